@@ -1,0 +1,1 @@
+// Lets a floor be built before it has sources of its own.

@@ -1,0 +1,67 @@
+// The data side of a rowframe: its columns and the rows in three buffers.
+#pragma once
+
+#include "rf/engine/common/data_buffer.h"
+#include "rf/engine/expr/property.h"
+#include "runtime/flags.h"
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+class RFColumnGob;
+class RFGob;
+
+enum class RFColumnFlag : uint16_t {
+    binaryHex = 0x0080,
+    identity = 0x0200,
+    criteriaDialog = 0x0400,
+    notInWhere = 0x0800,
+    notFetched = 0x2000, // also marks the free slot of a deleted column
+    updatable = 0x4000,
+    key = 0x8000,
+};
+
+struct RFColumnDef {
+    std::u16string name;          // lower case
+    std::u16string databaseName;  // as the select names it
+    std::u16string databaseAlias;
+    RFValueType type = RFValueType::none;
+    int scale = 0;       // digits behind the point of a decimal
+    uint32_t length = 0; // of texts: characters with the terminator
+    int databasePosition = 0; // in the result set, counted from 1
+    RFFlags<RFColumnFlag> flags;
+
+    RFProperty compute; // a column that is calculated is never fetched
+    std::u16string initial;
+    std::u16string values; // code table as text
+    RFProperty validation;
+    RFProperty validationMessage;
+
+    RFColumnGob* object = nullptr;     // shows the column; none for a column that is not shown
+    std::vector<RFGob*> dependents;    // redrawn when an item changes
+
+    bool isDeleted() const { return type == RFValueType::none; }
+    bool isBlob() const { return type == RFValueType::blob || type == RFValueType::ink; }
+};
+
+class RFColumnTable {
+public:
+    explicit RFColumnTable(RFInstance& instance);
+    ~RFColumnTable();
+
+    // Column 0 is the row header: numbers of data columns count from 1.
+    std::vector<RFColumnDef> columns;
+    int count() const { return int(columns.size()); }
+    bool isColumn(int number) const { return number >= 1 && number < count() && !columns[number].isDeleted(); }
+    // 0 when there is none of that name (any case).
+    int numberOf(std::u16string_view name) const;
+
+    RFDataBuffer primary;
+    RFDeleteBuffer deleted;
+    RFFilterBuffer filtered;
+    RFDataBuffer& buffer(RFBufferKind kind);
+
+    RFInstance& instance;
+};

@@ -1,0 +1,85 @@
+// One rowframe: what everybody who works on it shares. Its definition hangs off the report object, its rows off the
+// column table.
+#pragma once
+
+#include "rf/engine/common/units.h"
+#include "runtime/value/value.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class RFColumnTable;
+class RFExprContext;
+class RFRowframe;
+class VmContext;
+
+enum class RFPresentation : int16_t {
+    simple = 0,
+    grid = 1,
+    label = 2,
+    graph = 3,
+    crosstab = 4,
+    composite = 5,
+    ole = 6,
+    richText = 7,
+    tree = 8,
+    treeGrid = 9,
+};
+
+struct RFInstance {
+    RFInstance();
+    ~RFInstance();
+    RFInstance(const RFInstance&) = delete;
+
+    RFPresentation presentation = RFPresentation::simple;
+    int rowsPerDetail = 1;
+
+    // Declared so that the definition goes before the rows it shows.
+    std::unique_ptr<RFColumnTable> columns;
+    std::unique_ptr<RFExprContext> names; // what expressions may refer to
+    std::unique_ptr<RFRowframe> rowframe;
+
+    VmContext* host = nullptr; // the host's virtual machine; none for a plain host
+
+    // Measures
+    RFUnits units;
+    uint32_t metricsGeneration = 1; // grows with every change of units, zoom or resolution: cached pixels are stale then
+    int characterHeight = 10;
+    int characterWidth = 16;
+    int contentWidth = 0; // right edge of the widest object, in report units
+
+    // What is going on
+    int evaluationRow = 0; // the row that properties are evaluated for, counted from 0
+    bool isQuiet = false;  // no message boxes
+    bool isDataStore = false;
+    bool isQueryMode = false;
+    bool isRedrawOff = false;
+    bool isNestedChild = false;
+    bool isDropDownChild = false;
+    bool aggregatesAreStale = false;
+    bool hasRowProperties = false;  // some property depends on the row
+    bool tracksPointer = false;     // some object has a pointer of its own, or may be moved or resized
+    bool hasOwnRowHeights = false;  // rows keep individual heights
+
+    char16_t decimalPoint = u'.';
+    std::u16string messageTitle;
+};
+
+// Host code that runs in the middle of an operation may destroy any rowframe. Whoever calls it, or gets a pointer from
+// outside, asks here before touching the instance again.
+bool rfInstanceIsAlive(const RFInstance* instance);
+
+// Watches one instance across a call into host code.
+class RFInstanceGuard {
+public:
+    explicit RFInstanceGuard(const RFInstance& instance);
+    bool isAlive() const;
+    // Throws RFInvalidObjectException when the instance is gone.
+    void requireAlive() const;
+
+private:
+    const RFInstance* m_instance;
+    uint64_t m_birth; // another instance may have got the same address
+};

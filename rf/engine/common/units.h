@@ -1,0 +1,24 @@
+// Report units to pixels and back. Every position and size of a definition is in the report's unit.
+#pragma once
+
+#include <cstdint>
+
+enum class RFUnitKind : int16_t { engine = 0, pixels = 1, thousandthsInch = 2, thousandthsCentimetre = 3 };
+
+struct RFUnits {
+    RFUnitKind kind = RFUnitKind::engine;
+    int screenX = 96, screenY = 96;     // pixels per inch
+    int printerX = 600, printerY = 600; // pixels per inch
+    int zoom = 100;                     // 0 and 100: none
+    int previewZoom = 100;
+    bool isPrinting = false; // the printer's resolution counts
+    bool isPreview = false;  // the preview zoom counts
+
+    int32_t toPixelsX(int32_t units) const;
+    int32_t toPixelsY(int32_t units) const;
+    int32_t fromPixelsX(int32_t pixels) const;
+    int32_t fromPixelsY(int32_t pixels) const;
+    int32_t toThousandthsInchX(int32_t units) const;
+    int32_t toThousandthsInchY(int32_t units) const;
+    int32_t fromThousandthsInchY(int32_t thousandths) const;
+};

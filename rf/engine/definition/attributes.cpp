@@ -1,0 +1,327 @@
+#include "rf/engine/definition/attributes.h"
+
+#include "rf/engine/definition/object.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <bitset>
+
+namespace rfattribute {
+
+namespace {
+
+template <typename Value>
+Value& at(void* member) {
+    return *static_cast<Value*>(member);
+}
+template <typename Value>
+const Value& at(const void* member) {
+    return *static_cast<const Value*>(member);
+}
+
+bool parseProperty(RFCompileContext& context, const RFAttribute& attribute, void* member) {
+    auto property = context.readProperty(attribute.kind, attribute.axis);
+    if (!property)
+        return false;
+    at<RFProperty>(member) = std::move(*property);
+    return true;
+}
+
+void describeProperty(RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+    context.answerProperty(at<RFProperty>(member).get(), attribute.fallbackText);
+}
+
+void writeProperty(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
+    writer.property(name, at<RFProperty>(member).get());
+}
+
+bool parseText(RFCompileContext& context, const RFAttribute&, void* member) {
+    auto text = context.readText();
+    if (text)
+        at<std::u16string>(member) = std::move(*text);
+    return text.has_value();
+}
+
+void describeText(RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+    const auto& text = at<std::u16string>(member);
+    context.answerText(text.empty() ? attribute.fallbackText : text);
+}
+
+void writeText(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
+    if (!at<std::u16string>(member).empty())
+        writer.quoted(name, at<std::u16string>(member));
+}
+
+bool parseWord(RFCompileContext& context, const RFAttribute&, void* member) {
+    auto word = context.readWord();
+    if (word)
+        at<std::u16string>(member) = std::move(*word);
+    return word.has_value();
+}
+
+void writeWord(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
+    if (!at<std::u16string>(member).empty())
+        writer.word(name, at<std::u16string>(member));
+}
+
+template <typename Number>
+bool parseInteger(RFCompileContext& context, const RFAttribute& attribute, void* member) {
+    auto value = context.readInteger();
+    if (!value || *value < attribute.lowest || *value > attribute.highest)
+        return false;
+    at<Number>(member) = Number(*value);
+    return true;
+}
+
+template <typename Number>
+void describeInteger(RFDescribeContext& context, const RFAttribute&, const void* member) {
+    context.answerInteger(int64_t(at<Number>(member)));
+}
+
+template <typename Number>
+void writeInteger(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+    if (int64_t(at<Number>(member)) != attribute.fallback)
+        writer.integer(name, int64_t(at<Number>(member)));
+}
+
+template <typename Word>
+void setBit(const RFAttribute& attribute, void* member, bool on) {
+    Word& word = at<Word>(member);
+    word = on ? Word(word | attribute.bit) : Word(word & ~attribute.bit);
+}
+
+template <typename Word>
+bool hasBit(const RFAttribute& attribute, const void* member) {
+    return (at<Word>(member) & attribute.bit) != 0;
+}
+
+bool readSwitch(RFCompileContext& context, auto apply) {
+    auto value = context.readInteger();
+    if (value)
+        apply(*value != 0);
+    return value.has_value();
+}
+
+bool readYesNo(RFCompileContext& context, auto apply) {
+    auto value = context.readBoolean();
+    if (value)
+        apply(*value);
+    return value.has_value();
+}
+
+void writeSwitch(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, bool on) {
+    if (on != (attribute.fallback != 0))
+        writer.word(name, on ? u"1" : u"0");
+}
+
+void writeYesNo(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, bool on) {
+    if (on != (attribute.fallback != 0))
+        writer.word(name, on ? u"yes" : u"no");
+}
+
+template <typename Number>
+bool parseChoice(RFCompileContext& context, const RFAttribute& attribute, void* member) {
+    auto word = context.readWord();
+    if (!word)
+        return false;
+    auto found = std::find_if(attribute.words.begin(), attribute.words.end(),
+                              [&](const RFKeyword& keyword) { return ShrEqualsIgnoringCase(keyword.word, *word); });
+    if (found == attribute.words.end())
+        return false;
+    at<Number>(member) = Number(found->value);
+    return true;
+}
+
+std::u16string_view wordOf(const RFAttribute& attribute, int value) {
+    for (const RFKeyword& keyword : attribute.words)
+        if (keyword.value == value)
+            return keyword.word;
+    return attribute.fallbackText;
+}
+
+template <typename Number>
+void describeChoice(RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+    context.answerText(wordOf(attribute, int(at<Number>(member))));
+}
+
+template <typename Number>
+void writeChoice(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+    int value = int(at<Number>(member));
+    if (value != attribute.fallback)
+        writer.word(name, wordOf(attribute, value));
+}
+
+} // namespace
+
+const RFAttributeCodec kProperty = {parseProperty, describeProperty, writeProperty};
+const RFAttributeCodec kText = {parseText, describeText, writeText};
+const RFAttributeCodec kWord = {parseWord, describeText, writeWord};
+
+template <typename Number>
+const RFAttributeCodec NumberCodecs<Number>::integer = {parseInteger<Number>, describeInteger<Number>, writeInteger<Number>};
+
+template <typename Word>
+const RFAttributeCodec NumberCodecs<Word>::flag = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        return readSwitch(context, [&](bool on) { setBit<Word>(attribute, member, on); });
+    },
+    [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+        context.answerText(hasBit<Word>(attribute, member) ? u"1" : u"0");
+    },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+        writeSwitch(writer, name, attribute, hasBit<Word>(attribute, member));
+    }};
+
+template <typename Word>
+const RFAttributeCodec NumberCodecs<Word>::yesNoFlag = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        return readYesNo(context, [&](bool on) { setBit<Word>(attribute, member, on); });
+    },
+    [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+        context.answerYesNo(hasBit<Word>(attribute, member));
+    },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+        writeYesNo(writer, name, attribute, hasBit<Word>(attribute, member));
+    }};
+
+const RFAttributeCodec kYesNo = {
+    [](RFCompileContext& context, const RFAttribute&, void* member) {
+        return readYesNo(context, [&](bool on) { at<bool>(member) = on; });
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* member) { context.answerYesNo(at<bool>(member)); },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+        writeYesNo(writer, name, attribute, at<bool>(member));
+    }};
+
+const RFAttributeCodec kSwitch = {
+    [](RFCompileContext& context, const RFAttribute&, void* member) {
+        return readSwitch(context, [&](bool on) { at<bool>(member) = on; });
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+        context.answerText(at<bool>(member) ? u"1" : u"0");
+    },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+        writeSwitch(writer, name, attribute, at<bool>(member));
+    }};
+
+template <typename Number>
+const RFAttributeCodec NumberCodecs<Number>::choice = {parseChoice<Number>, describeChoice<Number>, writeChoice<Number>};
+
+template struct NumberCodecs<int16_t>;
+template struct NumberCodecs<uint16_t>;
+template struct NumberCodecs<int32_t>;
+template struct NumberCodecs<uint32_t>;
+
+} // namespace rfattribute
+
+RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m_sections(std::move(sections)) {
+    for (const RFAttributeSection& section : m_sections) {
+        for (const RFAttribute& attribute : section.rows) {
+            m_entries.push_back({&attribute, &section, std::u16string(section.prefix) + std::u16string(attribute.name)});
+            m_requiredCount += attribute.required;
+        }
+    }
+    for (const Entry& entry : m_entries)
+        m_byName.emplace(entry.name, &entry);
+}
+
+const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) const {
+    constexpr size_t kLongestName = 80;
+    char16_t lowered[kLongestName];
+    if (name.size() > kLongestName)
+        return nullptr;
+    std::transform(name.begin(), name.end(), lowered,
+                   [](char16_t c) { return c >= u'A' && c <= u'Z' ? char16_t(c + 32) : c; });
+    auto found = m_byName.find({lowered, name.size()});
+    return found == m_byName.end() ? nullptr : found->second;
+}
+
+RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object) const {
+    auto name = context.scanner.next(ShrTokenClass::word);
+    if (!name)
+        return RFOutcome::notMine;
+    const Entry* entry = find(*name);
+    if (!entry) {
+        context.scanner.unget();
+        return RFOutcome::notMine;
+    }
+    bool isRead = entry->attribute->inStatement && context.scanner.accept(u'=') &&
+                  entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object));
+    return isRead ? RFOutcome::done : RFOutcome::failed;
+}
+
+bool RFAttributeTable::parse(RFCompileContext& context, RFObject& object) const {
+    std::bitset<512> given;
+    size_t requiredGiven = 0;
+    while (auto name = context.scanner.next(ShrTokenClass::word)) {
+        const Entry* entry = find(*name);
+        if (!entry || !entry->attribute->inStatement || !context.scanner.accept(u'='))
+            return false;
+        if (!entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object)))
+            return false;
+        size_t index = size_t(entry - m_entries.data());
+        if (entry->attribute->required && !given.test(index)) {
+            given.set(index);
+            ++requiredGiven;
+        }
+    }
+    return requiredGiven == m_requiredCount;
+}
+
+RFOutcome RFAttributeTable::describe(RFDescribeContext& context, const RFObject& object,
+                                     std::u16string_view name) const {
+    if (name == u"attributes") {
+        context.answerNames(listedNames());
+        return RFOutcome::done;
+    }
+    const Entry* entry = find(name);
+    if (!entry)
+        return RFOutcome::notMine;
+    if (!entry->attribute->codec->describe)
+        return RFOutcome::failed;
+    entry->attribute->codec->describe(context, *entry->attribute, entry->memberOf(object));
+    return RFOutcome::done;
+}
+
+RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, std::u16string_view name) const {
+    const Entry* entry = find(name);
+    if (!entry)
+        return RFOutcome::notMine;
+    if (!entry->attribute->modifiable || !entry->attribute->codec->parse)
+        return RFOutcome::failed;
+    object.beforeChange(context, *entry->attribute);
+    if (!entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object)))
+        return RFOutcome::failed;
+    context.effects = RFFlags<RFModifyEffect>::fromWord(context.effects.word() | entry->attribute->effects.word());
+    object.afterChange(context, *entry->attribute);
+    return RFOutcome::done;
+}
+
+void RFAttributeTable::write(RFSyntaxWriter& writer, const RFObject& object) const {
+    for (const Entry& entry : m_entries)
+        if (entry.attribute->written && entry.attribute->codec->write)
+            entry.attribute->codec->write(writer, entry.name, *entry.attribute, entry.memberOf(object));
+}
+
+std::vector<std::u16string_view> RFAttributeTable::listedNames() const {
+    std::vector<std::u16string_view> names;
+    auto addSorted = [&](auto isWanted) {
+        size_t start = names.size();
+        for (const Entry& entry : m_entries)
+            if (entry.attribute->listed && isWanted(entry))
+                names.push_back(entry.name);
+        std::sort(names.begin() + start, names.end());
+    };
+    addSorted([](const Entry& entry) { return !entry.section->isGroup; });
+    for (const RFAttributeSection& section : m_sections)
+        if (section.isGroup)
+            addSorted([&](const Entry& entry) { return entry.section == &section; });
+    return names;
+}
+
+void RFAttributeTable::forEachProperty(RFObject& object,
+                                       const std::function<void(RFProperty&, const RFAttribute&)>& visit) const {
+    for (const Entry& entry : m_entries)
+        if (entry.attribute->codec == &rfattribute::kProperty)
+            visit(*static_cast<RFProperty*>(entry.memberOf(object)), *entry.attribute);
+}

@@ -1,0 +1,130 @@
+// What travels along while a definition is read, questioned, changed or written.
+#pragma once
+
+#include "rf/engine/expr/property.h"
+#include "runtime/flags.h"
+#include "runtime/text/scanner.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class RFGob;
+class RFObject;
+class RFExprContext;
+struct RFInstance;
+
+// Reads the values of attributes, from a definition or from a Modify request. The two accept different things; the
+// readers know which is running. Whatever cannot be read gives nothing and leaves the value unset.
+class RFCompileContext {
+public:
+    RFCompileContext(RFInstance& instance, std::u16string_view text);
+    virtual ~RFCompileContext() = default;
+
+    virtual bool isModifying() const { return false; }
+
+    std::optional<int32_t> readInteger();
+    std::optional<bool> readBoolean();
+    std::optional<std::u16string> readText(); // quoted
+    std::optional<std::u16string> readWord(); // bare, lower-cased
+    // A null property is a good answer: an empty text removes an expression.
+    std::optional<RFProperty> readProperty(RFExprKind kind, RFAxis axis = RFAxis::none);
+    // Makes the property of a text that has been read already.
+    std::optional<RFProperty> compileProperty(std::u16string_view text, RFExprKind kind, RFAxis axis = RFAxis::none);
+
+    // Keeps the first error only. Without a text the error is the syntax error with line and column.
+    void fail(std::u16string message = {});
+
+    RFInstance& instance;
+    ShrTokenizer scanner;
+    std::u16string error;
+
+    // Properties whose text names something not known yet. They are compiled again at the end.
+    std::vector<std::shared_ptr<RFPropertyExpr>> deferred;
+    // Some property depends on the row.
+    bool hasRowProperties = false;
+
+private:
+    struct ConstantKey {
+        std::u16string text;
+        RFExprKind kind;
+        RFAxis axis;
+        bool operator==(const ConstantKey&) const = default;
+    };
+    struct ConstantHash {
+        size_t operator()(const ConstantKey&) const;
+    };
+    // A definition repeats few constants many times: each is held once.
+    std::unordered_map<ConstantKey, RFProperty, ConstantHash> m_constants;
+};
+
+// What has to follow the statements of a Modify request.
+enum class RFModifyEffect : uint32_t {
+    relayout = 1 << 0,       // lay the report out again and keep the first visible row
+    labels = 1 << 1,         // copy the label objects again
+    gridAutosize = 1 << 2,   // size grid columns to their content
+    gridRebuild = 1 << 3,    // rebuild the grid column layout
+    gridResort = 1 << 4,     // sort grid columns by position
+    regroup = 1 << 5,        // totals and groups
+    crosstabRebuild = 1 << 6,
+    mirror = 1 << 7,         // the crosstab follows object by object
+    scroll = 1 << 8,         // scroll bars
+    stop = 1 << 9,           // no further statement
+    bandHeight = 1 << 10,
+    autosize = 1 << 11,
+    cursor = 1 << 12,        // the pointer under the mouse
+    contentWidth = 1 << 13,  // measure the widest object again
+    repaint = 1 << 14,       // the whole window
+    horizontalExtent = 1 << 15, // the object may now reach further right than any other
+    recompileDrawing = 1 << 16, // pens, brushes and fonts are made anew
+};
+
+class RFModifyContext : public RFCompileContext {
+public:
+    using RFCompileContext::RFCompileContext;
+    bool isModifying() const override { return true; }
+
+    RFFlags<RFModifyEffect> effects;
+    std::vector<RFGob*> changedObjects; // their editors are made again
+    RFInstance* outerInstance = nullptr; // the crosstab whose source report is being changed
+};
+
+// Collects the answers of a Describe request, each on a line of its own.
+class RFDescribeContext {
+public:
+    RFDescribeContext(RFInstance& instance, std::u16string_view request) : instance(instance), scanner(request) {}
+
+    void answerText(std::u16string_view text);
+    void answerInteger(int64_t value);
+    void answerYesNo(bool value) { answerText(value ? u"yes" : u"no"); }
+    // The source text, quoted when it could be mistaken for something else; the fallback, or "?", for none.
+    void answerProperty(const RFPropertyExpr* property, std::u16string_view fallback = {});
+    // Names separated by tabs, in lower case.
+    void answerNames(const std::vector<std::u16string_view>& names);
+
+    RFInstance& instance;
+    ShrTokenizer scanner;
+    std::u16string answer;
+    RFInstance* outerInstance = nullptr; // the crosstab that is answered through its source report
+    const RFGob* object = nullptr;       // what the last item asked about
+    int column = 0;
+};
+
+// Writes definition text that compiles again to the same report.
+class RFSyntaxWriter {
+public:
+    explicit RFSyntaxWriter(const RFInstance& instance) : instance(instance) {}
+
+    void raw(std::u16string_view text) { result += text; }
+    void word(std::u16string_view name, std::u16string_view value);   // name=value
+    void integer(std::u16string_view name, int64_t value);            // name=12
+    void quoted(std::u16string_view name, std::u16string_view value); // name="escaped"
+    void property(std::u16string_view name, const RFPropertyExpr* property);
+
+    const RFInstance& instance;
+    std::u16string result;
+    // Live columns get new numbers when deleted ones left gaps; "#n" in expressions follows. Empty: no gaps.
+    std::vector<int> columnNumbers;
+};

@@ -1,0 +1,33 @@
+// The report object: one compiled definition with everything that can be asked of it. Its operations are spread over
+// the rooms that they belong to; each section names the file.
+#pragma once
+
+#include "rf/engine/definition/band.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class RFGroup;
+class RFTable;
+class RFTree;
+
+class RFRowframe : public RFVisualObject {
+public:
+    explicit RFRowframe(RFInstance& instance);
+    ~RFRowframe() override;
+
+    const RFAttributeTable& attributes() const override;
+    void WriteSyntax(RFSyntaxWriter&) const override;
+    int Accept(IRFVisitor&) override;
+
+    RFInstance& instance;
+
+    // Parts of the definition
+    std::vector<std::unique_ptr<RFBand>> headers; // by index; there is always one
+    std::unique_ptr<RFBand> detail, summary, footer;
+    std::unique_ptr<RFBand> background, foreground; // made when an object first stands there
+    std::vector<std::unique_ptr<RFGroup>> groups;   // outermost first
+    std::unique_ptr<RFTable> table;
+};

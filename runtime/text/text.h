@@ -1,0 +1,27 @@
+// Small services for UTF-16 text: the form in which the engine holds every text.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Case as people see it: all letters of the basic plane fold, not only the Latin ones.
+char16_t ShrLower(char16_t c);
+char16_t ShrUpper(char16_t c);
+std::u16string ShrLower(std::u16string_view text);
+std::u16string ShrUpper(std::u16string_view text);
+bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b);
+// Order of the lower-cased texts by code unit ("." sorts before letters): below, equal or above 0.
+int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b);
+// Order in the user's language, case-sensitive: -1, 0 or 1.
+int ShrCompareLocale(std::u16string_view a, std::u16string_view b);
+
+// Broken input becomes U+FFFD.
+std::string ShrToUtf8(std::u16string_view text);
+std::u16string ShrFromUtf8(std::string_view text);
+
+std::u16string ShrIntegerText(int64_t value);
+std::u16string_view ShrTrim(std::u16string_view text);
+
+// The one way texts enter the definition syntax: "~" before every double quote, backslash and tilde.
+std::u16string rfSyntaxEscapeText(std::u16string_view text);
