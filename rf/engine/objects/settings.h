@@ -29,8 +29,8 @@ struct RFPen {
 };
 
 struct RFTooltip {
-    RFProperty tip, title, icon, textColor, backColor, transparency, isBubble, hasCloseButton, delayInitial,
-        delayVisible, maxWidth, enabled, font; // names and order are settled by its table
+    RFProperty enabled, tip, title, isBubble, textColor, backColor, icon, maxWidth, transparency, delayVisible,
+        delayInitial, hasCloseButton, position;
 };
 
 struct RFHtmlLink {
@@ -43,8 +43,11 @@ struct RFHtmlLink {
     std::vector<Argument> arguments;
 };
 
-std::span<const RFAttribute> rfBackgroundAttributes(); // with the mode; bands leave out the first row
+// Names without a prefix: objects hold their background as "background.", group bands as "header." and "trailer.".
+std::span<const RFAttribute> rfBackgroundAttributes(); // of objects: the mode, then those of bands
+std::span<const RFAttribute> rfBandBackgroundAttributes();
 std::span<const RFAttribute> rfEffectsAttributes();
+// Names with their prefix.
 std::span<const RFAttribute> rfFontAttributes();
 std::span<const RFAttribute> rfBrushAttributes();
 std::span<const RFAttribute> rfPenAttributes();

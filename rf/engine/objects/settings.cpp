@@ -1,0 +1,101 @@
+#include "rf/engine/objects/settings.h"
+
+namespace {
+
+constexpr RFAttribute kBackground[] = {
+    property<&RFBackground::mode>(u"mode"),
+    property<&RFBackground::color>(u"color"),
+    property<&RFBackground::transparency>(u"transparency"),
+    property<&RFBackground::gradientColor>(u"gradient.color"),
+    property<&RFBackground::gradientTransparency>(u"gradient.transparency"),
+    property<&RFBackground::gradientAngle>(u"gradient.angle"),
+    property<&RFBackground::brushMode>(u"brushmode"),
+    property<&RFBackground::gradientRepetitionMode>(u"gradient.repetition.mode"),
+    property<&RFBackground::gradientRepetitionLength>(u"gradient.repetition.length"),
+    property<&RFBackground::gradientRepetitionCount>(u"gradient.repetition.count"),
+    property<&RFBackground::gradientFocus>(u"gradient.focus"),
+    property<&RFBackground::gradientScale>(u"gradient.scale"),
+    property<&RFBackground::gradientSpread>(u"gradient.spread"),
+};
+
+constexpr RFAttribute kEffects[] = {
+    property<&RFEffects::blur>(u"blur"),
+    property<&RFEffects::transparency>(u"transparency"),
+};
+
+constexpr RFAttribute kFont[] = {
+    property<&RFFont::charset>(u"font.charset"),
+    property<&RFFont::face>(u"font.face", RFExprKind::text),
+    property<&RFFont::family>(u"font.family"),
+    property<&RFFont::height>(u"font.height"),
+    property<&RFFont::italic>(u"font.italic"),
+    property<&RFFont::pitch>(u"font.pitch"),
+    property<&RFFont::strikethrough>(u"font.strikethrough"),
+    property<&RFFont::weight>(u"font.weight"),
+    property<&RFFont::width>(u"font.width", RFExprKind::longInteger, RFAxis::horizontal),
+    property<&RFFont::underline>(u"font.underline"),
+    property<&RFFont::escapement>(u"font.escapement"),
+    property<&RFFont::orientation>(u"font.orientation"),
+};
+
+constexpr RFAttribute kBrush[] = {
+    property<&RFBrush::hatch>(u"brush.hatch"),
+    property<&RFBrush::color>(u"brush.color"),
+};
+
+constexpr RFAttribute kPen[] = {
+    property<&RFPen::style>(u"pen.style"),
+    property<&RFPen::width>(u"pen.width", RFExprKind::longInteger, RFAxis::horizontal)
+        .refreshes(RFModifyEffect::repaint),
+    property<&RFPen::color>(u"pen.color"),
+};
+
+// Colours with bit 27 stand for the system colour of the number in the low 16 bits.
+constexpr std::u16string_view kSystemTooltipText = u"134217751";
+constexpr std::u16string_view kSystemTooltipBackground = u"134217752";
+
+constexpr RFAttribute kTooltip[] = {
+    property<&RFTooltip::enabled>(u"tooltip.enabled").otherwise(u"0"),
+    property<&RFTooltip::tip>(u"tooltip.tip", RFExprKind::text),
+    property<&RFTooltip::title>(u"tooltip.title", RFExprKind::text),
+    property<&RFTooltip::isBubble>(u"tooltip.isbubble").otherwise(u"0"),
+    property<&RFTooltip::textColor>(u"tooltip.textcolor").otherwise(kSystemTooltipText),
+    property<&RFTooltip::backColor>(u"tooltip.backcolor").otherwise(kSystemTooltipBackground),
+    property<&RFTooltip::icon>(u"tooltip.icon").otherwise(u"0"),
+    property<&RFTooltip::maxWidth>(u"tooltip.maxwidth"),
+    property<&RFTooltip::transparency>(u"tooltip.transparency"),
+    property<&RFTooltip::delayVisible>(u"tooltip.delay.visible").otherwise(u"32000"),
+    property<&RFTooltip::delayInitial>(u"tooltip.delay.initial").otherwise(u"0"),
+    property<&RFTooltip::hasCloseButton>(u"tooltip.hasclosebutton"),
+    property<&RFTooltip::position>(u"tooltip.position"),
+};
+
+} // namespace
+
+std::span<const RFAttribute> rfBackgroundAttributes() {
+    return kBackground;
+}
+
+std::span<const RFAttribute> rfBandBackgroundAttributes() {
+    return std::span(kBackground).subspan(1);
+}
+
+std::span<const RFAttribute> rfEffectsAttributes() {
+    return kEffects;
+}
+
+std::span<const RFAttribute> rfFontAttributes() {
+    return kFont;
+}
+
+std::span<const RFAttribute> rfBrushAttributes() {
+    return kBrush;
+}
+
+std::span<const RFAttribute> rfPenAttributes() {
+    return kPen;
+}
+
+std::span<const RFAttribute> rfTooltipAttributes() {
+    return kTooltip;
+}
