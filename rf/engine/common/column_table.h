@@ -24,12 +24,12 @@ enum class RFColumnFlag : uint16_t {
 };
 
 struct RFColumnDef {
-    std::u16string name;          // lower case
-    std::u16string databaseName;  // as the select names it
+    std::u16string name;         // lower case
+    std::u16string databaseName; // as the select names it
     std::u16string databaseAlias;
     RFValueType type = RFValueType::none;
-    int scale = 0;       // digits behind the point of a decimal
-    uint32_t length = 0; // of texts: characters with the terminator
+    int scale = 0;            // digits behind the point of a decimal
+    uint32_t length = 0;      // of texts: characters with the terminator
     int databasePosition = 0; // in the result set, counted from 1
     RFFlags<RFColumnFlag> flags;
 
@@ -39,8 +39,8 @@ struct RFColumnDef {
     RFProperty validation;
     RFProperty validationMessage;
 
-    RFColumnGob* object = nullptr;     // shows the column; none for a column that is not shown
-    std::vector<RFGob*> dependents;    // redrawn when an item changes
+    RFColumnGob* object = nullptr;  // shows the column; none for a column that is not shown
+    std::vector<RFGob*> dependents; // redrawn when an item changes
 
     bool isDeleted() const { return type == RFValueType::none; }
     bool isBlob() const { return type == RFValueType::blob || type == RFValueType::ink; }
@@ -57,11 +57,27 @@ public:
     bool isColumn(int number) const { return number >= 1 && number < count() && !columns[number].isDeleted(); }
     // 0 when there is none of that name (any case).
     int numberOf(std::u16string_view name) const;
+    // To be called after columns were added, removed or got another type while there are rows.
+    void columnsChanged();
 
     RFDataBuffer primary;
     RFDeleteBuffer deleted;
     RFFilterBuffer filtered;
     RFDataBuffer& buffer(RFBufferKind kind);
+    // Of any of the buffers: where the rows and their memory are. Reports that show the same rows hold it together.
+    RFRowStore& rows() const { return *m_rows; }
+    int reportIndex() const { return m_reportIndex; }
+
+    // The value as the column stores it; null when it does not fit.
+    RFItem makeItem(int column, const RFValueView& value);
 
     RFInstance& instance;
+
+private:
+    friend class RFDataBuffer;
+    void syncColumns();
+    void show(std::shared_ptr<RFRowStore> rows, int reportIndex);
+
+    std::shared_ptr<RFRowStore> m_rows;
+    int m_reportIndex = 0;
 };

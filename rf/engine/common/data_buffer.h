@@ -1,53 +1,59 @@
-// Rows and the three buffers that hold them. Reading an item is the hottest thing the engine does: it is inline and
-// copies no text.
+// The three buffers of a report's rows: shown, deleted since the last update, hidden by the filter. Reading an item is
+// the hottest thing the engine does: it is inline and copies no text. Rows count from 0, columns from 1.
 #pragma once
 
-#include "runtime/value/value.h"
-
-#include <cstdint>
-#include <cstring>
-#include <memory>
-#include <vector>
+#include "rf/engine/common/row_store.h"
 
 class RFColumnTable;
 struct RFInstance;
 
-enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
-
-enum class RFRowFlag : uint16_t {
-    sent = 0x0800,        // the running update has written this row already
-    keyChanged = 0x1000,
-    excluded = 0x2000,    // does not count in totals
-    modified = 0x4000,
-    isNew = 0x8000,
-};
-
-// One value of a row in 16 bytes. Texts and decimals lie in the table's memory.
-struct RFItem {
-    static constexpr uint32_t kNull = 0xFFFFFFFF;
-
-    alignas(8) std::byte data[12] = {};
-    uint32_t size = kNull; // of texts: characters; anything but kNull for other values
-
-    bool isNull() const { return size == kNull; }
-    RFValueView view(RFValueType type) const;
-};
-
-struct RFRow;
-
 class RFDataBuffer {
 public:
     RFDataBuffer(RFColumnTable& table, RFBufferKind kind) : m_table(table), m_kind(kind) {}
+    RFDataBuffer(const RFDataBuffer&) = delete;
 
-    int rowCount() const { return int(m_rows.size()); }
-    RFRow& row(int index) const { return *m_rows[index]; }
-    // The value of a column (from 1) in a row (from 0), or the one it was retrieved with. Null outside the rows.
-    RFValueView item(int row, int column, bool original = false) const;
+    RFBufferKind GetKind() const { return m_kind; }
+    std::u16string_view GetName() const;
 
-protected:
+    int rowCount() const { return int(m_rows->size()); }
+    bool isRow(int row) const { return size_t(row) < m_rows->size(); }
+    RFRow& row(int index) const { return *(*m_rows)[index]; }
+    // How this report shows the row.
+    RFRowLayout& layout(int index) const;
+
+    // The value of a column in a row, or the one it was retrieved with. Null outside the rows.
+    RFValueView item(int row, int column, bool original = false) const {
+        const std::vector<RFValueType>& columns = m_store->columns();
+        if (!isRow(row) || size_t(column) - 1 >= columns.size() - 1)
+            return {};
+        const RFRow& r = *(*m_rows)[row];
+        return (original ? r.original(column) : r.item(column)).view(columns[column]);
+    }
+
+    // Filling the buffer. A value of another type is converted; what does not fit becomes null.
+    RFRow& NewRow();                                             // at the end, all items null
+    void PutItem(int row, int column, const RFValueView& value); // makes the row when it is the next one
+    void SetItem(int row, int column, const RFValueView& value); // the status of the row stays
+    // A change by a user or a script: keeps the retrieved value and marks the row as modified.
+    void SetItemKeepOriginal(int row, int column, const RFValueView& value);
+    void GrowBy(int rows) { m_rows->reserve(m_rows->size() + rows); }
+
+    // Moving rows about. Their ids, values and status go with them.
+    int AppendRow(RFRow* row);
+    void InsertRowAt(int index, RFRow* row);
+    RFRow* RemoveRowAt(int index); // the row lives on
+    void DestroyRow(int index);
+
+    int FindRowById(int32_t id) const; // -1 when there is none
+    int CountFlaggedRows() const;      // new, modified, deleted or otherwise marked
+
+private:
+    friend class RFColumnTable;
+
     RFColumnTable& m_table;
     RFBufferKind m_kind;
-    std::vector<RFRow*> m_rows;
+    RFRowStore* m_store = nullptr;
+    RFRowStore::Rows* m_rows = nullptr;
 };
 
 class RFDeleteBuffer : public RFDataBuffer {

@@ -1,0 +1,54 @@
+// The rows of a report in three buffers, and the memory they lie in. Reports that show the same rows hold the same
+// store.
+#pragma once
+
+#include "rf/engine/common/row.h"
+#include "rf/engine/common/row_memory.h"
+
+#include <array>
+#include <vector>
+
+enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
+
+class RFRowStore {
+public:
+    using Rows = std::vector<RFRow*>;
+
+    RFRowStore() = default;
+    RFRowStore(const RFRowStore&) = delete;
+    ~RFRowStore() { reset(); }
+
+    // What the items of a row hold, by column; entry 0 is the row header. Existing rows get null items for new columns
+    // and for columns of another type.
+    void setColumns(std::vector<RFValueType> types);
+    const std::vector<RFValueType>& columns() const { return m_columns; }
+
+    // A row of null items with an id of its own, in no buffer yet.
+    RFRow* makeRow();
+    void destroyRow(RFRow* row);
+    // Discards every row. The next one gets id 1.
+    void reset();
+    Rows& rows(RFBufferKind kind) { return m_rows[size_t(kind)]; }
+
+    RFItem makeItem(const RFValueView& value);
+    void releaseItem(RFItem& item, RFValueType type);
+    // Originals are made on the first change of a row and go when nothing is changed any more.
+    void makeOriginals(RFRow& row);
+    void dropOriginals(RFRow& row);
+
+    // How many reports show the rows: the owner of the rows is the first.
+    int reportCount() const { return m_reportCount; }
+
+    // No row was made since the last reset.
+    bool isEmpty() const { return m_lastId == 0; }
+    size_t bytesUsed() const { return m_memory.bytesUsed(); }
+
+private:
+    size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
+
+    RFRowMemory m_memory;
+    std::array<Rows, 3> m_rows;
+    std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
+    int32_t m_lastId = 0;
+    int m_reportCount = 1;
+};
