@@ -4,6 +4,8 @@
 #include "rf/engine/definition/object.h"
 #include "rf/engine/objects/settings.h"
 
+#include <memory>
+
 class RFBand;
 
 // The numbers stand in images and host records.
@@ -50,9 +52,22 @@ struct RFRect {
     bool isEmpty() const { return right <= left || bottom <= top; }
 };
 
+// What screen readers are told about an object.
+struct RFAccessibility {
+    RFProperty name, description;
+    int32_t role = 0;
+};
+
+// Given by the statement for an object that the tab key passes over.
+inline constexpr int16_t kNotInTabOrder = 32766;
+
 class RFGob : public RFVisualObject {
 public:
     explicit RFGob(RFObjectKind kind) : kind(kind) {}
+
+    void WriteSyntax(RFSyntaxWriter&) const override;
+    void beforeChange(RFModifyContext&, const RFAttribute&) override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
 
     const RFObjectKind kind;
     std::u16string name; // lower case; empty for an unnamed object
@@ -68,5 +83,57 @@ public:
     virtual int32_t GetY(RFInstance&) const = 0;
     virtual int32_t GetWidth(RFInstance&) const = 0;
     virtual int32_t GetHeight(RFInstance&) const = 0;
+    virtual RFRect GetBounds(RFInstance&) const;
     virtual int32_t GetBorderStyle(RFInstance&) const { return 0; }
+    // As designed, without evaluating anything; in pixels.
+    virtual int32_t GetUnitX(const RFInstance&) const = 0;
+    virtual int32_t GetUnitWidth(const RFInstance&) const = 0;
+    // Right edge as designed, in report units and without the border.
+    virtual int32_t designedRight() const = 0;
 };
+
+// An object given by its corner and its size: every kind but the line.
+class RFBoxGob : public RFGob {
+public:
+    using RFGob::RFGob;
+
+    RFProperty x, y, width, height;
+    RFProperty border; // kinds that have one: 0 none, 1 shadow, 2 box, 3 sizing frame, 4 underline, 5 lowered, 6 raised
+
+    int32_t GetX(RFInstance&) const override;
+    int32_t GetY(RFInstance&) const override;
+    int32_t GetWidth(RFInstance&) const override;
+    int32_t GetHeight(RFInstance&) const override;
+    int32_t GetBorderStyle(RFInstance&) const override;
+    int32_t GetUnitX(const RFInstance&) const override;
+    int32_t GetUnitWidth(const RFInstance&) const override;
+    int32_t designedRight() const override;
+};
+
+// A box with lettering in a font of its own.
+class RFLetteredGob : public RFBoxGob {
+public:
+    using RFBoxGob::RFBoxGob;
+
+    RFFont font;
+    RFBackground background;
+    RFEffects effects;
+    RFProperty color; // of the lettering
+    RFAccessibility accessibility;
+};
+
+// A box filled by one text: a label, the item of a column, the value of a computed field.
+class RFTextualGob : public RFLetteredGob {
+public:
+    using RFLetteredGob::RFLetteredGob;
+
+    RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
+    RFHtmlLink htmlLink;
+    RFProperty valueIsHtml;
+    RFProperty appendedHtml;
+    int16_t tabSequence = 0;
+};
+
+// Puts a new object into the band that its statement named. Without a band the statement is wrong: the context has the
+// error then and nothing comes back.
+RFGob* rfSyntaxAddObjectToBand(RFCompileContext&, std::unique_ptr<RFGob>);

@@ -1,0 +1,54 @@
+// A push button with one of the built-in actions.
+#pragma once
+
+#include "rf/engine/objects/gob.h"
+
+enum class RFButtonAction : int32_t {
+    none = 0,
+    retrieveYielding = 1,
+    retrieve = 2,
+    cancel = 3,
+    nextPage = 4,
+    priorPage = 5,
+    firstRow = 6,
+    lastRow = 7,
+    sort = 8,
+    filter = 9,
+    deleteRow = 10,
+    appendRow = 11,
+    insertRow = 12,
+    update = 13,
+    saveRowsAs = 14,
+    print = 15,
+    preview = 16,
+    previewWithRulers = 17,
+    queryMode = 18,
+    querySort = 19,
+    queryClear = 20,
+};
+
+class RFButtonGob : public RFLetteredGob {
+public:
+    RFButtonGob() : RFLetteredGob(RFObjectKind::button) {}
+
+    const RFAttributeTable& attributes() const override;
+    int Accept(IRFVisitor&) override;
+    // A border is accepted in definitions but never drawn.
+    int32_t GetBorderStyle(RFInstance&) const override { return 0; }
+    bool isEnabled(RFInstance&) const; // for the evaluation row
+
+    RFProperty text;
+    RFProperty action;                                 // an RFButtonAction
+    RFProperty verticalAlignment, horizontalAlignment; // of the text
+    RFProperty fileName;
+    RFProperty transparentColor, rotation, page; // of the picture
+    RFProperty enabled;                          // when present it decides instead of isEnabledByDefault
+    bool isEnabledByDefault = true;
+    bool defaultPicture = false; // the engine's own picture for the action
+    bool originalSize = false;   // the object takes the size of its picture
+    bool suppressEventProcessing = false;
+    int16_t tabSequence = 0;
+};
+
+// Reads the attributes of a "button(" statement. Nothing when they are wrong.
+std::unique_ptr<RFGob> rfSyntaxParseButton(RFCompileContext&);

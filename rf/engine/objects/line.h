@@ -1,0 +1,28 @@
+// A straight line between two points of a band.
+#pragma once
+
+#include "rf/engine/objects/gob.h"
+
+class RFLineGob : public RFGob {
+public:
+    RFLineGob() : RFGob(RFObjectKind::line) {}
+
+    const RFAttributeTable& attributes() const override;
+    int Accept(IRFVisitor&) override;
+
+    RFBackground background;
+    RFPen pen;
+    RFProperty x1, y1, x2, y2; // in any order
+
+    int32_t GetX(RFInstance&) const override;
+    int32_t GetY(RFInstance&) const override;
+    int32_t GetWidth(RFInstance&) const override;
+    int32_t GetHeight(RFInstance&) const override;
+    RFRect GetBounds(RFInstance&) const override;
+    int32_t GetUnitX(const RFInstance&) const override;
+    int32_t GetUnitWidth(const RFInstance&) const override;
+    int32_t designedRight() const override;
+};
+
+// Reads the attributes of a "line(" statement. Nothing when they are wrong.
+std::unique_ptr<RFGob> rfSyntaxParseLine(RFCompileContext&);

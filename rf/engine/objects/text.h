@@ -1,0 +1,18 @@
+// A label, or the text that an expression gives.
+#pragma once
+
+#include "rf/engine/objects/gob.h"
+
+class RFTextGob : public RFTextualGob {
+public:
+    RFTextGob() : RFTextualGob(RFObjectKind::text) {}
+
+    const RFAttributeTable& attributes() const override;
+    int Accept(IRFVisitor&) override;
+
+    RFProperty text;
+    RFProperty enabled; // none: enabled
+};
+
+// Reads the attributes of a "text(" statement. Nothing when they are wrong.
+std::unique_ptr<RFGob> rfSyntaxParseText(RFCompileContext&);
