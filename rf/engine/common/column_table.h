@@ -2,7 +2,7 @@
 #pragma once
 
 #include "rf/engine/common/data_buffer.h"
-#include "rf/engine/expr/property.h"
+#include "rf/engine/expr/node.h"
 #include "runtime/flags.h"
 
 #include <array>
@@ -46,6 +46,14 @@ struct RFColumnDef {
     bool isBlob() const { return type == RFValueType::blob || type == RFValueType::ink; }
 };
 
+// An argument of the retrieve, as expressions read it. Its values are there once something was retrieved.
+struct RFRetrievalArgument {
+    std::u16string name;
+    RFValueType type = RFValueType::none;
+    bool isArray = false;
+    std::vector<RFValue> values; // one, unless it is an array
+};
+
 class RFColumnTable {
 public:
     explicit RFColumnTable(RFInstance& instance);
@@ -72,6 +80,10 @@ public:
     RFItem makeItem(int column, const RFValueView& value);
 
     RFInstance& instance;
+
+    std::vector<RFRetrievalArgument> arguments;
+    RFAggregateLists aggregates;     // the totals that the report's expressions refer to
+    bool comparesTextBinary = false; // the filter asked for texts to be compared by code unit
 
 private:
     friend class RFDataBuffer;

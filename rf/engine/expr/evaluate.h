@@ -1,21 +1,43 @@
-// Values of properties and computed fields for a row. Evaluation never fails: what cannot be had is null, and a null
-// property takes its default.
+// Values of expressions for a row. Evaluation never fails: what cannot be had is null. Only host code that destroys the
+// report from inside a function ends it, with RFInvalidObjectException.
 #pragma once
 
 #include "rf/engine/common/data_buffer.h"
-#include "rf/engine/expr/property.h"
+#include "rf/engine/expr/node.h"
 
 struct RFEvalContext {
     RFInstance& instance;
     const RFColumnTable& table;
     int row = 0; // counted from 0
     RFBufferKind buffer = RFBufferKind::primary;
+    // Evaluate for this row, wherever it stands. References to other rows are null then.
+    const RFRow* only = nullptr;
 };
 
-// The value of an expression in one row, in its own type.
+// Evaluates row after row without allocating. Texts it gives lie in the rows, in the expression, or in the evaluator's
+// own memory: they are valid until the next value is asked for.
+class RFExprEvaluator {
+public:
+    explicit RFExprEvaluator(const RFEvalContext& context);
+    ~RFExprEvaluator();
+
+    void moveTo(int row);
+    void moveTo(const RFRow& row); // see RFEvalContext::only
+
+    RFValueView value(const RFExprNode& tree);
+    double number(const RFExprNode& tree); // kNullNumber for null
+    // 1 true, 0 false, -1 unknown. Callers that keep or find rows take exactly 1 as true.
+    int boolean(const RFExprNode& tree);
+
+    RFEvalContext context;
+};
+
+// For one row. The property's default counts when its expression gives null.
 RFValue rfExprEvaluate(const RFPropertyExpr& expression, const RFEvalContext& context);
-// 1 true, 0 false, -1 unknown. Callers that keep or find rows take exactly 1 as true.
 int rfExprEvalBoolean(const RFPropertyExpr& expression, const RFEvalContext& context);
+
+// The value of a bound total for the context's row, in the total's own type; totals that are stale are computed first.
+RFValueView rfAggregateValue(const RFEvalContext& context, const RFAggregate& aggregate);
 
 // Properties for the instance's evaluation row. A missing property gives 0, an empty text, or what the caller names.
 int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& property); // in pixels along its axis

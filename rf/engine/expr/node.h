@@ -1,0 +1,122 @@
+// Compiled expressions. Every node refers to one row of the operation table (operations.h), which says what it is
+// called, what operands it takes, what it yields and which function evaluates it; nothing else switches on operations.
+#pragma once
+
+#include "rf/engine/expr/property.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+struct RFExprOperation;
+class RFExprEvaluator;
+
+enum class RFExprType : uint8_t {
+    text = 0,
+    number = 1,
+    boolean = 3,
+    time = 5,
+    date = 6, // with or without time
+    bitmap = 7,
+    none = 8,
+    decimal = 9,
+    paint = 10,
+    richText = 11,
+    richTextFile = 12,
+};
+
+constexpr bool rfIsNumeric(RFExprType type) {
+    return type == RFExprType::number || type == RFExprType::decimal;
+}
+
+enum class RFAggregateKind : uint8_t {
+    sum,
+    average,
+    count,
+    first,
+    last,
+    maximum,
+    minimum,
+    large,
+    small,
+    median,
+    mode,
+    deviation,
+    deviationOfAll,
+    variance,
+    varianceOfAll,
+    runningSum,
+};
+
+// The rows that a total is taken over: a group's level from 0, or one of these.
+enum RFAggregateRange : int16_t {
+    kOverAllRows = -1,
+    kOverPage = -2,
+    kOverObject = -3, // the rows of one graph category, crosstab cell or data row of an embedded object
+};
+
+// A total inside an expression. Equal totals of a report are one: binding an expression makes it refer to the total in
+// the report's list, and its values are read by range and slot.
+struct RFAggregate {
+    RFAggregate();
+    ~RFAggregate();
+
+    RFAggregateKind kind = RFAggregateKind::sum;
+    RFExprType type = RFExprType::number; // of the total
+    int16_t range = kOverAllRows;
+    int slot = -1; // in the list of its range, once bound
+
+    std::unique_ptr<RFExprNode> argument;
+    std::unique_ptr<RFExprNode> order;    // of large and small: what decides
+    std::unique_ptr<RFExprNode> position; // of large and small: which one, from 1
+    // Only the first row with each combination of these values counts. Without any, the argument (order, if there is
+    // one) itself.
+    bool isDistinct = false;
+    std::vector<std::unique_ptr<RFExprNode>> distinctBy;
+};
+
+struct RFAggregateLists {
+    using List = std::vector<std::shared_ptr<RFAggregate>>;
+
+    List report, page, object;
+    std::vector<List> groups; // outermost first
+
+    List& of(int range);
+};
+
+struct RFExprNode {
+    explicit RFExprNode(const RFExprOperation& operation);
+    RFExprNode(RFExprNode&&) = default;
+    ~RFExprNode();
+    std::unique_ptr<RFExprNode> clone() const;
+
+    const RFExprOperation* operation;
+    RFExprType type;
+    // Of a column, and of functions that read a row: how many rows further on.
+    int16_t rowOffset = 0;
+    bool original = false; // the value that was retrieved
+    // The column, argument or crosstab value that the node reads, and the level of a crosstab's dimension.
+    int32_t number = 0;
+    int32_t level = 0;
+    std::vector<std::unique_ptr<RFExprNode>> operands;
+    RFValue literal;
+    std::u16string name; // lower case: the computed field, the host's function
+    std::shared_ptr<RFAggregate> aggregate;
+};
+
+// What a tree refers to, for refreshing objects when items change and for recompiling when names go.
+struct RFExprReferences {
+    std::vector<int> columns;
+    std::vector<std::u16string> computedFields;
+    std::vector<std::u16string> userFunctions;
+    bool hasAggregate = false;
+    bool hasCrosstabFunction = false;
+};
+RFExprReferences rfExprCollectReferences(const RFExprNode& tree);
+
+bool rfExprContainsAggregate(const RFExprNode& tree);
+bool rfExprTreesEqual(const RFExprNode* a, const RFExprNode* b);
+// Enters the totals of a tree in the lists of their ranges, or finds them there.
+void rfInstanceBindExprAggregates(RFAggregateLists& lists, RFExprNode& tree);
+// How wide a value is, in characters: for objects without a width of their own.
+int rfExprResultLength(const RFInstance& instance, const RFExprNode& tree);
