@@ -67,7 +67,8 @@ void writeWord(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribu
 template <typename Number>
 bool parseInteger(RFCompileContext& context, const RFAttribute& attribute, void* member) {
     auto value = context.readInteger();
-    if (!value || *value < attribute.lowest || *value > attribute.highest)
+    const RFRange& range = context.isModifying() ? attribute.modifyRange : attribute.range;
+    if (!value || !range.contains(*value))
         return false;
     at<Number>(member) = Number(*value);
     return true;
@@ -80,7 +81,7 @@ void describeInteger(RFDescribeContext& context, const RFAttribute&, const void*
 
 template <typename Number>
 void writeInteger(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
-    if (int64_t(at<Number>(member)) != attribute.fallback)
+    if (attribute.writesFallback || int64_t(at<Number>(member)) != attribute.fallback)
         writer.integer(name, int64_t(at<Number>(member)));
 }
 
@@ -110,12 +111,12 @@ bool readYesNo(RFCompileContext& context, auto apply) {
 }
 
 void writeSwitch(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, bool on) {
-    if (on != (attribute.fallback != 0))
+    if (attribute.writesFallback || on != (attribute.fallback != 0))
         writer.word(name, on ? u"1" : u"0");
 }
 
 void writeYesNo(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, bool on) {
-    if (on != (attribute.fallback != 0))
+    if (attribute.writesFallback || on != (attribute.fallback != 0))
         writer.word(name, on ? u"yes" : u"no");
 }
 
@@ -147,18 +148,22 @@ void describeChoice(RFDescribeContext& context, const RFAttribute& attribute, co
 template <typename Number>
 void writeChoice(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
     int value = int(at<Number>(member));
-    if (value != attribute.fallback)
+    if (attribute.writesFallback || value != attribute.fallback)
         writer.word(name, wordOf(attribute, value));
 }
 
 } // namespace
 
-const RFAttributeCodec kProperty = {parseProperty, describeProperty, writeProperty};
+const RFAttributeCodec kProperty = {parseProperty, describeProperty, writeProperty,
+                                    [](const RFAttribute& attribute, void* member, const RFPropertyVisitor& visit) {
+                                        visit(at<RFProperty>(member), attribute);
+                                    }};
 const RFAttributeCodec kText = {parseText, describeText, writeText};
 const RFAttributeCodec kWord = {parseWord, describeText, writeWord};
 
 template <typename Number>
-const RFAttributeCodec NumberCodecs<Number>::integer = {parseInteger<Number>, describeInteger<Number>, writeInteger<Number>};
+const RFAttributeCodec NumberCodecs<Number>::integer = {parseInteger<Number>, describeInteger<Number>,
+                                                        writeInteger<Number>};
 
 template <typename Word>
 const RFAttributeCodec NumberCodecs<Word>::flag = {
@@ -193,19 +198,18 @@ const RFAttributeCodec kYesNo = {
         writeYesNo(writer, name, attribute, at<bool>(member));
     }};
 
-const RFAttributeCodec kSwitch = {
-    [](RFCompileContext& context, const RFAttribute&, void* member) {
-        return readSwitch(context, [&](bool on) { at<bool>(member) = on; });
-    },
-    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        context.answerText(at<bool>(member) ? u"1" : u"0");
-    },
-    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
-        writeSwitch(writer, name, attribute, at<bool>(member));
-    }};
+const RFAttributeCodec kSwitch = {[](RFCompileContext& context, const RFAttribute&, void* member) {
+                                      return readSwitch(context, [&](bool on) { at<bool>(member) = on; });
+                                  },
+                                  [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+                                      context.answerText(at<bool>(member) ? u"1" : u"0");
+                                  },
+                                  [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute,
+                                     const void* member) { writeSwitch(writer, name, attribute, at<bool>(member)); }};
 
 template <typename Number>
-const RFAttributeCodec NumberCodecs<Number>::choice = {parseChoice<Number>, describeChoice<Number>, writeChoice<Number>};
+const RFAttributeCodec NumberCodecs<Number>::choice = {parseChoice<Number>, describeChoice<Number>,
+                                                       writeChoice<Number>};
 
 template struct NumberCodecs<int16_t>;
 template struct NumberCodecs<uint16_t>;
@@ -214,10 +218,25 @@ template struct NumberCodecs<uint32_t>;
 
 } // namespace rfattribute
 
+// Takes a token that is no value, unless the next statement of the request begins with it.
+static void skipValue(ShrTokenizer& scanner) {
+    ShrTokenClass next = scanner.peek();
+    if (next == ShrTokenClass::columnNumber || next == ShrTokenClass::end)
+        return;
+    auto token = scanner.next(next);
+    bool beginsStatement =
+        token == u"*" || (next == ShrTokenClass::word &&
+                          (token->find(u'.') != token->npos || ShrEqualsIgnoringCase(*token, u"create") ||
+                           ShrEqualsIgnoringCase(*token, u"destroy") || ShrEqualsIgnoringCase(*token, u"table")));
+    if (beginsStatement)
+        scanner.unget();
+}
+
 RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m_sections(std::move(sections)) {
     for (const RFAttributeSection& section : m_sections) {
         for (const RFAttribute& attribute : section.rows) {
-            m_entries.push_back({&attribute, &section, std::u16string(section.prefix) + std::u16string(attribute.name)});
+            m_entries.push_back(
+                {&attribute, &section, std::u16string(section.prefix) + std::u16string(attribute.name)});
             m_requiredCount += attribute.required;
         }
     }
@@ -277,7 +296,7 @@ RFOutcome RFAttributeTable::describe(RFDescribeContext& context, const RFObject&
     const Entry* entry = find(name);
     if (!entry)
         return RFOutcome::notMine;
-    if (!entry->attribute->codec->describe)
+    if (!entry->attribute->describable || !entry->attribute->codec->describe)
         return RFOutcome::failed;
     entry->attribute->codec->describe(context, *entry->attribute, entry->memberOf(object));
     return RFOutcome::done;
@@ -290,8 +309,14 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
     if (!entry->attribute->modifiable || !entry->attribute->codec->parse)
         return RFOutcome::failed;
     object.beforeChange(context, *entry->attribute);
-    if (!entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object)))
-        return RFOutcome::failed;
+    size_t valueStart = context.scanner.position();
+    if (!entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object))) {
+        if (!entry->attribute->forgiving)
+            return RFOutcome::failed;
+        if (context.scanner.position() == valueStart)
+            skipValue(context.scanner);
+        return RFOutcome::done;
+    }
     context.effects = RFFlags<RFModifyEffect>::fromWord(context.effects.word() | entry->attribute->effects.word());
     object.afterChange(context, *entry->attribute);
     return RFOutcome::done;
@@ -299,7 +324,8 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
 
 void RFAttributeTable::write(RFSyntaxWriter& writer, const RFObject& object) const {
     for (const Entry& entry : m_entries)
-        if (entry.attribute->written && entry.attribute->codec->write)
+        if (entry.attribute->written && entry.attribute->codec->write &&
+            (!entry.section->isWritten || entry.section->isWritten(object)))
             entry.attribute->codec->write(writer, entry.name, *entry.attribute, entry.memberOf(object));
 }
 
@@ -319,9 +345,8 @@ std::vector<std::u16string_view> RFAttributeTable::listedNames() const {
     return names;
 }
 
-void RFAttributeTable::forEachProperty(RFObject& object,
-                                       const std::function<void(RFProperty&, const RFAttribute&)>& visit) const {
+void RFAttributeTable::forEachProperty(RFObject& object, const RFPropertyVisitor& visit) const {
     for (const Entry& entry : m_entries)
-        if (entry.attribute->codec == &rfattribute::kProperty)
-            visit(*static_cast<RFProperty*>(entry.memberOf(object)), *entry.attribute);
+        if (entry.attribute->codec->forEachProperty)
+            entry.attribute->codec->forEachProperty(*entry.attribute, entry.memberOf(object), visit);
 }

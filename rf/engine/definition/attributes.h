@@ -21,17 +21,26 @@
 
 struct RFAttribute;
 
+using RFPropertyVisitor = std::function<void(RFProperty&, const RFAttribute&)>;
+
 // How one form of value is read, answered and written. The value lies at `member`.
 struct RFAttributeCodec {
     bool (*parse)(RFCompileContext&, const RFAttribute&, void* member);
     void (*describe)(RFDescribeContext&, const RFAttribute&, const void* member);
     void (*write)(RFSyntaxWriter&, std::u16string_view name, const RFAttribute&, const void* member);
+    // Visits the expressions in the value. None: it has none.
+    void (*forEachProperty)(const RFAttribute&, void* member, const RFPropertyVisitor&) = nullptr;
 };
 
 // A word that stands for a number.
 struct RFKeyword {
     std::u16string_view word;
     int value;
+};
+
+struct RFRange {
+    int32_t lowest = INT32_MIN, highest = INT32_MAX;
+    constexpr bool contains(int32_t value) const { return value >= lowest && value <= highest; }
 };
 
 struct RFAttribute {
@@ -44,27 +53,56 @@ struct RFAttribute {
     std::span<const RFKeyword> words = {}; // of a choice
     int32_t fallback = 0;                  // numbers and choices: the value that is not written
     std::u16string_view fallbackText = {}; // what Describe answers when there is nothing
-    int32_t lowest = INT32_MIN;            // numbers outside are refused
-    int32_t highest = INT32_MAX;
-    bool listed = true;     // named by Describe of "attributes"
-    bool required = false;  // a statement without it fails
+    RFRange range = {};                    // numbers outside are refused
+    RFRange modifyRange = {};
+    bool listed = true;    // named by Describe of "attributes"
+    bool required = false; // a statement without it fails
     bool inStatement = true;
+    bool describable = true;
     bool modifiable = true;
+    bool forgiving = false; // a Modify with an impossible value succeeds and changes nothing
     bool written = true;
+    bool writesFallback = false;
     RFFlags<RFModifyEffect> effects = {}; // what a Modify must refresh beyond the object itself
 
-    constexpr RFAttribute isRequired() const { return with([](RFAttribute& a) { a.required = true; }); }
-    constexpr RFAttribute unlisted() const { return with([](RFAttribute& a) { a.listed = false; }); }
-    constexpr RFAttribute unwritten() const { return with([](RFAttribute& a) { a.written = false; }); }
-    constexpr RFAttribute notModifiable() const { return with([](RFAttribute& a) { a.modifiable = false; }); }
-    constexpr RFAttribute notInStatement() const { return with([](RFAttribute& a) { a.inStatement = false; }); }
+    constexpr RFAttribute isRequired() const {
+        return with([](RFAttribute& a) { a.required = true; });
+    }
+    constexpr RFAttribute unlisted() const {
+        return with([](RFAttribute& a) { a.listed = false; });
+    }
+    constexpr RFAttribute unwritten() const {
+        return with([](RFAttribute& a) { a.written = false; });
+    }
+    constexpr RFAttribute notModifiable() const {
+        return with([](RFAttribute& a) { a.modifiable = false; });
+    }
+    constexpr RFAttribute notDescribable() const {
+        return with([](RFAttribute& a) { a.describable = false; });
+    }
+    constexpr RFAttribute alwaysWritten() const {
+        return with([](RFAttribute& a) { a.writesFallback = true; });
+    }
+    constexpr RFAttribute ignoresBadValues() const {
+        return with([](RFAttribute& a) { a.forgiving = true; });
+    }
+    constexpr RFAttribute notInStatement() const {
+        return with([](RFAttribute& a) { a.inStatement = false; });
+    }
     constexpr RFAttribute answersOnly() const { return notModifiable().notInStatement().unwritten(); }
-    constexpr RFAttribute otherwise(int32_t value) const { return with([=](RFAttribute& a) { a.fallback = value; }); }
+    constexpr RFAttribute statementOnly() const { return notModifiable().notDescribable(); }
+    constexpr RFAttribute otherwise(int32_t value) const {
+        return with([=](RFAttribute& a) { a.fallback = value; });
+    }
     constexpr RFAttribute otherwise(std::u16string_view text) const {
         return with([=](RFAttribute& a) { a.fallbackText = text; });
     }
     constexpr RFAttribute between(int32_t lowest, int32_t highest) const {
-        return with([=](RFAttribute& a) { a.lowest = lowest, a.highest = highest; });
+        return with([=](RFAttribute& a) { a.range = a.modifyRange = {lowest, highest}; });
+    }
+    // For numbers that a Modify may set to other values than a statement.
+    constexpr RFAttribute modifiedBetween(int32_t lowest, int32_t highest) const {
+        return with([=](RFAttribute& a) { a.modifyRange = {lowest, highest}; });
     }
     constexpr RFAttribute refreshes(RFFlags<RFModifyEffect> what) const {
         return with([=](RFAttribute& a) { a.effects = what; });
@@ -111,7 +149,7 @@ struct StoredAs {
     using Number = Value;
 };
 template <typename Value>
-    requires std::is_enum_v<Value>
+requires std::is_enum_v<Value>
 struct StoredAs<Value> {
     using Number = std::underlying_type_t<Value>;
 };
@@ -124,7 +162,10 @@ using NumberOf = typename StoredAs<decltype(valueOf(Member))>::Number;
 template <auto Member>
 constexpr RFAttribute property(std::u16string_view name, RFExprKind kind = RFExprKind::longInteger,
                                RFAxis axis = RFAxis::none) {
-    return {.name = name, .codec = &rfattribute::kProperty, .member = rfattribute::memberOf<Member>, .kind = kind,
+    return {.name = name,
+            .codec = &rfattribute::kProperty,
+            .member = rfattribute::memberOf<Member>,
+            .kind = kind,
             .axis = axis};
 }
 
@@ -150,16 +191,14 @@ constexpr RFAttribute integer(std::u16string_view name) {
 template <auto Member, typename Bit>
 constexpr RFAttribute flag(std::u16string_view name, Bit bit) {
     using Codecs = rfattribute::NumberCodecs<std::underlying_type_t<Bit>>;
-    return {.name = name, .codec = &Codecs::flag, .member = rfattribute::memberOf<Member>,
-            .bit = uint32_t(bit)};
+    return {.name = name, .codec = &Codecs::flag, .member = rfattribute::memberOf<Member>, .bit = uint32_t(bit)};
 }
 
 // One bit of an RFFlags member, given and written as yes or no.
 template <auto Member, typename Bit>
 constexpr RFAttribute yesNoFlag(std::u16string_view name, Bit bit) {
     using Codecs = rfattribute::NumberCodecs<std::underlying_type_t<Bit>>;
-    return {.name = name, .codec = &Codecs::yesNoFlag, .member = rfattribute::memberOf<Member>,
-            .bit = uint32_t(bit)};
+    return {.name = name, .codec = &Codecs::yesNoFlag, .member = rfattribute::memberOf<Member>, .bit = uint32_t(bit)};
 }
 
 template <auto Member>
@@ -176,8 +215,7 @@ constexpr RFAttribute onOff(std::u16string_view name) {
 template <auto Member>
 constexpr RFAttribute choice(std::u16string_view name, std::span<const RFKeyword> words) {
     using Codecs = rfattribute::NumberCodecs<rfattribute::NumberOf<Member>>;
-    return {.name = name, .codec = &Codecs::choice, .member = rfattribute::memberOf<Member>,
-            .words = words};
+    return {.name = name, .codec = &Codecs::choice, .member = rfattribute::memberOf<Member>, .words = words};
 }
 
 // An attribute with rules of its own. The codec's functions get the object that the section's rows belong to.
@@ -189,8 +227,9 @@ constexpr RFAttribute custom(std::u16string_view name, const RFAttributeCodec& c
 struct RFAttributeSection {
     std::span<const RFAttribute> rows;
     void* (*part)(RFObject&);
-    std::u16string_view prefix = {}; // stands before every name of the rows
-    bool isGroup = false;            // listed behind the object's own names
+    std::u16string_view prefix = {};              // stands before every name of the rows
+    bool isGroup = false;                         // listed behind the object's own names
+    bool (*isWritten)(const RFObject&) = nullptr; // none: always
 };
 
 template <typename Class>
@@ -230,7 +269,7 @@ public:
     std::vector<std::u16string_view> listedNames() const;
 
     // Every expression of the object, for recompiling, dependencies and images.
-    void forEachProperty(RFObject&, const std::function<void(RFProperty&, const RFAttribute&)>&) const;
+    void forEachProperty(RFObject&, const RFPropertyVisitor&) const;
 
 private:
     struct Entry {

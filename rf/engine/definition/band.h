@@ -24,7 +24,13 @@ public:
 
     const RFAttributeTable& attributes() const override;
     void WriteSyntax(RFSyntaxWriter&) const override;
-    int Accept(IRFVisitor&) override;
+    int Accept(IRFVisitor&) override; // group bands are reached through their group
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+
+    void AppendGob(std::unique_ptr<RFGob>);
+    void PrependGob(std::unique_ptr<RFGob>);
+    std::unique_ptr<RFGob> UnlinkGob(RFGob&); // null when the object stands in another band
+    int CountGobsOfKind(RFObjectKind) const;
 
     const RFBandKind kind;
     RFInstance& instance;
@@ -39,3 +45,16 @@ public:
     // In the order in which they are painted.
     std::vector<std::unique_ptr<RFGob>> objects;
 };
+
+// What a group's statement says about its bands.
+std::span<const RFAttribute> rfGroupBandHeightAttributes();
+std::span<const RFAttribute> rfBandPointerAttributes();
+
+// The statements "header(", "detail(", "footer(" and "summary(".
+bool rfSyntaxParseHeader(RFCompileContext&, int number); // from 1
+bool rfSyntaxParseDetail(RFCompileContext&);
+bool rfSyntaxParseFooter(RFCompileContext&);
+bool rfSyntaxParseSummary(RFCompileContext&);
+
+// The band that the value of an object's "band" attribute names; null when there is none.
+RFBand* rfSyntaxParseBandRef(RFCompileContext&);
