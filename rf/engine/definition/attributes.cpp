@@ -218,8 +218,10 @@ template struct NumberCodecs<uint32_t>;
 
 } // namespace rfattribute
 
+namespace {
+
 // Takes a token that is no value, unless the next statement of the request begins with it.
-static void skipValue(ShrTokenizer& scanner) {
+void skipValue(ShrTokenizer& scanner) {
     ShrTokenClass next = scanner.peek();
     if (next == ShrTokenClass::columnNumber || next == ShrTokenClass::end)
         return;
@@ -231,6 +233,17 @@ static void skipValue(ShrTokenizer& scanner) {
     if (beginsStatement)
         scanner.unget();
 }
+
+// "(2)" behind an indexed name; without it the index stays as it was.
+bool readIndex(RFCompileContext& context) {
+    if (!context.scanner.expect(ShrTokenClass::open))
+        return true;
+    auto index = context.readInteger();
+    context.index = index.value_or(0);
+    return index && context.scanner.expect(ShrTokenClass::close);
+}
+
+} // namespace
 
 RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m_sections(std::move(sections)) {
     for (const RFAttributeSection& section : m_sections) {
@@ -255,6 +268,14 @@ const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) 
     return found == m_byName.end() ? nullptr : found->second;
 }
 
+bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry, RFObject& object) {
+    const RFAttribute& attribute = *entry.attribute;
+    if (attribute.takesIndex && !readIndex(context))
+        return false;
+    return attribute.inStatement && context.scanner.accept(u'=') &&
+           attribute.codec->parse(context, attribute, entry.memberOf(object));
+}
+
 RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object) const {
     auto name = context.scanner.next(ShrTokenClass::word);
     if (!name)
@@ -264,9 +285,7 @@ RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object
         context.scanner.unget();
         return RFOutcome::notMine;
     }
-    bool isRead = entry->attribute->inStatement && context.scanner.accept(u'=') &&
-                  entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object));
-    return isRead ? RFOutcome::done : RFOutcome::failed;
+    return parseValue(context, *entry, object) ? RFOutcome::done : RFOutcome::failed;
 }
 
 bool RFAttributeTable::parse(RFCompileContext& context, RFObject& object) const {
@@ -274,9 +293,7 @@ bool RFAttributeTable::parse(RFCompileContext& context, RFObject& object) const 
     size_t requiredGiven = 0;
     while (auto name = context.scanner.next(ShrTokenClass::word)) {
         const Entry* entry = find(*name);
-        if (!entry || !entry->attribute->inStatement || !context.scanner.accept(u'='))
-            return false;
-        if (!entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object)))
+        if (!entry || !parseValue(context, *entry, object))
             return false;
         size_t index = size_t(entry - m_entries.data());
         if (entry->attribute->required && !given.test(index)) {

@@ -59,6 +59,7 @@ struct RFAttribute {
     bool required = false; // a statement without it fails
     bool inStatement = true;
     bool describable = true;
+    bool takesIndex = false; // "name(2)=..."; the number arrives as the context's index
     bool modifiable = true;
     bool forgiving = false; // a Modify with an impossible value succeeds and changes nothing
     bool written = true;
@@ -88,6 +89,9 @@ struct RFAttribute {
     }
     constexpr RFAttribute notInStatement() const {
         return with([](RFAttribute& a) { a.inStatement = false; });
+    }
+    constexpr RFAttribute indexed() const {
+        return with([](RFAttribute& a) { a.takesIndex = true; });
     }
     constexpr RFAttribute answersOnly() const { return notModifiable().notInStatement().unwritten(); }
     constexpr RFAttribute statementOnly() const { return notModifiable().notDescribable(); }
@@ -280,6 +284,7 @@ private:
         const void* memberOf(const RFObject& object) const { return memberOf(const_cast<RFObject&>(object)); }
     };
     const Entry* find(std::u16string_view name) const;
+    static bool parseValue(RFCompileContext&, const Entry&, RFObject&);
 
     std::vector<RFAttributeSection> m_sections;
     std::vector<Entry> m_entries; // in the order written

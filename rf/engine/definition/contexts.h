@@ -33,13 +33,22 @@ public:
     std::optional<RFProperty> readProperty(RFExprKind kind, RFAxis axis = RFAxis::none);
     // Makes the property of a text that has been read already.
     std::optional<RFProperty> compileProperty(std::u16string_view text, RFExprKind kind, RFAxis axis = RFAxis::none);
+    // For texts that name what the same statement brings: compiled when the definition has been read. Null if empty.
+    RFProperty deferProperty(std::u16string_view text, RFExprKind kind, RFAxis axis = RFAxis::none);
+
+    // False when it still does not compile.
+    bool compileAgain(RFPropertyExpr& deferredProperty);
 
     // Keeps the first error only. Without a text the error is the syntax error with line and column.
     void fail(std::u16string message = {});
+    std::u16string syntaxError() const; // "Line 3  Column 14: incorrect syntax."
 
     RFInstance& instance;
     ShrTokenizer scanner;
     std::u16string error;
+
+    int level = 0; // the number in brackets behind the statement's keyword: "header[2](...)"
+    int index = 0; // the number in parentheses behind an indexed attribute: "crosstabdata(2)=..."
 
     // Properties whose text names something not known yet. They are compiled again at the end.
     std::vector<std::shared_ptr<RFPropertyExpr>> deferred;
@@ -47,8 +56,10 @@ public:
     bool hasRowProperties = false;
 
 private:
+    std::optional<RFProperty> readBareProperty(RFExprKind kind, RFAxis axis);
+
     struct ConstantKey {
-        std::u16string text;
+        std::u16string_view text; // of the property itself
         RFExprKind kind;
         RFAxis axis;
         bool operator==(const ConstantKey&) const = default;
@@ -62,21 +73,21 @@ private:
 
 // What has to follow the statements of a Modify request.
 enum class RFModifyEffect : uint32_t {
-    relayout = 1 << 0,       // lay the report out again and keep the first visible row
-    labels = 1 << 1,         // copy the label objects again
-    gridAutosize = 1 << 2,   // size grid columns to their content
-    gridRebuild = 1 << 3,    // rebuild the grid column layout
-    gridResort = 1 << 4,     // sort grid columns by position
-    regroup = 1 << 5,        // totals and groups
+    relayout = 1 << 0,     // lay the report out again and keep the first visible row
+    labels = 1 << 1,       // copy the label objects again
+    gridAutosize = 1 << 2, // size grid columns to their content
+    gridRebuild = 1 << 3,  // rebuild the grid column layout
+    gridResort = 1 << 4,   // sort grid columns by position
+    regroup = 1 << 5,      // totals and groups
     crosstabRebuild = 1 << 6,
-    mirror = 1 << 7,         // the crosstab follows object by object
-    scroll = 1 << 8,         // scroll bars
-    stop = 1 << 9,           // no further statement
+    mirror = 1 << 7, // the crosstab follows object by object
+    scroll = 1 << 8, // scroll bars
+    stop = 1 << 9,   // no further statement
     bandHeight = 1 << 10,
     autosize = 1 << 11,
-    cursor = 1 << 12,        // the pointer under the mouse
-    contentWidth = 1 << 13,  // measure the widest object again
-    repaint = 1 << 14,       // the whole window
+    cursor = 1 << 12,           // the pointer under the mouse
+    contentWidth = 1 << 13,     // measure the widest object again
+    repaint = 1 << 14,          // the whole window
     horizontalExtent = 1 << 15, // the object may now reach further right than any other
     recompileDrawing = 1 << 16, // pens, brushes and fonts are made anew
 };
@@ -84,10 +95,12 @@ enum class RFModifyEffect : uint32_t {
 class RFModifyContext : public RFCompileContext {
 public:
     using RFCompileContext::RFCompileContext;
-    bool isModifying() const override { return true; }
+    bool isModifying() const override { return !isCreating; }
+
+    bool isCreating = false; // a whole statement is read, as in a definition
 
     RFFlags<RFModifyEffect> effects;
-    std::vector<RFGob*> changedObjects; // their editors are made again
+    std::vector<RFGob*> changedObjects;  // their editors are made again
     RFInstance* outerInstance = nullptr; // the crosstab whose source report is being changed
 };
 

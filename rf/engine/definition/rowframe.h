@@ -2,9 +2,9 @@
 // the rooms that they belong to; each section names the file.
 #pragma once
 
-#include "rf/api/events.h"
 #include "rf/engine/definition/band.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -25,14 +25,20 @@ public:
 
     RFInstance& instance;
 
-    // Events (rf/api/events.cpp): the host's answer, 0 when nobody asked for the event. Throws when the host destroyed
-    // the rowframe.
-    int32_t FireEvent(RFEventCode code, std::initializer_list<RFEventArgument> arguments = {});
-
     // Parts of the definition
     std::vector<std::unique_ptr<RFBand>> headers; // by index; there is always one
     std::unique_ptr<RFBand> detail, summary, footer;
     std::unique_ptr<RFBand> background, foreground; // made when an object first stands there
     std::vector<std::unique_ptr<RFGroup>> groups;   // outermost first
     std::unique_ptr<RFTable> table;
+
+    // Finding things (rowframe.cpp). Names are lower case; of two objects with one name the later is found.
+    RFGob* FindObjectByName(std::u16string_view name) const;
+    void IndexObjectName(RFGob& object);
+    void BuildNameIndex();
+    // Background, headers, detail, summary, footer, foreground, then the bands of the groups.
+    void forEachBand(const std::function<void(RFBand&)>& visit) const;
+
+private:
+    std::unordered_map<std::u16string_view, RFGob*> m_objectsByName; // by the objects' own names
 };

@@ -1,0 +1,116 @@
+#include "rf/engine/definition/compiler.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table.h"
+#include "rf/engine/expr/context.h"
+#include "runtime/text/text.h"
+
+#include <charconv>
+
+namespace {
+
+constexpr std::u16string_view kWrongRelease = u"Rowframe syntax has incorrect release number.";
+constexpr std::u16string_view kExportLine = u"$CVExport";
+
+// Older releases are read alike. Some numbers must be met exactly, others nearly, as they always were.
+bool isKnownRelease(float release) {
+    for (float exact : {2.f, 3.f, 4.f, 5.f, 6.f, 7.f, 8.f, 9.f, 10.f, 10.5f, 11.f, 11.5f, 12.f, 12.5f, 15.f})
+        if (release == exact)
+            return true;
+    for (double nearly : {12.6, 17., 18., 19., 21., 22., 25.})
+        if (std::abs(double(release) - nearly) <= 0.0001)
+            return true;
+    return false;
+}
+
+// "release 25;" 0 when anything is missing.
+float readRelease(ShrTokenizer& scanner) {
+    if (!scanner.acceptWord(u"release"))
+        return 0;
+    auto number = scanner.next(ShrTokenClass::integer);
+    if (!number)
+        number = scanner.next(ShrTokenClass::real);
+    if (!number)
+        return 0;
+    std::string digits(number->begin(), number->end());
+    float release = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), release);
+    return scanner.accept(u';') ? release : 0;
+}
+
+// "[2]" behind the keyword. Any other punctuation in this place means nothing.
+bool readLevel(RFCompileContext& context, const RFStatement& statement) {
+    context.level = 0;
+    auto punctuation = context.scanner.next(ShrTokenClass::punctuation);
+    if (punctuation != u"[")
+        return true;
+    auto level = context.readInteger();
+    context.level = level ? std::max(*level, 1) : 1;
+    return context.scanner.accept(u']') && statement.takesLevel;
+}
+
+bool readStatement(RFCompileContext& context) {
+    auto keyword = context.scanner.next(ShrTokenClass::word);
+    const RFStatement* statement = keyword ? rfStatementOf(*keyword) : nullptr;
+    if (!statement || !readLevel(context, *statement) || !context.scanner.expect(ShrTokenClass::open))
+        return false;
+    if (statement->parseObject) {
+        auto object = statement->parseObject(context);
+        if (!object || !rfSyntaxAddObjectToBand(context, std::move(object)))
+            return false;
+    } else if (!statement->parseSettings || !statement->parseSettings(context)) {
+        return false;
+    }
+    return context.scanner.expect(ShrTokenClass::close);
+}
+
+// One more expression compiles as soon as what it names has compiled, so passes go on while they help.
+void compileDeferred(RFCompileContext& context) {
+    auto waiting = std::move(context.deferred);
+    context.deferred.clear();
+    for (size_t before = waiting.size() + 1; waiting.size() < before;) {
+        before = waiting.size();
+        std::erase_if(waiting,
+                      [&](const std::shared_ptr<RFPropertyExpr>& property) { return context.compileAgain(*property); });
+    }
+}
+
+} // namespace
+
+void rfCompileFinish(RFCompileContext& context) {
+    context.instance.rowframe->BuildNameIndex();
+    compileDeferred(context);
+    context.instance.hasRowProperties |= context.hasRowProperties;
+}
+
+std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& error, VmContext* host) {
+    error.clear();
+    if (text.empty())
+        return nullptr;
+    while (text.starts_with(kExportLine)) {
+        size_t lineEnd = text.find(u'\n');
+        text.remove_prefix(lineEnd == text.npos ? text.size() : lineEnd + 1);
+    }
+
+    auto instance = std::make_unique<RFInstance>();
+    instance->host = host;
+    instance->names = std::make_unique<RFExprContext>(*instance);
+    instance->rowframe = std::make_unique<RFRowframe>(*instance);
+    RFCompileContext context(*instance, text);
+    if (!isKnownRelease(readRelease(context.scanner))) {
+        error = kWrongRelease;
+        return nullptr;
+    }
+
+    while (context.error.empty() && context.scanner.peek() != ShrTokenClass::end)
+        if (!readStatement(context))
+            context.fail();
+    if (!instance->columns)
+        context.fail();
+    if (context.error.empty())
+        rfCompileFinish(context);
+    error = std::move(context.error);
+    return error.empty() ? std::move(instance) : nullptr;
+}

@@ -1,0 +1,235 @@
+#include "rf/engine/definition/contexts.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/context.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Digits of any length; what does not fit becomes the nearest number.
+int32_t integerOf(std::u16string_view digits, bool isNegative) {
+    int64_t value = 0;
+    for (char16_t digit : digits)
+        value = std::min<int64_t>(value * 10 + (digit - u'0'), int64_t(INT32_MAX) + 1);
+    value = isNegative ? -value : value;
+    return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
+}
+
+std::optional<int32_t> integerInText(std::u16string_view text) {
+    bool isNegative = text.starts_with(u'-');
+    if (isNegative || text.starts_with(u'+'))
+        text.remove_prefix(1);
+    bool isNumber =
+        !text.empty() && std::all_of(text.begin(), text.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
+    return isNumber ? std::optional(integerOf(text, isNegative)) : std::nullopt;
+}
+
+std::optional<bool> booleanOf(std::u16string_view word) {
+    if (ShrEqualsIgnoringCase(word, u"yes") || ShrEqualsIgnoringCase(word, u"true"))
+        return true;
+    if (ShrEqualsIgnoringCase(word, u"no") || ShrEqualsIgnoringCase(word, u"false"))
+        return false;
+    return std::nullopt;
+}
+
+// Of these kinds the whole text is one expression; all others may have a default before a tab.
+bool isWhole(RFExprKind kind) {
+    return kind == RFExprKind::any || kind == RFExprKind::number || kind == RFExprKind::boolean ||
+           kind == RFExprKind::list;
+}
+
+bool isNumeric(RFExprKind kind) {
+    return kind == RFExprKind::longInteger || kind == RFExprKind::number;
+}
+
+} // namespace
+
+RFCompileContext::RFCompileContext(RFInstance& instance, std::u16string_view text)
+    : instance(instance), scanner(text) {}
+
+std::optional<int32_t> RFCompileContext::readInteger() {
+    bool isOpen = !isModifying() && scanner.expect(ShrTokenClass::open);
+    auto sign = scanner.next(ShrTokenClass::punctuation);
+    bool isNegative = sign == u"-";
+    if (auto digits = scanner.next(ShrTokenClass::integer)) {
+        int32_t value = integerOf(*digits, isNegative);
+        if (isOpen)
+            scanner.expect(ShrTokenClass::close);
+        return value;
+    }
+    if (!isModifying())
+        return std::nullopt;
+    auto text = scanner.next(ShrTokenClass::quoted);
+    return text ? integerInText(*text) : std::nullopt;
+}
+
+std::optional<bool> RFCompileContext::readBoolean() {
+    auto word = scanner.next(ShrTokenClass::word);
+    if (!word && isModifying())
+        word = scanner.next(ShrTokenClass::quoted);
+    return word ? booleanOf(*word) : std::nullopt;
+}
+
+std::optional<std::u16string> RFCompileContext::readText() {
+    auto text = scanner.next(ShrTokenClass::quoted);
+    return text ? std::optional(std::u16string(*text)) : std::nullopt;
+}
+
+std::optional<std::u16string> RFCompileContext::readWord() {
+    auto word = scanner.next(ShrTokenClass::word);
+    if (!word && isModifying())
+        word = scanner.next(ShrTokenClass::quoted);
+    return word ? std::optional(ShrLower(*word)) : std::nullopt;
+}
+
+std::optional<RFProperty> RFCompileContext::readProperty(RFExprKind kind, RFAxis axis) {
+    if (isModifying() && scanner.peek() != ShrTokenClass::quoted)
+        return readBareProperty(kind, axis);
+    auto text = scanner.next(ShrTokenClass::quoted);
+    return text ? compileProperty(*text, kind, axis) : std::nullopt;
+}
+
+// Requests may give numbers and yes or no without quotes.
+std::optional<RFProperty> RFCompileContext::readBareProperty(RFExprKind kind, RFAxis axis) {
+    if (auto word = scanner.next(ShrTokenClass::word)) {
+        auto value = booleanOf(*word);
+        if (!value)
+            return std::nullopt;
+        if (isNumeric(kind))
+            return compileProperty(*value ? u"1" : u"0", kind, axis);
+        bool isYesOrNo = ShrEqualsIgnoringCase(*word, *value ? u"yes" : u"no");
+        if (kind == RFExprKind::boolean || (kind == RFExprKind::text && isYesOrNo))
+            return compileProperty(std::u16string(*word), kind, axis);
+        return std::nullopt;
+    }
+    if (!isNumeric(kind))
+        return std::nullopt;
+    std::u16string text = scanner.accept(u'-') ? u"-" : u"";
+    auto digits = scanner.next(ShrTokenClass::integer);
+    if (!digits && kind == RFExprKind::number)
+        digits = scanner.next(ShrTokenClass::real);
+    if (!digits && kind == RFExprKind::number)
+        digits = scanner.next(ShrTokenClass::decimal);
+    if (!digits)
+        return std::nullopt;
+    return compileProperty(text.append(*digits), kind, axis);
+}
+
+bool RFCompileContext::compileAgain(RFPropertyExpr& property) {
+    std::u16string message;
+    auto form = isWhole(property.kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
+    auto compiled = rfExprCompile(*instance.names, property.source, property.kind, form, message);
+    if (!compiled)
+        return false;
+    property.kind = compiled->kind;
+    property.tree.swap(compiled->tree);
+    property.fallback = std::move(compiled->fallback);
+    property.deferred = false;
+    hasRowProperties |= !property.isConstant() && !isWhole(property.kind);
+    return true;
+}
+
+std::optional<RFProperty> RFCompileContext::compileProperty(std::u16string_view text, RFExprKind kind, RFAxis axis) {
+    bool isPlain = !isWhole(kind) && text.find(u'\t') == std::u16string_view::npos;
+    if (isPlain) {
+        auto known = m_constants.find(ConstantKey{text, kind, axis});
+        if (known != m_constants.end())
+            return known->second;
+    }
+
+    std::u16string message;
+    auto form = isWhole(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
+    std::shared_ptr<RFPropertyExpr> property = rfExprCompile(*instance.names, text, kind, form, message);
+    if (!property && message.empty())
+        return RFProperty();
+    if (!property && isModifying())
+        return std::nullopt;
+    if (!property)
+        return deferProperty(text, kind, axis);
+    property->axis = axis;
+    hasRowProperties |= !property->isConstant() && !isWhole(kind);
+    if (isPlain)
+        m_constants.emplace(ConstantKey{property->source, kind, axis}, property);
+    return property;
+}
+
+RFProperty RFCompileContext::deferProperty(std::u16string_view text, RFExprKind kind, RFAxis axis) {
+    if (text.empty())
+        return {};
+    auto property = std::make_shared<RFPropertyExpr>(kind, axis);
+    property->source = text;
+    property->deferred = true;
+    deferred.push_back(property);
+    return property;
+}
+
+void RFCompileContext::fail(std::u16string message) {
+    if (!error.empty())
+        return;
+    error = message.empty() ? syntaxError() : std::move(message);
+}
+
+std::u16string RFCompileContext::syntaxError() const {
+    return u"Line " + ShrIntegerText(scanner.line()) + u"  Column " + ShrIntegerText(scanner.column()) +
+           u": incorrect syntax.";
+}
+
+size_t RFCompileContext::ConstantHash::operator()(const ConstantKey& key) const {
+    return std::hash<std::u16string_view>()(key.text) * 31 + size_t(key.kind) * 4 + size_t(key.axis);
+}
+
+void RFDescribeContext::answerText(std::u16string_view text) {
+    if (!answer.empty())
+        answer += u'\n';
+    answer += text;
+}
+
+void RFDescribeContext::answerInteger(int64_t value) {
+    answerText(ShrIntegerText(value));
+}
+
+void RFDescribeContext::answerProperty(const RFPropertyExpr* property, std::u16string_view fallback) {
+    if (!property)
+        return answerText(fallback.empty() ? u"?" : fallback);
+    const std::u16string& source = property->source;
+    bool isClear = source.find_first_of(u"?!\t\n") == std::u16string::npos && !source.starts_with(u'"');
+    if (isClear)
+        return answerText(source);
+
+    answerText(u"\"");
+    for (char16_t c : source) {
+        if (c == u'"')
+            answer += u'~';
+        answer += c;
+    }
+    answer += u'"';
+}
+
+void RFDescribeContext::answerNames(const std::vector<std::u16string_view>& names) {
+    std::u16string list;
+    for (std::u16string_view name : names) {
+        if (!list.empty())
+            list += u'\t';
+        list += ShrLower(name);
+    }
+    answerText(list);
+}
+
+void RFSyntaxWriter::word(std::u16string_view name, std::u16string_view value) {
+    result.append(name).append(u"=").append(value) += u' ';
+}
+
+void RFSyntaxWriter::integer(std::u16string_view name, int64_t value) {
+    word(name, ShrIntegerText(value));
+}
+
+void RFSyntaxWriter::quoted(std::u16string_view name, std::u16string_view value) {
+    result.append(name).append(u"=\"").append(rfSyntaxEscapeText(value)).append(u"\" ");
+}
+
+void RFSyntaxWriter::property(std::u16string_view name, const RFPropertyExpr* property) {
+    if (property)
+        quoted(name, property->source);
+}

@@ -1,0 +1,82 @@
+#include "rf/engine/definition/statements.h"
+
+#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool parseNothing(RFCompileContext&) {
+    return true;
+}
+
+bool parseHeader(RFCompileContext& context) {
+    return rfSyntaxParseHeader(context, context.level);
+}
+
+// In the order of the lower-cased keywords. A statement without a reader fails the compile.
+constexpr RFStatement kStatements[] = {
+    {u"bitmap"},
+    {u"button"},
+    {u"column"},
+    {u"combine", parseNothing},
+    {u"compute"},
+    {u"crosstab"},
+    {u"cssgen"},
+    {u"custom"},
+    {u"data"},
+    {u"detail", rfSyntaxParseDetail},
+    {u"ellipse"},
+    {u"export.pdf"},
+    {u"export.xhtml"},
+    {u"export.xml"},
+    {u"footer", rfSyntaxParseFooter},
+    {u"graph"},
+    {u"group", rfSyntaxParseGroup},
+    {u"groupbox"},
+    {.keyword = u"header", .parseSettings = parseHeader, .takesLevel = true},
+    {u"htmlgen"},
+    {u"htmltable"},
+    {u"import.xml"},
+    {u"inkpic"},
+    {u"jsgen"},
+    {u"line"},
+    {u"ole"},
+    {u"oval"},
+    {u"rectangle"},
+    {u"report"},
+    {u"roundrectangle"},
+    {u"rowframe"},
+    {u"sparse"},
+    {u"summary", rfSyntaxParseSummary},
+    {u"table", rfSyntaxParseTable},
+    {u"tableblob"},
+    {u"tablecolumn"},
+    {u"text"},
+    {u"tree"},
+    {u"viewport3d"},
+    {u"xhtmlgen"},
+    {u"xmlgen"},
+    {u"xsltgen"},
+};
+
+} // namespace
+
+const RFStatement* rfStatementOf(std::u16string_view keyword) {
+    auto isBefore = [](const RFStatement& statement, std::u16string_view word) {
+        return ShrCompareIgnoringCase(statement.keyword, word) < 0;
+    };
+    auto found = std::lower_bound(std::begin(kStatements), std::end(kStatements), keyword, isBefore);
+    bool isFound = found != std::end(kStatements) && ShrEqualsIgnoringCase(found->keyword, keyword);
+    return isFound ? found : nullptr;
+}
+
+RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {
+    if (!object->band) {
+        context.fail();
+        return nullptr;
+    }
+    return object->band->objects.emplace_back(std::move(object)).get();
+}

@@ -1,0 +1,23 @@
+// The statements of a definition and who reads each of them.
+#pragma once
+
+#include "rf/engine/definition/contexts.h"
+
+#include <memory>
+
+class RFGob;
+
+// A statement is read from behind its "(" up to its ")", which stays unread. Settings go straight into the report;
+// an object is handed back and put into the band that it names.
+struct RFStatement {
+    std::u16string_view keyword;
+    bool (*parseSettings)(RFCompileContext&) = nullptr;
+    std::unique_ptr<RFGob> (*parseObject)(RFCompileContext&) = nullptr;
+    bool takesLevel = false; // "header[2](...)"
+};
+
+// Null for a word that begins no statement.
+const RFStatement* rfStatementOf(std::u16string_view keyword);
+
+// Hands the object over to its band, which keeps it from then on. Fails the compile when the object names none.
+RFGob* rfSyntaxAddObjectToBand(RFCompileContext&, std::unique_ptr<RFGob> object);
