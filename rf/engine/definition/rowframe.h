@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/engine/definition/band.h"
+#include "rf/engine/definition/report_settings.h"
 
 #include <functional>
 #include <memory>
@@ -31,6 +32,7 @@ public:
     std::unique_ptr<RFBand> background, foreground; // made when an object first stands there
     std::vector<std::unique_ptr<RFGroup>> groups;   // outermost first
     std::unique_ptr<RFTable> table;
+    RFReportSettings settings;
 
     // Finding things (rowframe.cpp). Names are lower case; of two objects with one name the later is found.
     RFGob* FindObjectByName(std::u16string_view name) const;
