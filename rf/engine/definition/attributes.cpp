@@ -79,9 +79,13 @@ void describeInteger(RFDescribeContext& context, const RFAttribute&, const void*
     context.answerInteger(int64_t(at<Number>(member)));
 }
 
+bool isWritten(const RFAttribute& attribute, int64_t value) {
+    return attribute.writesFallback || value != attribute.fallback;
+}
+
 template <typename Number>
 void writeInteger(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
-    if (attribute.writesFallback || int64_t(at<Number>(member)) != attribute.fallback)
+    if (isWritten(attribute, int64_t(at<Number>(member))))
         writer.integer(name, int64_t(at<Number>(member)));
 }
 
@@ -111,26 +115,30 @@ bool readYesNo(RFCompileContext& context, auto apply) {
 }
 
 void writeSwitch(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, bool on) {
-    if (attribute.writesFallback || on != (attribute.fallback != 0))
+    if (isWritten(attribute, on))
         writer.word(name, on ? u"1" : u"0");
 }
 
 void writeYesNo(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, bool on) {
-    if (attribute.writesFallback || on != (attribute.fallback != 0))
+    if (isWritten(attribute, on))
         writer.word(name, on ? u"yes" : u"no");
+}
+
+const RFKeyword* readKeyword(RFCompileContext& context, const RFAttribute& attribute) {
+    auto word = context.readWord();
+    if (!word)
+        return nullptr;
+    auto found = std::find_if(attribute.words.begin(), attribute.words.end(),
+                              [&](const RFKeyword& keyword) { return ShrEqualsIgnoringCase(keyword.word, *word); });
+    return found == attribute.words.end() ? nullptr : &*found;
 }
 
 template <typename Number>
 bool parseChoice(RFCompileContext& context, const RFAttribute& attribute, void* member) {
-    auto word = context.readWord();
-    if (!word)
-        return false;
-    auto found = std::find_if(attribute.words.begin(), attribute.words.end(),
-                              [&](const RFKeyword& keyword) { return ShrEqualsIgnoringCase(keyword.word, *word); });
-    if (found == attribute.words.end())
-        return false;
-    at<Number>(member) = Number(found->value);
-    return true;
+    const RFKeyword* keyword = readKeyword(context, attribute);
+    if (keyword)
+        at<Number>(member) = Number(keyword->value);
+    return keyword != nullptr;
 }
 
 std::u16string_view wordOf(const RFAttribute& attribute, int value) {
@@ -147,8 +155,7 @@ void describeChoice(RFDescribeContext& context, const RFAttribute& attribute, co
 
 template <typename Number>
 void writeChoice(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
-    int value = int(at<Number>(member));
-    if (attribute.writesFallback || value != attribute.fallback)
+    if (int value = int(at<Number>(member)); isWritten(attribute, value))
         writer.word(name, wordOf(attribute, value));
 }
 
@@ -211,6 +218,27 @@ template <typename Number>
 const RFAttributeCodec NumberCodecs<Number>::choice = {parseChoice<Number>, describeChoice<Number>,
                                                        writeChoice<Number>};
 
+template <typename Word>
+int bitsOf(const RFAttribute& attribute, const void* member) {
+    return int(at<Word>(member) & attribute.bit);
+}
+
+template <typename Word>
+const RFAttributeCodec NumberCodecs<Word>::choiceOfBits = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        const RFKeyword* keyword = readKeyword(context, attribute);
+        if (keyword)
+            at<Word>(member) = Word((at<Word>(member) & ~attribute.bit) | uint32_t(keyword->value));
+        return keyword != nullptr;
+    },
+    [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+        context.answerText(wordOf(attribute, bitsOf<Word>(attribute, member)));
+    },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+        if (int value = bitsOf<Word>(attribute, member); isWritten(attribute, value))
+            writer.word(name, wordOf(attribute, value));
+    }};
+
 template struct NumberCodecs<int16_t>;
 template struct NumberCodecs<uint16_t>;
 template struct NumberCodecs<int32_t>;
@@ -272,8 +300,9 @@ bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry,
     const RFAttribute& attribute = *entry.attribute;
     if (attribute.takesIndex && !readIndex(context))
         return false;
-    return attribute.inStatement && context.scanner.accept(u'=') &&
-           attribute.codec->parse(context, attribute, entry.memberOf(object));
+    void* member = entry.memberOf(object);
+    return attribute.inStatement && member && context.scanner.accept(u'=') &&
+           attribute.codec->parse(context, attribute, member);
 }
 
 RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object) const {
@@ -315,7 +344,10 @@ RFOutcome RFAttributeTable::describe(RFDescribeContext& context, const RFObject&
         return RFOutcome::notMine;
     if (!entry->attribute->describable || !entry->attribute->codec->describe)
         return RFOutcome::failed;
-    entry->attribute->codec->describe(context, *entry->attribute, entry->memberOf(object));
+    if (const void* member = entry->memberOf(object))
+        entry->attribute->codec->describe(context, *entry->attribute, member);
+    else
+        context.answerText(u"?");
     return RFOutcome::done;
 }
 
@@ -323,11 +355,12 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
     const Entry* entry = find(name);
     if (!entry)
         return RFOutcome::notMine;
-    if (!entry->attribute->modifiable || !entry->attribute->codec->parse)
+    void* member = entry->memberOf(object);
+    if (!entry->attribute->modifiable || !entry->attribute->codec->parse || !member)
         return RFOutcome::failed;
     object.beforeChange(context, *entry->attribute);
     size_t valueStart = context.scanner.position();
-    if (!entry->attribute->codec->parse(context, *entry->attribute, entry->memberOf(object))) {
+    if (!entry->attribute->codec->parse(context, *entry->attribute, member)) {
         if (!entry->attribute->forgiving)
             return RFOutcome::failed;
         if (context.scanner.position() == valueStart)
@@ -343,7 +376,8 @@ void RFAttributeTable::write(RFSyntaxWriter& writer, const RFObject& object) con
     for (const Entry& entry : m_entries)
         if (entry.attribute->written && entry.attribute->codec->write &&
             (!entry.section->isWritten || entry.section->isWritten(object)))
-            entry.attribute->codec->write(writer, entry.name, *entry.attribute, entry.memberOf(object));
+            if (const void* member = entry.memberOf(object))
+                entry.attribute->codec->write(writer, entry.name, *entry.attribute, member);
 }
 
 std::vector<std::u16string_view> RFAttributeTable::listedNames() const {
@@ -355,15 +389,21 @@ std::vector<std::u16string_view> RFAttributeTable::listedNames() const {
                 names.push_back(entry.name);
         std::sort(names.begin() + start, names.end());
     };
-    addSorted([](const Entry& entry) { return !entry.section->isGroup; });
+    addSorted([](const Entry& entry) { return entry.section->listPlace == 0; });
+    std::vector<const RFAttributeSection*> groups;
     for (const RFAttributeSection& section : m_sections)
-        if (section.isGroup)
-            addSorted([&](const Entry& entry) { return entry.section == &section; });
+        if (section.listPlace > 0)
+            groups.push_back(&section);
+    std::stable_sort(groups.begin(), groups.end(),
+                     [](const auto* a, const auto* b) { return a->listPlace < b->listPlace; });
+    for (const RFAttributeSection* section : groups)
+        addSorted([&](const Entry& entry) { return entry.section == section; });
     return names;
 }
 
 void RFAttributeTable::forEachProperty(RFObject& object, const RFPropertyVisitor& visit) const {
     for (const Entry& entry : m_entries)
         if (entry.attribute->codec->forEachProperty)
-            entry.attribute->codec->forEachProperty(*entry.attribute, entry.memberOf(object), visit);
+            if (void* member = entry.memberOf(object))
+                entry.attribute->codec->forEachProperty(*entry.attribute, member, visit);
 }

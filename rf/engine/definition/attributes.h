@@ -46,7 +46,7 @@ struct RFRange {
 struct RFAttribute {
     std::u16string_view name; // lower case
     const RFAttributeCodec* codec = nullptr;
-    void* (*member)(void* owner) = nullptr;
+    void* (*member)(void* owner) = nullptr; // gives null when the owner has no such member now: "?" is answered then
     RFExprKind kind = RFExprKind::longInteger;
     RFAxis axis = RFAxis::none;
     uint32_t bit = 0;                      // of a flag word
@@ -127,10 +127,23 @@ Class classOf(Value Class::*);
 template <typename Class, typename Value>
 Value valueOf(Value Class::*);
 
+// An owner is an RFObject or a plain group of settings inside one.
+template <typename Class>
+Class* ownerAs(void* owner) {
+    if constexpr (std::is_base_of_v<RFObject, Class>)
+        return static_cast<Class*>(static_cast<RFObject*>(owner));
+    else
+        return static_cast<Class*>(owner);
+}
+template <typename Class>
+const Class* ownerAs(const void* owner) {
+    return ownerAs<Class>(const_cast<void*>(owner));
+}
+
 template <auto Member>
 void* memberOf(void* owner) {
     using Class = decltype(classOf(Member));
-    return &(static_cast<Class*>(owner)->*Member);
+    return &(ownerAs<Class>(owner)->*Member);
 }
 
 extern const RFAttributeCodec kProperty;
@@ -144,8 +157,9 @@ template <typename Number>
 struct NumberCodecs {
     static const RFAttributeCodec integer;
     static const RFAttributeCodec choice;
-    static const RFAttributeCodec flag;      // one bit, written "name=1"
-    static const RFAttributeCodec yesNoFlag; // one bit, written "name=yes"
+    static const RFAttributeCodec choiceOfBits; // each word stands for some bits of the number
+    static const RFAttributeCodec flag;         // one bit, written "name=1"
+    static const RFAttributeCodec yesNoFlag;    // one bit, written "name=yes"
 };
 
 template <typename Value>
@@ -222,7 +236,22 @@ constexpr RFAttribute choice(std::u16string_view name, std::span<const RFKeyword
     return {.name = name, .codec = &Codecs::choice, .member = rfattribute::memberOf<Member>, .words = words};
 }
 
-// An attribute with rules of its own. The codec's functions get the object that the section's rows belong to.
+// The same for some bits of an RFFlags member: those that any of the words stands for.
+template <auto Member>
+constexpr RFAttribute choiceOfFlags(std::u16string_view name, std::span<const RFKeyword> words) {
+    using Codecs = rfattribute::NumberCodecs<typename decltype(rfattribute::valueOf(Member))::Word>;
+    uint32_t bits = 0;
+    for (const RFKeyword& keyword : words)
+        bits |= uint32_t(keyword.value);
+    return {.name = name,
+            .codec = &Codecs::choiceOfBits,
+            .member = rfattribute::memberOf<Member>,
+            .bit = bits,
+            .words = words};
+}
+
+// An attribute with rules of its own. The codec's functions get the object that the section's rows belong to: cast it
+// with rfattribute::ownerAs.
 constexpr RFAttribute custom(std::u16string_view name, const RFAttributeCodec& codec) {
     return {.name = name, .codec = &codec, .member = [](void* owner) { return owner; }};
 }
@@ -231,14 +260,23 @@ constexpr RFAttribute custom(std::u16string_view name, const RFAttributeCodec& c
 struct RFAttributeSection {
     std::span<const RFAttribute> rows;
     void* (*part)(RFObject&);
-    std::u16string_view prefix = {};              // stands before every name of the rows
-    bool isGroup = false;                         // listed behind the object's own names
+    std::u16string_view prefix = {}; // stands before every name of the rows
+    // Where "attributes" names the rows: 0 among the object's own names, others behind those in the order of this.
+    int listPlace = 0;
     bool (*isWritten)(const RFObject&) = nullptr; // none: always
+
+    constexpr RFAttributeSection listedAt(int place) const {
+        RFAttributeSection copy = *this;
+        copy.listPlace = place;
+        return copy;
+    }
+    constexpr RFAttributeSection notListed() const { return listedAt(-1); }
 };
 
-template <typename Class>
+// Rows about members of the object's class and of the classes that it derives from.
+template <typename Class = RFObject>
 constexpr RFAttributeSection own(std::span<const RFAttribute> rows) {
-    return {rows, [](RFObject& object) -> void* { return &static_cast<Class&>(object); }};
+    return {rows, [](RFObject& object) -> void* { return &object; }};
 }
 
 template <auto Member>
@@ -248,7 +286,7 @@ constexpr RFAttributeSection group(std::span<const RFAttribute> rows, std::u16st
                 using Class = decltype(rfattribute::classOf(Member));
                 return &(static_cast<Class&>(object).*Member);
             },
-            prefix, true};
+            prefix, 1};
 }
 
 enum class RFOutcome { done, failed, notMine };
