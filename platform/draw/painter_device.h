@@ -1,0 +1,59 @@
+// Devices that draw at once: into a picture in memory here, and whatever else the platform opens a painter on.
+#pragma once
+
+#include "platform/draw/device.h"
+#include "platform/draw/picture.h"
+
+#include <memory>
+
+class QPaintDevice;
+class QPainter;
+
+class CVPainterDevice : public CVDevice {
+public:
+    ~CVPainterDevice() override;
+
+    const CVDeviceMetrics& metrics() const override { return m_metrics; }
+    void save() override;
+    void restore() override;
+    void translate(double dx, double dy) override;
+    void scale(double x, double y) override;
+    void rotate(double degrees, CVPoint about) override;
+    void clip(const CVRegion& region) override;
+    void clipShape(const CVShape& shape) override;
+    CVRect clipBounds() const override;
+    void fillRect(const CVRect& rect, CVColor color, int transparency = 0) override;
+    void fillGradient(const CVShape& shape, const CVGradient& gradient) override;
+    void invertRect(const CVRect& rect) override;
+    void drawShape(const CVShape& shape, const CVPen& pen, const CVBrush& brush) override;
+    void drawLine(CVPoint from, CVPoint to, const CVPen& pen) override;
+    void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) override;
+    void drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) override;
+    using CVDevice::drawPicture;
+    void drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source,
+                     int transparency = 0) override;
+    void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
+                      const CVLineStyle& style) override;
+
+    QPainter& painter() { return *m_painter; } // for the platform itself
+
+protected:
+    CVPainterDevice(const CVDeviceMetrics& metrics);
+    void begin(QPaintDevice& surface);
+    void end();
+
+private:
+    CVDeviceMetrics m_metrics;
+    std::unique_ptr<QPainter> m_painter;
+};
+
+// Draws into memory. The ground is white unless another colour is given.
+class CVPictureDevice final : public CVPainterDevice {
+public:
+    explicit CVPictureDevice(CVSize size, int dpi = 96, CVColor ground = kWhite);
+    ~CVPictureDevice() override;
+    CVPicture picture() const; // as drawn so far
+
+private:
+    std::unique_ptr<QImage> m_image;
+};

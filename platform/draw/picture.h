@@ -1,0 +1,49 @@
+// Pictures: loaded from PNG, JPEG, BMP and GIF files or from memory, drawn with CVDevice::drawPicture, and made by
+// drawing on a CVPictureDevice. Cheap to copy; a copy does not change with the original.
+#pragma once
+
+#include "platform/draw/device.h"
+
+#include <cstddef>
+#include <span>
+#include <string_view>
+#include <vector>
+
+class QImage;
+
+class CVPicture {
+public:
+    CVPicture() = default; // no picture
+    explicit CVPicture(const QImage& image);
+    // No picture when the file is missing, is none, or is too large to be sensible.
+    static CVPicture load(std::u16string_view file);
+    static CVPicture load(std::span<const std::byte> bytes);
+
+    explicit operator bool() const { return m_data != nullptr; }
+    CVSize size() const;
+    int dpi() const; // 0: the file does not say
+    CVColor pixel(CVPoint at) const;
+
+    // Pixels of this colour let the ground through.
+    CVPicture withTransparentColor(CVColor color) const;
+    CVPicture scaled(CVSize size) const;
+    CVPicture grayed() const; // as a disabled button shows it
+
+    // An animated file has several frames; every one of them is a picture of its own.
+    int frameCount() const;
+    CVPicture frame(int index) const;
+    int frameDelay(int index) const; // milliseconds
+
+    bool save(std::u16string_view file) const; // the name's ending tells the format
+    std::vector<std::byte> png() const;
+
+    const QImage& qt() const; // for the platform itself
+
+private:
+    struct Data;
+    std::shared_ptr<const Data> m_data;
+};
+
+// How far two pictures of the same size differ: the share of pixels, from 0 to 1, of which some channel is off by more
+// than the tolerance. 1 when the sizes differ.
+double cvPictureDifference(const CVPicture& a, const CVPicture& b, int tolerance = 32);

@@ -1,0 +1,57 @@
+// A page as a list of what was drawn on it. It can be drawn again on any device, as often as wanted and from any
+// thread.
+#pragma once
+
+#include "platform/draw/device.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class CVRecording {
+public:
+    const CVDeviceMetrics& metrics() const { return m_metrics; }
+    bool isEmpty() const { return m_steps.empty(); }
+    void replay(CVDevice& device) const;
+
+private:
+    friend class CVRecorder;
+    CVDeviceMetrics m_metrics;
+    std::vector<std::function<void(CVDevice&)>> m_steps;
+};
+
+// Records. With the measures of a printer it stands for one that is not there.
+class CVRecorder final : public CVDevice {
+public:
+    explicit CVRecorder(const CVDeviceMetrics& metrics);
+    ~CVRecorder() override;
+    CVRecording take(); // the page so far; the next one starts empty
+
+    const CVDeviceMetrics& metrics() const override { return m_recording.m_metrics; }
+    void save() override;
+    void restore() override;
+    void translate(double dx, double dy) override;
+    void scale(double x, double y) override;
+    void rotate(double degrees, CVPoint about) override;
+    void clip(const CVRegion& region) override;
+    void clipShape(const CVShape& shape) override;
+    CVRect clipBounds() const override;
+    void fillRect(const CVRect& rect, CVColor color, int transparency = 0) override;
+    void fillGradient(const CVShape& shape, const CVGradient& gradient) override;
+    void invertRect(const CVRect& rect) override;
+    void drawShape(const CVShape& shape, const CVPen& pen, const CVBrush& brush) override;
+    void drawLine(CVPoint from, CVPoint to, const CVPen& pen) override;
+    void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) override;
+    void drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) override;
+    using CVDevice::drawPicture;
+    void drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source,
+                     int transparency = 0) override;
+    void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
+                      const CVLineStyle& style) override;
+
+private:
+    struct Place;
+
+    CVRecording m_recording;
+    std::vector<Place> m_places; // where drawing goes at present, the innermost last
+};

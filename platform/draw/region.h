@@ -1,0 +1,31 @@
+// A set of pixels, for clipping and for asking what needs painting. Cheap to copy.
+#pragma once
+
+#include "platform/draw/geometry.h"
+
+#include <memory>
+
+class QRegion;
+
+class CVRegion {
+public:
+    CVRegion() = default; // empty
+    CVRegion(const CVRect& rect);
+    explicit CVRegion(const QRegion& region);
+
+    bool isEmpty() const { return !m_region; }
+    CVRect bounds() const;
+    bool intersects(const CVRect& rect) const;
+    bool contains(CVPoint point) const;
+
+    CVRegion united(const CVRegion& other) const;
+    CVRegion intersected(const CVRegion& other) const;
+    CVRegion without(const CVRegion& other) const;
+    CVRegion moved(int dx, int dy) const;
+    bool operator==(const CVRegion& other) const;
+
+    const QRegion& qt() const; // for the platform itself
+
+private:
+    std::shared_ptr<const QRegion> m_region; // none: empty
+};

@@ -1,0 +1,15 @@
+// Where finished pages go: a printer, a PDF file, pictures, or recordings for a test. One page loop serves them all.
+#pragma once
+
+#include "platform/draw/device.h"
+
+class CVSheetTarget {
+public:
+    virtual ~CVSheetTarget() = default; // what was not finished leaves nothing behind
+
+    virtual const CVDeviceMetrics& metrics() const = 0;
+    // The device is good until endSheet. None when no page can be started.
+    virtual CVDevice* beginSheet() = 0;
+    virtual bool endSheet() = 0;
+    virtual bool finish() = 0;
+};
