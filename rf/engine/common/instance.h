@@ -2,6 +2,7 @@
 // column table.
 #pragma once
 
+#include "rf/api/events.h"
 #include "rf/engine/common/units.h"
 #include "runtime/value/value.h"
 
@@ -42,6 +43,7 @@ struct RFInstance {
     std::unique_ptr<RFRowframe> rowframe;
 
     VmContext* host = nullptr; // the host's virtual machine; none for a plain host
+    RFHostEvents events;
 
     // Measures
     RFUnits units;

@@ -2,6 +2,7 @@
 // the rooms that they belong to; each section names the file.
 #pragma once
 
+#include "rf/api/events.h"
 #include "rf/engine/definition/band.h"
 #include "rf/engine/definition/report_settings.h"
 
@@ -25,6 +26,10 @@ public:
     int Accept(IRFVisitor&) override;
 
     RFInstance& instance;
+
+    // Events (rf/api/events.cpp): the host's answer, 0 when nobody asked for the event. Throws when the host destroyed
+    // the rowframe.
+    int32_t FireEvent(RFEventCode code, std::initializer_list<RFEventArgument> arguments = {});
 
     // Parts of the definition
     std::vector<std::unique_ptr<RFBand>> headers; // by index; there is always one

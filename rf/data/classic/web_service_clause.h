@@ -1,0 +1,24 @@
+// The clause `webservice=(wsdl="..." method="..." ...)` that names a web service as the source of rows or as the
+// receiver of changes. It is kept and written back; calling web services is left to a module.
+#pragma once
+
+#include "rf/engine/definition/contexts.h"
+
+#include <string>
+
+struct RFWebServiceDef {
+    std::u16string wsdl;
+    std::u16string assembly;
+    std::u16string nameSpace;
+    std::u16string className;
+    std::u16string method;
+    std::u16string methodDefinition;
+    std::u16string structureName;
+    std::u16string inputParameters;
+    int32_t resultSetParameter = -1;
+};
+
+// Reads the clause behind the "=". It never fails: what it does not know stays unread for the statement to refuse.
+RFWebServiceDef rfSyntaxParseWebService(RFCompileContext& context);
+// Writes name=(...), where the name is webservice for the table and, say, insert.webservice for a method.
+void rfSyntaxWriteWebService(RFSyntaxWriter& writer, std::u16string_view name, const RFWebServiceDef& service);

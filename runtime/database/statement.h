@@ -1,0 +1,103 @@
+// Statements and their rows, the same for every database. Each kind of database implements these two classes.
+#pragma once
+
+#include "runtime/value/value.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class ShrSqlWriter;
+
+// How the last operation went. Status 0 is success, 1 says that there are no (more) rows, any other value is the
+// database's error code. After a success the text may hold a warning.
+struct ShrDbOutcome {
+    static constexpr int32_t kNoRow = 1;
+
+    int32_t status = 0;
+    std::u16string errorText;
+
+    bool succeeded() const { return status == 0; }
+    void clear();
+    bool fail(int32_t code, std::u16string text); // always false
+};
+
+// What the database says about a column of a result.
+enum class ShrDbType : uint8_t {
+    text,
+    longText, // too long to be compared in a WHERE clause
+    number,   // any numeric type
+    date,
+    time,
+    datetime,
+    binary,
+    anything, // the database keeps whatever comes; each value has to fit by itself
+    other,    // nothing that a column of a report could show
+};
+
+struct ShrDbColumn {
+    std::u16string name;
+    std::u16string table; // that the column comes from; empty when unknown or computed
+    ShrDbType type = ShrDbType::anything;
+    uint32_t length = 0; // characters of a text, 0 when unlimited
+    int scale = 0;       // digits behind the point
+};
+
+// A value for a "?" of the statement. The view must live until the statement has run.
+struct ShrDbBind {
+    RFValueView value;
+    bool isHexadecimal = false; // a text that spells the bytes of a binary value
+};
+
+class ShrDbStatement : public ShrDbOutcome {
+public:
+    virtual ~ShrDbStatement() = default;
+
+    // The columns of the result; of a procedure they are known once it has run.
+    virtual std::vector<ShrDbColumn> describe() = 0;
+
+    virtual bool execute(std::span<const ShrDbBind> values) = 0;
+    bool execute() { return execute({}); }
+    // Rows that the last execute changed; nothing when the database does not say.
+    std::optional<int64_t> affectedRows;
+
+    // Like execute, but the database may see several sets of values in one go. Whatever is still waiting runs with
+    // executeBatch.
+    virtual bool addToBatch(std::span<const ShrDbBind> values) { return execute(values); }
+    virtual bool executeBatch() { return true; }
+
+    // Tells in which type each column of the result is wanted: none skips the column. To be called before fetch.
+    void fetchAs(std::vector<RFValueType> types);
+    // Takes the next row. False when there is none (status 1) or when it could not be read.
+    virtual bool fetch() = 0;
+    // The row fetched last, valid until the next one.
+    std::span<const RFValueView> row() const { return m_row; }
+
+    // Gives up the rest of the rows. The statement can be executed again.
+    virtual void closeCursor() = 0;
+
+protected:
+    std::vector<RFValueType> m_types;
+    std::vector<RFValueView> m_row;
+};
+
+class ShrDbConnection : public ShrDbOutcome, public std::enable_shared_from_this<ShrDbConnection> {
+public:
+    virtual ~ShrDbConnection() = default;
+
+    // Work that nobody committed is undone when the connection closes.
+    virtual bool begin() = 0;
+    virtual bool commit() = 0;
+    virtual bool rollback() = 0;
+    virtual bool isUsable() = 0;
+
+    // Nothing when the database refuses the statement. The statement keeps the connection open.
+    virtual std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) = 0;
+
+    // How this database wants names and values written.
+    virtual const ShrSqlWriter& writer() const = 0;
+};

@@ -1,0 +1,49 @@
+// The database a host works with. A rowframe runs its statements on the transaction that the host gave it, or opens one
+// of its own from the login texts. How a login is written stands in login.h.
+#pragma once
+
+#include "runtime/database/login.h"
+#include "runtime/database/statement.h"
+
+#include <functional>
+
+enum class ShrDbStatementKind : int32_t { select = 1, insert = 2, remove = 3, update = 4, procedure = 5 };
+
+// What a host that watches its transaction is told.
+struct ShrDbNotice {
+    enum class Kind { error = 1, statement = 2 };
+    Kind kind;
+    int32_t code; // of an error, or the ShrDbStatementKind
+    std::u16string_view message;
+    std::u16string_view sql;
+};
+
+class CVTransaction : public ShrDbOutcome {
+public:
+    // Failures with this status are not told to the watching host.
+    static constexpr int32_t kSilentError = -2;
+    // The engine found a row changed or a key that is not unique.
+    static constexpr int32_t kRowConflict = -3;
+
+    explicit CVTransaction(ShrDbLogin login)
+        : login(std::move(login)), parameters(this->login.parameters.value_or(u"")) {}
+
+    ShrDbLogin login;
+    ShrDbParameters parameters;
+    std::function<void(CVTransaction&, const ShrDbNotice&)> notify;
+
+    // None before ShrDbConnect succeeded.
+    std::shared_ptr<ShrDbConnection> connection;
+};
+
+bool ShrDbConnect(CVTransaction&);
+// Everything up to the next commit or rollback is one piece of work. A transaction that was not begun begins by itself
+// with the first statement that changes something.
+bool ShrDbBegin(CVTransaction&);
+bool ShrDbCommit(CVTransaction&);
+bool ShrDbRollback(CVTransaction&);
+void ShrDbDisconnect(CVTransaction&);
+
+// Nothing when the statement is refused; the transaction's status and error text say why.
+std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction&, std::u16string_view sql);
+bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
