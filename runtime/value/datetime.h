@@ -1,8 +1,8 @@
 // Dates and times as rows, expressions and report files carry them.
 #pragma once
 
-#include <compare>
 #include <cstdint>
+#include <optional>
 
 // Twelve bytes that also stand in files and host records, so the layout is fixed.
 struct RFDateTime {
@@ -22,7 +22,10 @@ struct RFDateTime {
     static RFDateTime time(int hour, int minute, int second, int microseconds = 0);
     static RFDateTime dateTime(int year, int month1To12, int day, int hour, int minute, int second,
                                int microseconds = 0);
-    static RFDateTime now();
+    // The same for numbers from outside: nothing when there is no such day (of the years 1 to 9999) or time.
+    static std::optional<RFDateTime> checkedDate(int year, int month1To12, int day);
+    static std::optional<RFDateTime> checkedTime(int hour, int minute, int second, int microseconds = 0);
+    static RFDateTime now(); // in the user's time zone
 
     bool hasDate() const { return yearSince1900 != kNoDate; }
     bool hasTime() const { return hour != kNoTime; }
@@ -31,11 +34,19 @@ struct RFDateTime {
 
     RFDateTime dateOnly() const;
     RFDateTime timeOnly() const;
+    RFDateTime withTimeOf(const RFDateTime& other) const;
     // A date without time becomes midnight; anything else stays.
     RFDateTime withMidnight() const;
 
-    // Days since 0001-01-01 (proleptic Gregorian), and back.
+    // Days since 0001-01-01 (proleptic Gregorian), and back: null outside the years 1 to 9999.
     int64_t dayNumber() const;
     static RFDateTime fromDayNumber(int64_t dayNumber);
+
+    // Orders by date, then by time; what is missing comes first.
+    static int compareDates(const RFDateTime& a, const RFDateTime& b);
+    static int compareTimes(const RFDateTime& a, const RFDateTime& b);
+    friend bool operator==(const RFDateTime& a, const RFDateTime& b) {
+        return compareDates(a, b) == 0 && compareTimes(a, b) == 0;
+    }
 };
 static_assert(sizeof(RFDateTime) == 12);

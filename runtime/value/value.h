@@ -6,6 +6,7 @@
 
 #include <cfloat>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -27,8 +28,12 @@ enum class RFValueType : uint8_t {
     rowHeader = 17,
 };
 
-constexpr bool rfIsText(RFValueType t) { return t == RFValueType::string || t == RFValueType::timestamp; }
-constexpr bool rfIsDateTime(RFValueType t) { return t >= RFValueType::datetime && t <= RFValueType::time; }
+constexpr bool rfIsText(RFValueType t) {
+    return t == RFValueType::string || t == RFValueType::timestamp;
+}
+constexpr bool rfIsDateTime(RFValueType t) {
+    return t >= RFValueType::datetime && t <= RFValueType::time;
+}
 constexpr bool rfIsNumeric(RFValueType t) {
     return t == RFValueType::number || (t >= RFValueType::decimal && t <= RFValueType::unsignedLong);
 }

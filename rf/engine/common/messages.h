@@ -1,0 +1,41 @@
+// The numbered texts that users and hosts get to read, and the one way to show them. The texts themselves stand in
+// resources/messages.inc.
+#pragma once
+
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+struct RFInstance;
+
+// What takes the place of a marker: a number for "%d" and "%ld", a text for "%s".
+struct RFMessageArgument {
+    template <std::integral Number>
+    RFMessageArgument(Number number) : number(int64_t(number)) {}
+    template <std::convertible_to<std::u16string_view> Text>
+    RFMessageArgument(const Text& text) : text(text) {}
+
+    int64_t number = 0;
+    std::u16string_view text;
+};
+
+std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_list<RFMessageArgument> arguments);
+std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgument> arguments);
+
+// The text of a number with its markers filled in order. Number 1 is no text; a number without a text gives one that
+// names it. "%d" shows 16 bits of its number, "%ld" 32.
+template <typename... Arguments>
+std::u16string rfLoadMessage(int number, const Arguments&... arguments) {
+    return rfLoadMessageWith(number, {RFMessageArgument(arguments)...});
+}
+
+// Shows a text to the user, titled with the report's message title. A quiet report shows nothing. Without a handler the
+// text is logged, so a run without a display never waits. May run host code: the report can be gone afterwards.
+void rfShowMessage(const RFInstance& instance, std::u16string_view text);
+
+using RFMessageHandler = std::function<void(const RFInstance&, std::u16string_view title, std::u16string_view text)>;
+// Gives back the handler so far.
+RFMessageHandler rfSetMessageHandler(RFMessageHandler handler);

@@ -1,0 +1,40 @@
+#include "runtime/log.h"
+
+#include <mutex>
+#include <pthread.h>
+#include <vector>
+
+namespace {
+
+struct Logger {
+    std::mutex mutex;
+    std::vector<ShrLogAppender*> appenders;
+};
+
+Logger& logger() {
+    static Logger theLogger;
+    return theLogger;
+}
+
+} // namespace
+
+void ShrAddLogAppender(ShrLogAppender& appender) {
+    std::lock_guard lock(logger().mutex);
+    logger().appenders.push_back(&appender);
+}
+
+void ShrRemoveLogAppender(ShrLogAppender& appender) {
+    std::lock_guard lock(logger().mutex);
+    std::erase(logger().appenders, &appender);
+}
+
+void ShrLog(ShrLogSeverity severity, std::u16string_view text, std::source_location where) {
+    std::lock_guard lock(logger().mutex);
+    if (logger().appenders.empty())
+        return;
+    ShrLogRecord record{
+        severity, std::chrono::system_clock::now(), uint64_t(pthread_self()), where.function_name(), int(where.line()),
+        text};
+    for (ShrLogAppender* appender : logger().appenders)
+        appender->write(record);
+}

@@ -1,0 +1,182 @@
+#include "runtime/text/text.h"
+
+#include "runtime/text/unicode_data.h"
+
+#include <algorithm>
+#include <charconv>
+#include <memory>
+
+namespace {
+
+constexpr size_t kPlaneSize = 0x10000;
+constexpr char16_t kReplacement = u'\uFFFD';
+
+struct CaseTable {
+    explicit CaseTable(std::span<const ShrCharacterRun> runs) {
+        for (size_t c = 0; c < kPlaneSize; ++c)
+            counterpart[c] = char16_t(c);
+        for (const ShrCharacterRun& run : runs)
+            for (uint32_t c = run.first; c <= run.last; c += run.step)
+                counterpart[c] = char16_t(int32_t(c) + run.delta);
+    }
+    char16_t counterpart[kPlaneSize];
+};
+
+const CaseTable& lowerTable() {
+    static const auto table = std::make_unique<CaseTable>(shrLowerRuns());
+    return *table;
+}
+
+const CaseTable& upperTable() {
+    static const auto table = std::make_unique<CaseTable>(shrUpperRuns());
+    return *table;
+}
+
+bool isLeadSurrogate(char32_t c) {
+    return c >= 0xD800 && c < 0xDC00;
+}
+
+bool isTrailSurrogate(char32_t c) {
+    return c >= 0xDC00 && c < 0xE000;
+}
+
+void appendUtf8(std::string& text, char32_t c) {
+    if (c < 0x80) {
+        text += char(c);
+    } else if (c < 0x800) {
+        text += char(0xC0 | (c >> 6));
+        text += char(0x80 | (c & 0x3F));
+    } else if (c < 0x10000) {
+        text += char(0xE0 | (c >> 12));
+        text += char(0x80 | ((c >> 6) & 0x3F));
+        text += char(0x80 | (c & 0x3F));
+    } else {
+        text += char(0xF0 | (c >> 18));
+        text += char(0x80 | ((c >> 12) & 0x3F));
+        text += char(0x80 | ((c >> 6) & 0x3F));
+        text += char(0x80 | (c & 0x3F));
+    }
+}
+
+void appendUtf16(std::u16string& text, char32_t c) {
+    if (c < 0x10000) {
+        text += char16_t(c);
+        return;
+    }
+    text += char16_t(0xD7C0 + (c >> 10));
+    text += char16_t(0xDC00 + (c & 0x3FF));
+}
+
+// Takes one character of more than one byte from the front of the text. Wrong bytes are taken one at a time.
+char32_t takeMultiByte(std::string_view& text) {
+    auto byteAt = [&](size_t i) { return i < text.size() ? uint8_t(text[i]) : uint8_t(0); };
+    uint8_t first = byteAt(0);
+    size_t length = first >= 0xF0 && first < 0xF5 ? 4 : first >= 0xE0 && first < 0xF0 ? 3 : first >= 0xC2 ? 2 : 1;
+    char32_t c = length == 4 ? first & 0x07 : length == 3 ? first & 0x0F : first & 0x1F;
+    bool isSound = length > 1 && first < 0xF5;
+    for (size_t i = 1; isSound && i < length; ++i) {
+        isSound = (byteAt(i) & 0xC0) == 0x80;
+        c = c << 6 | (byteAt(i) & 0x3F);
+    }
+    constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
+    isSound = isSound && c >= smallest[length] && c < 0x110000 && !isLeadSurrogate(c) && !isTrailSurrogate(c);
+    text.remove_prefix(isSound ? length : 1);
+    return isSound ? c : kReplacement;
+}
+
+} // namespace
+
+char16_t ShrLower(char16_t c) {
+    if (c < 0x80)
+        return c >= u'A' && c <= u'Z' ? char16_t(c + (u'a' - u'A')) : c;
+    return lowerTable().counterpart[c];
+}
+
+char16_t ShrUpper(char16_t c) {
+    if (c < 0x80)
+        return c >= u'a' && c <= u'z' ? char16_t(c - (u'a' - u'A')) : c;
+    return upperTable().counterpart[c];
+}
+
+std::u16string ShrLower(std::u16string_view text) {
+    std::u16string lower(text);
+    for (char16_t& c : lower)
+        c = ShrLower(c);
+    return lower;
+}
+
+std::u16string ShrUpper(std::u16string_view text) {
+    std::u16string upper(text);
+    for (char16_t& c : upper)
+        c = ShrUpper(c);
+    return upper;
+}
+
+bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b) {
+    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char16_t x, char16_t y) {
+               return x == y || ShrLower(x) == ShrLower(y);
+           });
+}
+
+int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b) {
+    size_t common = std::min(a.size(), b.size());
+    for (size_t i = 0; i < common; ++i)
+        if (int difference = int(ShrLower(a[i])) - int(ShrLower(b[i])))
+            return difference;
+    return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+std::string ShrToUtf8(std::u16string_view text) {
+    std::string utf8;
+    utf8.reserve(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        char32_t c = text[i];
+        bool isPair = isLeadSurrogate(c) && i + 1 < text.size() && isTrailSurrogate(text[i + 1]);
+        if (isPair)
+            c = 0x10000 + ((c - 0xD800) << 10) + (text[++i] - 0xDC00);
+        else if (isLeadSurrogate(c) || isTrailSurrogate(c))
+            c = kReplacement;
+        appendUtf8(utf8, c);
+    }
+    return utf8;
+}
+
+std::u16string ShrFromUtf8(std::string_view text) {
+    std::u16string utf16;
+    utf16.reserve(text.size());
+    while (!text.empty()) {
+        if (uint8_t(text[0]) >= 0x80) {
+            appendUtf16(utf16, takeMultiByte(text));
+            continue;
+        }
+        utf16 += char16_t(text[0]);
+        text.remove_prefix(1);
+    }
+    return utf16;
+}
+
+std::u16string ShrIntegerText(int64_t value) {
+    char digits[24];
+    char* end = std::to_chars(digits, std::end(digits), value).ptr;
+    return std::u16string(digits, end);
+}
+
+std::u16string_view ShrTrim(std::u16string_view text) {
+    auto isBlank = [](char16_t c) { return c <= u' ' || c == u'\u00a0' || c == u'\u3000' || c == u'\ufeff'; };
+    while (!text.empty() && isBlank(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && isBlank(text.back()))
+        text.remove_suffix(1);
+    return text;
+}
+
+std::u16string rfSyntaxEscapeText(std::u16string_view text) {
+    std::u16string escaped;
+    escaped.reserve(text.size());
+    for (char16_t c : text) {
+        if (c == u'"' || c == u'\\' || c == u'~')
+            escaped += u'~';
+        escaped += c;
+    }
+    return escaped;
+}

@@ -1,0 +1,16 @@
+// Dates and times as plain text: 2024-01-31, 10:20:30, 2024-01-31 10:20:30.000123. What people type in the order of
+// their country is read by runtime/text/datetime_input.h.
+#pragma once
+
+#include "runtime/value/datetime.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Writes the parts that the value has; a fraction of six digits only when there is one.
+std::u16string rfDateTimeText(const RFDateTime& value);
+
+// Reads the whole text, also with "T" between date and time and ":" before the fraction. Nothing when there is no such
+// date or time.
+std::optional<RFDateTime> rfReadDateTime(std::u16string_view text);

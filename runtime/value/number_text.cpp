@@ -1,0 +1,73 @@
+#include "runtime/value/number_text.h"
+
+#include "runtime/text/text.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+template <typename Number>
+size_t write(char* out, Number value) {
+    Number size = std::fabs(value);
+    bool isWrittenOut = size == 0 || (size >= Number(1e-7) && size < Number(1e21));
+    auto format = isWrittenOut ? std::chars_format::fixed : std::chars_format::scientific;
+    return size_t(std::to_chars(out, out + kNumberTextSize, value == 0 ? Number(0) : value, format).ptr - out);
+}
+
+} // namespace
+
+size_t rfWriteNumber(char* out, double value) {
+    return write(out, value);
+}
+
+std::u16string rfNumberText(double value) {
+    char text[kNumberTextSize];
+    return std::u16string(text, text + write(text, value));
+}
+
+std::u16string rfNumberText(float value) {
+    char text[kNumberTextSize];
+    return std::u16string(text, text + write(text, value));
+}
+
+std::optional<double> rfReadNumber(std::string_view text) {
+    if (text.starts_with('+'))
+        text.remove_prefix(1);
+    size_t firstDigit = text.starts_with('-') ? 1 : 0;
+    bool beginsWell =
+        firstDigit < text.size() && (text[firstDigit] == '.' || (text[firstDigit] >= '0' && text[firstDigit] <= '9'));
+    if (!beginsWell) // neither "inf" nor "nan" is a number here
+        return std::nullopt;
+    double value = 0;
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (end != text.data() + text.size())
+        return std::nullopt;
+    if (error == std::errc::result_out_of_range) {
+        // Too small is zero, too large is no number of ours.
+        size_t exponent = text.find_first_of("eE");
+        bool isTiny = exponent != text.npos ? text.substr(exponent + 1).starts_with('-')
+                                            : text[firstDigit] == '0' || text[firstDigit] == '.';
+        return isTiny ? std::optional(0.0) : std::nullopt;
+    }
+    return error == std::errc() ? std::optional(value) : std::nullopt;
+}
+
+std::optional<double> rfReadNumber(std::u16string_view text, char16_t decimalPoint) {
+    std::string plain;
+    return rfPlainNumberText(text, decimalPoint, plain) ? rfReadNumber(std::string_view(plain)) : std::nullopt;
+}
+
+bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::string& plain) {
+    text = ShrTrim(text);
+    plain.clear();
+    plain.reserve(text.size());
+    for (char16_t c : text) {
+        if (c == decimalPoint)
+            c = u'.';
+        else if (c == u'.' || c >= 0x80)
+            return false;
+        plain += char(c);
+    }
+    return !plain.empty();
+}

@@ -1,0 +1,22 @@
+// Numbers as plain text: digits, "." and an exponent, whatever language the process runs in.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+inline constexpr size_t kNumberTextSize = 48;
+
+// The shortest text that reads back as the same number, without an exponent as far as people write it out.
+// Writes at most kNumberTextSize characters and gives their count.
+size_t rfWriteNumber(char* out, double value);
+std::u16string rfNumberText(double value);
+std::u16string rfNumberText(float value);
+
+// Reads the whole text. Nothing when it is no number or too large.
+std::optional<double> rfReadNumber(std::string_view text);
+std::optional<double> rfReadNumber(std::u16string_view text, char16_t decimalPoint = u'.');
+
+// Takes the blanks around a number away and makes "." its point. False when some character cannot stand in a number.
+bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::string& plain);

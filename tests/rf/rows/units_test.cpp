@@ -1,0 +1,40 @@
+#include "rf/engine/common/units.h"
+
+#include <gtest/gtest.h>
+
+TEST(Units, EngineUnitsToPixelsAndBack) {
+    RFUnits units;
+    EXPECT_EQ(units.toPixelsX(32), 7);
+    EXPECT_EQ(units.toPixelsX(-32), -7);
+    EXPECT_EQ(units.toPixelsY(64), 16);
+    EXPECT_EQ(units.fromPixelsX(7), 32);
+    EXPECT_EQ(units.fromPixelsY(16), 64);
+    for (int pixels = -2000; pixels < 2000; ++pixels) {
+        EXPECT_EQ(units.toPixelsX(units.fromPixelsX(pixels)), pixels);
+        EXPECT_EQ(units.toPixelsY(units.fromPixelsY(pixels)), pixels);
+    }
+    units.isPrinting = true;
+    EXPECT_EQ(units.toPixelsY(384), 600);
+}
+
+TEST(Units, ZoomRoundsUpAndCutsBack) {
+    RFUnits units{.kind = RFUnitKind::pixels, .zoom = 150, .previewZoom = 200};
+    EXPECT_EQ(units.toPixelsX(7), 11);
+    EXPECT_EQ(units.fromPixelsX(11), 7);
+    units.isPreview = true;
+    EXPECT_EQ(units.toPixelsX(7), 22);
+    units.zoom = units.previewZoom = 0;
+    EXPECT_EQ(units.toPixelsX(7), 7);
+}
+
+TEST(Units, ThousandthsOfAnInchAndOfACentimetre) {
+    RFUnits inches{.kind = RFUnitKind::thousandthsInch}, centimetres{.kind = RFUnitKind::thousandthsCentimetre};
+    EXPECT_EQ(inches.toPixelsX(1000), 96);
+    EXPECT_EQ(inches.toPixelsX(-1), 0);
+    EXPECT_EQ(inches.toThousandthsInchX(1000), 1000);
+    EXPECT_EQ(inches.toThousandthsInchX(-1), 0);
+    EXPECT_EQ(centimetres.toThousandthsInchY(2540), 1000);
+    EXPECT_EQ(centimetres.fromThousandthsInchY(1000), 2540);
+    EXPECT_EQ(RFUnits().fromThousandthsInchY(1000), 384);
+    EXPECT_EQ(RFUnits().toThousandthsInchX(3072), 7000);
+}

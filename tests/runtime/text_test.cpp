@@ -1,0 +1,51 @@
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+TEST(Text, CaseCoversAllLettersOfTheBasicPlane) {
+    EXPECT_EQ(ShrLower(u"ÄÖÜ ŁÓDŹ ΣΩ ЖЯ Š1"), u"äöü łódź σω жя š1");
+    EXPECT_EQ(ShrUpper(u"äöü łódź σω жя ÿ"), u"ÄÖÜ ŁÓDŹ ΣΩ ЖЯ Ÿ");
+    EXPECT_TRUE(ShrEqualsIgnoringCase(u"Ćevapčići", u"ĆEVAPČIĆI"));
+    EXPECT_FALSE(ShrEqualsIgnoringCase(u"a", u"ab"));
+    EXPECT_EQ(ShrLower(u'×'), u'×');
+}
+
+TEST(Text, KeywordOrderPutsDotsBeforeLetters) {
+    EXPECT_LT(ShrCompareIgnoringCase(u"Font.Face", u"fontface"), 0);
+    EXPECT_GT(ShrCompareIgnoringCase(u"font_a", u"FONTA"), -40);
+    EXPECT_EQ(ShrCompareIgnoringCase(u"FONT", u"font"), 0);
+    EXPECT_LT(ShrCompareIgnoringCase(u"font", u"font.face"), 0);
+}
+
+TEST(Text, PeopleFindNamesWhereTheyLook) {
+    constexpr std::u16string_view inOrder[] = {
+        u"",    u"-",    u"10",    u"9",      u"a",        u"A",      u"aß",       u"ast",    u"bar",   u"Bar",
+        u"Bär", u"bark", u"Ćosić", u"Müller", u"Mulligan", u"Straße", u"Strasser", u"Zürich", u"Ωμέγα", u"Жук"};
+    for (size_t i = 0; i < std::size(inOrder); ++i)
+        for (size_t j = 0; j < std::size(inOrder); ++j)
+            EXPECT_EQ(ShrCompareLocale(inOrder[i], inOrder[j]), i < j ? -1 : i > j) << i << " and " << j;
+}
+
+TEST(Text, Utf8RoundTripAndBrokenInput) {
+    std::u16string text = u"a\u00e9\u20ac\U0001F600\u0000z";
+    EXPECT_EQ(ShrFromUtf8(ShrToUtf8(text)), text);
+    EXPECT_EQ(ShrToUtf8(std::u16string(1, char16_t(0xD800)) + u"x"), "\xEF\xBF\xBDx");
+
+    struct {
+        std::string_view bytes;
+        std::u16string_view text;
+    } const broken[] = {
+        {"\xC3", u"\uFFFD"},                     // cut off
+        {"\xC0\x80", u"\uFFFD\uFFFD"},           // longer than needed
+        {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD"}, // half of a pair
+        {"\xF5\x80\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD"},
+        {"a\xFFz", u"a\uFFFDz"},
+        {"\xE2\x82g", u"\uFFFD\uFFFDg"},
+    };
+    for (auto& c : broken)
+        EXPECT_EQ(ShrFromUtf8(c.bytes), c.text);
+}
+
+TEST(Text, EscapedForTheDefinition) {
+    EXPECT_EQ(rfSyntaxEscapeText(u"say \"~\\\""), u"say ~\"~~~\\~\"");
+}
