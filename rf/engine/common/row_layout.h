@@ -11,6 +11,9 @@ struct RFGroupBreak {
     int firstBeginning = -1; // outermost group that begins at the row: it and all inner ones show their headers
     int firstEnding = -1;    // outermost group that ends with the row: it and all inner ones show their trailers
 
+    // The row begins a page, so that outer groups show their headers again as well (unless they suppress it).
+    bool repeatsOuterHeaders = false;
+
     // In pixels of the layout
     int32_t headersTop = 0;
     int32_t headersHeight = 0;

@@ -1,0 +1,87 @@
+#include "rf/engine/render/geometry.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/sliding_objects.h"
+
+#include <algorithm>
+#include <iterator>
+
+bool rfIsVisible(RFInstance& instance, const RFGob& object) {
+    return !object.visible || rfInstanceEvalInteger(instance, object.visible) != 0;
+}
+
+RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
+    int32_t x = object.GetX(instance);
+    int32_t y = object.GetY(instance);
+    return {x, y, x + object.GetWidth(instance), y + object.GetHeight(instance)};
+}
+
+RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
+    RFEvaluationRow evaluation(instance, row);
+    int32_t x = object.GetRowX(instance, row);
+    int32_t y = object.GetRowY(instance, row);
+    return {x, y, x + object.GetWidth(instance), y + rfObjectRowHeight(instance, object, row)};
+}
+
+int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
+    RFEvaluationRow evaluation(instance, row);
+    if (!object.flags.has(RFObjectFlag::heightAutosize))
+        return object.GetHeight(instance);
+    return std::max(0, object.GetAutoHeight(instance, row));
+}
+
+int32_t rfBorderExtent(int borderStyle) {
+    // none, shadow box, box, resize, underline, lowered, raised, and the two faces of a button
+    constexpr int kExtents[] = {0, 4, 1, 5, 1, 2, 2, 5, 5};
+    return borderStyle >= 0 && borderStyle < int(std::size(kExtents)) ? kExtents[borderStyle] : 0;
+}
+
+int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, int32_t available, bool* isCut) {
+    int32_t defined = instance.units.toPixelsY(band.height);
+    if (isCut)
+        *isCut = false;
+    if (!band.heightAutosize) {
+        bool isDetail = band.kind == RFBandKind::detail && row >= 0 && row < instance.columns->primary.rowCount();
+        if (isDetail && instance.hasOwnRowHeights && instance.columns->primary.layout(row).hasOwnHeight)
+            return instance.units.toPixelsY(instance.columns->primary.layout(row).ownHeight);
+        return defined;
+    }
+
+    RFEvaluationRow evaluation(instance, row);
+    instance.rowframe->sliding->beginRow();
+
+    // The space below the lowest object as defined stays below the lowest object as it is in this row.
+    int32_t lowestDefined = INT32_MIN;
+    int32_t lowest = INT32_MIN;
+    for (const auto& object : band.objects) {
+        if (!rfIsVisible(instance, *object))
+            continue;
+        int32_t border = rfBorderExtent(object->GetBorderStyle(instance));
+        lowestDefined = std::max(lowestDefined, object->GetY(instance) + object->GetHeight(instance) + border);
+        int32_t bottom = object->GetRowY(instance, row) + rfObjectRowHeight(instance, *object, row);
+        lowest = std::max(lowest, object->kind == RFObjectKind::column ? bottom + border : bottom);
+    }
+    if (lowest == INT32_MIN)
+        return defined;
+    int32_t slack = std::max(0, defined - lowestDefined);
+    if (isCut)
+        *isCut = available < lowest + 2 * slack;
+    int32_t height = std::max(defined, lowest + slack);
+    if (band.kind == RFBandKind::detail)
+        instance.pages.detailHeight = height;
+    return height;
+}
+
+int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {
+    return instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height);
+}
+
+int32_t rfTotalHeaderHeight(const RFInstance& instance) {
+    int32_t total = 0;
+    for (const auto& header : instance.rowframe->headers)
+        total += rfBandHeightInPixels(instance, *header) + 1;
+    return total;
+}

@@ -1,0 +1,25 @@
+// Questions about the place of objects and bands that layout, painting and hit tests share.
+#pragma once
+
+#include "rf/engine/definition/band.h"
+
+// Everybody counts as visible who does not say otherwise.
+bool rfIsVisible(RFInstance& instance, const RFGob& object);
+
+// The object's rectangle in its band as defined, for the evaluation row.
+RFRect rfDefinedRect(RFInstance& instance, const RFGob& object);
+// The same after sliding and growing, for a row counted from 0.
+RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row);
+// The object's height in a row: what its content needs when it sizes itself, else its height.
+int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row);
+// Pixels that a border style adds below an object.
+int32_t rfBorderExtent(int borderStyle);
+
+// The pixel height of a band for a row. `available` is the room left on the page; `isCut` tells that an object does not
+// fit into it.
+int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, int32_t available = 0,
+                           bool* isCut = nullptr);
+// The height as laid out last: of a band that sizes itself the measured one.
+int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band);
+// All header bands stacked, one pixel added for each.
+int32_t rfTotalHeaderHeight(const RFInstance& instance);
