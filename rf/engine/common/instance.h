@@ -4,6 +4,7 @@
 
 #include "rf/api/events.h"
 #include "rf/engine/common/units.h"
+#include "rf/engine/render/pages.h"
 #include "runtime/value/value.h"
 
 #include <cstdint>
@@ -51,6 +52,7 @@ struct RFInstance {
     int characterHeight = 10;
     int characterWidth = 16;
     int contentWidth = 0; // right edge of the widest object, in report units
+    RFPages pages;
 
     // What is going on
     int evaluationRow = 0; // the row that properties are evaluated for, counted from 0

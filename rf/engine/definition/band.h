@@ -38,6 +38,7 @@ public:
 
     int32_t height = 0; // in report units
     bool heightAutosize = false;
+    int32_t laidOutHeight = 0; // as measured last, when the band sizes itself
     RFBackground background;
     RFProperty pointer;
     std::u16string text; // of the rich-text style

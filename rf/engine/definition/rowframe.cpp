@@ -3,12 +3,14 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/render/sliding_objects.h"
 #include "runtime/text/text.h"
 
 RFRowframe::RFRowframe(RFInstance& instance)
     : instance(instance), detail(std::make_unique<RFBand>(instance, RFBandKind::detail)),
       summary(std::make_unique<RFBand>(instance, RFBandKind::summary)),
-      footer(std::make_unique<RFBand>(instance, RFBandKind::footer)) {
+      footer(std::make_unique<RFBand>(instance, RFBandKind::footer)),
+      sliding(std::make_unique<RFSlidingObjects>(instance)) {
     headers.push_back(std::make_unique<RFBand>(instance, RFBandKind::header));
 }
 

@@ -13,6 +13,7 @@
 #include <vector>
 
 class RFGroup;
+class RFSlidingObjects;
 class RFTable;
 class RFTree;
 
@@ -45,6 +46,11 @@ public:
     void BuildNameIndex();
     // Background, headers, detail, summary, footer, foreground, then the bands of the groups.
     void forEachBand(const std::function<void(RFBand&)>& visit) const;
+
+    // Layout (rf/engine/render/layout_pass.cpp): places all rows and gives their height in pixels. A full layout also
+    // measures the bands that size themselves.
+    int32_t Relayout(bool isFull);
+    std::unique_ptr<RFSlidingObjects> sliding;
 
 private:
     std::unordered_map<std::u16string_view, RFGob*> m_objectsByName; // by the objects' own names

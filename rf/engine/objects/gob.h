@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rf/engine/definition/object.h"
+#include "platform/draw/geometry.h"
 #include "rf/engine/objects/settings.h"
 
 #include <memory>
@@ -45,12 +46,7 @@ enum class RFObjectFlag : uint16_t {
     resizeable = 0x4000,
 };
 
-struct RFRect {
-    int32_t left = 0, top = 0, right = 0, bottom = 0;
-    int32_t width() const { return right - left; }
-    int32_t height() const { return bottom - top; }
-    bool isEmpty() const { return right <= left || bottom <= top; }
-};
+using RFRect = CVRect;
 
 // What screen readers are told about an object.
 struct RFAccessibility {
@@ -77,6 +73,7 @@ public:
     RFTooltip tooltip;
     RFBand* band = nullptr; // owns the object
     RFFlags<RFObjectFlag> flags;
+    int16_t slideGroup = 0; // only objects of one group make room for each other: the copies of a label are one
 
     // Position and size for the instance's evaluation row, in pixels of the band.
     virtual int32_t GetX(RFInstance&) const = 0;
@@ -84,6 +81,9 @@ public:
     virtual int32_t GetWidth(RFInstance&) const = 0;
     virtual int32_t GetHeight(RFInstance&) const = 0;
     virtual RFRect GetBounds(RFInstance&) const;
+    // What the content needs in a row counted from 0.
+    virtual int32_t GetAutoHeight(RFInstance& instance, int /*row*/) const { return GetHeight(instance); }
+    virtual int32_t GetRowWidth(RFInstance& instance, int /*row*/) const { return GetWidth(instance); }
     virtual int32_t GetBorderStyle(RFInstance&) const { return 0; }
     // As designed, without evaluating anything; in pixels.
     virtual int32_t GetUnitX(const RFInstance&) const = 0;

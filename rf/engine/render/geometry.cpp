@@ -5,8 +5,10 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/sliding_objects.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 
 bool rfIsVisible(RFInstance& instance, const RFGob& object) {
@@ -21,9 +23,23 @@ RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
 
 RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
     RFEvaluationRow evaluation(instance, row);
-    int32_t x = object.GetRowX(instance, row);
-    int32_t y = object.GetRowY(instance, row);
+    int32_t x = rfObjectRowX(instance, object, row);
+    int32_t y = rfObjectRowY(instance, object, row);
     return {x, y, x + object.GetWidth(instance), y + rfObjectRowHeight(instance, object, row)};
+}
+
+int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
+    if (object.flags.has(RFObjectFlag::slideLeft))
+        return instance.rowframe->sliding->slideLeftX(object, row);
+    RFEvaluationRow evaluation(instance, row);
+    return object.GetX(instance);
+}
+
+int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
+    if (object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove}))
+        return instance.rowframe->sliding->slideUpY(object, row);
+    RFEvaluationRow evaluation(instance, row);
+    return object.GetY(instance);
 }
 
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
@@ -61,7 +77,7 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, in
             continue;
         int32_t border = rfBorderExtent(object->GetBorderStyle(instance));
         lowestDefined = std::max(lowestDefined, object->GetY(instance) + object->GetHeight(instance) + border);
-        int32_t bottom = object->GetRowY(instance, row) + rfObjectRowHeight(instance, *object, row);
+        int32_t bottom = rfObjectRowY(instance, *object, row) + rfObjectRowHeight(instance, *object, row);
         lowest = std::max(lowest, object->kind == RFObjectKind::column ? bottom + border : bottom);
     }
     if (lowest == INT32_MIN)
@@ -77,6 +93,14 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, in
 
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {
     return instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height);
+}
+
+bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {
+    static const bool isAskedFor = [] {
+        const char* value = std::getenv("RF_PUSH_CUT_CONTROL_TO_NEXT_PAGE");
+        return value && ShrEqualsIgnoringCase(ShrFromUtf8(value), u"yes");
+    }();
+    return isAskedFor || instance.rowframe->settings.pushesCutControlToNextPage;
 }
 
 int32_t rfTotalHeaderHeight(const RFInstance& instance) {

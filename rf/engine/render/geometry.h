@@ -10,6 +10,9 @@ bool rfIsVisible(RFInstance& instance, const RFGob& object);
 RFRect rfDefinedRect(RFInstance& instance, const RFGob& object);
 // The same after sliding and growing, for a row counted from 0.
 RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row);
+// Left and top edge in a row, after sliding.
+int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row);
+int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row);
 // The object's height in a row: what its content needs when it sizes itself, else its height.
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row);
 // Pixels that a border style adds below an object.
@@ -21,5 +24,7 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, in
                            bool* isCut = nullptr);
 // The height as laid out last: of a band that sizes itself the measured one.
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band);
+// Objects that the end of a page would cut go to the next page: the definition or the environment asks for it.
+bool rfInstancePushCutControlToNextPage(const RFInstance& instance);
 // All header bands stacked, one pixel added for each.
 int32_t rfTotalHeaderHeight(const RFInstance& instance);

@@ -73,10 +73,11 @@ bool RFLayoutPass::wantsPages() const {
     if (m_instance.units.isPrinting || m_instance.units.isPreview)
         return true;
     const auto& groups = m_report.groups;
-    if (std::any_of(groups.begin(), groups.end(), [](const auto& group) { return group->newPage; }))
+    if (std::any_of(groups.begin(), groups.end(), [](const auto& group) { return group->startsPage; }))
         return true;
-    bool allSuppress = std::all_of(groups.begin(), groups.end(), [](const auto& group) { return group->headerSuppress; });
-    return !groups.empty() && !(m_report.hideGrayLine && allSuppress);
+    bool allSuppress =
+        std::all_of(groups.begin(), groups.end(), [](const auto& group) { return group->suppressesHeader; });
+    return !groups.empty() && !(m_report.settings.hidesGrayLine && allSuppress);
 }
 
 void RFLayoutPass::placeRow(int index) {
@@ -166,12 +167,12 @@ void RFLayoutPass::breakPage(Row& row) {
     repeated.headersTop = m_y;
     repeated.headersHeight = row.repeatedHeaders;
     for (const auto& group : m_report.groups)
-        repeated.headerHeights.push_back(group->headerSuppress ? 0 : groupBandHeight(*group->header, row.index));
+        repeated.headerHeights.push_back(group->suppressesHeader ? 0 : groupBandHeight(group->header, row.index));
 }
 
 void RFLayoutPass::breakPageAtGroup(Row& row) {
     const RFGroup* beginning = row.beginsGroup() ? m_report.groups[row.groupBreak->firstBeginning].get() : nullptr;
-    bool wantsNewPage = beginning && beginning->newPage;
+    bool wantsNewPage = beginning && beginning->startsPage;
     std::vector<RFPageRecord>& records = m_instance.pages.records;
     auto restartPageCount = [&] {
         m_groupPage = 1;
@@ -181,7 +182,7 @@ void RFLayoutPass::breakPageAtGroup(Row& row) {
 
     if (m_yOnPage <= 0 || !m_hasPages || (!wantsNewPage && fitsOnPage(row))) {
         row.groupBreak->headersTop = m_y;
-        if (m_yOnPage == 0 && m_hasPages && beginning && beginning->resetPageCount)
+        if (m_yOnPage == 0 && m_hasPages && beginning && beginning->restartsPageCount)
             restartPageCount();
         return;
     }
@@ -189,7 +190,7 @@ void RFLayoutPass::breakPageAtGroup(Row& row) {
     m_yOnPage = 0;
     row.groupBreak->headersTop = m_y;
     ++m_groupPage;
-    if (beginning && beginning->resetPageCount)
+    if (beginning && beginning->restartsPageCount)
         restartPageCount();
     row.repeatedHeaders = repeatedHeaderHeight(row);
     row.groupBreak->repeatsOuterHeaders = true;
@@ -229,7 +230,7 @@ int32_t RFLayoutPass::groupHeaderHeights(Row& row) {
         return 0;
     int32_t units = 0;
     for (size_t level = 0; level < m_report.groups.size(); ++level) {
-        groupBreak.headerHeights[level] = groupBandHeight(*m_report.groups[level]->header, row.index);
+        groupBreak.headerHeights[level] = groupBandHeight(m_report.groups[level]->header, row.index);
         if (int(level) >= groupBreak.firstBeginning)
             units += groupBreak.headerHeights[level];
     }
@@ -244,7 +245,7 @@ int32_t RFLayoutPass::groupTrailerHeights(Row& row) {
         return 0;
     int32_t units = 0;
     for (size_t level = size_t(groupBreak.firstEnding); level < m_report.groups.size(); ++level) {
-        groupBreak.trailerHeights[level] = groupBandHeight(*m_report.groups[level]->trailer, row.index);
+        groupBreak.trailerHeights[level] = groupBandHeight(m_report.groups[level]->trailer, row.index);
         units += groupBreak.trailerHeights[level];
     }
     return m_instance.units.toPixelsY(units);
@@ -255,8 +256,8 @@ int32_t RFLayoutPass::repeatedHeaderHeight(const Row& row) {
     int firstBeginning = row.beginsGroup() ? row.groupBreak->firstBeginning : int(m_report.groups.size());
     int32_t units = 0;
     for (size_t level = 0; level < m_report.groups.size(); ++level)
-        if (int(level) >= firstBeginning || !m_report.groups[level]->headerSuppress)
-            units += groupBandHeight(*m_report.groups[level]->header, row.index);
+        if (int(level) >= firstBeginning || !m_report.groups[level]->suppressesHeader)
+            units += groupBandHeight(m_report.groups[level]->header, row.index);
     return m_instance.units.toPixelsY(units);
 }
 

@@ -8,9 +8,9 @@
 struct RFPageRecord {
     int firstRow = 0; // counted from 0
     int lastRow = 0;
-    int32_t top = 0;     // where the run starts on the strip of all rows, in pixels
-    int pagesBefore = 0; // over the whole report
-    int pageCount = 1;   // of the run
+    int32_t top = 0;            // where the run starts on the strip of all rows, in pixels
+    int pagesBefore = 0;        // over the whole report
+    int pageCount = 1;          // of the run
     bool restartsCount = false; // the page count begins anew
     bool opensByBreak = false;
 };

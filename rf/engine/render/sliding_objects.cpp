@@ -83,7 +83,7 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
         if (isBehindLastRow(m_instance, *neighbour, row))
             break;
         int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
-        int32_t bottom = neighbour->GetRowY(m_instance, row) + height;
+        int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
         if (bottom > lowestBottom) {
             lowest = neighbour;
             lowestBottom = bottom;
@@ -116,7 +116,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
         int32_t width = neighbour->GetRowWidth(m_instance, row);
         if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
             width = std::min(width, neighbour->GetUnitWidth(m_instance));
-        int32_t edge = neighbour->GetRowX(m_instance, row) + width;
+        int32_t edge = rfObjectRowX(m_instance, *neighbour, row) + width;
         if (edge > rightmostEdge) {
             rightmost = neighbour;
             rightmostEdge = edge;
