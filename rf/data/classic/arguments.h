@@ -1,7 +1,7 @@
 // The values that a retrieve is called with.
 #pragma once
 
-#include "rf/data/classic/data_source.h"
+#include "rf/engine/definition/table.h"
 
 #include <optional>
 #include <span>

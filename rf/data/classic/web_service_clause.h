@@ -2,19 +2,16 @@
 // receiver of changes. It is kept and written back; calling web services is left to a module.
 #pragma once
 
-#include "rf/engine/definition/contexts.h"
-
+#include <cstdint>
 #include <string>
+#include <string_view>
+
+class RFCompileContext;
+class RFSyntaxWriter;
 
 struct RFWebServiceDef {
-    std::u16string wsdl;
-    std::u16string assembly;
-    std::u16string nameSpace;
-    std::u16string className;
-    std::u16string method;
-    std::u16string methodDefinition;
-    std::u16string structureName;
-    std::u16string inputParameters;
+    std::u16string location; // of the service's description
+    std::u16string assembly, nameSpace, className, method, methodDefinition, structureName, inputParameters;
     int32_t resultSetParameter = -1;
 };
 

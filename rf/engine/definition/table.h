@@ -2,6 +2,8 @@
 // insert, update and delete. The columns themselves stand in the column table.
 #pragma once
 
+#include "rf/data/classic/connection.h"
+#include "rf/data/classic/web_service_clause.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/object.h"
 #include "rf/engine/expr/property.h"
@@ -25,11 +27,6 @@ struct RFArgumentRef {
     size_t position = 0; // of the colon in RFTable::source
     size_t length = 0;
     int argument = 0; // index of the retrieval argument
-};
-
-struct RFWebServiceDef {
-    std::u16string assembly, nameSpace, className, method, methodDefinition, structureName, inputParameters, location;
-    int32_t resultSetParameter = -1;
 };
 
 enum class RFMethodKind : int16_t { sql = 0, procedure = 1, webService = 3 };
@@ -74,6 +71,7 @@ public:
     std::vector<RFRetrieveArgument> arguments;
     RFWebServiceDef webService;
     std::u16string language;
+    RFTableConnection connection;
 
     // Update
     std::u16string updateTable;
