@@ -30,6 +30,12 @@ enum class RFPresentation : int16_t {
     treeGrid = 9,
 };
 
+// These show their columns side by side in a grid.
+constexpr bool rfIsGrid(RFPresentation presentation) {
+    return presentation == RFPresentation::grid || presentation == RFPresentation::crosstab ||
+           presentation == RFPresentation::treeGrid;
+}
+
 struct RFInstance {
     RFInstance();
     ~RFInstance();

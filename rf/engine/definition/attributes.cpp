@@ -44,7 +44,9 @@ bool parseText(RFCompileContext& context, const RFAttribute&, void* member) {
 
 void describeText(RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
     const auto& text = at<std::u16string>(member);
-    context.answerText(text.empty() ? attribute.fallbackText : text);
+    if (text.empty())
+        return context.answerText(attribute.fallbackText);
+    context.answerText(attribute.escaped ? rfSyntaxEscapeText(text) : text);
 }
 
 void writeText(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
@@ -64,9 +66,16 @@ void writeWord(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribu
         writer.word(name, at<std::u16string>(member));
 }
 
+std::optional<int32_t> integerInText(const std::optional<std::u16string>& text) {
+    auto value = text ? RFValue::parse(*text, RFValueType::longInteger) : std::nullopt;
+    return value ? std::optional(value->view().longInteger) : std::nullopt;
+}
+
 template <typename Number>
 bool parseInteger(RFCompileContext& context, const RFAttribute& attribute, void* member) {
     auto value = context.readInteger();
+    if (!value && attribute.quotable && !context.isModifying())
+        value = integerInText(context.readText());
     const RFRange& range = context.isModifying() ? attribute.modifyRange : attribute.range;
     if (!value || !range.contains(*value))
         return false;

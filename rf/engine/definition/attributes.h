@@ -59,6 +59,8 @@ struct RFAttribute {
     bool required = false; // a statement without it fails
     bool inStatement = true;
     bool describable = true;
+    bool quotable = false;   // statements may give the number as a quoted text
+    bool escaped = false;    // Describe answers the text as a definition would hold it
     bool takesIndex = false; // "name(2)=..."; the number arrives as the context's index
     bool modifiable = true;
     bool forgiving = false; // a Modify with an impossible value succeeds and changes nothing
@@ -86,6 +88,12 @@ struct RFAttribute {
     }
     constexpr RFAttribute ignoresBadValues() const {
         return with([](RFAttribute& a) { a.forgiving = true; });
+    }
+    constexpr RFAttribute mayBeQuoted() const {
+        return with([](RFAttribute& a) { a.quotable = true; });
+    }
+    constexpr RFAttribute answersEscaped() const {
+        return with([](RFAttribute& a) { a.escaped = true; });
     }
     constexpr RFAttribute notInStatement() const {
         return with([](RFAttribute& a) { a.inStatement = false; });

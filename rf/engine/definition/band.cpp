@@ -21,16 +21,16 @@ constexpr RFAttributeCodec kBandText = {
         if (!isRichText(context.instance))
             return context.isModifying();
         if (text)
-            static_cast<RFBand*>(member)->text = std::move(*text);
+            rfattribute::ownerAs<RFBand>(member)->text = std::move(*text);
         return text || context.isModifying();
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        const auto& text = static_cast<const RFBand*>(member)->text;
+        const auto& text = rfattribute::ownerAs<RFBand>(member)->text;
         if (!text.empty())
             context.answerText(rfSyntaxEscapeText(text));
     },
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-        const auto& text = static_cast<const RFBand*>(member)->text;
+        const auto& text = rfattribute::ownerAs<RFBand>(member)->text;
         if (!text.empty())
             writer.quoted(name, text);
     }};

@@ -76,12 +76,12 @@ constexpr RFAttributeCodec kSort = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
         auto text = context.readText();
         if (text)
-            static_cast<RFGroup*>(member)->sort = std::move(*text);
+            rfattribute::ownerAs<RFGroup>(member)->sort = std::move(*text);
         return text.has_value();
     },
     nullptr,
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-        std::u16string_view sort = ShrTrim(static_cast<const RFGroup*>(member)->sort);
+        std::u16string_view sort = ShrTrim(rfattribute::ownerAs<RFGroup>(member)->sort);
         if (!sort.empty())
             writer.quoted(name, std::u16string(sort) + (endsInDirection(sort) ? u"" : u" A"));
     }};

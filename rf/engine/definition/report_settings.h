@@ -33,7 +33,8 @@ struct RFPrintSettings {
     int32_t marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;
 
     // Codes of the printer driver; 0 leaves the choice to the printer.
-    int16_t orientation = 0, paperSize = 0, paperSource = 0, copies = 0, quality = 0, color = 0, duplex = 0;
+    int16_t orientation = 0, paperSize = 0, paperSource = 0, quality = 0, color = 0, duplex = 0;
+    int16_t copies = 1;
     int16_t scale = 0; // percent
     int32_t customPageWidth = 0, customPageLength = 0;
 
@@ -107,10 +108,12 @@ struct RFReportSettings {
     int32_t timerInterval = 0; // milliseconds
     int16_t exportFormat = 1;
     int16_t fontBias = 0;
+    int32_t viewWidth = 0, viewHeight = 0; // of a report without a window; 0: as large as its content
     std::u16string oleClientClass, oleClientName;
     std::u16string sparse; // names of columns that show repeated values once, separated by tabs
 
-    std::optional<bool> selectsByMouse; // nothing: as the presentation wants it
+    std::optional<bool> selectsByMouse; // nothing: grids do
+    bool hasDynamicCrosstab = false;    // its columns follow the data
     bool isHtml = false;
     bool isReadOnly = false;
     bool hidesGrayLine = false;

@@ -26,6 +26,12 @@ public:
     void WriteSyntax(RFSyntaxWriter&) const override;
     int Accept(IRFVisitor&) override;
 
+    // Requests about the report as a whole (report_requests.cpp): its own attributes, or those of a part that the path
+    // names: "print.margin.left", "detail.color", "header[2].height", "trailer.1.height". Modify takes the "=" itself.
+    RFOutcome Describe(RFDescribeContext&, std::u16string_view path) const override;
+    RFOutcome Modify(RFModifyContext&, std::u16string_view path) override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+
     RFInstance& instance;
 
     // Events (rf/api/events.cpp): the host's answer, 0 when nobody asked for the event. Throws when the host destroyed
@@ -39,6 +45,8 @@ public:
     std::vector<std::unique_ptr<RFGroup>> groups;   // outermost first
     std::unique_ptr<RFTable> table;
     RFReportSettings settings;
+    bool selectsByMouse() const; // what the settings and the presentation come to
+    void SettleSettings();       // numbers that stand for another one become that one
 
     // Finding things (rowframe.cpp). Names are lower case; of two objects with one name the later is found.
     RFGob* FindObjectByName(std::u16string_view name) const;
@@ -53,5 +61,11 @@ public:
     std::unique_ptr<RFSlidingObjects> sliding;
 
 private:
+    RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);
+
     std::unordered_map<std::u16string_view, RFGob*> m_objectsByName; // by the objects' own names
 };
+
+// The statement "rowframe(": every one starts again from the defaults, only texts stay.
+bool rfSyntaxParseRowframe(RFCompileContext&);
+void rfSyntaxWriteRowframe(RFSyntaxWriter&, const RFRowframe&);

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/statements.h"
 
 #include "rf/engine/definition/group.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
 #include "runtime/text/text.h"
 
@@ -48,7 +49,7 @@ constexpr RFStatement kStatements[] = {
     {u"rectangle"},
     {u"report"},
     {u"roundrectangle"},
-    {u"rowframe"},
+    {u"rowframe", rfSyntaxParseRowframe},
     {u"sparse"},
     {u"summary", rfSyntaxParseSummary},
     {u"table", rfSyntaxParseTable},
