@@ -1,6 +1,7 @@
 #include "rf/engine/definition/compiler.h"
 
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table.h"
@@ -77,9 +78,18 @@ void compileDeferred(RFCompileContext& context) {
     }
 }
 
+// Statements may number their groups as they like; from here on the outermost is 0.
+void numberGroups(const RFRowframe& report) {
+    for (size_t level = 0; level < report.groups.size(); ++level) {
+        RFGroup& group = *report.groups[level];
+        group.level = group.header.index = group.trailer.index = int(level);
+    }
+}
+
 } // namespace
 
 void rfCompileFinish(RFCompileContext& context) {
+    numberGroups(*context.instance.rowframe);
     context.instance.rowframe->BuildNameIndex();
     compileDeferred(context);
     context.instance.hasRowProperties |= context.hasRowProperties;

@@ -3,6 +3,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/context.h"
 #include "rf/engine/objects/visitor.h"
 #include "runtime/text/text.h"
 
@@ -14,22 +15,14 @@ std::vector<RFProperty>& breaksAt(void* member) {
     return *static_cast<std::vector<RFProperty>*>(member);
 }
 
-// The text of an expression that reads one column.
-std::u16string columnReference(const RFColumnTable& columns, int number) {
-    const std::u16string& name = columns.columns[number].name;
-    bool isWord = !name.empty() && ShrLower(name[0]) != ShrUpper(name[0]);
-    return isWord ? name : u"#" + ShrIntegerText(number);
-}
-
 std::optional<RFProperty> parseBreak(RFCompileContext& context) {
     auto digits = context.scanner.next(ShrTokenClass::integer);
     if (!digits)
         return context.readProperty(RFExprKind::any);
     auto number = RFValue::parse(*digits, RFValueType::longInteger);
-    const RFColumnTable& columns = *context.instance.columns;
-    if (!number || !columns.isColumn(number->view().longInteger))
+    if (!number || !context.instance.columns->isColumn(number->view().longInteger))
         return std::nullopt;
-    return context.compileProperty(columnReference(columns, number->view().longInteger), RFExprKind::any);
+    return rfExprMakeColumnReference(*context.instance.names, number->view().longInteger);
 }
 
 // (1, 2, "left(name, 1)"): numbers of columns and expressions, with or without commas.
