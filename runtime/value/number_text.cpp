@@ -2,8 +2,10 @@
 
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -70,4 +72,20 @@ bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::str
         plain += char(c);
     }
     return !plain.empty();
+}
+
+int rfReadLeadingInteger(std::u16string_view text, int otherwise) {
+    text = ShrTrim(text);
+    bool isNegative = text.starts_with(u'-');
+    if (isNegative || text.starts_with(u'+'))
+        text.remove_prefix(1);
+    if (text.empty() || text[0] < u'0' || text[0] > u'9')
+        return otherwise;
+    int64_t value = 0;
+    for (char16_t c : text) {
+        if (c < u'0' || c > u'9')
+            break;
+        value = std::min<int64_t>(value * 10 + (c - u'0'), std::numeric_limits<int>::max());
+    }
+    return int(isNegative ? -value : value);
 }

@@ -20,3 +20,6 @@ std::optional<double> rfReadNumber(std::u16string_view text, char16_t decimalPoi
 
 // Takes the blanks around a number away and makes "." its point. False when some character cannot stand in a number.
 bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::string& plain);
+
+// The integer that a text begins with, as settings and small texts are read; otherwise when it begins with none.
+int rfReadLeadingInteger(std::u16string_view text, int otherwise = 0);

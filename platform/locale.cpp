@@ -1,0 +1,75 @@
+#include "platform/locale.h"
+
+#include <QtCore/QLocale>
+
+#include <span>
+
+namespace {
+
+std::u16string textOf(const QString& text) {
+    return text.toStdU16String();
+}
+
+std::u16string numberText(int number) {
+    return textOf(QString::number(number));
+}
+
+// Qt writes months as "M"; everything else is as we have it.
+std::u16string datePattern(const QLocale& locale, QLocale::FormatType type) {
+    return textOf(locale.dateFormat(type).replace(u'M', u'm'));
+}
+
+// The number of the form in which the locale writes an amount.
+std::u16string currencyForm(const QLocale& locale, double amount, std::span<const std::u16string_view> forms) {
+    QString text = locale.toCurrencyString(amount, u"$"_qs, 0);
+    std::u16string form;
+    for (QChar c : text) {
+        if (c.isSpace())
+            form += u' ';
+        else if (c.isDigit())
+            form += u'N';
+        else if (c == u'$' || c == u'(' || c == u')')
+            form += char16_t(c.unicode());
+        else if (c == u'-' || c == u'\u2212')
+            form += u'-';
+    }
+    for (size_t i = 0; i < forms.size(); ++i)
+        if (forms[i] == form)
+            return numberText(int(i));
+    return u"0";
+}
+
+} // namespace
+
+CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
+    QString wanted = QString::fromUtf16(name.data(), qsizetype(name.size()));
+    QLocale locale = name.empty() ? QLocale::system() : QLocale(wanted);
+    if (locale.language() == QLocale::C)
+        return {};
+
+    QString time = locale.timeFormat(QLocale::LongFormat);
+    qsizetype separator = time.indexOf(u"mm"_qs) - 1;
+    CVLocaleSettings settings{
+        {u"sDecimal", textOf(locale.decimalPoint())},
+        {u"sThousand", textOf(locale.groupSeparator())},
+        {u"sCurrency", textOf(locale.currencySymbol())},
+        {u"iCurrency", currencyForm(locale, 1, kPositiveCurrencyForms)},
+        {u"iNegCurr", currencyForm(locale, -1, kNegativeCurrencyForms)},
+        {u"sShortDate", datePattern(locale, QLocale::ShortFormat)},
+        {u"sLongDate", datePattern(locale, QLocale::LongFormat)},
+        {u"sTime", separator > 0 ? textOf(time.mid(separator, 1)) : u":"},
+        {u"iTime", time.contains(u"ap"_qs, Qt::CaseInsensitive) ? u"0" : u"1"},
+        {u"s1159", textOf(locale.amText())},
+        {u"s2359", textOf(locale.pmText())},
+    };
+    for (int month = 1; month <= 12; ++month) {
+        settings[u"sMonthName" + numberText(month)] = textOf(locale.monthName(month));
+        settings[u"sAbbrevMonthName" + numberText(month)] = textOf(locale.monthName(month, QLocale::ShortFormat));
+    }
+    for (int day = 1; day <= 7; ++day) {
+        int fromMonday = day == 1 ? 7 : day - 1;
+        settings[u"sDayName" + numberText(day)] = textOf(locale.dayName(fromMonday));
+        settings[u"sAbbrevDayName" + numberText(day)] = textOf(locale.dayName(fromMonday, QLocale::ShortFormat));
+    }
+    return settings;
+}

@@ -1,0 +1,50 @@
+// How a user's country writes numbers, money, dates and times. The values come from the settings' section "intl", what
+// is missing there from the system's locale.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <string_view>
+
+class ShrSettings;
+
+struct ShrRegion {
+    // Numbers and money
+    char16_t decimalPoint = u'.';
+    char16_t thousandsSeparator = u',';
+    std::u16string currencySymbol = u"$";
+    int currencyDigits = 2;
+    int positiveCurrency = 0; // places of symbol, number and sign, see kCurrencyPatterns
+    int negativeCurrency = 0;
+
+    // Dates and times
+    std::u16string shortDate = u"m/d/yy";
+    std::u16string longDate = u"mmmm d, yyyy";
+    std::u16string timeSeparator = u":";
+    bool hasTwelveHours = false;
+    std::u16string beforeNoon = u"AM", afterNoon = u"PM";
+    std::array<std::u16string, 12> months, shortMonths;
+    std::array<std::u16string, 7> days, shortDays; // from Sunday
+
+    ShrRegion(); // English names, nothing from outside
+
+    // The pattern of a time: "hh:mm:ss", with " AM/PM" where half days are counted.
+    std::u16string timePattern() const;
+    // "$#,##0.00" or "($#,##0.00)", separators as the format language writes them.
+    std::u16string currencyPattern(bool isNegative) const;
+
+    static ShrRegion fromSettings(const ShrSettings& settings);
+    // The region of a name like "de_DE" or "de-DE"; the user's when the system does not know the name.
+    static std::shared_ptr<const ShrRegion> named(std::u16string_view name);
+};
+
+// The region of the user's settings. What it gives stays valid as long as it is held.
+std::shared_ptr<const ShrRegion> ShrUserRegion();
+
+// "Sunday" for 1 to "Saturday" for 7, in the user's language; an empty text otherwise.
+std::u16string ShrDayName(int dayOfWeek);
+
+// One value of a region as the section "intl" names it, for a named region or, without a name, the user's.
+std::u16string ShrIntlGetString(std::u16string_view region, std::u16string_view key, std::u16string_view otherwise);
+int ShrIntlGetInt(std::u16string_view region, std::u16string_view key, int otherwise);

@@ -1,0 +1,118 @@
+#include "runtime/settings.h"
+
+#include "runtime/text/text.h"
+#include "runtime/user_profile.h"
+#include "runtime/value/number_text.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+std::u16string fullKey(std::u16string_view section, std::u16string_view key) {
+    return ShrLower(section) + u'\n' + ShrLower(key);
+}
+
+// UTF-16 with its mark, else UTF-8 with or without.
+std::u16string decoded(std::string_view bytes) {
+    bool isLittleEndian = bytes.starts_with("\xFF\xFE"), isBigEndian = bytes.starts_with("\xFE\xFF");
+    if (!isLittleEndian && !isBigEndian) {
+        if (bytes.starts_with("\xEF\xBB\xBF"))
+            bytes.remove_prefix(3);
+        return ShrFromUtf8(bytes);
+    }
+    std::u16string text;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
+        auto low = uint8_t(bytes[isLittleEndian ? i : i + 1]), high = uint8_t(bytes[isLittleEndian ? i + 1 : i]);
+        text += char16_t(high << 8 | low);
+    }
+    return text;
+}
+
+std::filesystem::path userFile() {
+    if (const char* named = std::getenv("ROWFRAME_SETTINGS"))
+        return named;
+    if (const char* folder = std::getenv("XDG_CONFIG_HOME"); folder && *folder)
+        return std::filesystem::path(folder) / "rowframe/settings.ini";
+    const char* home = std::getenv("HOME");
+    return std::filesystem::path(home ? home : ".") / ".config/rowframe/settings.ini";
+}
+
+std::atomic<std::shared_ptr<const ShrUserProfile>>& currentProfile() {
+    static std::atomic<std::shared_ptr<const ShrUserProfile>> profile(
+        std::make_shared<ShrUserProfile>(ShrSettings::load(userFile())));
+    return profile;
+}
+
+} // namespace
+
+std::shared_ptr<const ShrUserProfile> shrUserProfile() {
+    return currentProfile().load();
+}
+
+ShrSettings ShrSettings::parse(std::u16string_view text) {
+    ShrSettings settings;
+    std::u16string section;
+    while (!text.empty()) {
+        size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+        std::u16string_view line = ShrTrim(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+        if (line.empty() || line[0] == u';')
+            continue;
+        if (line[0] == u'[') {
+            section = ShrTrim(line.substr(1, line.find(u']') - 1));
+            continue;
+        }
+        size_t equals = line.find(u'=');
+        if (equals == line.npos)
+            continue;
+        std::u16string_view value = ShrTrim(line.substr(equals + 1));
+        bool isQuoted = value.size() >= 2 && (value[0] == u'"' || value[0] == u'\'') && value.back() == value[0];
+        if (isQuoted)
+            value = value.substr(1, value.size() - 2);
+        // The first of two equal keys counts.
+        settings.m_values.try_emplace(fullKey(section, ShrTrim(line.substr(0, equals))), value);
+    }
+    return settings;
+}
+
+ShrSettings ShrSettings::load(const std::filesystem::path& file) {
+    std::ifstream stream(file, std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(stream), {}};
+    return parse(decoded(bytes));
+}
+
+std::optional<std::u16string_view> ShrSettings::find(std::u16string_view section, std::u16string_view key) const {
+    auto found = m_values.find(fullKey(section, key));
+    return found == m_values.end() ? std::nullopt : std::optional<std::u16string_view>(found->second);
+}
+
+void ShrSettings::set(std::u16string_view section, std::u16string_view key, std::u16string_view value) {
+    m_values[fullKey(section, key)] = value;
+}
+
+std::u16string ShrProfileGetString(std::u16string_view section, std::u16string_view key,
+                                   std::u16string_view otherwise) {
+    return std::u16string(shrUserProfile()->settings.find(section, key).value_or(otherwise));
+}
+
+int ShrProfileGetInt(std::u16string_view section, std::u16string_view key, int otherwise) {
+    return rfReadLeadingInteger(ShrProfileGetString(section, key), otherwise);
+}
+
+bool ShrProfileIsOn(std::u16string_view section, std::u16string_view key, bool otherwise) {
+    auto profile = shrUserProfile();
+    auto value = profile->settings.find(section, key);
+    if (!value)
+        return otherwise;
+    return ShrEqualsIgnoringCase(*value, u"yes") || ShrEqualsIgnoringCase(*value, u"true") || *value == u"1";
+}
+
+ShrSettingsOverride::ShrSettingsOverride(ShrSettings settings)
+    : m_before(currentProfile().exchange(std::make_shared<ShrUserProfile>(std::move(settings)))) {}
+
+ShrSettingsOverride::~ShrSettingsOverride() {
+    currentProfile().store(m_before);
+}

@@ -1,0 +1,247 @@
+#include "runtime/text/datetime_input.h"
+
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+namespace {
+
+bool isDigit(char16_t c) {
+    return c >= u'0' && c <= u'9';
+}
+
+bool isDateSeparator(char16_t c) {
+    return std::u16string_view(u"/-., \u00a0\u202f").find(c) != std::u16string_view::npos;
+}
+
+bool isWordCharacter(char16_t c) {
+    return !isDigit(c) && !isDateSeparator(c) && c != u':';
+}
+
+// The number of the name that the word is or begins, from 1. 0 for none; three letters are enough.
+int nameNumber(std::u16string_view word, std::span<const std::u16string> names) {
+    for (size_t i = 0; i < names.size(); ++i) {
+        bool isShortened = word.size() >= 3 && names[i].size() > word.size();
+        if (ShrEqualsIgnoringCase(word, isShortened ? std::u16string_view(names[i]).substr(0, word.size()) : names[i]))
+            return int(i + 1);
+    }
+    return 0;
+}
+
+class Reader {
+public:
+    Reader(std::u16string_view text, const ShrRegion& region) : m_text(ShrTrim(text)), m_region(region) {}
+
+    bool isAtEnd() const { return m_text.empty(); }
+
+    std::optional<RFDateTime> date();
+    std::optional<RFDateTime> time();
+
+    // What stands between a date and its time.
+    bool skipGap() {
+        size_t before = m_text.size();
+        if (m_text.starts_with(u'T'))
+            m_text.remove_prefix(1);
+        m_text = ShrTrim(m_text);
+        return m_text.size() < before;
+    }
+
+private:
+    struct Item {
+        int number = 0;
+        size_t digits = 0;
+        int month = 0; // of a month's name
+    };
+
+    std::u16string_view takeWhile(auto&& predicate) {
+        size_t length = 0;
+        while (length < m_text.size() && predicate(m_text[length]))
+            ++length;
+        std::u16string_view taken = m_text.substr(0, length);
+        m_text.remove_prefix(length);
+        return taken;
+    }
+    std::optional<Item> number(size_t maxDigits) {
+        std::u16string_view digits = takeWhile(isDigit);
+        if (digits.empty() || digits.size() > maxDigits)
+            return std::nullopt;
+        Item item{.digits = digits.size()};
+        for (char16_t c : digits)
+            item.number = item.number * 10 + (c - u'0');
+        return item;
+    }
+    std::optional<Item> dateItem();
+    std::optional<RFDateTime> arranged(std::span<const Item, 3> items) const;
+    bool acceptTimeSeparator();
+    bool accept(std::u16string_view word);
+    void skipWeekday();
+
+    std::u16string_view m_text;
+    const ShrRegion& m_region;
+};
+
+void Reader::skipWeekday() {
+    std::u16string_view before = m_text;
+    std::u16string_view word = takeWhile(isWordCharacter);
+    static const ShrRegion english;
+    if (nameNumber(word, m_region.days) || nameNumber(word, m_region.shortDays) || nameNumber(word, english.days))
+        takeWhile(isDateSeparator);
+    else
+        m_text = before;
+}
+
+std::optional<Reader::Item> Reader::dateItem() {
+    if (m_text.empty())
+        return std::nullopt;
+    if (isDigit(m_text[0]))
+        return number(4);
+    static const ShrRegion english;
+    std::u16string_view word = takeWhile(isWordCharacter);
+    for (std::span<const std::u16string> names :
+         {std::span<const std::u16string>(m_region.months), std::span<const std::u16string>(m_region.shortMonths),
+          std::span<const std::u16string>(english.months)})
+        if (int month = nameNumber(word, names))
+            return Item{.month = month};
+    return std::nullopt;
+}
+
+std::optional<RFDateTime> Reader::date() {
+    bool isCompact = m_text.size() >= 8 && std::all_of(m_text.begin(), m_text.begin() + 8, isDigit);
+    if (isCompact) {
+        int digits = number(8).value_or(Item()).number;
+        return RFDateTime::checkedDate(digits / 10000, digits / 100 % 100, digits % 100);
+    }
+    skipWeekday();
+    Item items[3];
+    for (Item& item : items) {
+        if (&item != items && takeWhile(isDateSeparator).empty())
+            return std::nullopt;
+        auto read = dateItem();
+        if (!read)
+            return std::nullopt;
+        item = *read;
+    }
+    return arranged(items);
+}
+
+// Gives each of the three items its meaning.
+std::optional<RFDateTime> Reader::arranged(std::span<const Item, 3> items) const {
+    std::u16string order;
+    for (char16_t c : ShrLower(m_region.shortDate))
+        if ((c == u'd' || c == u'm' || c == u'y') && order.find(c) == order.npos)
+            order += c;
+    if (order.size() != 3)
+        order = u"mdy";
+
+    auto named = std::ranges::find_if(items, [](const Item& item) { return item.month != 0; });
+    if (items[0].digits == 4) {
+        order = u"ymd";
+    } else if (named != items.end()) {
+        // Only day and year are left: the year is the one with four digits, else the region's order tells.
+        std::erase(order, u'm');
+        size_t place = size_t(named - items.begin());
+        if (items[2].digits == 4)
+            order = u"dy";
+        order.insert(place, 1, u'm');
+    }
+
+    int year = 0, month = 0, day = 0;
+    for (size_t i = 0; i < 3; ++i) {
+        bool isYear = order[i] == u'y';
+        if (items[i].month == 0 && (isYear ? items[i].digits != 2 && items[i].digits != 4 : items[i].digits > 2))
+            return std::nullopt;
+        if ((items[i].month != 0) != (named != items.end() && order[i] == u'm'))
+            return std::nullopt;
+        if (isYear)
+            year = items[i].digits == 4 ? items[i].number : items[i].number + (items[i].number < 50 ? 2000 : 1900);
+        else if (order[i] == u'm')
+            month = items[i].month ? items[i].month : items[i].number;
+        else
+            day = items[i].number;
+    }
+    return RFDateTime::checkedDate(year, month, day);
+}
+
+bool Reader::accept(std::u16string_view word) {
+    if (word.empty() || !ShrEqualsIgnoringCase(m_text.substr(0, word.size()), word))
+        return false;
+    m_text.remove_prefix(word.size());
+    return true;
+}
+
+bool Reader::acceptTimeSeparator() {
+    return accept(u":") || accept(m_region.timeSeparator);
+}
+
+std::optional<RFDateTime> Reader::time() {
+    auto hour = number(2);
+    if (!hour)
+        return std::nullopt;
+    int parts[2] = {}; // minute and second
+    int microseconds = 0;
+    bool hasMinute = false;
+    for (int& part : parts) {
+        if (!acceptTimeSeparator())
+            break;
+        auto read = number(2);
+        if (!read || read->digits != 2)
+            return std::nullopt;
+        part = read->number;
+        hasMinute = true;
+        bool hasFraction = &part == &parts[1] && (accept(u".") || accept(u",") || accept(u":"));
+        if (!hasFraction)
+            continue;
+        std::u16string_view digits = takeWhile(isDigit);
+        if (digits.empty())
+            return std::nullopt;
+        for (size_t i = 0; i < 6; ++i)
+            microseconds = microseconds * 10 + (i < digits.size() ? digits[i] - u'0' : 0);
+    }
+    m_text = ShrTrim(m_text);
+    bool isMorning = accept(m_region.beforeNoon) || accept(u"am");
+    bool isAfternoon = !isMorning && (accept(m_region.afterNoon) || accept(u"pm"));
+    if (isMorning || isAfternoon) {
+        if (hour->number < 1 || hour->number > 12)
+            return std::nullopt;
+        hour->number = hour->number % 12 + (isAfternoon ? 12 : 0);
+    } else if (!hasMinute) {
+        return std::nullopt;
+    }
+    return RFDateTime::checkedTime(hour->number, parts[0], parts[1], microseconds);
+}
+
+} // namespace
+
+std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
+    if (kind == ShrDateTimeKind::time) {
+        Reader reader(text, region);
+        auto time = reader.time();
+        if (time && reader.isAtEnd())
+            return time;
+    }
+    Reader reader(text, region);
+    auto date = reader.date();
+    if (!date)
+        return std::nullopt;
+    if (!reader.isAtEnd()) {
+        bool hasGap = reader.skipGap();
+        auto time = reader.time();
+        if (!hasGap || !time || !reader.isAtEnd())
+            return std::nullopt;
+        date = date->withTimeOf(*time);
+    }
+    switch (kind) {
+    case ShrDateTimeKind::date:
+        return date->dateOnly();
+    case ShrDateTimeKind::time:
+        return date->hasTime() ? std::optional(date->timeOnly()) : std::nullopt;
+    default:
+        return date->withMidnight();
+    }
+}
+
+std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind) {
+    return ShrDateTimeParse(text, kind, *ShrUserRegion());
+}

@@ -1,0 +1,17 @@
+// Dates and times as people type them, in the order of their country.
+#pragma once
+
+#include "runtime/region.h"
+#include "runtime/value/datetime.h"
+
+#include <optional>
+#include <string_view>
+
+enum class ShrDateTimeKind { dateTime = 1, date = 2, time = 3 };
+
+// Reads the whole text: numbers in the region's order, month names, a year of two digits within 1950 to 2049; the year
+// first when it has four digits; 20240131; times with or without seconds, fraction and half of the day. A date without
+// time is midnight when both are wanted; of a text that holds both, the part wanted counts.
+// Nothing when there is no such date or time, or more than one reading.
+std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);
+std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind);

@@ -1,0 +1,125 @@
+#include "runtime/text/number_input.h"
+
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
+
+namespace {
+
+bool isDigit(char16_t c) {
+    return c >= u'0' && c <= u'9';
+}
+
+bool isBlank(char16_t c) {
+    return c == u' ' || c == u'\u00a0' || c == u'\u202f';
+}
+
+// Takes a sign or text away wherever it stands around the number.
+bool takeAway(std::u16string_view& text, std::u16string_view sign) {
+    if (sign.empty())
+        return false;
+    bool isInFront = text.starts_with(sign), isBehind = !isInFront && text.ends_with(sign);
+    if (isInFront)
+        text.remove_prefix(sign.size());
+    if (isBehind)
+        text.remove_suffix(sign.size());
+    text = ShrTrim(text);
+    return isInFront || isBehind;
+}
+
+// Copies the digits before the point. False when separators of thousands stand where none belongs.
+bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16string& number) {
+    size_t groupDigits = 0, groups = 0;
+    for (; !text.empty(); text.remove_prefix(1)) {
+        char16_t c = text[0];
+        if (isDigit(c)) {
+            number += c;
+            ++groupDigits;
+            continue;
+        }
+        bool isSeparator = c == region.thousandsSeparator || (isBlank(c) && isBlank(region.thousandsSeparator));
+        if (!isSeparator || c == region.decimalPoint)
+            break;
+        // The first group has one to three digits, the others three (two in parts of Asia, but not the last).
+        bool isComplete = groups == 0 ? groupDigits >= 1 && groupDigits <= 3 : groupDigits == 2 || groupDigits == 3;
+        if (!isComplete)
+            return false;
+        ++groups;
+        groupDigits = 0;
+    }
+    return groups == 0 || groupDigits == 3;
+}
+
+} // namespace
+
+std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region) {
+    text = ShrTrim(text);
+    bool isNegative = text.size() > 2 && text.front() == u'(' && text.back() == u')';
+    if (isNegative)
+        text = ShrTrim(text.substr(1, text.size() - 2));
+    bool isPercent = takeAway(text, u"%");
+    bool hasSign = takeAway(text, u"-");
+    takeAway(text, region.currencySymbol);
+    hasSign = hasSign || takeAway(text, u"-");
+    if (hasSign && isNegative)
+        return std::nullopt;
+    if (!hasSign && !isNegative && text.starts_with(u'+'))
+        text.remove_prefix(1);
+
+    std::u16string number = hasSign || isNegative ? u"-" : u"";
+    size_t signLength = number.size();
+    if (!takeWholePart(text, region, number))
+        return std::nullopt;
+    if (text.starts_with(region.decimalPoint)) {
+        number += u'.';
+        text.remove_prefix(1);
+    }
+    number += text; // digits behind the point and an exponent; the rest is no number
+    if (number.size() == signLength || (!isDigit(number[signLength]) && number[signLength] != u'.'))
+        return std::nullopt;
+    if (isPercent) {
+        RFDecimal hundredth = RFDecimal::fromText(number) * RFDecimal::fromText("0.01");
+        number = hundredth.isNull() ? number + u"e-2" : hundredth.toText();
+    }
+    return rfReadNumber(number) ? std::optional(number) : std::nullopt;
+}
+
+std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text) {
+    return ShrNumberTextStrip(text, *ShrUserRegion());
+}
+
+bool ShrIsNumber(std::u16string_view text) {
+    return ShrNumberTextStrip(text).has_value();
+}
+
+std::optional<double> ShrParseDouble(std::u16string_view text) {
+    auto number = ShrNumberTextStrip(text);
+    return number ? rfReadNumber(*number) : std::nullopt;
+}
+
+RFDecimal ShrDecimalFromString(std::u16string_view text) {
+    auto number = ShrNumberTextStrip(text);
+    return number ? RFDecimal::fromText(*number) : RFDecimal::null();
+}
+
+std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    if (rfIsText(type))
+        return RFValue::parse(text, type);
+    if (ShrTrim(text).empty())
+        return RFValueView(type);
+    if (rfIsNumeric(type)) {
+        auto number = ShrNumberTextStrip(text, region);
+        return number ? RFValue::parse(*number, type) : std::nullopt;
+    }
+    if (!rfIsDateTime(type))
+        return std::nullopt;
+    auto kind = type == RFValueType::date   ? ShrDateTimeKind::date
+                : type == RFValueType::time ? ShrDateTimeKind::time
+                                            : ShrDateTimeKind::dateTime;
+    auto value = ShrDateTimeParse(text, kind, region);
+    return value ? std::optional<RFValue>(RFValueView::ofDateTime(*value, type)) : std::nullopt;
+}
+
+std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type) {
+    return ShrParseValue(text, type, *ShrUserRegion());
+}

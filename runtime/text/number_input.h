@@ -1,0 +1,24 @@
+// Numbers and other values as people type them or read them on a page: in the manner of their country, with the signs
+// that display formats put around numbers. Texts of definitions and files are read by runtime/value instead.
+#pragma once
+
+#include "runtime/region.h"
+#include "runtime/value/value.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The number alone, with "." as its point: "-1234.5" for "(1,234.50)" or "$ -1,234.5", "0.5" for "50%". Nothing when
+// the text is no number; separators of thousands must stand where they belong.
+std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region);
+std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text);
+
+bool ShrIsNumber(std::u16string_view text);
+std::optional<double> ShrParseDouble(std::u16string_view text);
+// Null when the text is no number.
+RFDecimal ShrDecimalFromString(std::u16string_view text);
+
+// The typed text as a value of the type, its range checked. An empty text is a null value of every type but text.
+std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type, const ShrRegion& region);
+std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type);

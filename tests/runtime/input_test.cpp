@@ -1,0 +1,122 @@
+#include "runtime/settings.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/number_input.h"
+#include "runtime/value/datetime_text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+ShrRegion german() {
+    return ShrRegion::fromSettings(
+        ShrSettings::parse(u"[intl]\nsDecimal=,\nsThousand=.\nsCurrency=€\nsShortDate=dd.mm.yyyy\n"));
+}
+
+} // namespace
+
+TEST(NumberInput, TakesTheSignsOfDisplayFormatsAway) {
+    struct {
+        std::u16string_view text, number; // empty: no number
+        bool isGerman = false;
+    } const cases[] = {
+        {u" 1,234.50 ", u"1234.50"},
+        {u"12,34,567", u"1234567"},
+        {u"($1,234.5)", u"-1234.5"},
+        {u"-$5", u"-5"},
+        {u"$-5", u"-5"},
+        {u"5-", u"-5"},
+        {u"+.5", u".5"},
+        {u"50%", u"0.5"},
+        {u"1e3", u"1e3"},
+        {u"1.234.567,8 €", u"1234567.8", true},
+        {u"1.5", u"", true},
+        {u"1,5", u""},
+        {u"1,2345", u""},
+        {u"1,234,", u""},
+        {u",123", u""},
+        {u"(-5)", u""},
+        {u"--5", u""},
+        {u"1 2", u""},
+        {u"12a", u""},
+        {u"", u""},
+        {u"$", u""},
+        {u"inf", u""},
+        {u"1e999", u""},
+    };
+    ShrRegion germany = german();
+    for (auto& c : cases)
+        EXPECT_EQ(ShrNumberTextStrip(c.text, c.isGerman ? germany : ShrRegion()).value_or(u""), c.number)
+            << "case " << &c - cases;
+}
+
+TEST(DateInput, FollowsTheRegionAndGuessesNothing) {
+    using Kind = ShrDateTimeKind;
+    struct {
+        std::u16string_view text;
+        Kind kind;
+        std::u16string_view value; // empty: refused
+        bool isGerman = false;
+    } const cases[] = {
+        {u"1/31/2024", Kind::date, u"2024-01-31"},
+        {u"1-2-49", Kind::date, u"2049-01-02"},
+        {u"1/2/50", Kind::date, u"1950-01-02"},
+        {u"1.2.2024", Kind::date, u"2024-02-01", true},
+        {u"2024-02-01", Kind::date, u"2024-02-01", true},
+        {u"20240201", Kind::date, u"2024-02-01"},
+        {u"31 Jan 2024", Kind::date, u"2024-01-31"},
+        {u"Wednesday, January 31, 2024", Kind::date, u"2024-01-31"},
+        {u"5. mar. 24", Kind::date, u"2024-03-05", true},
+        {u"1/31/2024 10:20", Kind::dateTime, u"2024-01-31 10:20:00"},
+        {u"1/31/2024", Kind::dateTime, u"2024-01-31 00:00:00"},
+        {u"1/31/2024 10:20", Kind::time, u"10:20:00"},
+        {u"12:05:06.5 am", Kind::time, u"00:05:06.500000"},
+        {u"7 PM", Kind::time, u"19:00:00"},
+        {u"31/1/2024", Kind::date, u""},
+        {u"2/29/2023", Kind::date, u""},
+        {u"1/31", Kind::date, u""},
+        {u"1/1/200", Kind::date, u""},
+        {u"Jan Feb 2024", Kind::date, u""},
+        {u"1/31/2024x", Kind::date, u""},
+        {u"13 pm", Kind::time, u""},
+        {u"10", Kind::time, u""},
+        {u"10:20", Kind::dateTime, u""},
+        {u"25:00", Kind::time, u""},
+        {u"", Kind::date, u""},
+    };
+    ShrRegion germany = german();
+    for (auto& c : cases) {
+        auto value = ShrDateTimeParse(c.text, c.kind, c.isGerman ? germany : ShrRegion());
+        EXPECT_EQ(value ? rfDateTimeText(*value) : u"", c.value) << "case " << &c - cases;
+    }
+}
+
+TEST(Settings, UserFileIsReadInAnyCaseAndCanBeReplaced) {
+    ShrSettingsOverride settings(
+        u"; comment\r\n[Row Frame]\r\nRTL_NoAlignment = yes\r\nName=\" a=b \"\r\nName=second\r\n"
+        u"[intl]\r\nsThousand='\r\n[broken\r\nalone\r\nx=12ab");
+    EXPECT_TRUE(ShrProfileIsOn(u"row frame", u"rtl_noalignment"));
+    EXPECT_FALSE(ShrProfileIsOn(u"row frame", u"other"));
+    EXPECT_EQ(ShrProfileGetString(u"ROW FRAME", u"name"), u" a=b ");
+    EXPECT_EQ(ShrProfileGetInt(u"broken", u"x", 7), 12);
+    EXPECT_EQ(ShrProfileGetInt(u"broken", u"alone", 7), 7);
+    EXPECT_EQ(ShrUserRegion()->thousandsSeparator, u'\'');
+    EXPECT_EQ(ShrParseDouble(u"1'000"), 1000);
+    {
+        ShrSettingsOverride other(u"[intl]\nsDecimal=,");
+        EXPECT_EQ(ShrUserRegion()->decimalPoint, u',');
+    }
+    EXPECT_EQ(ShrUserRegion()->decimalPoint, u'.');
+}
+
+TEST(Region, KnowsTheCountriesOfTheWorld) {
+    auto germany = ShrRegion::named(u"de-DE");
+    EXPECT_EQ(germany->decimalPoint, u',');
+    EXPECT_EQ(germany->months[2], u"März");
+    EXPECT_EQ(germany->days[0], u"Sonntag");
+    EXPECT_EQ(germany->currencyPattern(true), u"-#,##0.00 €");
+    EXPECT_FALSE(germany->hasTwelveHours);
+    EXPECT_TRUE(ShrRegion::named(u"en_US")->hasTwelveHours);
+    EXPECT_EQ(ShrRegion().currencyPattern(false), u"$#,##0.00");
+    EXPECT_EQ(ShrRegion().currencyPattern(true), u"($#,##0.00)");
+    EXPECT_EQ(ShrIntlGetString(u"", u"sShortDate", u"m/d/yy"), u"m/d/yy");
+}
