@@ -272,12 +272,17 @@ void skipValue(ShrTokenizer& scanner) {
 }
 
 // "(2)" behind an indexed name; without it the index stays as it was.
-bool readIndex(RFCompileContext& context) {
-    if (!context.scanner.expect(ShrTokenClass::open))
+bool readIndex(ShrTokenizer& scanner, int& index) {
+    if (!scanner.expect(ShrTokenClass::open))
         return true;
-    auto index = context.readInteger();
-    context.index = index.value_or(0);
-    return index && context.scanner.expect(ShrTokenClass::close);
+    auto digits = scanner.next(ShrTokenClass::integer);
+    constexpr size_t kMostDigits = 9;
+    if (!digits || digits->size() > kMostDigits)
+        return false;
+    index = 0;
+    for (char16_t digit : *digits)
+        index = index * 10 + (digit - u'0');
+    return scanner.expect(ShrTokenClass::close);
 }
 
 } // namespace
@@ -307,7 +312,7 @@ const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) 
 
 bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry, RFObject& object) {
     const RFAttribute& attribute = *entry.attribute;
-    if (attribute.takesIndex && !readIndex(context))
+    if (attribute.takesIndex && !readIndex(context.scanner, context.index))
         return false;
     void* member = entry.memberOf(object);
     return attribute.inStatement && member && context.scanner.accept(u'=') &&

@@ -1,18 +1,18 @@
 #include "rf/engine/definition/compiler.h"
 
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/group.h"
+#include "rf/engine/definition/names.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table.h"
-#include "rf/engine/expr/context.h"
-#include "runtime/text/text.h"
 
 #include <charconv>
 
 namespace {
 
-constexpr std::u16string_view kWrongRelease = u"Rowframe syntax has incorrect release number.";
+constexpr int kWrongRelease = 104;
 constexpr std::u16string_view kExportLine = u"$CVExport";
 
 // Older releases are read alike. Some numbers must be met exactly, others nearly, as they always were.
@@ -67,17 +67,6 @@ bool readStatement(RFCompileContext& context) {
     return context.scanner.expect(ShrTokenClass::close);
 }
 
-// One more expression compiles as soon as what it names has compiled, so passes go on while they help.
-void compileDeferred(RFCompileContext& context) {
-    auto waiting = std::move(context.deferred);
-    context.deferred.clear();
-    for (size_t before = waiting.size() + 1; waiting.size() < before;) {
-        before = waiting.size();
-        std::erase_if(waiting,
-                      [&](const std::shared_ptr<RFPropertyExpr>& property) { return context.compileAgain(*property); });
-    }
-}
-
 // Statements may number their groups as they like; from here on the outermost is 0.
 void numberGroups(const RFRowframe& report) {
     for (size_t level = 0; level < report.groups.size(); ++level) {
@@ -89,10 +78,11 @@ void numberGroups(const RFRowframe& report) {
 } // namespace
 
 void rfCompileFinish(RFCompileContext& context) {
-    numberGroups(*context.instance.rowframe);
-    context.instance.rowframe->BuildNameIndex();
-    compileDeferred(context);
-    context.instance.hasRowProperties |= context.hasRowProperties;
+    RFInstance& instance = context.instance;
+    RFRowframe& report = *instance.rowframe;
+    numberGroups(report);
+    context.compileDeferred();
+    instance.hasRowProperties |= context.hasRowProperties;
 }
 
 std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& error, VmContext* host) {
@@ -106,11 +96,11 @@ std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& 
 
     auto instance = std::make_unique<RFInstance>();
     instance->host = host;
-    instance->names = std::make_unique<RFExprContext>(*instance);
+    instance->names = std::make_unique<RFReportNames>(*instance);
     instance->rowframe = std::make_unique<RFRowframe>(*instance);
     RFCompileContext context(*instance, text);
     if (!isKnownRelease(readRelease(context.scanner))) {
-        error = kWrongRelease;
+        error = rfLoadMessage(kWrongRelease);
         return nullptr;
     }
 

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/contexts.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
 #include "rf/engine/expr/context.h"
 #include "runtime/text/text.h"
 
@@ -38,6 +39,10 @@ std::optional<bool> booleanOf(std::u16string_view word) {
 bool isWhole(RFExprKind kind) {
     return kind == RFExprKind::any || kind == RFExprKind::number || kind == RFExprKind::boolean ||
            kind == RFExprKind::list;
+}
+
+RFExprForm formOf(RFExprKind kind) {
+    return isWhole(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
 }
 
 bool isNumeric(RFExprKind kind) {
@@ -117,18 +122,20 @@ std::optional<RFProperty> RFCompileContext::readBareProperty(RFExprKind kind, RF
     return compileProperty(text.append(*digits), kind, axis);
 }
 
-bool RFCompileContext::compileAgain(RFPropertyExpr& property) {
+void RFCompileContext::compileDeferred() {
+    auto waiting = std::move(deferred);
+    deferred.clear();
     std::u16string message;
-    auto form = isWhole(property.kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
-    auto compiled = rfExprCompile(*instance.names, property.source, property.kind, form, message);
-    if (!compiled)
-        return false;
-    property.kind = compiled->kind;
-    property.tree.swap(compiled->tree);
-    property.fallback = std::move(compiled->fallback);
-    property.deferred = false;
-    hasRowProperties |= !property.isConstant() && !isWhole(property.kind);
-    return true;
+    for (size_t before = waiting.size() + 1; waiting.size() < before;) {
+        before = waiting.size();
+        std::erase_if(waiting, [&](const std::shared_ptr<RFPropertyExpr>& property) {
+            if (!rfExprRecompile(*instance.names, *property, formOf(property->kind), message))
+                return false;
+            property->deferred = false;
+            hasRowProperties |= !property->isConstant() && !isWhole(property->kind);
+            return true;
+        });
+    }
 }
 
 std::optional<RFProperty> RFCompileContext::compileProperty(std::u16string_view text, RFExprKind kind, RFAxis axis) {
@@ -140,8 +147,7 @@ std::optional<RFProperty> RFCompileContext::compileProperty(std::u16string_view 
     }
 
     std::u16string message;
-    auto form = isWhole(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
-    std::shared_ptr<RFPropertyExpr> property = rfExprCompile(*instance.names, text, kind, form, message);
+    std::shared_ptr<RFPropertyExpr> property = rfExprCompile(*instance.names, text, kind, formOf(kind), message);
     if (!property && message.empty())
         return RFProperty();
     if (!property && isModifying())
@@ -172,8 +178,7 @@ void RFCompileContext::fail(std::u16string message) {
 }
 
 std::u16string RFCompileContext::syntaxError() const {
-    return u"Line " + ShrIntegerText(scanner.line()) + u"  Column " + ShrIntegerText(scanner.column()) +
-           u": incorrect syntax.";
+    return rfLoadMessage(93, scanner.line(), scanner.column());
 }
 
 size_t RFCompileContext::ConstantHash::operator()(const ConstantKey& key) const {

@@ -36,8 +36,9 @@ public:
     // For texts that name what the same statement brings: compiled when the definition has been read. Null if empty.
     RFProperty deferProperty(std::u16string_view text, RFExprKind kind, RFAxis axis = RFAxis::none);
 
-    // False when it still does not compile.
-    bool compileAgain(RFPropertyExpr& deferredProperty);
+    // Compiles what has been put off. One more expression compiles as soon as those that it names have, so this goes on
+    // while it helps; what is left keeps its text and gives its default.
+    void compileDeferred();
 
     // Keeps the first error only. Without a text the error is the syntax error with line and column.
     void fail(std::u16string message = {});
@@ -121,6 +122,7 @@ public:
     ShrTokenizer scanner;
     std::u16string answer;
     RFInstance* outerInstance = nullptr; // the crosstab that is answered through its source report
+    int index = 0;                       // the number in parentheses behind an indexed attribute
     const RFGob* object = nullptr;       // what the last item asked about
     int column = 0;
 };

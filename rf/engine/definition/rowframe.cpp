@@ -1,5 +1,7 @@
 #include "rf/engine/definition/rowframe.h"
 
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/visitor.h"
@@ -34,9 +36,49 @@ void RFRowframe::forEachBand(const std::function<void(RFBand&)>& visit) const {
     }
 }
 
+void RFRowframe::forEachObject(const std::function<void(RFGob&)>& visit) const {
+    forEachBand([&](RFBand& band) {
+        for (const auto& object : band.objects)
+            visit(*object);
+    });
+}
+
+void RFRowframe::forEachProperty(const RFPropertyVisitor& visit) {
+    attributes().forEachProperty(*this, visit);
+    for (const auto& group : groups)
+        group->attributes().forEachProperty(*group, visit);
+    forEachBand([&](RFBand& band) {
+        if (band.kind != RFBandKind::groupHeader && band.kind != RFBandKind::groupTrailer)
+            band.attributes().forEachProperty(band, visit);
+        for (const auto& object : band.objects)
+            object->attributes().forEachProperty(*object, visit);
+    });
+    static const RFAttribute kColumnProperty;
+    for (RFColumnDef& column : instance.columns->columns)
+        for (RFProperty* property : {&column.validation, &column.validationMessage})
+            if (*property)
+                visit(*property, kColumnProperty);
+}
+
 void RFRowframe::IndexObjectName(RFGob& object) {
-    if (!object.name.empty())
-        m_objectsByName.insert_or_assign(object.name, &object);
+    if (object.name.empty())
+        return;
+    m_objectsByName.erase(object.name); // the key must be the name of the object found
+    m_objectsByName.emplace(object.name, &object);
+}
+
+void RFRowframe::ForgetObjectName(const RFGob& object) {
+    auto found = m_objectsByName.find(object.name);
+    if (found != m_objectsByName.end() && found->second == &object)
+        m_objectsByName.erase(found);
+}
+
+std::u16string RFRowframe::MakeUniqueName() {
+    std::u16string name;
+    do
+        name = u"obj_" + ShrIntegerText(++m_lastMadeName);
+    while (FindObjectByName(name) || (instance.columns && instance.columns->numberOf(name) != 0));
+    return name;
 }
 
 RFGob* RFRowframe::FindObjectByName(std::u16string_view name) const {
@@ -46,8 +88,5 @@ RFGob* RFRowframe::FindObjectByName(std::u16string_view name) const {
 
 void RFRowframe::BuildNameIndex() {
     m_objectsByName.clear();
-    forEachBand([&](RFBand& band) {
-        for (const auto& object : band.objects)
-            IndexObjectName(*object);
-    });
+    forEachObject([this](RFGob& object) { IndexObjectName(object); });
 }

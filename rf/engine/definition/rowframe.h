@@ -51,9 +51,14 @@ public:
     // Finding things (rowframe.cpp). Names are lower case; of two objects with one name the later is found.
     RFGob* FindObjectByName(std::u16string_view name) const;
     void IndexObjectName(RFGob& object);
+    void ForgetObjectName(const RFGob& object);
+    std::u16string MakeUniqueName(); // "obj_7", for an object or column without a name
     void BuildNameIndex();
     // Background, headers, detail, summary, footer, foreground, then the bands of the groups.
     void forEachBand(const std::function<void(RFBand&)>& visit) const;
+    void forEachObject(const std::function<void(RFGob&)>& visit) const;
+    // Every expression of the definition, those of the table's columns included.
+    void forEachProperty(const RFPropertyVisitor& visit);
 
     // Layout (rf/engine/render/layout_pass.cpp): places all rows and gives their height in pixels. A full layout also
     // measures the bands that size themselves.
@@ -64,6 +69,7 @@ private:
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);
 
     std::unordered_map<std::u16string_view, RFGob*> m_objectsByName; // by the objects' own names
+    int m_lastMadeName = 0;
 };
 
 // The statement "rowframe(": every one starts again from the defaults, only texts stay.

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/statements.h"
 
+#include "rf/engine/definition/data_statement.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
@@ -27,7 +28,7 @@ constexpr RFStatement kStatements[] = {
     {u"crosstab"},
     {u"cssgen"},
     {u"custom"},
-    {u"data"},
+    {u"data", rfSyntaxParseData},
     {u"detail", rfSyntaxParseDetail},
     {u"ellipse"},
     {u"export.pdf"},
@@ -50,7 +51,7 @@ constexpr RFStatement kStatements[] = {
     {u"report"},
     {u"roundrectangle"},
     {u"rowframe", rfSyntaxParseRowframe},
-    {u"sparse"},
+    {u"sparse", rfSyntaxParseSparse},
     {u"summary", rfSyntaxParseSummary},
     {u"table", rfSyntaxParseTable},
     {u"tableblob"},

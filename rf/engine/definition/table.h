@@ -8,8 +8,8 @@
 #include "rf/engine/definition/object.h"
 #include "rf/engine/expr/property.h"
 
-#include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -56,11 +56,14 @@ struct RFUpdateMethod {
 
 class RFTable : public RFObject {
 public:
-    explicit RFTable(RFInstance& instance);
-    ~RFTable() override;
+    explicit RFTable(RFInstance& instance) : instance(instance) {}
 
     const RFAttributeTable& attributes() const override;
     void WriteSyntax(RFSyntaxWriter&) const override;
+
+    // Replaces the select or procedure and binds its references. False, and nothing changed, when one of them names no
+    // argument.
+    bool setSource(RFTableKind kind, std::u16string_view text);
 
     RFInstance& instance;
 
@@ -84,10 +87,27 @@ public:
     bool retrievesAsNeeded = false;
     bool isStoredOnDisk = false;
     std::vector<std::u16string> crosstabData;
-};
 
-// One "column=(...)" of the statement, from its "(" to its ")".
-std::optional<RFColumnDef> rfSyntaxParseTableColumn(RFCompileContext&);
+    std::vector<RFColumnDef> newColumns; // only while the statement is read
+};
 
 // The table statement. The new table takes the place of the report's table only when all of it is sound.
 bool rfSyntaxParseTable(RFCompileContext&);
+
+struct RFTableParts {
+    std::unique_ptr<RFTable> table;
+    std::unique_ptr<RFColumnTable> columns;
+};
+std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext&); // changes nothing in the report
+
+// One "column=(...)" of the statement, from its "(" to its ")".
+std::optional<RFColumnDef> rfSyntaxParseTableColumn(RFCompileContext&);
+void rfSyntaxWriteTableColumn(RFSyntaxWriter&, const RFColumnDef&);
+
+// The arguments of a method that updates: `(("id", COLUMN=("id", ORIG, IN)), ("reason", UNUSED))`.
+std::optional<std::vector<RFMethodArgument>> rfSyntaxParseMethodArguments(RFCompileContext&);
+std::u16string rfMethodArgumentsText(const std::vector<RFMethodArgument>&);
+void rfTableResolveMethodArgColumns(const RFColumnTable&, std::vector<RFMethodArgument>&);
+
+// A column by the digits behind "#"; 0 when there is no such column.
+int rfColumnNumberIn(const RFColumnTable&, std::u16string_view digits);

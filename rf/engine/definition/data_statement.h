@@ -1,0 +1,10 @@
+#pragma once
+
+#include "rf/engine/definition/contexts.h"
+
+// Rows that are stored with a definition: `data("a", 1, null "b", 2, 2024-01-31)`. They go into the primary buffer.
+bool rfSyntaxParseData(RFCompileContext&);
+void rfSyntaxWriteData(RFSyntaxWriter&);
+
+// `sparse(names="region")`: columns that show repeated values once.
+bool rfSyntaxParseSparse(RFCompileContext&);

@@ -1,0 +1,26 @@
+#include "rf/engine/definition/names.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/compute.h"
+
+// Calculated columns become computed fields when the definition has been read.
+int RFReportNames::columnNumber(std::u16string_view name) const {
+    if (!instance.columns)
+        return 0;
+    int number = RFExprContext::columnNumber(name);
+    return number != 0 && instance.columns->columns[number].compute ? 0 : number;
+}
+
+const RFPropertyExpr* RFReportNames::computedField(std::u16string_view name) const {
+    const RFGob* object = instance.rowframe ? instance.rowframe->FindObjectByName(name) : nullptr;
+    if (!object || object->kind != RFObjectKind::compute)
+        return nullptr;
+    const RFProperty& expression = static_cast<const RFComputeGob*>(object)->expression;
+    return expression && !expression->deferred ? expression.get() : nullptr;
+}
+
+int RFReportNames::groupCount() const {
+    return instance.rowframe ? int(instance.rowframe->groups.size()) : 0;
+}

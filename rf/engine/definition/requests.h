@@ -1,0 +1,31 @@
+// Questions and changes by property path, the way hosts and scripts speak to a running report:
+// "rowframe.color title.font.height #3.dbname" and "title.text='Sales' destroy line_1".
+#pragma once
+
+#include "rf/engine/definition/contexts.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct RFDescribeResult {
+    std::u16string text;           // an answer a line; "!" behind the last one when an item could not be answered
+    const RFGob* object = nullptr; // what the last item asked about
+    int column = 0;
+};
+RFDescribeResult rfInstanceDescribeEx(RFInstance&, std::u16string_view request);
+std::u16string rfInstanceDescribe(RFInstance&, std::u16string_view request);
+
+class RFGob;
+
+// Nothing when all statements were applied, otherwise the error. The statements before a wrong one stay applied.
+std::optional<std::u16string> rfInstanceModify(RFInstance&, std::u16string_view request);
+
+// The statements of a request that change what the report consists of. Each is positioned behind its verb.
+bool rfModifyTable(RFModifyContext&);         // TABLE(...)
+bool rfModifyCreateColumn(RFModifyContext&);  // CREATE tablecolumn(...)
+bool rfModifyDestroyColumn(RFModifyContext&); // DESTROY column name
+void rfModifyDestroyObject(RFModifyContext&, RFGob&);
+
+// Brings everything that follows from the definition up to date, once for a whole request.
+void rfModifyRefresh(RFModifyContext&);

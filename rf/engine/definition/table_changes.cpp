@@ -1,0 +1,108 @@
+// Columns that come and go while the report is in use, and a table definition that takes the place of another.
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/objects/column.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+// Column numbers and names have changed: everything that may refer to them is compiled again.
+void recompileExpressions(RFModifyContext& context) {
+    context.instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute&) {
+        if (property && (!property->isConstant() || property->deferred))
+            property = context.deferProperty(property->source, property->kind, property->axis);
+    });
+    context.compileDeferred();
+}
+
+void destroyObjectsOf(RFModifyContext& context, int column) {
+    std::vector<RFGob*> shown;
+    context.instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::column && static_cast<RFColumnGob&>(object).column == column)
+            shown.push_back(&object);
+    });
+    for (RFGob* object : shown)
+        rfModifyDestroyObject(context, *object);
+}
+
+} // namespace
+
+bool rfModifyCreateColumn(RFModifyContext& context) {
+    RFColumnTable& table = *context.instance.columns;
+    // One pair of parentheses will do; a second one around the column has always been accepted.
+    size_t start = context.scanner.position();
+    context.scanner.expect(ShrTokenClass::open);
+    bool isDoubled = context.scanner.peek() == ShrTokenClass::open;
+    if (!isDoubled)
+        context.scanner.moveTo(start);
+    auto column = rfSyntaxParseTableColumn(context);
+    if (isDoubled && !context.scanner.expect(ShrTokenClass::close))
+        return false;
+    if (!column || (!column->name.empty() && table.numberOf(column->name) != 0))
+        return false;
+
+    auto slot = std::find_if(table.columns.begin(), table.columns.end(),
+                             [](const RFColumnDef& existing) { return existing.isDeleted(); });
+    if (slot == table.columns.end())
+        table.columns.push_back(std::move(*column));
+    else
+        *slot = std::move(*column);
+    table.columnsChanged();
+    recompileExpressions(context);
+    return true;
+}
+
+bool rfModifyDestroyColumn(RFModifyContext& context) {
+    RFInstance& instance = context.instance;
+    RFColumnTable& table = *instance.columns;
+    int number = 0;
+    if (auto name = context.scanner.next(ShrTokenClass::word))
+        number = table.numberOf(*name);
+    else if (auto digits = context.scanner.next(ShrTokenClass::columnNumber))
+        number = rfColumnNumberIn(table, *digits);
+    if (number == 0 || instance.presentation == RFPresentation::crosstab)
+        return true; // nothing to take away
+
+    destroyObjectsOf(context, number);
+    table.columns[number] = {};
+    table.columns[number].flags = RFColumnFlag::notFetched;
+    table.columnsChanged();
+    recompileExpressions(context);
+    return true;
+}
+
+bool rfModifyTable(RFModifyContext& context) {
+    if (!context.scanner.expect(ShrTokenClass::open))
+        return false;
+    auto parts = rfSyntaxReadTable(context);
+    if (!parts || !context.scanner.expect(ShrTokenClass::close))
+        return false;
+
+    // Objects follow their columns by name; those whose column is gone go with it.
+    RFInstance& instance = context.instance;
+    std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
+    std::vector<RFGob*> orphans;
+    instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::column)
+            return;
+        auto& shown = static_cast<RFColumnGob&>(object);
+        shown.column = int16_t(instance.columns->numberOf(old->columns[shown.column].name));
+        if (shown.column == 0)
+            orphans.push_back(&object);
+        else
+            instance.columns->columns[shown.column].object = &shown;
+    });
+    parts->table->connection = std::move(instance.rowframe->table->connection);
+    instance.rowframe->table = std::move(parts->table);
+    for (RFGob* object : orphans)
+        rfModifyDestroyObject(context, *object);
+    recompileExpressions(context);
+    context.effects.set(RFModifyEffect::relayout);
+    context.effects.set(RFModifyEffect::gridRebuild);
+    context.effects.set(RFModifyEffect::regroup);
+    return true;
+}

@@ -1,0 +1,166 @@
+#include "rf/engine/definition/writer.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "rf/engine/objects/column.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+bool isLabelCopy(const RFGob& object) {
+    return object.flags.has(RFObjectFlag::labelCopy);
+}
+
+void writeObjects(RFSyntaxWriter& writer, const RFBand* band) {
+    if (!band)
+        return;
+    for (const auto& object : band->objects)
+        if (!isLabelCopy(*object))
+            object->WriteSyntax(writer);
+}
+
+class NameList {
+public:
+    void add(std::u16string_view name) {
+        if (!m_text.empty())
+            m_text += u'\t';
+        m_text += name;
+    }
+    std::u16string take() { return std::move(m_text); }
+
+private:
+    std::u16string m_text;
+};
+
+void listObjects(RFRowframe& report, NameList& names, RFBand* band) {
+    if (!band)
+        return;
+    for (const auto& object : band->objects) {
+        if (isLabelCopy(*object) || object->kind == RFObjectKind::crosstab)
+            continue;
+        if (object->name.empty()) {
+            object->name = report.MakeUniqueName();
+            report.IndexObjectName(*object);
+        }
+        names.add(object->name);
+    }
+}
+
+// A column is listed with its object when both have the same name.
+bool isListedAsObject(const RFColumnDef& column) {
+    return column.object && ShrEqualsIgnoringCase(column.object->name, column.name);
+}
+
+void listColumns(RFRowframe& report, NameList& names) {
+    RFColumnTable& table = *report.instance.columns;
+    for (int number = 1; number < table.count(); ++number) {
+        RFColumnDef& column = table.columns[number];
+        if (column.isDeleted())
+            continue;
+        if (column.name.empty())
+            column.name = report.MakeUniqueName();
+        if (!isListedAsObject(column))
+            names.add(column.name);
+    }
+}
+
+std::u16string numbered(std::u16string_view before, size_t number, std::u16string_view after = {}) {
+    return std::u16string(before) + ShrIntegerText(int64_t(number)) + std::u16string(after);
+}
+
+} // namespace
+
+void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
+    writer.raw(u"release 25;\r\n");
+    rfSyntaxWriteRowframe(writer, *this);
+    for (const auto& header : headers)
+        header->WriteSyntax(writer);
+    summary->WriteSyntax(writer);
+    footer->WriteSyntax(writer);
+    detail->WriteSyntax(writer);
+    table->WriteSyntax(writer);
+    for (const auto& group : groups)
+        group->WriteSyntax(writer);
+
+    writeObjects(writer, background.get());
+    for (const auto& header : headers)
+        writeObjects(writer, header.get());
+    for (const auto* band : {&summary, &footer, &detail, &foreground})
+        writeObjects(writer, band->get());
+    for (const auto& group : groups) {
+        writeObjects(writer, &group->header);
+        writeObjects(writer, &group->trailer);
+    }
+    if (!settings.sparse.empty()) {
+        writer.raw(u"sparse(");
+        writer.quoted(u"names", settings.sparse);
+        writer.raw(u")\r\n");
+    }
+}
+
+std::u16string rfSyntaxOf(const RFRowframe& report) {
+    RFSyntaxWriter writer(report.instance);
+    report.WriteSyntax(writer);
+    return std::move(writer.result);
+}
+
+std::u16string rfDescribeObjectNames(RFRowframe& report, bool isVisualOnly) {
+    NameList names;
+    if (!isVisualOnly)
+        listColumns(report, names);
+    listObjects(report, names, report.background.get());
+    for (const auto& header : report.headers)
+        listObjects(report, names, header.get());
+    for (const auto* band : {&report.detail, &report.footer, &report.summary})
+        listObjects(report, names, band->get());
+    for (const auto& group : report.groups) {
+        listObjects(report, names, &group->header);
+        listObjects(report, names, &group->trailer);
+    }
+    listObjects(report, names, report.foreground.get());
+    return names.take();
+}
+
+std::u16string rfDescribeBandNames(const RFRowframe& report) {
+    NameList names;
+    if (report.background)
+        names.add(u"background");
+    if (report.headers.size() == 1) {
+        for (std::u16string_view name : {u"header", u"detail", u"summary", u"footer"})
+            names.add(name);
+    } else {
+        for (const auto& header : report.headers)
+            names.add(numbered(u"header[", size_t(header->index) + 1, u"]"));
+        for (std::u16string_view name : {u"detail", u"summary", u"footer"})
+            names.add(name);
+    }
+    for (size_t level = 1; level <= report.groups.size(); ++level) {
+        names.add(numbered(u"header.", level));
+        names.add(numbered(u"trailer.", level));
+    }
+    if (report.foreground)
+        names.add(u"foreground");
+    return names.take();
+}
+
+std::u16string rfDescribeDataText(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    std::u16string text;
+    for (int row = 0; row < table.primary.rowCount(); ++row) {
+        if (row > 0)
+            text += u"\r\n";
+        bool isFirst = true;
+        for (int column = 1; column < table.count(); ++column) {
+            if (table.columns[column].isDeleted() || table.columns[column].isBlob())
+                continue;
+            if (!isFirst)
+                text += u'\t';
+            isFirst = false;
+            text += table.primary.item(row, column).asText();
+        }
+    }
+    return text;
+}

@@ -1,0 +1,16 @@
+// A live report as text: the whole definition, or lists of what it holds.
+#pragma once
+
+#include <string>
+
+class RFRowframe;
+
+// Compiles again to the same report. Rows are not part of it; see rfSyntaxWriteData.
+std::u16string rfSyntaxOf(const RFRowframe&);
+
+// Names separated by tabs. Objects and columns without a name get one, and keep it.
+std::u16string rfDescribeObjectNames(RFRowframe&, bool isVisualOnly); // columns that no object shows, then the objects
+std::u16string rfDescribeBandNames(const RFRowframe&);
+
+// The rows as people read them: items separated by tabs, a row a line.
+std::u16string rfDescribeDataText(const RFRowframe&);
