@@ -1,5 +1,6 @@
 #include "rf/engine/definition/statements.h"
 
+#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/data_statement.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
@@ -80,5 +81,8 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
         context.fail();
         return nullptr;
     }
-    return object->band->objects.emplace_back(std::move(object)).get();
+    RFGob& added = *object;
+    context.instance.rowframe->IndexObjectName(added);
+    added.band->objects.push_back(std::move(object));
+    return &added;
 }

@@ -29,6 +29,12 @@ bool rfExprRecompile(RFExprContext&, RFPropertyExpr&, RFExprForm, std::u16string
     return false;
 }
 
+std::shared_ptr<RFPropertyExpr> rfExprMakeColumnReference(RFExprContext& context, int column) {
+    auto property = std::make_shared<RFPropertyExpr>(RFExprKind::any);
+    property->source = context.instance.columns->columns[column].name;
+    return property;
+}
+
 int RFExprContext::columnNumber(std::u16string_view name) const {
     return instance.columns ? instance.columns->numberOf(name) : 0;
 }
