@@ -79,10 +79,10 @@ struct CVGradient {
     CVGradientKind kind = CVGradientKind::horizontal;
     CVColor from = kWhite, to = kBlack;
     int fromTransparency = 0, toTransparency = 0;
-    double angle = 0;    // degrees, clockwise; turns the direction of the colours
-    double focus = 0;    // percent of the way at which `to` is reached; 0 and 100: at the end
-    double scale = 100;  // percent of the area that the colours take
-    double spread = 100; // percent: below 100 `from` holds longer
+    double angle = 0;    // degrees, clockwise: the way the colours run, beside what the kind says
+    int focus = 0;       // percent of the way at which `to` is reached, and back from there; 0: at the end
+    int scale = 100;     // percent of `to` that is reached
+    int spread = 100;    // percent of the way over which the colours change; `from` fills the rest
     int repetitions = 1; // how often the colours run over the area
     bool operator==(const CVGradient&) const = default;
 };

@@ -6,7 +6,6 @@
 #include "platform/draw/geometry.h"
 
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <string_view>
 
@@ -53,10 +52,10 @@ public:
     bool operator==(const CVFont& other) const = default;
 
     struct Face; // what equal fonts share, for the platform itself
-    const Face& shared() const { return *m_face; }
+    const Face& face() const { return *m_face; }
 
 private:
-    std::shared_ptr<const Face> m_face;
+    const Face* m_face; // kept for good: there are never many
 };
 
 // The height that a description wants for a size in points on a device: always below 0.

@@ -5,9 +5,12 @@
 #include "platform/draw/picture.h"
 
 #include <memory>
+#include <optional>
+#include <utility>
 
 class QPaintDevice;
 class QPainter;
+class QPainterPath;
 
 class CVPainterDevice : public CVDevice {
 public:
@@ -43,8 +46,13 @@ protected:
     void end();
 
 private:
+    void smoothEdges(bool on);
+    void fillPath(const QPainterPath& path, const CVBrush& brush);
+    void strokePath(const QPainterPath& path, const CVPen& pen);
+
     CVDeviceMetrics m_metrics;
     std::unique_ptr<QPainter> m_painter;
+    std::optional<std::pair<CVColor, int>> m_textColor; // what the painter's pen is set to, with its transparency
 };
 
 // Draws into memory. The ground is white unless another colour is given.

@@ -38,9 +38,9 @@ public:
     std::vector<std::byte> png() const;
 
     const QImage& qt() const; // for the platform itself
+    struct Data;
 
 private:
-    struct Data;
     std::shared_ptr<const Data> m_data;
 };
 

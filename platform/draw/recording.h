@@ -51,6 +51,8 @@ public:
 
 private:
     struct Place;
+    template <typename Step>
+    void add(Step step);
 
     CVRecording m_recording;
     std::vector<Place> m_places; // where drawing goes at present, the innermost last

@@ -1,0 +1,27 @@
+#include "platform/application.h"
+
+#include <QApplication>
+
+#include <cstdio>
+#include <mutex>
+
+void cvEnsureApplication() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        if (QCoreApplication::instance())
+            return;
+        if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+            qputenv("QT_QPA_PLATFORM", "offscreen");
+        static int argumentCount = 1;
+        static char name[] = "rowframe";
+        static char* arguments[] = {name, nullptr};
+        // What the system lacks on a server is no news for who prints a report.
+        const QtMessageHandler before = qInstallMessageHandler([](QtMsgType type, const auto&, const QString& text) {
+            if (type == QtCriticalMsg || type == QtFatalMsg)
+                std::fputs(qPrintable(text + QLatin1Char('\n')), stderr);
+        });
+        // Lives as long as the process: fonts and pictures may outlast everything else.
+        new QApplication(argumentCount, arguments);
+        qInstallMessageHandler(before);
+    });
+}

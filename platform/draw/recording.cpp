@@ -1,0 +1,129 @@
+#include "platform/draw/recording.h"
+
+#include "platform/draw/font.h"
+#include "platform/draw/picture.h"
+#include "platform/draw/qt_shapes.h"
+
+#include <QTransform>
+
+#include <string>
+
+struct CVRecorder::Place {
+    QTransform transform;
+    QRectF clip; // on the page
+};
+
+void CVRecording::replay(CVDevice& device) const {
+    CVSavedState saved(device);
+    for (const auto& step : m_steps)
+        step(device);
+}
+
+CVRecorder::CVRecorder(const CVDeviceMetrics& metrics) {
+    m_recording.m_metrics = metrics;
+    m_places.push_back({{}, QRectF(0, 0, metrics.printable.width, metrics.printable.height)});
+}
+
+CVRecorder::~CVRecorder() = default;
+
+CVRecording CVRecorder::take() {
+    CVRecording page = std::move(m_recording);
+    m_recording = {};
+    m_recording.m_metrics = page.m_metrics;
+    m_places.resize(1);
+    m_places[0] = {{}, QRectF(0, 0, page.m_metrics.printable.width, page.m_metrics.printable.height)};
+    return page;
+}
+
+template <typename Step>
+void CVRecorder::add(Step step) {
+    m_recording.m_steps.emplace_back(std::move(step));
+}
+
+void CVRecorder::save() {
+    m_places.push_back(m_places.back());
+    add([](CVDevice& device) { device.save(); });
+}
+
+void CVRecorder::restore() {
+    if (m_places.size() == 1)
+        return;
+    m_places.pop_back();
+    add([](CVDevice& device) { device.restore(); });
+}
+
+void CVRecorder::translate(double dx, double dy) {
+    m_places.back().transform.translate(dx, dy);
+    add([=](CVDevice& device) { device.translate(dx, dy); });
+}
+
+void CVRecorder::scale(double x, double y) {
+    m_places.back().transform.scale(x, y);
+    add([=](CVDevice& device) { device.scale(x, y); });
+}
+
+void CVRecorder::rotate(double degrees, CVPoint about) {
+    m_places.back().transform.translate(about.x, about.y).rotate(degrees).translate(-about.x, -about.y);
+    add([=](CVDevice& device) { device.rotate(degrees, about); });
+}
+
+void CVRecorder::clip(const CVRegion& region) {
+    Place& place = m_places.back();
+    place.clip &= place.transform.mapRect(QRectF(cvToQt(region.bounds())));
+    add([=](CVDevice& device) { device.clip(region); });
+}
+
+void CVRecorder::clipShape(const CVShape& shape) {
+    Place& place = m_places.back();
+    place.clip &= place.transform.mapRect(QRectF(cvToQt(shape.rect)));
+    add([=](CVDevice& device) { device.clipShape(shape); });
+}
+
+CVRect CVRecorder::clipBounds() const {
+    const Place& place = m_places.back();
+    const QRect bounds = place.transform.inverted().mapRect(place.clip).toAlignedRect();
+    return CVRect::at(bounds.x(), bounds.y(), bounds.width(), bounds.height());
+}
+
+void CVRecorder::fillRect(const CVRect& rect, CVColor color, int transparency) {
+    add([=](CVDevice& device) { device.fillRect(rect, color, transparency); });
+}
+
+void CVRecorder::fillGradient(const CVShape& shape, const CVGradient& gradient) {
+    add([=](CVDevice& device) { device.fillGradient(shape, gradient); });
+}
+
+void CVRecorder::invertRect(const CVRect& rect) {
+    add([=](CVDevice& device) { device.invertRect(rect); });
+}
+
+void CVRecorder::drawShape(const CVShape& shape, const CVPen& pen, const CVBrush& brush) {
+    add([=](CVDevice& device) { device.drawShape(shape, pen, brush); });
+}
+
+void CVRecorder::drawLine(CVPoint from, CVPoint to, const CVPen& pen) {
+    add([=](CVDevice& device) { device.drawLine(from, to, pen); });
+}
+
+void CVRecorder::drawPolyline(std::span<const CVPoint> points, const CVPen& pen) {
+    add([points = std::vector(points.begin(), points.end()), pen](CVDevice& device) {
+        device.drawPolyline(points, pen);
+    });
+}
+
+void CVRecorder::drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) {
+    add([points = std::vector(points.begin(), points.end()), pen, brush](CVDevice& device) {
+        device.drawPolygon(points, pen, brush);
+    });
+}
+
+void CVRecorder::drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source, int transparency) {
+    add([=](CVDevice& device) { device.drawPicture(picture, target, source, transparency); });
+}
+
+void CVRecorder::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
+                              const CVLineStyle& style) {
+    add([text = std::u16string(text), x, baseline, font, style](CVDevice& device) {
+        device.drawTextLine(text, x, baseline, font, style);
+    });
+}

@@ -1,0 +1,140 @@
+#include "platform/draw/device.h"
+
+#include "platform/draw/recording.h"
+#include "platform/draw/text.h"
+#include "tests/platform/drawing.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <thread>
+
+namespace {
+const CVPen kPen = CVPen::solid(kBlack);
+const CVBrush kGray = CVBrush::solid(cvRgb(128, 128, 128));
+
+TEST(Device, CoversTheRightPixels) {
+    struct Case {
+        const char* what;
+        std::function<void(CVDevice&)> draw;
+        const char* pixels;
+    };
+    const Case cases[] = {
+        {"a filled rectangle",
+         [](CVDevice& d) {
+             d.fillRect({1, 1, 4, 3}, kBlack);
+         },
+         "......\n.###..\n.###..\n......\n"},
+        {"a shape with an outline",
+         [](CVDevice& d) {
+             d.drawShape(CVShape::rectangle({1, 0, 5, 4}), kPen, kGray);
+         },
+         ".####.\n.#oo#.\n.#oo#.\n.####.\n"},
+        {"a shape without one leaves out its last row and column",
+         [](CVDevice& d) {
+             d.drawShape(CVShape::rectangle({1, 0, 5, 4}), CVPen::none(), CVBrush::solid(kBlack));
+         },
+         ".###..\n.###..\n.###..\n......\n"},
+        {"an outline alone",
+         [](CVDevice& d) {
+             d.drawShape(CVShape::rectangle({1, 0, 5, 4}), kPen, CVBrush::none());
+         },
+         ".####.\n.#..#.\n.#..#.\n.####.\n"},
+        {"lines leave out their last pixel",
+         [](CVDevice& d) {
+             d.drawLine({1, 0}, {4, 0}, kPen);
+             d.drawLine({4, 2}, {1, 2}, kPen);
+             d.drawLine({0, 1}, {0, 3}, kPen);
+             d.drawLine({5, 3}, {5, 1}, kPen);
+         },
+         ".###..\n#.....\n#.####\n.....#\n"},
+        {"dots",
+         [](CVDevice& d) {
+             d.drawLine({0, 1}, {6, 1}, {CVPenStyle::dot});
+         },
+         "......\n###...\n......\n......\n"},
+        {"an inverted rectangle",
+         [](CVDevice& d) {
+             d.fillRect({0, 0, 3, 2}, kBlack);
+             d.invertRect({1, 1, 5, 3});
+         },
+         "###...\n#..##.\n.####.\n......\n"},
+        {"a moved and clipped rectangle",
+         [](CVDevice& d) {
+             {
+                 CVSavedState saved(d);
+                 d.translate(2, 1);
+                 d.clip(CVRegion({0, 0, 3, 2}).without(CVRect{1, 0, 2, 1}));
+                 d.fillRect({-5, -5, 9, 9}, kBlack);
+             }
+             d.fillRect({0, 3, 1, 4}, kBlack);
+         },
+         "......\n..#.#.\n..###.\n#.....\n"},
+    };
+    for (const Case& test : cases) {
+        CVPictureDevice device({6, 4});
+        test.draw(device);
+        EXPECT_EQ(pixelsOf(device.picture()), test.pixels) << test.what;
+    }
+}
+
+TEST(Device, TellsWhatCanStillBeDrawnOn) {
+    const CVDeviceMetrics metrics{CVDeviceKind::printer, 600, 600, {100, 80}, {110, 90}, {5, 5}};
+    CVRecorder recorder(metrics);
+    CVPictureDevice picture({100, 80});
+    for (CVDevice* device : {static_cast<CVDevice*>(&recorder), static_cast<CVDevice*>(&picture)}) {
+        EXPECT_EQ(device->clipBounds(), (CVRect{0, 0, 100, 80}));
+        device->save();
+        device->translate(10, 20);
+        EXPECT_EQ(device->clipBounds(), (CVRect{-10, -20, 90, 60}));
+        device->clip(CVRect{0, 0, 30, 30});
+        device->translate(5, 5);
+        device->clip(CVRect{0, 0, 50, 10});
+        EXPECT_EQ(device->clipBounds(), (CVRect{0, 0, 25, 10}));
+        device->restore();
+        EXPECT_EQ(device->clipBounds(), (CVRect{0, 0, 100, 80}));
+    }
+    EXPECT_EQ(recorder.metrics(), metrics);
+}
+
+void drawOneOfEach(CVDevice& device) {
+    const CVFont font;
+    CVSavedState saved(device);
+    device.clip(CVRect{0, 0, 190, 95});
+    device.fillRect({0, 0, 60, 20}, cvRgb(255, 255, 200), 30);
+    device.fillGradient(CVShape::ellipse({60, 0, 100, 20}), {CVGradientKind::vertical});
+    device.drawShape(CVShape::roundRectangle({100, 0, 140, 20}, {10, 10}), kPen, {CVBrushStyle::diagonalCross, kBlack});
+    device.drawLine({0, 25}, {200, 40}, {CVPenStyle::dashDot, 1, cvRgb(200, 0, 0)});
+    const CVPoint points[] = {{150, 0}, {180, 0}, {165, 30}};
+    device.drawPolygon(points, kPen, kGray);
+    device.drawPolyline(points, CVPen::solid(cvRgb(0, 0, 255), 3));
+    CVPictureDevice stamp({10, 10}, 96, cvRgb(0, 128, 0));
+    device.drawPicture(stamp.picture(), {5, 50, 25, 70}, {0, 0, 5, 5}, 50);
+    ShrDrawText(device, u"Wrapped and justified text, \u05D0\u05D1\u05D2", {30, 45, 130, 90}, font,
+                {CVTextBit::wordBreak, CVTextBit::justify}, cvRgb(0, 0, 128));
+    device.rotate(-30, {140, 90});
+    device.drawFocusRect({140, 80, 180, 90});
+}
+
+TEST(Recording, DrawsTheSamePixelsAgain) {
+    CVPictureDevice direct({200, 100});
+    drawOneOfEach(direct);
+
+    CVRecorder recorder(direct.metrics());
+    drawOneOfEach(recorder);
+    const CVRecording page = recorder.take();
+    EXPECT_TRUE(recorder.take().isEmpty());
+
+    CVPictureDevice again({200, 100});
+    page.replay(again);
+    EXPECT_EQ(cvPictureDifference(direct.picture(), again.picture(), 0), 0);
+
+    CVPicture elsewhere;
+    std::thread([&] {
+        CVPictureDevice device({200, 100});
+        page.replay(device);
+        elsewhere = device.picture();
+    }).join();
+    EXPECT_EQ(cvPictureDifference(direct.picture(), elsewhere, 0), 0);
+}
+} // namespace

@@ -1,0 +1,79 @@
+#include "platform/draw/picture.h"
+
+#include "tests/platform/drawing.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+const CVColor kGreen = cvRgb(0, 128, 0);
+
+CVPicture sample() {
+    CVPictureDevice device({20, 10}, 96, kGreen);
+    device.fillRect({0, 0, 10, 10}, kWhite);
+    return device.picture();
+}
+
+class PictureFile : public testing::Test {
+protected:
+    std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "rowframe_pictures";
+    void SetUp() override { std::filesystem::create_directories(m_folder); }
+    void TearDown() override { std::filesystem::remove_all(m_folder); }
+};
+
+TEST_F(PictureFile, IsReadInEveryFormat) {
+    for (const char* name : {"a.png", "b.jpg", "c.bmp", "d.PNG"}) {
+        const std::u16string file = (m_folder / name).u16string();
+        ASSERT_TRUE(sample().save(file)) << name;
+        const CVPicture loaded = CVPicture::load(file);
+        EXPECT_LT(cvPictureDifference(loaded, sample()), 0.11) << name;
+        EXPECT_EQ(loaded.frameCount(), 1);
+    }
+    std::filesystem::copy_file(m_folder / "a.png", m_folder / "wrong.jpg");
+    EXPECT_TRUE(CVPicture::load((m_folder / "wrong.jpg").u16string()));
+    std::ofstream(m_folder / "text.png") << "no picture";
+    EXPECT_FALSE(CVPicture::load((m_folder / "text.png").u16string()));
+    EXPECT_FALSE(CVPicture::load(u"/no/such/file.png"));
+    EXPECT_FALSE(CVPicture::load(u""));
+}
+
+TEST_F(PictureFile, IsReadAgainWhenItChanged) {
+    const std::u16string file = (m_folder / "changes.bmp").u16string();
+    ASSERT_TRUE(sample().save(file));
+    EXPECT_EQ(CVPicture::load(file).size(), (CVSize{20, 10}));
+    ASSERT_TRUE(sample().scaled({7, 5}).save(file));
+    EXPECT_EQ(CVPicture::load(file).size(), (CVSize{7, 5}));
+}
+
+TEST(Picture, ComesFromMemory) {
+    const std::vector<std::byte> bytes = sample().png();
+    EXPECT_EQ(cvPictureDifference(CVPicture::load(bytes), sample(), 0), 0);
+    EXPECT_FALSE(CVPicture::load(std::span(bytes).first(20)));
+    EXPECT_FALSE(CVPicture::load(std::span<const std::byte>()));
+}
+
+TEST(Picture, ShowsTheGroundThroughItsTransparentColor) {
+    CVPictureDevice device({20, 10}, 96, kBlack);
+    device.drawPicture(sample().withTransparentColor(kWhite), CVPoint{0, 0});
+    EXPECT_EQ(device.picture().pixel({2, 2}), kBlack);
+    EXPECT_EQ(device.picture().pixel({15, 2}), kGreen);
+}
+
+// Two frames of one pixel each, black for 100 ms, then white for 200 ms.
+TEST(Picture, HasTheFramesOfAnAnimation) {
+    constexpr unsigned char gif[] = {
+        'G', 'I', 'F', '8', '9', 'a',  1,    0, 1, 0, 0x80, 0, 0, 0, 0, 0, 255, 255,  255,  0x21, 0xF9, 4,
+        0,   10,  0,   0,   0,   0x2C, 0,    0, 0, 0, 1,    0, 1, 0, 0, 2, 2,   0x44, 1,    0,    0x21, 0xF9,
+        4,   0,   20,  0,   0,   0,    0x2C, 0, 0, 0, 0,    1, 0, 1, 0, 0, 2,   2,    0x4C, 1,    0,    0x3B,
+    };
+    const CVPicture picture = CVPicture::load(std::as_bytes(std::span(gif)));
+    ASSERT_EQ(picture.frameCount(), 2);
+    EXPECT_EQ(picture.frame(0).pixel({0, 0}), kBlack);
+    EXPECT_EQ(picture.frame(1).pixel({0, 0}), kWhite);
+    EXPECT_EQ(picture.frameDelay(0), 100);
+    EXPECT_EQ(picture.frameDelay(1), 200);
+    EXPECT_FALSE(picture.frame(2));
+}
+} // namespace

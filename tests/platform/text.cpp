@@ -1,0 +1,121 @@
+#include "platform/draw/text.h"
+
+#include "platform/draw/glyphs.h"
+#include "tests/platform/drawing.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+CVFont fontOf(std::u16string face, int height = -13) {
+    CVFontSpec spec;
+    spec.face = std::move(face);
+    spec.height = height;
+    return CVFont(spec);
+}
+
+CVPicture draw(std::u16string_view text, CVTextFlags flags, const CVRect& rect = {20, 20, 120, 80},
+               const CVFont& font = fontOf(u"DejaVu Sans")) {
+    CVPictureDevice device({160, 100});
+    ShrDrawText(device, text, rect, font, flags, kBlack);
+    return device.picture();
+}
+
+TEST(Font, HasTheSizeThatWasAskedFor) {
+    EXPECT_EQ(fontOf(u"DejaVu Sans", 30).metrics().height, 30);
+    const CVTextMetrics small = fontOf(u"DejaVu Sans", -10).metrics(), large = fontOf(u"DejaVu Sans", -100).metrics();
+    EXPECT_NEAR(large.averageCharWidth, 10 * small.averageCharWidth, 10);
+    EXPECT_EQ(large.height - large.internalLeading, 100);
+    EXPECT_EQ(cvFontHeightFromPoints(9, 96), -12);
+    EXPECT_EQ(fontOf(u"DejaVu Sans"), fontOf(u"DejaVu Sans"));
+}
+
+TEST(Font, FallsBackWhenAFaceOrACharacterIsMissing) {
+    const CVFont font = fontOf(u"No Such Face");
+    EXPECT_GT(font.metrics().height, 10);
+    for (std::u16string_view text : {u"plain", u"\u0645\u0631\u062D\u0628\u0627", u"\u05E9\u05DC\u05D5\u05DD"}) {
+        const CVRect ink = inkOf(draw(text, {}, {20, 20, 120, 80}, font));
+        EXPECT_GT(ink.width(), 10);
+        EXPECT_NEAR(ink.width(), font.textExtent(text).width, 4);
+    }
+}
+
+TEST(Text, WrapsToTheWidth) {
+    const CVFont font = fontOf(u"DejaVu Sans Mono");
+    const double letter = CVGlyphs::of(font).width(u"m");
+    struct Case {
+        std::u16string_view text;
+        int letters;
+        int lines;
+    };
+    const Case cases[] = {
+        {u"", 10, 1},
+        {u"one two", 7, 1},
+        {u"one two", 6, 2},
+        {u"one two three four", 10, 2},
+        {u"one two  ", 7, 1},            // blanks at the end take no line
+        {u"one\r\ntwo\nthree\r", 20, 4}, // a line end at the end begins a new line
+        {u"abcdefghijkl", 5, 3},         // nothing is lost of a word that is too wide
+        {u"x abcdefghijkl", 5, 4},
+        {u"well-known", 6, 2},
+        {u"ab", 0, 2},
+    };
+    for (const Case& test : cases) {
+        const int width = int(letter * test.letters + 1);
+        const CVSize size = ShrMeasureText(test.text, width, font, CVTextBit::wordBreak);
+        EXPECT_EQ(size.height, test.lines * font.metrics().height)
+            << QString::fromUtf16(test.text.data()).toStdString();
+        CVPictureDevice device({10, 10});
+        EXPECT_EQ(ShrDrawText(device, test.text, CVRect::at(0, 0, width, 1), font, CVTextBit::wordBreak, kBlack),
+                  size.height);
+    }
+    EXPECT_EQ(ShrMeasureText(u"one\ntwo", 5, font, CVTextBit::singleLine).height, font.metrics().height);
+    EXPECT_EQ(ShrMeasureText(u"one two\nthree", 5, font, {}).height, 2 * font.metrics().height);
+}
+
+TEST(Text, StandsWhereTheFlagsSay) {
+    const CVRect rect{20, 20, 120, 80};
+    const auto ink = [&](CVTextFlags flags) { return inkOf(draw(u"HHH", flags, rect)); };
+    const CVRect plain = ink({});
+    EXPECT_NEAR(plain.left, rect.left, 2);
+    EXPECT_NEAR(ink(CVTextBit::right).right, rect.right, 2);
+    const CVRect middle = ink({CVTextBit::center, CVTextBit::verticalCenter});
+    EXPECT_NEAR(middle.left + middle.right, rect.left + rect.right, 3);
+    EXPECT_NEAR(middle.top + middle.bottom, rect.top + rect.bottom, 3);
+    EXPECT_GT(ink(CVTextBit::bottom).bottom, rect.bottom - 6);
+
+    const CVRect justified = inkOf(draw(u"I I I I I I I I I I I I I I I I I I I I I",
+                                        {CVTextBit::wordBreak, CVTextBit::justify}, {20, 20, 120, 34}));
+    EXPECT_NEAR(justified.right, rect.right, 2);
+}
+
+TEST(Text, StaysInItsRectangle) {
+    const std::u16string_view text = u"a text that is much wider than the rectangle";
+    const CVRect rect{20, 20, 70, 36};
+    for (CVTextFlags flags : {CVTextFlags(), CVTextFlags(CVTextBit::right), CVTextFlags(CVTextBit::wordBreak)}) {
+        const CVRect ink = inkOf(draw(text, flags, rect));
+        EXPECT_EQ(ink.intersected(rect), ink);
+    }
+    EXPECT_GT(inkOf(draw(text, CVTextBit::noClip, rect)).right, 140);
+    EXPECT_NEAR(inkOf(draw(text, CVTextBit::endEllipsis, rect)).right, rect.right, 9);
+}
+
+TEST(Text, MarksTheCharacterBehindAPrefix) {
+    const CVRect plain = inkOf(draw(u"Name", {})), marked = inkOf(draw(u"&Name", {}));
+    EXPECT_NEAR(marked.width(), plain.width(), 1);
+    EXPECT_EQ(marked.bottom, plain.bottom + 2);
+    EXPECT_GT(inkOf(draw(u"&Name", CVTextBit::noPrefix)).width(), plain.width() + 5);
+    EXPECT_EQ(pixelsOf(draw(u"a && b", {})), pixelsOf(draw(u"a & b", CVTextBit::noPrefix)));
+}
+
+TEST(Text, TurnsAboutAPoint) {
+    CVFontSpec spec;
+    spec.height = -13;
+    spec.escapement = 900; // upwards
+    CVPictureDevice device({100, 100});
+    ShrDrawEscapedText(device, u"upwards", {50, 60, 110, 76}, CVFont(spec), {}, kBlack, {50, 76});
+    const CVRect ink = inkOf(device.picture());
+    EXPECT_GT(ink.height(), 2 * ink.width());
+    EXPECT_LE(ink.right, 50);
+    EXPECT_NEAR(ink.bottom, 76, 2);
+}
+} // namespace
