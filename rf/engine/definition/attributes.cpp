@@ -290,8 +290,10 @@ bool readIndex(ShrTokenizer& scanner, int& index) {
 RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m_sections(std::move(sections)) {
     for (const RFAttributeSection& section : m_sections) {
         for (const RFAttribute& attribute : section.rows) {
-            m_entries.push_back(
-                {&attribute, &section, std::u16string(section.prefix) + std::u16string(attribute.name)});
+            std::u16string prefix(section.prefix);
+            std::u16string_view spelling = attribute.spelling.empty() ? attribute.name : attribute.spelling;
+            m_entries.push_back({&attribute, &section, prefix + std::u16string(attribute.name),
+                                 prefix + std::u16string(spelling)});
             m_requiredCount += attribute.required;
         }
     }
@@ -391,7 +393,7 @@ void RFAttributeTable::write(RFSyntaxWriter& writer, const RFObject& object) con
         if (entry.attribute->written && entry.attribute->codec->write &&
             (!entry.section->isWritten || entry.section->isWritten(object)))
             if (const void* member = entry.memberOf(object))
-                entry.attribute->codec->write(writer, entry.name, *entry.attribute, member);
+                entry.attribute->codec->write(writer, entry.writtenName, *entry.attribute, member);
 }
 
 std::vector<std::u16string_view> RFAttributeTable::listedNames() const {

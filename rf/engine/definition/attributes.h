@@ -45,6 +45,7 @@ struct RFRange {
 
 struct RFAttribute {
     std::u16string_view name; // lower case
+    std::u16string_view spelling = {}; // in written text; none: the name
     const RFAttributeCodec* codec = nullptr;
     void* (*member)(void* owner) = nullptr; // gives null when the owner has no such member now: "?" is answered then
     RFExprKind kind = RFExprKind::longInteger;
@@ -103,6 +104,9 @@ struct RFAttribute {
     }
     constexpr RFAttribute answersOnly() const { return notModifiable().notInStatement().unwritten(); }
     constexpr RFAttribute statementOnly() const { return notModifiable().notDescribable(); }
+    constexpr RFAttribute spelled(std::u16string_view text) const {
+        return with([=](RFAttribute& a) { a.spelling = text; });
+    }
     constexpr RFAttribute otherwise(int32_t value) const {
         return with([=](RFAttribute& a) { a.fallback = value; });
     }
@@ -326,6 +330,7 @@ private:
         const RFAttribute* attribute;
         const RFAttributeSection* section;
         std::u16string name;
+        std::u16string writtenName;
         void* memberOf(RFObject& object) const { return attribute->member(section->part(object)); }
         const void* memberOf(const RFObject& object) const { return memberOf(const_cast<RFObject&>(object)); }
     };

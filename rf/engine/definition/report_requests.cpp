@@ -3,6 +3,7 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/definition/tree.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -15,16 +16,19 @@ bool isDigit(char16_t c) {
 
 struct Part {
     std::u16string_view name;
-    RFObject* (*find)(const RFRowframe&); // null: the report has none
+    RFObject* (*find)(RFRowframe&); // null: the report has none
+    bool isListed = true;
 };
 
 // In the order in which "attributes" names what can be asked of them.
 constexpr Part kParts[] = {
-    {u"detail", [](const RFRowframe& report) -> RFObject* { return report.detail.get(); }},
-    {u"footer", [](const RFRowframe& report) -> RFObject* { return report.footer.get(); }},
-    {u"header", [](const RFRowframe& report) -> RFObject* { return report.headers.front().get(); }},
-    {u"summary", [](const RFRowframe& report) -> RFObject* { return report.summary.get(); }},
-    {u"table", [](const RFRowframe& report) -> RFObject* { return report.table.get(); }},
+    {u"detail", [](RFRowframe& report) -> RFObject* { return report.detail.get(); }},
+    {u"footer", [](RFRowframe& report) -> RFObject* { return report.footer.get(); }},
+    {u"header", [](RFRowframe& report) -> RFObject* { return report.headers.front().get(); }},
+    {u"summary", [](RFRowframe& report) -> RFObject* { return report.summary.get(); }},
+    {u"table", [](RFRowframe& report) -> RFObject* { return report.table.get(); }},
+    {u"tree", [](RFRowframe& report) -> RFObject* { return report.tree.get(); }, false}, // named even if there is none
+    {u"viewport3d", [](RFRowframe& report) -> RFObject* { return &report.viewport3D; }, false},
 };
 
 struct Path {
@@ -101,7 +105,7 @@ RFOutcome orFailed(RFOutcome outcome) {
     return outcome == RFOutcome::done ? outcome : RFOutcome::failed;
 }
 
-void answerAllNames(RFDescribeContext& context, const RFRowframe& report) {
+void answerAllNames(RFDescribeContext& context, RFRowframe& report) {
     std::vector<std::u16string> all;
     auto add = [&](const RFObject& object, std::u16string_view prefix) {
         for (std::u16string_view name : object.attributes().listedNames())
@@ -109,8 +113,10 @@ void answerAllNames(RFDescribeContext& context, const RFRowframe& report) {
     };
     add(report, u"");
     for (const Part& part : kParts)
-        if (const RFObject* object = part.find(report))
-            add(*object, std::u16string(part.name) + u".");
+        if (part.isListed)
+            add(*part.find(report), std::u16string(part.name) + u".");
+    for (std::u16string& name : rfTreeAttributeNames())
+        all.push_back(std::move(name));
     context.answerNames({all.begin(), all.end()});
 }
 
@@ -134,13 +140,16 @@ RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view p
         return split.group ? orFailed(split.group->Describe(context, split.attribute)) : RFOutcome::failed;
     }
     if (Path split = splitPath(path); split.part) {
-        const RFObject* part = split.part->find(*this);
-        RFOutcome outcome = part ? part->Describe(context, split.attribute) : RFOutcome::done;
-        if (outcome != RFOutcome::notMine)
+        const RFObject* part = split.part->find(const_cast<RFRowframe&>(*this));
+        if (!part) {
+            context.answerText(u"?");
+            return RFOutcome::done;
+        }
+        if (RFOutcome outcome = part->Describe(context, split.attribute); outcome != RFOutcome::notMine)
             return outcome;
     }
     if (path == u"attributes") {
-        answerAllNames(context, *this);
+        answerAllNames(context, const_cast<RFRowframe&>(*this));
         return RFOutcome::done;
     }
     return isRichTextOnly(*this, path) ? RFOutcome::failed : orFailed(attributes().describe(context, *this, path));

@@ -4,6 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "runtime/text/text.h"

@@ -5,6 +5,7 @@
 #include "rf/api/events.h"
 #include "rf/engine/definition/band.h"
 #include "rf/engine/definition/report_settings.h"
+#include "rf/engine/definition/viewport3d.h"
 
 #include <functional>
 #include <memory>
@@ -44,6 +45,8 @@ public:
     std::unique_ptr<RFBand> background, foreground; // made when an object first stands there
     std::vector<std::unique_ptr<RFGroup>> groups;   // outermost first
     std::unique_ptr<RFTable> table;
+    std::unique_ptr<RFTree> tree; // none: the groups are no tree
+    RFViewport3D viewport3D;
     RFReportSettings settings;
     bool selectsByMouse() const; // what the settings and the presentation come to
     void SettleSettings();       // numbers that stand for another one become that one

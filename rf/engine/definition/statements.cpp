@@ -5,6 +5,7 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/definition/tree.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -58,8 +59,8 @@ constexpr RFStatement kStatements[] = {
     {u"tableblob"},
     {u"tablecolumn"},
     {u"text"},
-    {u"tree"},
-    {u"viewport3d"},
+    {u"tree", rfSyntaxParseTree},
+    {u"viewport3d", rfSyntaxParseViewport3D},
     {u"xhtmlgen"},
     {u"xmlgen"},
     {u"xsltgen"},

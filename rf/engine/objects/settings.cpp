@@ -70,6 +70,35 @@ constexpr RFAttribute kTooltip[] = {
     property<&RFTooltip::position>(u"tooltip.position"),
 };
 
+template <auto Member>
+constexpr RFAttribute graphFont(std::u16string_view name, RFExprKind kind = RFExprKind::longInteger) {
+    return {.name = name,
+            .codec = &rfattribute::kProperty,
+            .member = [](void* display) -> void* { return &(static_cast<RFGraphDisp*>(display)->font.*Member); },
+            .kind = kind};
+}
+
+constexpr RFAttribute kGraphDisp[] = {
+    property<&RFGraphDisp::alignment>(u"alignment"),
+    property<&RFGraphDisp::autosize>(u"autosize"),
+    property<&RFGraphDisp::backColor>(u"backcolor"),
+    graphFont<&RFFont::charset>(u"font.charset"),
+    graphFont<&RFFont::face>(u"font.face", RFExprKind::text),
+    graphFont<&RFFont::family>(u"font.family"),
+    graphFont<&RFFont::height>(u"font.height"),
+    graphFont<&RFFont::italic>(u"font.italic"),
+    graphFont<&RFFont::pitch>(u"font.pitch"),
+    graphFont<&RFFont::strikethrough>(u"font.strikethrough"),
+    graphFont<&RFFont::weight>(u"font.weight"),
+    graphFont<&RFFont::width>(u"font.width"),
+    graphFont<&RFFont::underline>(u"font.underline"),
+    graphFont<&RFFont::escapement>(u"font.escapement"),
+    graphFont<&RFFont::orientation>(u"font.orientation"),
+    property<&RFGraphDisp::format>(u"format", RFExprKind::text),
+    property<&RFGraphDisp::textColor>(u"textcolor"),
+    property<&RFGraphDisp::displayExpression>(u"displayexpression", RFExprKind::text),
+};
+
 } // namespace
 
 std::span<const RFAttribute> rfBackgroundAttributes() {
@@ -98,4 +127,8 @@ std::span<const RFAttribute> rfPenAttributes() {
 
 std::span<const RFAttribute> rfTooltipAttributes() {
     return kTooltip;
+}
+
+std::span<const RFAttribute> rfGraphDispAttributes() {
+    return kGraphDisp;
 }

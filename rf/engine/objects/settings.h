@@ -33,6 +33,12 @@ struct RFTooltip {
         delayInitial, hasCloseButton, position;
 };
 
+// How one text of a graph looks.
+struct RFGraphDisp {
+    RFProperty alignment, autosize, backColor, format, textColor, displayExpression;
+    RFFont font; // its width is no report measure
+};
+
 struct RFHtmlLink {
     struct Argument {
         std::u16string name;
@@ -52,3 +58,4 @@ std::span<const RFAttribute> rfFontAttributes();
 std::span<const RFAttribute> rfBrushAttributes();
 std::span<const RFAttribute> rfPenAttributes();
 std::span<const RFAttribute> rfTooltipAttributes();
+std::span<const RFAttribute> rfGraphDispAttributes();
