@@ -1,6 +1,7 @@
 // Statements and their rows, the same for every database. Each kind of database implements these two classes.
 #pragma once
 
+#include "runtime/database/fetched_row.h"
 #include "runtime/value/value.h"
 
 #include <cstdint>
@@ -29,8 +30,9 @@ struct ShrDbOutcome {
 // What the database says about a column of a result.
 enum class ShrDbType : uint8_t {
     text,
-    longText, // too long to be compared in a WHERE clause
-    number,   // any numeric type
+    looseText, // may hold dates as well, because the database has no type for them
+    longText,  // too long to be compared in a WHERE clause
+    number,    // any numeric type
     date,
     time,
     datetime,
@@ -51,6 +53,7 @@ struct ShrDbColumn {
 struct ShrDbBind {
     RFValueView value;
     bool isHexadecimal = false; // a text that spells the bytes of a binary value
+    bool isOutput = false;      // of a procedure that puts its answer there
 };
 
 class ShrDbStatement : public ShrDbOutcome {
@@ -61,7 +64,6 @@ public:
     virtual std::vector<ShrDbColumn> describe() = 0;
 
     virtual bool execute(std::span<const ShrDbBind> values) = 0;
-    bool execute() { return execute({}); }
     // Rows that the last execute changed; nothing when the database does not say.
     std::optional<int64_t> affectedRows;
 
@@ -69,20 +71,25 @@ public:
     // executeBatch.
     virtual bool addToBatch(std::span<const ShrDbBind> values) { return execute(values); }
     virtual bool executeBatch() { return true; }
+    // What the procedure put into a "?" that is an output, counted from 0; nothing for null.
+    virtual std::optional<std::u16string> output(size_t) { return std::nullopt; }
+    // Goes on to the next result of a procedure that gives several.
+    virtual bool nextResult() { return fail(-1, u"There is no further result."); }
 
-    // Tells in which type each column of the result is wanted: none skips the column. To be called before fetch.
-    void fetchAs(std::vector<RFValueType> types);
+    // Says what is wanted of each column of the result. To be called before fetch.
+    void fetchAs(std::span<const ShrDbWanted> columns) { m_row.setWanted(columns); }
     // Takes the next row. False when there is none (status 1) or when it could not be read.
     virtual bool fetch() = 0;
     // The row fetched last, valid until the next one.
-    std::span<const RFValueView> row() const { return m_row; }
+    std::span<const RFValueView> row() const { return m_row.values(); }
 
     // Gives up the rest of the rows. The statement can be executed again.
     virtual void closeCursor() = 0;
 
 protected:
-    std::vector<RFValueType> m_types;
-    std::vector<RFValueView> m_row;
+    bool failColumn(size_t column); // the value does not fit what is wanted
+
+    ShrDbFetchedRow m_row;
 };
 
 class ShrDbConnection : public ShrDbOutcome, public std::enable_shared_from_this<ShrDbConnection> {
@@ -93,7 +100,7 @@ public:
     virtual bool begin() = 0;
     virtual bool commit() = 0;
     virtual bool rollback() = 0;
-    virtual bool isUsable() = 0;
+    virtual bool isAlive() = 0;
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.
     virtual std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) = 0;

@@ -47,3 +47,9 @@ void ShrDbDisconnect(CVTransaction&);
 // Nothing when the statement is refused; the transaction's status and error text say why.
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction&, std::u16string_view sql);
 bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
+
+// A place in the work of a transaction to which a failure goes back, leaving alone what the host did before. Without
+// such places in the database nothing happens, successfully.
+bool ShrDbSetSavepoint(CVTransaction&);
+bool ShrDbReleaseSavepoint(CVTransaction&);
+bool ShrDbRollbackToSavepoint(CVTransaction&);

@@ -1,0 +1,10 @@
+// The kinds of databases there are. A driver is added by one function here and one row in transaction.cpp.
+#pragma once
+
+#include "runtime/database/statement.h"
+
+class CVTransaction;
+
+// Nothing when the database cannot be opened; the transaction's status and error text say why.
+std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction&);
+std::shared_ptr<ShrDbConnection> ShrDbOpenOdbc(CVTransaction&);

@@ -1,0 +1,183 @@
+#include "runtime/database/fetched_row.h"
+
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
+#include "runtime/value/number_text.h"
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+// Widens the text when it is pure ASCII, which nearly all texts are.
+bool widenAscii(std::string_view text, char16_t* out) {
+    unsigned char seen = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const auto c = static_cast<unsigned char>(text[i]);
+        seen |= c;
+        out[i] = c;
+    }
+    return seen < 0x80;
+}
+
+template <typename Integer>
+bool fits(int64_t value) {
+    return value >= std::numeric_limits<Integer>::min() && value <= std::numeric_limits<Integer>::max();
+}
+
+template <typename Integer>
+bool isWhole(double value) {
+    return value >= double(std::numeric_limits<Integer>::min()) &&
+           value <= double(std::numeric_limits<Integer>::max()) && value == std::trunc(value);
+}
+
+} // namespace
+
+void ShrDbFetchedRow::setWanted(std::span<const ShrDbWanted> columns) {
+    m_wanted.assign(columns.begin(), columns.end());
+    m_values.clear();
+    for (const ShrDbWanted& column : columns)
+        m_values.emplace_back(column.type);
+    m_texts.resize(columns.size());
+}
+
+bool ShrDbFetchedRow::putInteger(size_t column, int64_t value) {
+    RFValueView& view = m_values[column];
+    view.null = false;
+    switch (view.type) {
+    case RFValueType::longInteger:
+        view.longInteger = int32_t(value);
+        return fits<int32_t>(value);
+    case RFValueType::unsignedLong:
+        view.unsignedLong = uint32_t(value);
+        return fits<uint32_t>(value);
+    case RFValueType::number:
+        view.number = double(value);
+        return true;
+    case RFValueType::real:
+        view.real = float(value);
+        return true;
+    case RFValueType::decimal:
+        view.decimal = RFDecimal::fromInteger(value);
+        return true;
+    case RFValueType::string:
+    case RFValueType::timestamp:
+        m_texts[column] = ShrIntegerText(value);
+        view.text = m_texts[column];
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool ShrDbFetchedRow::putNumber(size_t column, double value) {
+    RFValueView& view = m_values[column];
+    view.null = !std::isfinite(value); // the engine has no other way to show "not a number"
+    switch (view.type) {
+    case RFValueType::number:
+        view.number = value;
+        return true;
+    case RFValueType::real:
+        view.real = float(value);
+        return true;
+    case RFValueType::longInteger:
+    case RFValueType::unsignedLong:
+        return view.null || (isWhole<int64_t>(value) && putInteger(column, int64_t(value)));
+    case RFValueType::decimal:
+        return view.null || putDecimal(column, RFDecimal::fromDouble(value));
+    case RFValueType::string:
+    case RFValueType::timestamp:
+        m_texts[column] = rfNumberText(value);
+        view.text = m_texts[column];
+        return true;
+    default:
+        return view.null;
+    }
+}
+
+bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
+    RFValueView& view = m_values[column];
+    view.null = false;
+    view.decimal = value.scale() > m_wanted[column].scale ? value.rounded(m_wanted[column].scale) : value;
+    return !value.isNull();
+}
+
+bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
+    RFValueView& view = m_values[column];
+    std::u16string& text = m_texts[column];
+    if (text.size() < utf8.size())
+        text.resize(utf8.size());
+    if (!widenAscii(utf8, text.data())) {
+        const std::u16string wide = ShrFromUtf8(utf8);
+        return putText(column, wide);
+    }
+    const std::u16string_view wide(text.data(), utf8.size());
+    if (!rfIsText(view.type))
+        return putReadable(column, wide);
+    view.null = false;
+    view.text = wide;
+    return true;
+}
+
+bool ShrDbFetchedRow::putText(size_t column, std::u16string_view source) {
+    RFValueView& view = m_values[column];
+    if (!rfIsText(view.type))
+        return putReadable(column, source);
+    std::u16string& text = m_texts[column];
+    if (text.size() < source.size())
+        text.resize(source.size());
+    source.copy(text.data(), source.size());
+    view.null = false;
+    view.text = {text.data(), source.size()};
+    return true;
+}
+
+// A text for a column of numbers or dates. An empty one is how some databases say null there.
+bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
+    const std::u16string_view trimmed = ShrTrim(text);
+    if (trimmed.empty())
+        return putNull(column);
+    if (m_values[column].type == RFValueType::decimal)
+        return putDecimal(column, RFDecimal::fromText(trimmed));
+    if (rfIsDateTime(m_values[column].type)) {
+        const auto moment = rfReadDateTime(trimmed);
+        return moment && putDateTime(column, *moment);
+    }
+    const auto number = rfReadNumber(trimmed);
+    return number && putNumber(column, *number);
+}
+
+bool ShrDbFetchedRow::putDateTime(size_t column, const RFDateTime& value) {
+    RFValueView& view = m_values[column];
+    view.null = false;
+    switch (view.type) {
+    case RFValueType::datetime:
+        view.dateTime = value.withMidnight();
+        return value.hasDate();
+    case RFValueType::date:
+        view.dateTime = value.dateOnly();
+        return value.hasDate();
+    case RFValueType::time:
+        view.dateTime = value.timeOnly();
+        return value.hasTime();
+    case RFValueType::string:
+    case RFValueType::timestamp:
+        m_texts[column] = rfDateTimeText(value);
+        view.text = m_texts[column];
+        return true;
+    default:
+        return false;
+    }
+}
+
+// Bytes are shown as the hexadecimal digits that spell them. "0x" tells a row's version from a text.
+bool ShrDbFetchedRow::putBytes(size_t column, std::string_view bytes) {
+    RFValueView& view = m_values[column];
+    if (!rfIsText(view.type))
+        return false;
+    m_texts[column] = (view.type == RFValueType::timestamp ? u"0x" : u"") + ShrHexFromBytes(bytes);
+    view.null = false;
+    view.text = m_texts[column];
+    return true;
+}

@@ -1,0 +1,170 @@
+// ODBC: every database server that there is a driver for.
+#include "runtime/database/odbc.h"
+
+#include "runtime/database/transaction.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kDefaultTimeout = 15;   // seconds that a server may take to let us in
+constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
+constexpr std::u16string_view kOwnSettings[] = {u"DisableBind", u"DisableBindWhenListInArgs", u"NoCheckNullBind",
+                                                u"DelimitIdentifier", u"Timeout"};
+
+SQLHANDLE environment() {
+    static const OdbcHandle<SQL_HANDLE_ENV> handle(SQL_NULL_HANDLE);
+    static const auto result = SQLSetEnvAttr(handle, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
+    return SQL_SUCCEEDED(result) ? SQLHANDLE(handle) : SQL_NULL_HANDLE;
+}
+
+// Calls take(state, code, text) for everything that the driver has to say.
+void forEachRemark(SQLSMALLINT kind, SQLHANDLE handle, auto take) {
+    std::u16string state(SQL_SQLSTATE_SIZE + 1, u'\0');
+    std::u16string text(2000, u'\0');
+    SQLINTEGER code = 0;
+    SQLSMALLINT length = 0;
+    for (SQLSMALLINT record = 1; SQL_SUCCEEDED(SQLGetDiagRecW(kind, handle, record, odbcText(state), &code,
+                                                              odbcText(text), SQLSMALLINT(text.size()), &length));
+         ++record)
+        take(std::u16string_view(state).substr(0, SQL_SQLSTATE_SIZE), code,
+             std::u16string_view(text).substr(0, std::min<size_t>(length, text.size() - 1)));
+}
+
+std::u16string firstOf(const std::optional<std::u16string>& text, const std::optional<std::u16string>& otherwise) {
+    return text && !text->empty() ? *text : otherwise.value_or(u"");
+}
+
+std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+    std::u16string text;
+    const auto add = [&text](std::u16string_view name, std::u16string_view value) {
+        if (value.empty())
+            return;
+        text.append(name).append(u"=");
+        if (value.find_first_of(u"[]{}(),;?*=!@ ") == value.npos) {
+            text.append(value).append(u";");
+            return;
+        }
+        text += u'{';
+        for (char16_t c : value)
+            text.append(c == u'}' ? 2 : 1, c);
+        text += u"};";
+    };
+    const bool namesSource = parameters.text(u"DSN") || parameters.text(u"Driver") || parameters.text(u"FileDSN");
+    add(namesSource ? u"Server" : u"DSN", login.server.value_or(u""));
+    for (const ShrDbParameters::Entry& entry : parameters.entries) {
+        const bool isOwn = std::any_of(std::begin(kOwnSettings), std::end(kOwnSettings), [&](std::u16string_view name) {
+            return ShrEqualsIgnoringCase(name, entry.name);
+        });
+        if (!isOwn)
+            add(entry.name, entry.value);
+    }
+    add(u"Database", login.database.value_or(u""));
+    add(u"UID", firstOf(login.logId, login.userId));
+    add(u"PWD", firstOf(login.logPassword, login.databasePassword));
+    return text;
+}
+
+void hideSecret(std::u16string& text, std::u16string_view secret) {
+    if (secret.size() < kShortestSecret)
+        return;
+    for (size_t at = text.find(secret); at != text.npos; at = text.find(secret, at))
+        text.replace(at, secret.size(), u"***");
+}
+
+} // namespace
+
+bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle) {
+    std::u16string message;
+    SQLINTEGER firstCode = 0;
+    forEachRemark(kind, handle, [&](std::u16string_view, SQLINTEGER code, std::u16string_view text) {
+        if (message.empty())
+            firstCode = code;
+        else
+            message += u"\r\n";
+        message += text;
+    });
+    return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message);
+}
+
+std::u16string odbcWarning(SQLHANDLE statement) {
+    std::u16string warning;
+    forEachRemark(SQL_HANDLE_STMT, statement, [&](std::u16string_view state, SQLINTEGER, std::u16string_view text) {
+        if (state == u"01000")
+            warning.append(warning.empty() ? u"" : u"\r\n").append(text);
+    });
+    return warning;
+}
+
+OdbcConnection::OdbcConnection() : m_handle(environment()) {}
+
+bool OdbcConnection::open(CVTransaction& transaction) {
+    const ShrDbParameters& parameters = transaction.parameters;
+    const auto timeout = SQLULEN(parameters.number(u"Timeout", kDefaultTimeout));
+    SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(timeout), 0);
+    std::u16string text = connectionText(transaction.login, parameters);
+    const auto result = SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQLSMALLINT(text.size()), nullptr, 0,
+                                          nullptr, SQL_DRIVER_NOPROMPT);
+    const auto autocommit = SQLPOINTER(SQL_AUTOCOMMIT_OFF);
+    if (!SQL_SUCCEEDED(result) || !SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, autocommit, 0))) {
+        odbcFail(transaction, SQL_HANDLE_DBC, m_handle);
+        hideSecret(transaction.errorText, transaction.login.logPassword.value_or(u""));
+        hideSecret(transaction.errorText, transaction.login.databasePassword.value_or(u""));
+        hideSecret(transaction.errorText, parameters.text(u"PWD").value_or(u""));
+        return false;
+    }
+
+    m_dialect = ShrSqlDialectOf(info(SQL_DBMS_NAME));
+    if (m_dialect.product.empty()) {
+        m_quotes = info(SQL_IDENTIFIER_QUOTE_CHAR).substr(0, 1);
+        m_quotes += m_quotes;
+        if (m_quotes.size() == 2 && m_quotes != u"  ")
+            m_dialect.quotes = m_quotes;
+    }
+    SQLUSMALLINT nameCase = SQL_IC_MIXED;
+    SQLGetInfoW(m_handle, SQL_IDENTIFIER_CASE, &nameCase, sizeof nameCase, nullptr);
+    m_writer.emplace(m_dialect,
+                     nameCase == SQL_IC_LOWER   ? ShrSqlNameCase::lower
+                     : nameCase == SQL_IC_UPPER ? ShrSqlNameCase::upper
+                                                : ShrSqlNameCase::kept,
+                     parameters.isOn(u"DelimitIdentifier"));
+    return true;
+}
+
+std::u16string OdbcConnection::info(SQLUSMALLINT what) {
+    std::u16string text(256, u'\0');
+    SQLSMALLINT bytes = 0;
+    if (!SQL_SUCCEEDED(
+            SQLGetInfoW(m_handle, what, odbcText(text), SQLSMALLINT(text.size() * sizeof(char16_t)), &bytes)))
+        return {};
+    return text.substr(0, size_t(bytes) / sizeof(char16_t));
+}
+
+bool OdbcConnection::end(SQLSMALLINT how) {
+    clear();
+    // Drivers take the end of a connection for the end of the work, and say that all is well.
+    if (!isAlive())
+        return fail(-1, u"The connection to the database was lost.");
+    return SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how)) || odbcFail(*this, SQL_HANDLE_DBC, m_handle);
+}
+
+bool OdbcConnection::isAlive() {
+    SQLUINTEGER isDead = SQL_CD_FALSE;
+    return SQL_SUCCEEDED(SQLGetConnectAttrW(m_handle, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
+           isDead == SQL_CD_FALSE;
+}
+
+std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {
+    clear();
+    auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
+    if (statement->prepare(sql))
+        return statement;
+    fail(statement->status, statement->errorText);
+    return nullptr;
+}
+
+std::shared_ptr<ShrDbConnection> ShrDbOpenOdbc(CVTransaction& transaction) {
+    auto connection = std::make_shared<OdbcConnection>();
+    return connection->open(transaction) ? connection : nullptr;
+}

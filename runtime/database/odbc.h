@@ -1,0 +1,114 @@
+// What the parts of the ODBC driver share.
+#pragma once
+
+#include "runtime/database/drivers.h"
+#include "runtime/database/sql_writer.h"
+
+#include <sqlext.h>
+#include <sqlucode.h>
+
+#include <optional>
+
+// A handle of the driver manager.
+template <SQLSMALLINT Kind>
+class OdbcHandle {
+public:
+    explicit OdbcHandle(SQLHANDLE parent) {
+        if (!SQL_SUCCEEDED(SQLAllocHandle(Kind, parent, &m_handle)))
+            m_handle = SQL_NULL_HANDLE;
+    }
+    ~OdbcHandle() {
+        if (Kind == SQL_HANDLE_DBC)
+            SQLDisconnect(m_handle);
+        SQLFreeHandle(Kind, m_handle);
+    }
+    OdbcHandle(const OdbcHandle&) = delete;
+    operator SQLHANDLE() const { return m_handle; }
+
+private:
+    SQLHANDLE m_handle = SQL_NULL_HANDLE;
+};
+
+// The driver manager's characters are numbers of 16 bits, like ours.
+static_assert(sizeof(SQLWCHAR) == sizeof(char16_t));
+inline SQLWCHAR* odbcText(std::u16string& text) {
+    return static_cast<SQLWCHAR*>(static_cast<void*>(text.data()));
+}
+
+// Takes over what the driver says about its last failure.
+bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle);
+// What the server itself remarked on a statement that succeeded.
+std::u16string odbcWarning(SQLHANDLE statement);
+
+class OdbcConnection : public ShrDbConnection {
+public:
+    OdbcConnection();
+    bool open(CVTransaction& transaction);
+
+    bool begin() override { return true; } // the driver begins by itself
+    bool commit() override { return end(SQL_COMMIT); }
+    bool rollback() override { return end(SQL_ROLLBACK); }
+    bool isAlive() override;
+
+    std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
+    const ShrSqlWriter& writer() const override { return *m_writer; }
+
+    SQLHANDLE handle() const { return m_handle; }
+
+private:
+    bool end(SQLSMALLINT how);
+    std::u16string info(SQLUSMALLINT what);
+
+    OdbcHandle<SQL_HANDLE_DBC> m_handle;
+    ShrSqlDialect m_dialect;
+    std::u16string m_quotes; // of a product that is not known
+    std::optional<ShrSqlWriter> m_writer;
+};
+
+class OdbcStatement : public ShrDbStatement {
+public:
+    explicit OdbcStatement(std::shared_ptr<OdbcConnection> connection)
+        : m_connection(std::move(connection)), m_handle(m_connection->handle()) {}
+
+    bool prepare(std::u16string_view sql);
+
+    std::vector<ShrDbColumn> describe() override;
+    bool execute(std::span<const ShrDbBind> values) override;
+    bool addToBatch(std::span<const ShrDbBind> values) override;
+    bool executeBatch() override;
+    std::optional<std::u16string> output(size_t parameter) override;
+    bool nextResult() override;
+    bool fetch() override;
+    void closeCursor() override;
+
+private:
+    // What one "?" of the statement takes. The values of a batch travel in slots of the same size.
+    struct Parameter {
+        SQLSMALLINT type = SQL_UNKNOWN_TYPE;
+        bool isBinary = false;
+        bool isOutput = false;
+        std::vector<std::string> values; // UTF-16 or bytes, by row
+        std::string slots;
+        std::vector<SQLLEN> lengths;
+    };
+
+    bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
+    bool addValues(std::span<const ShrDbBind> values);
+    bool bindParameter(SQLUSMALLINT number, Parameter& parameter);
+    bool run();
+    SQLSMALLINT columnType(size_t column);
+
+    bool read(size_t column);
+    template <typename Text>
+    bool readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull);
+
+    std::shared_ptr<OdbcConnection> m_connection;
+    OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
+    std::vector<Parameter> m_parameters;
+    size_t m_waitingRows = 0;
+    std::vector<SQLSMALLINT> m_columnTypes;
+
+    // Buffers for reading
+    std::u16string m_text;
+    std::string m_bytes;
+};

@@ -1,0 +1,342 @@
+#include "runtime/database/odbc.h"
+
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t kLargestBatch = 500;
+constexpr size_t kLongestShortText = 4000; // in characters; what is longer travels as a long text
+constexpr size_t kFirstRead = 256;
+constexpr size_t kOutputSize = 16000; // bytes that a procedure may answer in one argument
+
+ShrDbType typeOfSql(SQLSMALLINT type, bool comparesLongTexts) {
+    switch (type) {
+    case SQL_CHAR:
+    case SQL_VARCHAR:
+    case SQL_WCHAR:
+    case SQL_WVARCHAR:
+    case SQL_GUID:
+        return ShrDbType::text;
+    case SQL_LONGVARCHAR:
+    case SQL_WLONGVARCHAR:
+        return comparesLongTexts ? ShrDbType::text : ShrDbType::longText;
+    case SQL_DECIMAL:
+    case SQL_NUMERIC:
+    case SQL_TINYINT:
+    case SQL_SMALLINT:
+    case SQL_INTEGER:
+    case SQL_BIGINT:
+    case SQL_BIT:
+    case SQL_REAL:
+    case SQL_FLOAT:
+    case SQL_DOUBLE:
+        return ShrDbType::number;
+    case SQL_TYPE_DATE:
+        return ShrDbType::date;
+    case SQL_TYPE_TIME:
+        return ShrDbType::time;
+    case SQL_TYPE_TIMESTAMP:
+        return ShrDbType::datetime;
+    case SQL_BINARY:
+    case SQL_VARBINARY:
+    case SQL_LONGVARBINARY:
+        return ShrDbType::binary;
+    default:
+        return ShrDbType::other;
+    }
+}
+
+// What a value is sent as when the driver cannot tell what the statement expects.
+SQLSMALLINT sqlTypeOf(const ShrDbBind& bind) {
+    switch (bind.value.type) {
+    case RFValueType::number:
+        return SQL_DOUBLE;
+    case RFValueType::real:
+        return SQL_REAL;
+    case RFValueType::longInteger:
+        return SQL_INTEGER;
+    case RFValueType::unsignedLong:
+        return SQL_BIGINT;
+    case RFValueType::decimal:
+        return SQL_DECIMAL;
+    case RFValueType::datetime:
+        return SQL_TYPE_TIMESTAMP;
+    case RFValueType::date:
+        return SQL_TYPE_DATE;
+    case RFValueType::time:
+        return SQL_TYPE_TIME;
+    default:
+        return bind.isHexadecimal ? SQL_VARBINARY : SQL_WVARCHAR;
+    }
+}
+
+std::string bytesOf(std::u16string_view text) {
+    return std::string(static_cast<const char*>(static_cast<const void*>(text.data())), text.size() * sizeof(char16_t));
+}
+
+} // namespace
+
+bool OdbcStatement::prepare(std::u16string_view sql) {
+    if (m_handle == SQL_NULL_HANDLE)
+        return odbcFail(*this, SQL_HANDLE_DBC, m_connection->handle());
+    std::u16string text(sql);
+    SQLSMALLINT count = 0;
+    if (!check(SQLPrepareW(m_handle, odbcText(text), SQLINTEGER(text.size()))) ||
+        !check(SQLNumParams(m_handle, &count)))
+        return false;
+    m_parameters.resize(size_t(count));
+    return true;
+}
+
+std::vector<ShrDbColumn> OdbcStatement::describe() {
+    clear();
+    SQLSMALLINT count = 0;
+    if (!check(SQLNumResultCols(m_handle, &count)))
+        return {};
+    std::vector<ShrDbColumn> columns(count);
+    std::u16string text(256, u'\0');
+    for (SQLSMALLINT i = 0; i < count; ++i) {
+        SQLSMALLINT length = 0, type = 0, scale = 0, nullable = 0;
+        SQLULEN size = 0;
+        if (!check(SQLDescribeColW(m_handle, SQLUSMALLINT(i + 1), odbcText(text), SQLSMALLINT(text.size()), &length,
+                                   &type, &size, &scale, &nullable)))
+            return {};
+        ShrDbColumn& column = columns[size_t(i)];
+        column.name = text.substr(0, std::min<size_t>(length, text.size() - 1));
+        column.type = typeOfSql(type, m_connection->writer().dialect().comparesLongTexts);
+        column.length = uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
+        column.scale = scale;
+        if (SQL_SUCCEEDED(SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_TABLE_NAME, odbcText(text),
+                                           SQLSMALLINT(text.size() * sizeof(char16_t)), &length, nullptr)))
+            column.table = text.substr(0, std::min<size_t>(size_t(length) / sizeof(char16_t), text.size() - 1));
+    }
+    return columns;
+}
+
+// Everything except bytes travels as text. What the text becomes, the database says itself: so a key finds its index,
+// and no value has to pass through a type that is almost right.
+bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
+    if (m_waitingRows == 0) {
+        for (Parameter& parameter : m_parameters) {
+            parameter.values.clear();
+            parameter.lengths.clear();
+        }
+    }
+    if (values.size() != m_parameters.size())
+        return fail(-1, u"The statement does not have as many placeholders as there are values.");
+    for (size_t i = 0; i < values.size(); ++i) {
+        Parameter& parameter = m_parameters[i];
+        const ShrDbBind& bind = values[i];
+        if (parameter.type == SQL_UNKNOWN_TYPE) {
+            SQLSMALLINT scale = 0, nullable = 0;
+            SQLULEN size = 0;
+            if (!SQL_SUCCEEDED(
+                    SQLDescribeParam(m_handle, SQLUSMALLINT(i + 1), &parameter.type, &size, &scale, &nullable)))
+                parameter.type = sqlTypeOf(bind);
+            parameter.isBinary = bind.isHexadecimal;
+            parameter.isOutput = bind.isOutput;
+        }
+        std::string& value = parameter.values.emplace_back();
+        parameter.lengths.push_back(SQL_NULL_DATA);
+        if (bind.value.isNull())
+            continue;
+        if (parameter.isBinary) {
+            auto bytes = ShrBytesFromHex(bind.value.text);
+            if (!bytes)
+                return fail(-1, u"A binary value is not written in hexadecimal digits.");
+            value = std::move(*bytes);
+        } else if (rfIsText(bind.value.type)) {
+            value = bytesOf(bind.value.text);
+        } else {
+            value = bytesOf(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind.value) : bind.value.asText());
+        }
+        parameter.lengths.back() = SQLLEN(value.size());
+    }
+    ++m_waitingRows;
+    return true;
+}
+
+bool OdbcStatement::bindParameter(SQLUSMALLINT number, Parameter& parameter) {
+    size_t slot = parameter.isOutput ? kOutputSize : sizeof(char16_t);
+    for (const std::string& value : parameter.values)
+        slot = std::max(slot, value.size());
+    parameter.slots.assign(slot * parameter.values.size(), '\0');
+    for (size_t row = 0; row < parameter.values.size(); ++row)
+        parameter.values[row].copy(parameter.slots.data() + row * slot, slot);
+
+    const size_t length = parameter.isBinary ? slot : slot / sizeof(char16_t);
+    const bool isLong = parameter.type == SQL_WVARCHAR && length > kLongestShortText;
+    return check(SQLBindParameter(m_handle, number, parameter.isOutput ? SQL_PARAM_INPUT_OUTPUT : SQL_PARAM_INPUT,
+                                  parameter.isBinary ? SQL_C_BINARY : SQL_C_WCHAR,
+                                  isLong ? SQL_WLONGVARCHAR : parameter.type, length, 0, parameter.slots.data(),
+                                  SQLLEN(slot), parameter.lengths.data()));
+}
+
+bool OdbcStatement::execute(std::span<const ShrDbBind> values) {
+    closeCursor();
+    return executeBatch() && addValues(values) && run();
+}
+
+bool OdbcStatement::addToBatch(std::span<const ShrDbBind> values) {
+    return addValues(values) && (m_waitingRows < kLargestBatch || run());
+}
+
+bool OdbcStatement::executeBatch() {
+    clear();
+    return m_waitingRows == 0 || run();
+}
+
+bool OdbcStatement::run() {
+    clear();
+    std::vector<SQLUSMALLINT> states(m_waitingRows, SQL_PARAM_SUCCESS);
+    SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(m_waitingRows), 0);
+    SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, states.data(), 0);
+    bool isBound = true;
+    for (size_t i = 0; i < m_parameters.size() && isBound; ++i)
+        isBound = bindParameter(SQLUSMALLINT(i + 1), m_parameters[i]);
+
+    // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
+    const SQLRETURN result = isBound ? SQLExecute(m_handle) : SQLRETURN(SQL_ERROR);
+    const bool hasFailedRows = std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0;
+    if (isBound && ((result != SQL_NO_DATA && !SQL_SUCCEEDED(result)) || hasFailedRows))
+        odbcFail(*this, SQL_HANDLE_STMT, m_handle);
+    else if (result == SQL_SUCCESS_WITH_INFO)
+        errorText = odbcWarning(m_handle);
+    SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, nullptr, 0);
+
+    SQLLEN count = -1;
+    affectedRows.reset();
+    if (succeeded() && SQL_SUCCEEDED(SQLRowCount(m_handle, &count)) && count >= 0)
+        affectedRows = count;
+    m_waitingRows = 0;
+    m_columnTypes.clear();
+    return succeeded();
+}
+
+std::optional<std::u16string> OdbcStatement::output(size_t number) {
+    // Some drivers fill outputs in only when all results have been seen.
+    while (SQL_SUCCEEDED(SQLMoreResults(m_handle)))
+        continue;
+    const Parameter& parameter = m_parameters[number];
+    const SQLLEN length = parameter.lengths.empty() ? SQL_NULL_DATA : parameter.lengths[0];
+    if (length < 0)
+        return std::nullopt;
+    const std::string_view bytes(parameter.slots.data(), std::min(size_t(length), parameter.slots.size()));
+    if (parameter.isBinary)
+        return ShrHexFromBytes(bytes);
+    std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
+    bytes.copy(static_cast<char*>(static_cast<void*>(text.data())), text.size() * sizeof(char16_t));
+    return text;
+}
+
+bool OdbcStatement::nextResult() {
+    clear();
+    m_columnTypes.clear();
+    const SQLRETURN result = SQLMoreResults(m_handle);
+    return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : check(result);
+}
+
+bool OdbcStatement::fetch() {
+    const SQLRETURN result = SQLFetch(m_handle);
+    if (result == SQL_NO_DATA) {
+        status = kNoRow;
+        return false;
+    }
+    if (!check(result))
+        return false;
+    for (size_t i = 0; i < m_row.count(); ++i) {
+        if (m_row.wanted(i).type != RFValueType::none && !read(i))
+            return succeeded() ? failColumn(i) : false;
+    }
+    return true;
+}
+
+SQLSMALLINT OdbcStatement::columnType(size_t column) {
+    if (m_columnTypes.empty()) {
+        m_columnTypes.resize(m_row.count(), SQL_VARCHAR);
+        for (size_t i = 0; i < m_columnTypes.size(); ++i) {
+            SQLLEN type = SQL_VARCHAR;
+            SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
+            m_columnTypes[i] = SQLSMALLINT(type);
+        }
+    }
+    return m_columnTypes[column];
+}
+
+bool OdbcStatement::read(size_t column) {
+    const auto number = SQLUSMALLINT(column + 1);
+    const bool isTextWanted = rfIsText(m_row.wanted(column).type);
+    SQLLEN length = 0;
+    bool isNull = false;
+    switch (columnType(column)) {
+    case SQL_TINYINT:
+    case SQL_SMALLINT:
+    case SQL_INTEGER:
+    case SQL_BIGINT:
+    case SQL_BIT: {
+        SQLBIGINT value = 0;
+        if (!check(SQLGetData(m_handle, number, SQL_C_SBIGINT, &value, sizeof value, &length)))
+            return false;
+        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putInteger(column, value);
+    }
+    case SQL_TYPE_DATE:
+    case SQL_TYPE_TIMESTAMP: {
+        if (isTextWanted)
+            break;
+        SQL_TIMESTAMP_STRUCT value = {};
+        if (!check(SQLGetData(m_handle, number, SQL_C_TYPE_TIMESTAMP, &value, sizeof value, &length)))
+            return false;
+        if (length == SQL_NULL_DATA)
+            return m_row.putNull(column);
+        if (!RFDateTime::checkedDate(value.year, value.month, value.day))
+            return false;
+        return m_row.putDateTime(column, RFDateTime::dateTime(value.year, value.month, value.day, value.hour,
+                                                              value.minute, value.second, int(value.fraction / 1000)));
+    }
+    case SQL_BINARY:
+    case SQL_VARBINARY:
+    case SQL_LONGVARBINARY:
+        return readLong(column, SQL_C_BINARY, m_bytes, isNull) &&
+               (isNull ? m_row.putNull(column) : m_row.putBytes(column, m_bytes));
+    default:
+        break;
+    }
+    return readLong(column, SQL_C_WCHAR, m_text, isNull) &&
+           (isNull ? m_row.putNull(column) : m_row.putText(column, std::u16string_view(m_text)));
+}
+
+// The driver hands out what fits into the buffer, with a zero behind texts, and goes on from there the next time.
+template <typename Text>
+bool OdbcStatement::readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull) {
+    constexpr size_t kUnit = sizeof(typename Text::value_type);
+    const size_t terminator = type == SQL_C_BINARY ? 0 : 1;
+    text.resize(std::max(text.capacity(), kFirstRead));
+    size_t used = 0;
+    while (true) {
+        SQLLEN left = 0;
+        const SQLRETURN result = SQLGetData(m_handle, SQLUSMALLINT(column + 1), type, text.data() + used,
+                                            SQLLEN((text.size() - used) * kUnit), &left);
+        if (result == SQL_NO_DATA)
+            break;
+        if (!check(result))
+            return false;
+        isNull = left == SQL_NULL_DATA;
+        if (isNull)
+            break;
+        const size_t room = text.size() - used - terminator;
+        if (left != SQL_NO_TOTAL && size_t(left) / kUnit <= room) {
+            used += size_t(left) / kUnit;
+            break;
+        }
+        used += room;
+        text.resize(left == SQL_NO_TOTAL ? text.size() * 2 : used - room + size_t(left) / kUnit + terminator);
+    }
+    text.resize(used);
+    return true;
+}
+
+void OdbcStatement::closeCursor() {
+    SQLFreeStmt(m_handle, SQL_CLOSE);
+}

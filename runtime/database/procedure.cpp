@@ -1,0 +1,164 @@
+#include "runtime/database/procedure.h"
+
+#include "runtime/database/sql_text.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+using Calls = ShrSqlDialect::Calls;
+
+struct Call {
+    int result = 1;
+    std::u16string_view text; // as written, without the number
+    std::u16string_view name;
+    std::u16string_view arguments;
+};
+
+bool takeWord(std::u16string_view& text, std::u16string_view word) {
+    if (text.size() <= word.size() || text[word.size()] > u' ' ||
+        !ShrEqualsIgnoringCase(text.substr(0, word.size()), word))
+        return false;
+    text = ShrTrim(text.substr(word.size()));
+    return true;
+}
+
+Call parseCall(std::u16string_view text) {
+    Call call;
+    text = ShrTrim(text);
+    size_t digits = 0;
+    int number = 0;
+    for (; digits < std::min<size_t>(text.size(), 5) && text[digits] >= u'0' && text[digits] <= u'9'; ++digits)
+        number = number * 10 + (text[digits] - u'0');
+    call.result = std::max(number, 1);
+    text = call.text = ShrTrim(text.substr(digits));
+
+    if (takeWord(text, u"use"))
+        takeWord(text, u"proc");
+    else if (!takeWord(text, u"execute") && !takeWord(text, u"exec"))
+        takeWord(text, u"call");
+    const size_t nameEnd = std::min(text.find_first_of(u"( \t\r\n"), text.size());
+    call.name = text.substr(0, nameEnd);
+    call.arguments = ShrTrim(text.substr(nameEnd));
+    if (call.arguments.starts_with(u'(') && call.arguments.ends_with(u')'))
+        call.arguments = call.arguments.substr(1, call.arguments.size() - 2);
+    return call;
+}
+
+// "@name = value" is written "name => value" where arguments stand in parentheses.
+std::u16string inParentheses(std::u16string_view arguments) {
+    std::u16string text;
+    for (std::u16string_view argument : ShrSqlSplitList(arguments)) {
+        if (!text.empty())
+            text += u", ";
+        const size_t equals = argument.starts_with(u'@') ? argument.find(u'=') : argument.npos;
+        if (equals == argument.npos)
+            text += argument;
+        else
+            text.append(ShrTrim(argument.substr(1, equals - 1)))
+                .append(u" => ")
+                .append(ShrTrim(argument.substr(equals + 1)));
+    }
+    return text;
+}
+
+bool isProcedure(CVTransaction& transaction, std::u16string_view name) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().procedureQuery, name));
+    return statement && statement->execute({}) && statement->fetch();
+}
+
+std::u16string callText(CVTransaction& transaction, std::u16string_view name, std::u16string_view arguments,
+                        bool calls) {
+    const std::u16string call = transaction.connection->writer().name(name) + u"(" + std::u16string(arguments) + u")";
+    if (transaction.connection->writer().dialect().calls == Calls::selectOrCall)
+        return (calls ? u"call " : u"select * from ") + call;
+    return u"{call " + call + u"}";
+}
+
+bool canCall(CVTransaction& transaction) {
+    transaction.clear();
+    if (!transaction.connection)
+        return transaction.fail(-1, u"There is no connection to the database.");
+    return transaction.connection->writer().dialect().calls != Calls::none ||
+           transaction.fail(-1, u"This database has no stored procedures.");
+}
+
+bool takeOutput(ShrDbProcedureArgument& argument, const std::optional<std::u16string>& text) {
+    ShrDbFetchedRow row;
+    row.setWanted({&argument.wanted, 1});
+    if (!(text ? row.putText(0, *text) : row.putNull(0)))
+        return false;
+    argument.value = row.values()[0];
+    return true;
+}
+
+} // namespace
+
+std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction, std::u16string_view text) {
+    if (!canCall(transaction))
+        return nullptr;
+    const Call call = parseCall(text);
+    const Calls calls = transaction.connection->writer().dialect().calls;
+    const bool isCalled = calls == Calls::selectOrCall && isProcedure(transaction, call.name);
+    auto statement =
+        ShrDbPrepare(transaction, calls == Calls::execute
+                                      ? std::u16string(call.text)
+                                      : callText(transaction, call.name, inParentheses(call.arguments), isCalled));
+    bool isThere = statement && statement->execute({});
+    for (int result = 1; result < call.result && isThere; ++result)
+        isThere = statement->nextResult();
+    if (isThere || !statement)
+        return statement;
+    transaction.fail(statement->status, statement->errorText);
+    return nullptr;
+}
+
+ShrDbProcedureResult ShrDbCallProcedure(CVTransaction& transaction, std::u16string_view name,
+                                        std::span<ShrDbProcedureArgument> arguments) {
+    if (!canCall(transaction))
+        return {};
+    // Functions that give their outputs as a row do not take them as arguments.
+    const bool givesRow = transaction.connection->writer().dialect().calls == Calls::selectOrCall;
+    const bool isCalled = !givesRow || isProcedure(transaction, name);
+    std::vector<ShrDbBind> binds;
+    std::vector<ShrDbProcedureArgument*> outputs;
+    std::vector<size_t> places;
+    std::u16string text;
+    for (ShrDbProcedureArgument& argument : arguments) {
+        if (argument.isOutput) {
+            outputs.push_back(&argument);
+            places.push_back(binds.size());
+        }
+        if (!argument.isInput && !isCalled)
+            continue;
+        text += binds.empty() ? u"?" : u", ?";
+        binds.push_back({argument.isInput ? RFValueView(argument.value) : RFValueView(argument.value.type()),
+                         argument.isHexadecimal, argument.isOutput && !givesRow});
+    }
+
+    const auto statement = ShrDbPrepare(transaction, callText(transaction, name, text, isCalled));
+    if (!statement)
+        return {};
+    std::vector<ShrDbWanted> wanted;
+    for (const ShrDbProcedureArgument* output : outputs)
+        wanted.push_back(output->wanted);
+    bool isDone = statement->execute(binds);
+    const auto affectedRows = givesRow ? std::nullopt : statement->affectedRows;
+    if (isDone && givesRow && !outputs.empty()) {
+        statement->fetchAs(wanted);
+        isDone = statement->describe().size() >= outputs.size() && statement->fetch();
+        for (size_t i = 0; i < outputs.size() && isDone; ++i)
+            outputs[i]->value = statement->row()[i];
+        if (!isDone && statement->errorText.empty())
+            statement->fail(-1, u"The procedure gives fewer outputs than it is asked for.");
+    }
+    for (size_t i = 0; i < outputs.size() && isDone && !givesRow; ++i)
+        isDone =
+            takeOutput(*outputs[i], statement->output(places[i])) || statement->fail(-1, u"An output does not fit.");
+    if (!isDone)
+        transaction.fail(statement->status, statement->errorText);
+    return {isDone, affectedRows};
+}

@@ -1,0 +1,198 @@
+#include "runtime/database/sql_text.h"
+
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isNameCharacter(char16_t c) {
+    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') || c == u'_' || c == u'$' ||
+           c == u'#' || c == u'@' || c >= 0x80;
+}
+
+bool isBlank(char16_t c) {
+    return c == u' ' || (c >= u'\t' && c <= u'\r');
+}
+
+enum class Piece { blank, comment, word, text, quotedName, open, close, punctuation, end };
+
+class SqlScanner {
+public:
+    explicit SqlScanner(std::u16string_view sql) : m_sql(sql) {}
+
+    Piece next() {
+        begin = end;
+        if (begin == m_sql.size())
+            return Piece::end;
+        const char16_t c = m_sql[begin];
+        const std::u16string_view rest = m_sql.substr(begin);
+        if (isBlank(c)) {
+            extendWhile(isBlank);
+            return Piece::blank;
+        }
+        if (rest.starts_with(u"--") || rest.starts_with(u"/*")) {
+            const bool isLine = c == u'-';
+            const size_t closing = m_sql.find(isLine ? u"\n" : u"*/", begin + 2);
+            end = closing == m_sql.npos ? m_sql.size() : closing + (isLine ? 1 : 2);
+            return Piece::comment;
+        }
+        if (isNameCharacter(c)) {
+            extendWhile(isNameCharacter);
+            return Piece::word;
+        }
+        switch (c) {
+        case u'\'':
+            return quoted(c, Piece::text);
+        case u'"':
+        case u'`':
+            return quoted(c, Piece::quotedName);
+        case u'[':
+            return quoted(u']', Piece::quotedName);
+        case u'(':
+            end = begin + 1;
+            ++depth;
+            return Piece::open;
+        case u')':
+            end = begin + 1;
+            --depth;
+            return Piece::close;
+        default:
+            end = begin + 1;
+            return Piece::punctuation;
+        }
+    }
+    // Without blanks and comments.
+    Piece nextToken() {
+        Piece piece = next();
+        while (piece == Piece::blank || piece == Piece::comment)
+            piece = next();
+        return piece;
+    }
+    std::u16string_view text() const { return m_sql.substr(begin, end - begin); }
+    bool isWord(std::u16string_view word) const { return ShrEqualsIgnoringCase(text(), word); }
+
+    size_t begin = 0;
+    size_t end = 0;
+    int depth = 0;
+
+private:
+    void extendWhile(bool (*belongs)(char16_t)) {
+        while (end < m_sql.size() && belongs(m_sql[end]))
+            ++end;
+    }
+    // A doubled quote reads as two texts side by side, which is as good here.
+    Piece quoted(char16_t closing, Piece piece) {
+        const size_t found = m_sql.find(closing, begin + 1);
+        end = found == m_sql.npos ? m_sql.size() : found + 1;
+        return piece;
+    }
+
+    std::u16string_view m_sql;
+};
+
+} // namespace
+
+size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause, ShrSqlDepth depth) {
+    const size_t blank = std::min(clause.find(u' '), clause.size());
+    const std::u16string_view first = clause.substr(0, blank);
+    const std::u16string_view second = ShrTrim(clause.substr(blank));
+    SqlScanner scanner(sql);
+    for (Piece piece = scanner.nextToken(); piece != Piece::end; piece = scanner.nextToken()) {
+        if (piece != Piece::word || !scanner.isWord(first) || (depth == ShrSqlDepth::statement && scanner.depth != 0))
+            continue;
+        SqlScanner ahead = scanner;
+        if (second.empty() || (ahead.nextToken() == Piece::word && ahead.isWord(second)))
+            return scanner.begin;
+    }
+    return sql.npos;
+}
+
+size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql) {
+    constexpr std::u16string_view kFollowing[] = {u"group by",  u"having", u"window", u"union",
+                                                  u"intersect", u"except", u"minus",  u"order by",
+                                                  u"limit",     u"offset", u"fetch",  u"for"};
+    size_t position = sql.size();
+    for (std::u16string_view clause : kFollowing)
+        position = std::min(position, ShrSqlFindClause(sql, clause));
+    return position;
+}
+
+std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql) {
+    const size_t from = ShrSqlFindClause(sql, u"from");
+    if (from == sql.npos)
+        return {};
+    size_t end = std::min(ShrSqlFindWhereInsertPoint(sql), ShrSqlFindClause(sql, u"where"));
+    end = std::max(end, from + 4);
+    SqlScanner scanner(sql.substr(from + 4, end - from - 4));
+
+    std::vector<std::u16string> tables;
+    std::u16string name;
+    bool isComplete = false; // an alias may follow
+    for (Piece piece = scanner.nextToken(); piece != Piece::end; piece = scanner.nextToken()) {
+        const bool isName = piece == Piece::word || piece == Piece::quotedName;
+        const bool isJoin = piece == Piece::word && (scanner.isWord(u"join") || scanner.isWord(u"on"));
+        if (piece == Piece::open || isJoin)
+            return {};
+        if (scanner.text() == u",") {
+            tables.push_back(std::exchange(name, {}));
+            isComplete = false;
+        } else if (scanner.text() == u".") {
+            name += u'.';
+            isComplete = false;
+        } else if (isName && !isComplete) {
+            name += scanner.text();
+            isComplete = true;
+        }
+    }
+    if (!name.empty())
+        tables.push_back(std::move(name));
+    return tables;
+}
+
+bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position) {
+    std::vector<bool> lists = {false}; // by depth
+    SqlScanner scanner(sql);
+    for (Piece piece = scanner.nextToken(); piece != Piece::end && scanner.begin <= position;
+         piece = scanner.nextToken()) {
+        if (piece == Piece::open)
+            lists.push_back(lists.back()); // a calculation belongs to the list that it stands in
+        else if (piece == Piece::close && lists.size() > 1)
+            lists.pop_back();
+        else if (piece == Piece::word && scanner.isWord(u"select"))
+            lists.back() = true;
+        else if (piece == Piece::word && scanner.isWord(u"from"))
+            lists.back() = false;
+    }
+    return lists.back();
+}
+
+std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {
+    std::vector<std::u16string_view> parts;
+    size_t begin = 0;
+    SqlScanner scanner(list);
+    for (Piece piece = scanner.nextToken(); piece != Piece::end; piece = scanner.nextToken()) {
+        if (scanner.depth == 0 && scanner.text() == u",") {
+            parts.push_back(ShrTrim(list.substr(begin, scanner.begin - begin)));
+            begin = scanner.end;
+        }
+    }
+    const std::u16string_view last = ShrTrim(list.substr(begin));
+    if (!last.empty() || !parts.empty())
+        parts.push_back(last);
+    return parts;
+}
+
+std::u16string ShrSqlJoinLines(std::u16string_view sql) {
+    std::u16string joined;
+    joined.reserve(sql.size());
+    SqlScanner scanner(sql);
+    for (Piece piece = scanner.next(); piece != Piece::end; piece = scanner.next()) {
+        joined += scanner.text();
+        if (piece == Piece::blank)
+            std::replace_if(
+                joined.end() - ptrdiff_t(scanner.text().size()), joined.end(),
+                [](char16_t c) { return c == u'\r' || c == u'\n'; }, u' ');
+    }
+    return joined;
+}

@@ -1,0 +1,27 @@
+// Finding one's way in the text of a select. Quoted texts, quoted names and comments are passed over.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum class ShrSqlDepth {
+    statement, // not inside of parentheses: the clauses of the select itself
+    anywhere,
+};
+
+// Where a clause begins, such as "where", "order by" or "union"; npos when there is none. Any case and any blanks.
+size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause,
+                        ShrSqlDepth depth = ShrSqlDepth::statement);
+// Where a WHERE clause belongs in a select that has none.
+size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql);
+// The tables of the FROM clause, as they are written there. Empty when it holds anything but plain names.
+std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);
+// Whether the position lies between a SELECT and its FROM, in the statement or in a subselect.
+bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position);
+
+// The parts between commas that stand outside of parentheses, without the blanks around them.
+std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);
+
+// Line breaks become blanks, except in quoted texts and where they end a comment.
+std::u16string ShrSqlJoinLines(std::u16string_view sql);

@@ -1,0 +1,95 @@
+// The one place where names and values become SQL. No value and no name can leave its quotes: whatever a row, an
+// argument or a criteria text holds, the statement stays the same statement.
+#pragma once
+
+#include "runtime/database/statement.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What sets the databases apart. One row of a table each.
+struct ShrSqlDialect {
+    // What a backslash means inside a text literal.
+    enum class Backslash : uint8_t {
+        plain,        // a character like any other
+        escapeString, // E'a\\b' is safe whatever the session's settings are
+        hexadecimal,  // depends on the session's settings: texts with one are written as bytes
+        unknown,      // nobody knows: no such literal can be written
+    };
+    enum class Bytes : uint8_t { quotedX, prefix0x, quotedText, hexToRaw };
+    enum class Calls : uint8_t {
+        none,         // there are no procedures
+        escape,       // {call name(a, b)}
+        execute,      // execute name a, @b = 1
+        selectOrCall, // functions are selected from, procedures called; both give their outputs as a row
+    };
+
+    std::u16string_view product; // how the database's own name begins
+    std::u16string_view quotes = u"\"\"";
+    Backslash backslash = Backslash::unknown;
+    Bytes bytes = Bytes::quotedX;
+    bool comparesLongTexts = false; // texts without a length can stand in a WHERE clause
+    bool hasPlainDates = false;     // dates are texts; other databases get {ts '...'} and the like
+    bool marksUnicode = false;      // N'...' for texts beyond ASCII
+    // The driver of PostgreSQL sets savepoints around every statement, among which others are lost.
+    bool hasSavepoints = false;
+    bool releasesSavepoints = true;
+    Calls calls = Calls::escape;
+    // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
+    std::u16string_view identityQuery = {};  // what the last INSERT put into the identity column
+    std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function
+};
+
+// The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.
+const ShrSqlDialect& ShrSqlDialectOf(std::u16string_view product);
+
+enum class ShrSqlNameCase : uint8_t { kept, lower, upper };
+
+struct ShrSqlNamePart {
+    std::u16string text;
+    bool isQuoted = false; // was quoted where it was read: its case counts
+};
+
+// Takes a name like public."My Table".id apart. Quotes may be "", `` or [].
+std::vector<ShrSqlNamePart> ShrSqlSplitName(std::u16string_view name);
+
+class ShrSqlWriter {
+public:
+    // How the database stores names that are written without quotes.
+    explicit ShrSqlWriter(const ShrSqlDialect& dialect, ShrSqlNameCase nameCase = ShrSqlNameCase::kept,
+                          bool quotesEveryName = false)
+        : m_dialect(dialect), m_nameCase(nameCase), m_quotesEveryName(quotesEveryName) {}
+
+    const ShrSqlDialect& dialect() const { return m_dialect; }
+
+    // A name as the database wants it, all its parts or only the last one. Quoted when it has to be.
+    std::u16string name(std::u16string_view name) const;
+    std::u16string lastName(std::u16string_view name) const;
+
+    // Puts a name of two parts at most into a query: {table}, {column} as names, {'table'}, {'schema'} and {'column'}
+    // as texts that spell them the way the database stores them.
+    std::u16string fill(std::u16string_view query, std::u16string_view table, std::u16string_view column = {}) const;
+
+    // Appends the value as a literal. False when this database has no safe way to write it; nothing is appended then.
+    bool appendLiteral(std::u16string& sql, const ShrDbBind& value) const;
+
+private:
+    std::u16string storedName(const ShrSqlNamePart& part) const;
+    void appendPart(std::u16string& sql, const ShrSqlNamePart& part) const;
+    bool appendText(std::u16string& sql, std::u16string_view text) const;
+    bool appendBytes(std::u16string& sql, std::u16string_view hexadecimal) const;
+    bool appendDateTime(std::u16string& sql, const RFValueView& value) const;
+
+    const ShrSqlDialect& m_dialect;
+    ShrSqlNameCase m_nameCase;
+    bool m_quotesEveryName;
+};
+
+// Dates and times as texts that databases read and sort: 2024-01-31 10:20:30, with a fraction only when there is one.
+std::u16string ShrDateTimeToText(const RFValueView& value);
+
+// The bytes that a text of hexadecimal digits spells, with or without "0x" before them.
+std::optional<std::string> ShrBytesFromHex(std::u16string_view text);
+std::u16string ShrHexFromBytes(std::string_view bytes);

@@ -1,0 +1,295 @@
+// SQLite: a database in a file, without a server.
+#include "runtime/database/drivers.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/database/transaction.h"
+#include "runtime/text/text.h"
+
+#include <sqlite3.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kDefaultTimeout = 5; // seconds that a locked database is waited for
+
+struct SqliteCloser {
+    void operator()(sqlite3* database) const { sqlite3_close_v2(database); }
+    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+};
+using SqliteDatabase = std::unique_ptr<sqlite3, SqliteCloser>;
+using SqliteHandle = std::unique_ptr<sqlite3_stmt, SqliteCloser>;
+
+bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
+    return outcome.fail(sqlite3_extended_errcode(database), ShrFromUtf8(sqlite3_errmsg(database)));
+}
+
+std::u16string textOf(const char* utf8) {
+    return utf8 ? ShrFromUtf8(utf8) : std::u16string();
+}
+
+class SqliteConnection : public ShrDbConnection {
+public:
+    SqliteConnection(SqliteDatabase database, bool quotesEveryName)
+        : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, quotesEveryName) {
+    }
+
+    // Writers take their lock at once: two that read first and write later would wait for each other.
+    bool begin() override { return isInTransaction() || run("begin immediate"); }
+    bool commit() override { return !isInTransaction() || run("commit"); }
+    bool rollback() override { return !isInTransaction() || run("rollback"); }
+    bool isAlive() override { return true; }
+
+    std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
+    const ShrSqlWriter& writer() const override { return m_writer; }
+
+    sqlite3* handle() const { return m_database.get(); }
+
+private:
+    bool isInTransaction() const { return !sqlite3_get_autocommit(handle()); }
+    bool run(const char* sql) {
+        clear();
+        return sqlite3_exec(handle(), sql, nullptr, nullptr, nullptr) == SQLITE_OK || failWith(*this, handle());
+    }
+
+    SqliteDatabase m_database;
+    ShrSqlWriter m_writer;
+};
+
+class SqliteStatement : public ShrDbStatement {
+public:
+    SqliteStatement(std::shared_ptr<SqliteConnection> connection, SqliteHandle handle, bool needsTransaction)
+        : m_connection(std::move(connection)), m_handle(std::move(handle)), m_needsTransaction(needsTransaction) {}
+
+    std::vector<ShrDbColumn> describe() override;
+    bool execute(std::span<const ShrDbBind> values) override;
+    bool fetch() override;
+    void closeCursor() override;
+
+private:
+    bool step();
+    int bind(int parameter, const ShrDbBind& bind);
+    int bindText(int parameter, std::string text);
+    bool read(int column);
+
+    std::shared_ptr<SqliteConnection> m_connection;
+    SqliteHandle m_handle; // goes before the connection does
+    const bool m_needsTransaction;
+    std::vector<std::string> m_texts; // bound texts, by parameter
+
+    // Executing steps to the first row already, so that errors show there.
+    enum class Cursor { closed, onFirstRow, open } m_cursor = Cursor::closed;
+};
+
+// What the declaration of a column promises, found as the database itself finds it.
+ShrDbType typeOfDeclaration(const char* declaration) {
+    constexpr std::pair<std::u16string_view, ShrDbType> kTypes[] = {
+        {u"INT", ShrDbType::number},         {u"CHAR", ShrDbType::looseText}, {u"CLOB", ShrDbType::looseText},
+        {u"TEXT", ShrDbType::looseText},     {u"BLOB", ShrDbType::binary},    {u"REAL", ShrDbType::number},
+        {u"FLOA", ShrDbType::number},        {u"DOUB", ShrDbType::number},    {u"DATETIME", ShrDbType::datetime},
+        {u"TIMESTAMP", ShrDbType::datetime}, {u"DATE", ShrDbType::date},      {u"TIME", ShrDbType::time},
+        {u"DEC", ShrDbType::number},         {u"NUM", ShrDbType::number},     {u"BOOL", ShrDbType::number},
+    };
+    const std::u16string words = ShrUpper(textOf(declaration));
+    for (const auto& [word, type] : kTypes) {
+        if (words.find(word) != words.npos)
+            return type;
+    }
+    return ShrDbType::anything;
+}
+
+std::vector<ShrDbColumn> SqliteStatement::describe() {
+    std::vector<ShrDbColumn> columns(sqlite3_column_count(m_handle.get()));
+    for (int i = 0; i < int(columns.size()); ++i) {
+        columns[i].name = textOf(sqlite3_column_name(m_handle.get(), i));
+        columns[i].table = textOf(sqlite3_column_table_name(m_handle.get(), i));
+        columns[i].type = typeOfDeclaration(sqlite3_column_decltype(m_handle.get(), i));
+    }
+    return columns;
+}
+
+int SqliteStatement::bindText(int parameter, std::string text) {
+    std::string& kept = m_texts[parameter - 1];
+    kept = std::move(text);
+    return sqlite3_bind_text64(m_handle.get(), parameter, kept.data(), kept.size(), SQLITE_STATIC, SQLITE_UTF8);
+}
+
+int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
+    sqlite3_stmt* statement = m_handle.get();
+    const RFValueView& value = bind.value;
+    if (value.isNull())
+        return sqlite3_bind_null(statement, parameter);
+
+    switch (value.type) {
+    case RFValueType::longInteger:
+        return sqlite3_bind_int64(statement, parameter, value.longInteger);
+    case RFValueType::unsignedLong:
+        return sqlite3_bind_int64(statement, parameter, value.unsignedLong);
+    case RFValueType::number:
+        return sqlite3_bind_double(statement, parameter, value.number);
+    case RFValueType::real:
+        // By its shortest digits, so that 0.1 stays 0.1 in the wider type.
+        return sqlite3_bind_double(statement, parameter,
+                                   value.asDecimal().isNull() ? value.real : value.asDecimal().toDouble());
+    case RFValueType::decimal: {
+        // As a number if no digit is lost: a text never equals the result of a calculation.
+        const auto integer = value.decimal.scale() == 0 ? value.decimal.toInteger() : std::nullopt;
+        if (integer)
+            return sqlite3_bind_int64(statement, parameter, *integer);
+        const double number = value.decimal.toDouble();
+        if (RFDecimal::fromDouble(number) == value.decimal)
+            return sqlite3_bind_double(statement, parameter, number);
+        return bindText(parameter, ShrToUtf8(value.asText()));
+    }
+    case RFValueType::datetime:
+    case RFValueType::date:
+    case RFValueType::time:
+        return bindText(parameter, ShrToUtf8(ShrDateTimeToText(value)));
+    case RFValueType::string:
+    case RFValueType::timestamp: {
+        if (!bind.isHexadecimal)
+            return bindText(parameter, ShrToUtf8(value.text));
+        auto bytes = ShrBytesFromHex(value.text);
+        if (!bytes)
+            return SQLITE_MISMATCH;
+        std::string& kept = m_texts[parameter - 1];
+        kept = std::move(*bytes);
+        return sqlite3_bind_blob64(statement, parameter, kept.data(), kept.size(), SQLITE_STATIC);
+    }
+    default:
+        return SQLITE_MISMATCH;
+    }
+}
+
+bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
+    closeCursor();
+    clear();
+    sqlite3_stmt* statement = m_handle.get();
+    if (int(values.size()) != sqlite3_bind_parameter_count(statement))
+        return fail(SQLITE_RANGE, u"The statement does not have as many placeholders as there are values.");
+    m_texts.resize(values.size());
+    for (int i = 0; i < int(values.size()); ++i) {
+        if (const int error = bind(i + 1, values[i]))
+            return fail(error, textOf(sqlite3_errstr(error)));
+    }
+    if (m_needsTransaction && !m_connection->begin())
+        return fail(m_connection->status, m_connection->errorText);
+
+    if (step())
+        m_cursor = Cursor::onFirstRow;
+    else if (status != kNoRow)
+        return false;
+    affectedRows = sqlite3_changes64(m_connection->handle());
+    status = 0;
+    return true;
+}
+
+// True when there is a row. Otherwise the cursor is closed.
+bool SqliteStatement::step() {
+    const int result = sqlite3_step(m_handle.get());
+    if (result == SQLITE_ROW)
+        return true;
+    if (result == SQLITE_DONE)
+        status = kNoRow;
+    else
+        failWith(*this, m_connection->handle());
+    closeCursor();
+    return false;
+}
+
+bool SqliteStatement::fetch() {
+    if (m_cursor == Cursor::closed) {
+        status = kNoRow;
+        return false;
+    }
+    if (m_cursor == Cursor::open && !step())
+        return false;
+    m_cursor = Cursor::open;
+    for (int i = 0; i < int(m_row.count()); ++i) {
+        if (m_row.wanted(i).type != RFValueType::none && !read(i))
+            return failColumn(i);
+    }
+    return true;
+}
+
+bool SqliteStatement::read(int column) {
+    sqlite3_stmt* statement = m_handle.get();
+    switch (sqlite3_column_type(statement, column)) {
+    case SQLITE_INTEGER:
+        return m_row.putInteger(column, sqlite3_column_int64(statement, column));
+    case SQLITE_FLOAT:
+        return m_row.putNumber(column, sqlite3_column_double(statement, column));
+    case SQLITE_TEXT: {
+        const void* text = sqlite3_column_text(statement, column);
+        return m_row.putText(
+            column, std::string_view(static_cast<const char*>(text), size_t(sqlite3_column_bytes(statement, column))));
+    }
+    case SQLITE_BLOB: {
+        const void* bytes = sqlite3_column_blob(statement, column);
+        return m_row.putBytes(
+            column, std::string_view(static_cast<const char*>(bytes), size_t(sqlite3_column_bytes(statement, column))));
+    }
+    default:
+        return m_row.putNull(column);
+    }
+}
+
+void SqliteStatement::closeCursor() {
+    sqlite3_reset(m_handle.get());
+    m_cursor = Cursor::closed;
+}
+
+// These cannot run inside of a transaction.
+bool standsAlone(std::u16string_view sql) {
+    const std::u16string_view text = ShrTrim(sql);
+    constexpr std::u16string_view kWords[] = {u"pragma", u"vacuum", u"attach", u"detach"};
+    return std::any_of(std::begin(kWords), std::end(kWords), [&](std::u16string_view word) {
+        return ShrEqualsIgnoringCase(text.substr(0, word.size()), word);
+    });
+}
+
+std::unique_ptr<ShrDbStatement> SqliteConnection::prepare(std::u16string_view sql) {
+    clear();
+    const std::string text = ShrToUtf8(sql);
+    const char* rest = nullptr;
+    sqlite3_stmt* statement = nullptr;
+    if (sqlite3_prepare_v3(handle(), text.c_str(), int(text.size()) + 1, SQLITE_PREPARE_PERSISTENT, &statement,
+                           &rest)) {
+        failWith(*this, handle());
+        return nullptr;
+    }
+    SqliteHandle owner(statement);
+    // What follows would never run. Blanks and comments are no statement.
+    sqlite3_stmt* second = nullptr;
+    const bool isRestBroken = sqlite3_prepare_v2(handle(), rest, -1, &second, nullptr) != SQLITE_OK;
+    if (!statement || isRestBroken || SqliteHandle(second)) {
+        fail(SQLITE_MISUSE, statement ? u"Only one statement can run at a time." : u"There is no statement to run.");
+        return nullptr;
+    }
+    const bool needsTransaction = !sqlite3_stmt_readonly(statement) && !standsAlone(sql);
+    return std::make_unique<SqliteStatement>(std::static_pointer_cast<SqliteConnection>(shared_from_this()),
+                                             std::move(owner), needsTransaction);
+}
+
+} // namespace
+
+std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
+    const ShrDbParameters& parameters = transaction.parameters;
+    const std::string file = ShrToUtf8(transaction.login.database.value_or(u""));
+    // A file that is not there is a mistake, not a wish for a new database.
+    int flags = SQLITE_OPEN_NOMUTEX | (parameters.isOn(u"ReadOnly") ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE);
+    if (file == ":memory:")
+        flags |= SQLITE_OPEN_MEMORY | SQLITE_OPEN_CREATE;
+
+    sqlite3* handle = nullptr;
+    const int error = sqlite3_open_v2(file.c_str(), &handle, flags, nullptr);
+    SqliteDatabase database(handle);
+    if (error != SQLITE_OK) {
+        transaction.fail(error, textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)));
+        return nullptr;
+    }
+    sqlite3_busy_timeout(handle, parameters.number(u"Timeout", kDefaultTimeout) * 1000);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_FKEY, 1, nullptr);
+    // A misspelt name in double quotes is an error, not a text.
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+    return std::make_shared<SqliteConnection>(std::move(database), parameters.isOn(u"DelimitIdentifier"));
+}

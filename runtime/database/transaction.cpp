@@ -1,0 +1,113 @@
+#include "runtime/database/transaction.h"
+
+#include "runtime/database/drivers.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Driver {
+    std::u16string_view dbms;
+    std::shared_ptr<ShrDbConnection> (*open)(CVTransaction&);
+};
+constexpr Driver kDrivers[] = {{u"SQLite", ShrDbOpenSqlite}, {u"ODBC", ShrDbOpenOdbc}};
+
+// Runs a step of the connection and takes over how it went.
+bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)()) {
+    transaction.clear();
+    if (!transaction.connection)
+        return transaction.fail(-1, u"There is no connection to the database.");
+    ShrDbConnection& connection = *transaction.connection;
+    return (connection.*step)() || transaction.fail(connection.status, connection.errorText);
+}
+
+} // namespace
+
+void ShrDbOutcome::clear() {
+    status = 0;
+    errorText.clear();
+}
+
+bool ShrDbOutcome::fail(int32_t code, std::u16string text) {
+    // 0 and 1 have a meaning of their own.
+    status = code == 0 || code == kNoRow ? -1 : code;
+    errorText = std::move(text);
+    return false;
+}
+
+bool ShrDbStatement::failColumn(size_t column) {
+    return fail(-1, u"A value of column " + ShrIntegerText(int64_t(column) + 1) + u" does not fit the column's type.");
+}
+
+bool ShrDbConnect(CVTransaction& transaction) {
+    transaction.clear();
+    transaction.connection = nullptr;
+    const std::u16string dbms = transaction.login.dbms.value_or(u"");
+    for (const Driver& driver : kDrivers) {
+        if (!ShrEqualsIgnoringCase(driver.dbms, dbms))
+            continue;
+        transaction.connection = driver.open(transaction);
+        return transaction.connection != nullptr;
+    }
+    return transaction.fail(-1, u"\"" + dbms + u"\" is no database that can be reached from here.");
+}
+
+bool ShrDbBegin(CVTransaction& transaction) {
+    return withConnection(transaction, &ShrDbConnection::begin);
+}
+
+bool ShrDbCommit(CVTransaction& transaction) {
+    return withConnection(transaction, &ShrDbConnection::commit);
+}
+
+bool ShrDbRollback(CVTransaction& transaction) {
+    if (withConnection(transaction, &ShrDbConnection::rollback))
+        return true;
+    // A server that is gone has undone everything itself. The next statement shall find it again.
+    return transaction.connection && !transaction.connection->isAlive() && ShrDbConnect(transaction);
+}
+
+void ShrDbDisconnect(CVTransaction& transaction) {
+    transaction.connection = nullptr;
+}
+
+std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
+    transaction.clear();
+    if (!transaction.connection) {
+        transaction.fail(-1, u"There is no connection to the database.");
+        return nullptr;
+    }
+    // Databases stop reading there, and half a statement is another statement.
+    if (sql.find(u'\0') != sql.npos) {
+        transaction.fail(-1, u"The statement holds a character that no statement can hold.");
+        return nullptr;
+    }
+    auto statement = transaction.connection->prepare(sql);
+    if (!statement)
+        transaction.fail(transaction.connection->status, transaction.connection->errorText);
+    return statement;
+}
+
+bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {
+    const auto statement = ShrDbPrepare(transaction, sql);
+    return statement && (statement->execute({}) || transaction.fail(statement->status, statement->errorText));
+}
+
+bool ShrDbSetSavepoint(CVTransaction& transaction) {
+    return ShrDbBegin(transaction) && (!transaction.connection->writer().dialect().hasSavepoints ||
+                                       ShrDbExecuteImmediate(transaction, u"savepoint rf_update"));
+}
+
+bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
+    const ShrSqlDialect& dialect = transaction.connection->writer().dialect();
+    return !dialect.hasSavepoints || !dialect.releasesSavepoints ||
+           ShrDbExecuteImmediate(transaction, u"release savepoint rf_update");
+}
+
+bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
+    return !transaction.connection->writer().dialect().hasSavepoints ||
+           (ShrDbExecuteImmediate(transaction, u"rollback to savepoint rf_update") &&
+            ShrDbReleaseSavepoint(transaction));
+}

@@ -1,0 +1,393 @@
+#include "runtime/database/procedure.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+#include "tests/support/postgres_server.h"
+#include "tests/support/test_database.h"
+
+#include <fstream>
+
+namespace {
+
+class Database : public DatabaseTest {
+protected:
+    std::unique_ptr<CVTransaction> transaction = database.connect();
+
+    // Runs the statement and gives its first value in the type that is wanted.
+    RFValue ask(std::u16string_view sql, RFValueType type, std::span<const ShrDbBind> values = {}, int scale = 10) {
+        const auto statement = ShrDbPrepare(*transaction, sql);
+        if (!statement) {
+            ADD_FAILURE() << ShrToUtf8(sql) << ": " << ShrToUtf8(transaction->errorText);
+            return {};
+        }
+        const ShrDbWanted wanted[] = {{type, scale}};
+        statement->fetchAs(wanted);
+        if (!statement->execute(values) || !statement->fetch()) {
+            ADD_FAILURE() << ShrToUtf8(sql) << ": " << ShrToUtf8(statement->errorText);
+            return {};
+        }
+        return statement->row()[0];
+    }
+    std::string error() const { return ShrToUtf8(transaction->errorText); }
+};
+ROWFRAME_ON_EVERY_DATABASE(Database);
+
+struct Sample {
+    std::u16string_view column; // of the table below
+    RFValue value;
+    bool isHexadecimal = false;
+};
+
+// Every value comes back as it went in, bound as well as written into the statement, and finds its row again.
+TEST_P(Database, ValuesSurvive) {
+    database.run(u"create table samples (id integer, txt text, num double precision, dec numeric(30,10), big bigint, "
+                 u"day date, moment timestamp, clock time)");
+    database.run(isPostgres() ? u"alter table samples add bytes bytea" : u"alter table samples add bytes blob");
+    const auto text = [](std::u16string_view value) { return RFValue(RFValueView::ofText(value)); };
+    const auto number = [](double value) { return RFValue(RFValueView::ofNumber(value)); };
+    const auto decimal = [](std::u16string_view value) {
+        return RFValue(RFValueView::ofDecimal(RFDecimal::fromText(value)));
+    };
+    const Sample samples[] = {
+        {u"txt", text(u"")},
+        {u"txt", text(u"O'Brien")},
+        {u"txt", text(u"\\'; drop table samples; --")},
+        {u"txt", text(u"'||(select 1)||'")},
+        {u"txt", text(u"a\\\\b\\")},
+        {u"txt", text(u"?, :name, {fn now()}, $1 %s")},
+        {u"txt", text(u"Größe 漢字 😀\r\n\ttab")},
+        {u"txt", text(std::u16string(70000, u'x') + u"é'")},
+        {u"num", number(0.1)},
+        {u"num", number(-1234.5678901234567)},
+        {u"num", number(3e9)},
+        {u"num", number(1.7976931348623157e300)},
+        {u"num", number(5e-300)},
+        {u"dec", decimal(u"-0.0000000001")},
+        {u"dec", decimal(u"12345678901.5")},
+        {u"dec", decimal(u"12.5")},
+        {u"big", number(4503599627370497)},
+        {u"big", RFValueView::ofLong(-2147483647 - 1)},
+        {u"big", RFValueView::ofUnsignedLong(4294967295u)},
+        {u"day", RFValueView::ofDateTime(RFDateTime::date(1999, 12, 31), RFValueType::date)},
+        {u"moment", RFValueView::ofDateTime(RFDateTime::dateTime(2024, 2, 29, 23, 59, 58, 123456))},
+        {u"moment", RFValueView::ofDateTime(RFDateTime::dateTime(2024, 2, 29, 0, 0, 0))},
+        {u"clock", RFValueView::ofDateTime(RFDateTime::time(7, 8, 9, 500000), RFValueType::time)},
+        {u"bytes", text(u"00FF27415C"), true},
+        {u"bytes", text(u""), true},
+    };
+    for (const Sample& sample : samples) {
+        const RFValueType type = sample.value.type();
+        const ShrDbBind bind[] = {{sample.value, sample.isHexadecimal}};
+        const std::u16string column(sample.column);
+        SCOPED_TRACE(ShrToUtf8(column + u" " + sample.value.view().asText().substr(0, 50)));
+
+        std::u16string literal;
+        ASSERT_TRUE(transaction->connection->writer().appendLiteral(literal, bind[0]));
+        for (const bool isBound : {true, false}) {
+            const std::u16string place = isBound ? u"?" : literal;
+            const auto values = isBound ? std::span<const ShrDbBind>(bind) : std::span<const ShrDbBind>();
+            const auto insert =
+                ShrDbPrepare(*transaction, u"insert into samples (" + column + u") values (" + place + u")");
+            ASSERT_TRUE(insert) << error();
+            ASSERT_TRUE(insert->execute(values)) << ShrToUtf8(insert->errorText);
+            EXPECT_EQ(insert->affectedRows, 1);
+
+            const RFValue read =
+                ask(u"select " + column + u" from samples where " + column + u" = " + place, type, values);
+            EXPECT_FALSE(read.isNull());
+            EXPECT_EQ(rfCompareValues(read, sample.value), 0) << ShrToUtf8(read.view().asText());
+            EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from samples"));
+        }
+    }
+}
+
+// Names are what they are, whatever they look like.
+TEST_P(Database, NamesNeedNoCare) {
+    const ShrSqlWriter& writer = transaction->connection->writer();
+    EXPECT_EQ(ShrToUtf8(writer.name(u"Orders.id_2")), "Orders.id_2");
+    EXPECT_EQ(ShrToUtf8(writer.name(u"order.group")), "\"order\".\"group\"");
+    EXPECT_EQ(ShrToUtf8(writer.lastName(u"\"My Table\".\"a.b\"")), "\"a.b\"");
+    for (const std::u16string_view name : {u"a b", u"select", u"x\"; drop table t; --", u"1st", u"größe", u"a-b"}) {
+        std::u16string quoted = u"\"";
+        for (char16_t c : name)
+            quoted.append(c == u'"' ? 2 : 1, c);
+        quoted += u'"';
+        const std::u16string sql = writer.name(quoted);
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"create table " + sql + u" (" + sql + u" integer)"))
+            << error();
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into " + sql + u" values (7)")) << error();
+        EXPECT_EQ(ask(u"select " + sql + u" from " + sql, RFValueType::longInteger).view().longInteger, 7);
+    }
+}
+
+TEST_P(Database, WorkIsKeptOrUndoneAsAWhole) {
+    database.run(u"create table t (a integer)");
+    ASSERT_TRUE(ShrDbBegin(*transaction));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+    EXPECT_EQ(database.query(u"select * from t"), "");
+    ASSERT_TRUE(ShrDbRollback(*transaction));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(database.query(u"select * from t"), "2\n");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3)"));
+    ShrDbDisconnect(*transaction);
+    EXPECT_EQ(database.query(u"select * from t"), "2\n");
+    EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into t values (4)"));
+}
+
+// A statement that fails says why, and the connection can be used again.
+TEST_P(Database, FailuresAreTold) {
+    database.run(u"create table t (a integer not null); insert into t values (1)");
+    for (const std::u16string_view sql : {u"select nonsense from t", u"", u"insert into t values (null)"}) {
+        EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, sql)) << ShrToUtf8(sql);
+        EXPECT_NE(transaction->status, 0);
+        EXPECT_NE(error(), "");
+        EXPECT_EQ(ask(u"select a from t", RFValueType::longInteger).view().longInteger, 1);
+    }
+    EXPECT_FALSE(
+        ShrDbExecuteImmediate(*transaction, std::u16string_view(u"delete from t where a = 1\0 and 1 = 2", 38)));
+    const auto statement = ShrDbPrepare(*transaction, u"select a from t where a = ?");
+    EXPECT_FALSE(statement->execute({}));
+}
+
+// A value that a column cannot hold is an error, not another value.
+TEST_P(Database, ValuesThatDoNotFitAreRefused) {
+    struct Case {
+        std::u16string_view select;
+        RFValueType type;
+    };
+    const Case cases[] = {
+        {u"select 4294967296", RFValueType::longInteger}, {u"select -1", RFValueType::unsignedLong},
+        {u"select 'abc'", RFValueType::number},           {u"select '2024-02-30'", RFValueType::date},
+        {u"select 1.5", RFValueType::longInteger},
+    };
+    for (const Case& test : cases) {
+        const auto statement = ShrDbPrepare(*transaction, test.select);
+        const ShrDbWanted wanted[] = {{test.type}};
+        statement->fetchAs(wanted);
+        ASSERT_TRUE(statement->execute({}));
+        EXPECT_FALSE(statement->fetch()) << ShrToUtf8(test.select);
+        EXPECT_NE(statement->status, ShrDbOutcome::kNoRow);
+        EXPECT_FALSE(statement->errorText.empty());
+    }
+}
+
+TEST_P(Database, BatchesAreWholeOrFail) {
+    database.run(u"create table t (a integer primary key, b varchar(20))");
+    const std::u16string insert = u"insert into t (a, b) values (?, ?)";
+    auto statement = ShrDbPrepare(*transaction, insert);
+    int texts = 0, length = 0;
+    for (int row = 1; row <= 1203; ++row) {
+        const std::u16string text(size_t(row % 20), u'é');
+        const ShrDbBind values[] = {{RFValueView::ofLong(row)},
+                                    {row % 7 == 0 ? RFValueView(RFValueType::string) : RFValueView::ofText(text)}};
+        ASSERT_TRUE(statement->addToBatch(values)) << ShrToUtf8(statement->errorText);
+        texts += row % 7 != 0;
+        length += row % 7 != 0 ? row % 20 : 0;
+    }
+    ASSERT_TRUE(statement->executeBatch()) << ShrToUtf8(statement->errorText);
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(database.query(u"select count(*), count(b), sum(length(b)) from t"),
+              "1203|" + std::to_string(texts) + "|" + std::to_string(length) + "\n");
+
+    // One of the rows is there already.
+    statement = ShrDbPrepare(*transaction, insert);
+    bool isDone = true;
+    for (int row : {2001, 5, 2002}) {
+        const ShrDbBind values[] = {{RFValueView::ofLong(row)}, {RFValueView(RFValueType::string)}};
+        isDone = isDone && statement->addToBatch(values);
+    }
+    EXPECT_FALSE(isDone && statement->executeBatch());
+    EXPECT_FALSE(statement->errorText.empty());
+    statement = nullptr;
+    ASSERT_TRUE(ShrDbRollback(*transaction));
+    EXPECT_EQ(database.query(u"select count(*) from t"), "1203\n");
+}
+
+TEST_P(Database, StatementsOutliveTheirTransaction) {
+    auto statement = ShrDbPrepare(*transaction, u"select 5");
+    transaction = nullptr;
+    const ShrDbWanted wanted[] = {{RFValueType::longInteger}};
+    statement->fetchAs(wanted);
+    EXPECT_TRUE(statement->execute({}) && statement->fetch());
+}
+
+TEST_P(Database, IdentitiesAreFound) {
+    database.run(isPostgres() ? u"create table \"My T\" (\"Id\" serial primary key, a integer)"
+                              : u"create table \"My T\" (\"Id\" integer primary key, a integer)");
+    database.run(u"insert into \"My T\" (a) values (5)");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into \"My T\" (a) values (6)"));
+    const ShrSqlWriter& writer = transaction->connection->writer();
+    const std::u16string query = writer.fill(writer.dialect().identityQuery, u"\"My T\"", u"x.\"Id\"");
+    EXPECT_EQ(ask(query, RFValueType::longInteger).view().longInteger, 2);
+}
+
+class Procedures : public testing::Test {
+protected:
+    std::string rows(std::u16string_view call) {
+        const auto statement = ShrDbDeclareProcedure(*transaction, call);
+        if (!statement)
+            return ShrToUtf8(transaction->errorText);
+        const std::vector<ShrDbWanted> wanted(statement->describe().size(), {RFValueType::string});
+        statement->fetchAs(wanted);
+        std::u16string text;
+        while (statement->fetch()) {
+            for (const RFValueView& value : statement->row())
+                text.append(value.text).append(u"|");
+        }
+        return ShrToUtf8(text);
+    }
+
+    TestDatabase database{TestDatabaseKind::postgres};
+    std::unique_ptr<CVTransaction> transaction = database.connect();
+};
+
+TEST_F(Procedures, GiveRows) {
+    database.run(u"create function numbers(low int, high int) returns setof int language sql as 'select * from "
+                 u"generate_series(low, high)'");
+    EXPECT_EQ(rows(u"execute numbers 1, 3"), "1|2|3|");
+    EXPECT_EQ(rows(u"1 exec numbers @high = 5, @low = 4"), "4|5|");
+    EXPECT_EQ(rows(u"public.numbers(2, abs(-2))"), "2|");
+    EXPECT_NE(rows(u"execute nothing").find("does not exist"), std::string::npos);
+}
+
+TEST_F(Procedures, GiveOutputs) {
+    database.run(u"create table t (id serial, name varchar(20))");
+    database.run(
+        u"create procedure add_name(n varchar, inout id int, out twice varchar) language sql as 'insert into t "
+        u"(name) values (n) returning id, (n || n)::varchar'");
+    database.run(
+        u"create function halve(n float8, out half float8, out rest int) language sql as 'select n / 2, null::int'");
+
+    ShrDbProcedureArgument add[] = {
+        {RFValueView::ofText(u"it's")},
+        {RFValueView(RFValueType::longInteger), false, true, true, {RFValueType::longInteger}},
+        {RFValueView(RFValueType::string), false, false, true, {RFValueType::string}}};
+    const auto added = ShrDbCallProcedure(*transaction, u"add_name", add);
+    ASSERT_TRUE(added.isDone) << ShrToUtf8(transaction->errorText);
+    EXPECT_FALSE(added.affectedRows);
+    EXPECT_EQ(add[1].value.view().longInteger, 1);
+    EXPECT_TRUE(add[2].value.view().text == u"it'sit's");
+
+    ShrDbProcedureArgument halve[] = {{RFValueView::ofNumber(5)},
+                                      {RFValueView(RFValueType::number), false, false, true, {RFValueType::number}},
+                                      {RFValueView::ofLong(7), false, false, true, {RFValueType::longInteger}}};
+    ASSERT_TRUE(ShrDbCallProcedure(*transaction, u"halve", halve).isDone) << ShrToUtf8(transaction->errorText);
+    EXPECT_EQ(halve[1].value.view().number, 2.5);
+    EXPECT_TRUE(halve[2].value.isNull());
+    EXPECT_FALSE(ShrDbCallProcedure(*transaction, u"nothing", halve).isDone);
+}
+
+struct SqlCase {
+    std::u16string_view sql, clause, found; // what stands at the place
+};
+
+TEST(SqlText, ClausesAreThoseOfTheStatement) {
+    const SqlCase cases[] = {
+        {u"select a from t where b = 1", u"where", u"where b = 1"},
+        {u"select 'where', \"where\", [where] from t -- where\n/* where */", u"where", u""},
+        {u"select (select max(x) from u where 1 = 1) from t ORDER\n BY a", u"order by", u"ORDER\n BY a"},
+        {u"select (select max(x) from u where 1 = 1) from t", u"where", u""},
+        {u"select somewhere from t", u"where", u""},
+        {u"select 'it''s' from t Where 1=1", u"where", u"Where 1=1"},
+    };
+    for (const SqlCase& test : cases) {
+        const size_t at = ShrSqlFindClause(test.sql, test.clause);
+        EXPECT_TRUE((at == test.sql.npos ? u"" : test.sql.substr(at)) == test.found) << ShrToUtf8(test.sql);
+    }
+    const std::u16string_view nested = u"select a from t where b in (select c from u)";
+    EXPECT_EQ(ShrSqlFindClause(nested.substr(6), u"select", ShrSqlDepth::anywhere), 22u);
+    const std::u16string_view grouped = u"select a from t group by a order by a";
+    EXPECT_EQ(ShrSqlFindWhereInsertPoint(grouped), 16u);
+}
+
+TEST(SqlText, TablesAreNamed) {
+    using Tables = std::vector<std::u16string>;
+    EXPECT_EQ(ShrSqlParseTables(u"select a from dbo.\"My T\" x where 1=1"), (Tables{u"dbo.\"My T\""}));
+    EXPECT_EQ(ShrSqlParseTables(u"select a from t, u as v"), (Tables{u"t", u"u"}));
+    EXPECT_EQ(ShrSqlParseTables(u"select a from t join u on t.a = u.a"), Tables());
+    EXPECT_EQ(ShrSqlParseTables(u"select 1"), Tables());
+}
+
+TEST(SqlText, SelectListsEndAtFrom) {
+    const std::u16string_view sql = u"select 1, (select 2 from t where 3), f(4) from t where 5 in (select 6 from t)";
+    for (char16_t digit = u'1'; digit <= u'6'; ++digit)
+        EXPECT_EQ(ShrSqlIsInSelectList(sql, sql.find(digit)), digit != u'3' && digit != u'5') << int(digit - u'0');
+}
+
+TEST(SqlText, LinesAreJoinedOutsideOfTextsAndComments) {
+    EXPECT_TRUE(ShrSqlJoinLines(u"select\r\n'a\nb' -- all\nfrom\nt") == u"select  'a\nb' -- all\nfrom t");
+}
+
+// A failure takes back its own part of the work only.
+TEST(DatabaseSavepoint, KeepsWhatWasBefore) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    const auto transaction = database.connect();
+    database.run(u"create table t (a integer primary key)");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+    ASSERT_TRUE(ShrDbSetSavepoint(*transaction));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
+    ASSERT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+    ASSERT_TRUE(ShrDbRollbackToSavepoint(*transaction));
+    ASSERT_TRUE(ShrDbSetSavepoint(*transaction));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3)"));
+    ASSERT_TRUE(ShrDbReleaseSavepoint(*transaction));
+    EXPECT_EQ(database.query(u"select * from t"), "");
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(database.query(u"select * from t order by a"), "1\n3\n");
+}
+
+struct BadLogin {
+    ShrDbLogin login;
+    std::string_view said;
+};
+
+TEST(DatabaseLogin, FailuresNameNoPassword) {
+    const TestDatabase postgres(TestDatabaseKind::postgres);
+    const std::u16string secret = u"wrong-but-secret";
+    ShrDbLogin wrongPassword = postgres.login();
+    wrongPassword.logPassword = secret;
+    const BadLogin logins[] = {
+        {wrongPassword, "password"},
+        {{u"ODBC", u"x", secret, u"no-such-source", u"", u"", u"", u""}, "Data source name not found"},
+        {{u"ODBC", u"x", secret, u"", u"", u"", u"", u"Driver={" + secret + u"}"}, ""},
+        {{u"SQLite", u"", secret, u"", u"/no/such/file.db", u"", secret, u""}, "unable to open"},
+        {{u"Abacus", u"", secret, u"", u"", u"", secret, u""}, "Abacus"},
+    };
+    for (const BadLogin& bad : logins) {
+        CVTransaction transaction(bad.login);
+        EXPECT_FALSE(ShrDbConnect(transaction));
+        const std::string said = ShrToUtf8(transaction.errorText);
+        EXPECT_NE(said.find(bad.said), said.npos) << said;
+        EXPECT_EQ(said.find("wrong-but-secret"), said.npos) << said;
+        EXPECT_NE(transaction.status, 0);
+        EXPECT_FALSE(ShrDbExecuteImmediate(transaction, u"select 1"));
+    }
+}
+
+TEST(DatabaseLogin, SettingsAreReadWithBracesAndBlanks) {
+    const ShrDbParameters parameters(u" Driver = {a;b}}c} ; DisableBind=1;Timeout=7 ;Flag;Off=no;Zero=0;x=TRUE");
+    EXPECT_TRUE(parameters.text(u"driver") == u"a;b}c");
+    EXPECT_TRUE(parameters.isOn(u"disablebind") && parameters.isOn(u"X"));
+    EXPECT_FALSE(parameters.isOn(u"Off") || parameters.isOn(u"Zero") || parameters.isOn(u"Flag") ||
+                 parameters.isOn(u"-"));
+    EXPECT_EQ(parameters.number(u"Timeout", 1), 7);
+    EXPECT_EQ(parameters.number(u"Driver", 1), 1);
+}
+
+// The server goes away in the middle of the work: everything fails until the work is given up, then it goes on.
+TEST(DatabaseLogin, ALostServerIsFoundAgain) {
+    TestDatabase postgres(TestDatabaseKind::postgres);
+    postgres.run(u"create table t (a integer)");
+    const auto transaction = postgres.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+    PostgresServer::instance().cutConnections();
+    EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
+    EXPECT_FALSE(ShrDbCommit(*transaction));
+    EXPECT_TRUE(ShrDbRollback(*transaction)) << ShrToUtf8(transaction->errorText);
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3)"));
+    EXPECT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(postgres.connect()->status, 0);
+}
+
+} // namespace

@@ -1,0 +1,31 @@
+// A PostgreSQL server of the tests' own: it lives in a temporary folder, listens on a free port of this machine and
+// ends with the test program.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+class PostgresServer {
+public:
+    static constexpr std::string_view kUser = "tester";
+    static constexpr std::string_view kPassword = "very;secret}";
+
+    // Started by the first test that asks for it.
+    static PostgresServer& instance();
+
+    int port() const { return m_port; }
+    // Ends every connection to the server, as a network that breaks would.
+    void cutConnections();
+
+    PostgresServer(const PostgresServer&) = delete;
+
+private:
+    PostgresServer();
+    ~PostgresServer();
+
+    std::filesystem::path m_folder;
+    int m_port = 0;
+    pid_t m_process = -1;
+};

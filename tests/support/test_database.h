@@ -1,0 +1,44 @@
+// An empty database of either kind, for tests that must hold on both.
+#pragma once
+
+#include "runtime/database/transaction.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <string>
+#include <string_view>
+
+enum class TestDatabaseKind { sqlite, postgres };
+
+class TestDatabase {
+public:
+    explicit TestDatabase(TestDatabaseKind kind);
+    ~TestDatabase();
+    TestDatabase(const TestDatabase&) = delete;
+
+    const TestDatabaseKind kind;
+    // How to log in, with settings that a test wants besides.
+    ShrDbLogin login(std::u16string_view settings = {}) const;
+    std::unique_ptr<CVTransaction> connect(std::u16string_view settings = {}) const;
+
+    // Runs statements separated by ";" and commits.
+    void run(std::u16string_view statements);
+    // All rows as text: "1|a\n2|\n", as others see them now.
+    std::string query(std::u16string_view select);
+
+private:
+    std::filesystem::path m_file;
+    std::unique_ptr<CVTransaction> m_transaction;
+};
+
+// The base of a test that runs on every kind of database.
+class DatabaseTest : public testing::TestWithParam<TestDatabaseKind> {
+protected:
+    bool isPostgres() const { return GetParam() == TestDatabaseKind::postgres; }
+    TestDatabase database{GetParam()};
+};
+
+std::string testDatabaseName(const testing::TestParamInfo<TestDatabaseKind>& info);
+#define ROWFRAME_ON_EVERY_DATABASE(Suite)                                                                              \
+    INSTANTIATE_TEST_SUITE_P(Database, Suite, testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres),   \
+                             testDatabaseName)
