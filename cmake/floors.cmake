@@ -33,5 +33,6 @@ function(add_floor_tests folder)
   target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
   target_compile_definitions(${target} PRIVATE ROWFRAME_TEST_DATA="${CMAKE_SOURCE_DIR}/tests/data")
   add_test(NAME ${target} COMMAND ${target})
-  set_tests_properties(${target} PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen" TIMEOUT 900)
+  set_tests_properties(${target} PROPERTIES ENVIRONMENT
+    "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks-of-others.txt" TIMEOUT 900)
 endfunction()

@@ -17,7 +17,8 @@ std::size_t hashOf(const CVFontSpec& spec) {
 
 const CVFont::Face* findFace(const CVFontSpec& spec) {
     static std::mutex mutex;
-    static std::unordered_multimap<std::size_t, const CVFont::Face*> faces;
+    // Never taken down: text may be drawn until the very end of the process.
+    static auto& faces = *new std::unordered_multimap<std::size_t, const CVFont::Face*>;
     std::lock_guard lock(mutex);
     const std::size_t hash = hashOf(spec);
     auto [at, end] = faces.equal_range(hash);

@@ -4,6 +4,7 @@
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/render/rendering_engine.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -30,7 +31,7 @@ uint64_t birthOf(const RFInstance* instance) {
 
 } // namespace
 
-RFInstance::RFInstance() {
+RFInstance::RFInstance() : renderer(std::make_unique<RFRenderingEngine>(*this)) {
     std::lock_guard lock(registry().mutex);
     registry().births[this] = ++registry().lastBirth;
 }

@@ -14,6 +14,7 @@
 
 class RFColumnTable;
 class RFExprContext;
+class RFRenderingEngine;
 class RFRowframe;
 class VmContext;
 
@@ -48,6 +49,7 @@ struct RFInstance {
     std::unique_ptr<RFColumnTable> columns;
     std::unique_ptr<RFExprContext> names; // what expressions may refer to
     std::unique_ptr<RFRowframe> rowframe;
+    std::unique_ptr<RFRenderingEngine> renderer; // always there
 
     VmContext* host = nullptr; // the host's virtual machine; none for a plain host
     RFHostEvents events;

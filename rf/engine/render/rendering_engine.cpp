@@ -1,0 +1,57 @@
+#include "rf/engine/render/rendering_engine.h"
+
+#include "rf/engine/common/instance.h"
+#include "runtime/settings.h"
+
+namespace {
+// Where other programs of the family turn their text.
+bool turnsAboutTheTop() {
+    static const bool isOn = ShrProfileGetInt(u"CV", u"CVESCAPEMENTMODE", 0) != 0;
+    return isOn;
+}
+} // namespace
+
+CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags) {
+    const int middle = (rect.left + rect.right) / 2;
+    if (turnsAboutTheTop())
+        return {middle, rect.top};
+    if (flags.has(CVTextBit::right))
+        return {rect.right, rect.top};
+    if (flags.has(CVTextBit::center))
+        return {middle, (rect.top + rect.bottom) / 2};
+    return {rect.left, rect.bottom};
+}
+
+int RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
+    return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency);
+}
+
+int RFRenderingEngine::DrawTextClipped(CVDevice& device, const Text& text, const CVRegion& clip) {
+    CVSavedState saved(device);
+    device.clip(clip);
+    return DrawText(device, text);
+}
+
+int RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {
+    return ShrDrawEscapedText(device, text.text, text.rect, text.font, text.flags, text.color,
+                              rfTextRotationOrigin(text.rect, text.flags), text.transparency);
+}
+
+bool RFRenderingEngine::hasWindow() const {
+    return m_view && !m_instance.isDataStore;
+}
+
+void RFRenderingEngine::Invalidate(const CVRect& area, bool erases) {
+    if (hasWindow())
+        m_view->Invalidate(area, erases);
+}
+
+void RFRenderingEngine::InvalidateAll(bool erases) {
+    if (hasWindow())
+        m_view->InvalidateAll(erases);
+}
+
+void RFRenderingEngine::Update() {
+    if (hasWindow())
+        m_view->Update();
+}

@@ -1,0 +1,54 @@
+// Everything that a report shows goes through its rendering engine: its texts, and the wish of its window to be painted
+// again. Without a window there is nothing to paint again, and asking for it does no harm.
+#pragma once
+
+#include "platform/draw/device.h"
+#include "platform/draw/text.h"
+
+struct RFInstance;
+
+// The window that shows a report, as far as the engine knows it.
+class RFReportView {
+public:
+    virtual ~RFReportView() = default;
+    virtual void Invalidate(const CVRect& area, bool erases) = 0;
+    virtual void InvalidateAll(bool erases) = 0;
+    virtual void Update() = 0; // paints at once what is invalid
+};
+
+class RFRenderingEngine {
+public:
+    explicit RFRenderingEngine(const RFInstance& instance) : m_instance(instance) {}
+    virtual ~RFRenderingEngine() = default;
+
+    void AttachView(RFReportView* view) { m_view = view; }
+    RFReportView* view() const { return m_view; }
+
+    // Text in a cell. The transparency runs from 0 to 100. All give the height that the whole text takes.
+    struct Text {
+        std::u16string_view text;
+        CVRect rect;
+        const CVFont& font;
+        CVTextFlags flags;
+        CVColor color = kBlack;
+        int transparency = 0;
+    };
+    virtual int DrawText(CVDevice& device, const Text& text);
+    // Nothing is drawn outside the region either.
+    int DrawTextClipped(CVDevice& device, const Text& text, const CVRegion& clip);
+    // Turned by the font's escapement, about the point that belongs to the alignment.
+    int DrawEscapedText(CVDevice& device, const Text& text);
+
+    void Invalidate(const CVRect& area, bool erases = true);
+    void InvalidateAll(bool erases = true);
+    void Update();
+
+private:
+    bool hasWindow() const;
+
+    const RFInstance& m_instance;
+    RFReportView* m_view = nullptr;
+};
+
+// The point about which text in a rectangle turns.
+CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags);
