@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/api/events.h"
+#include "rf/engine/common/display_formats.h"
 #include "rf/engine/common/units.h"
 #include "rf/engine/render/pages.h"
 #include "runtime/value/value.h"
@@ -76,6 +77,7 @@ struct RFInstance {
     bool hasOwnRowHeights = false;  // rows keep individual heights
 
     char16_t decimalPoint = u'.';
+    RFDisplayFormats formats;
     std::u16string messageTitle;
 };
 
