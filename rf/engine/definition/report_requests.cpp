@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/definition/tree.h"
+#include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -20,6 +21,11 @@ struct Part {
     bool isListed = true;
 };
 
+template <auto Setting>
+RFObject* output(RFRowframe& report) {
+    return (report.output.get()->*Setting).get();
+}
+
 // In the order in which "attributes" names what can be asked of them.
 constexpr Part kParts[] = {
     {u"detail", [](RFRowframe& report) -> RFObject* { return report.detail.get(); }},
@@ -27,6 +33,17 @@ constexpr Part kParts[] = {
     {u"header", [](RFRowframe& report) -> RFObject* { return report.headers.front().get(); }},
     {u"summary", [](RFRowframe& report) -> RFObject* { return report.summary.get(); }},
     {u"table", [](RFRowframe& report) -> RFObject* { return report.table.get(); }},
+    {u"htmltable", output<&RFOutputSettings::htmlTable>},
+    {u"htmlgen", output<&RFOutputSettings::htmlGen>},
+    {u"export.xml", output<&RFOutputSettings::xmlExport>},
+    {u"import.xml", output<&RFOutputSettings::xmlImport>},
+    {u"export.xhtml", output<&RFOutputSettings::xhtmlExport>},
+    {u"export.pdf", output<&RFOutputSettings::pdfExport>},
+    {u"cssgen", output<&RFOutputSettings::cssGen>},
+    {u"jsgen", output<&RFOutputSettings::jsGen>},
+    {u"xhtmlgen", output<&RFOutputSettings::xhtmlGen>},
+    {u"xmlgen", output<&RFOutputSettings::xmlGen>},
+    {u"xsltgen", output<&RFOutputSettings::xsltGen>},
     {u"tree", [](RFRowframe& report) -> RFObject* { return report.tree.get(); }, false}, // named even if there is none
     {u"viewport3d", [](RFRowframe& report) -> RFObject* { return &report.viewport3D; }, false},
 };

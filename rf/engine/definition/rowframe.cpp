@@ -7,12 +7,13 @@
 #include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/render/sliding_objects.h"
+#include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 
 RFRowframe::RFRowframe(RFInstance& instance)
     : instance(instance), detail(std::make_unique<RFBand>(instance, RFBandKind::detail)),
       summary(std::make_unique<RFBand>(instance, RFBandKind::summary)),
-      footer(std::make_unique<RFBand>(instance, RFBandKind::footer)),
+      footer(std::make_unique<RFBand>(instance, RFBandKind::footer)), output(std::make_unique<RFOutputSettings>()),
       sliding(std::make_unique<RFSlidingObjects>(instance)) {
     headers.push_back(std::make_unique<RFBand>(instance, RFBandKind::header));
 }

@@ -17,6 +17,7 @@ class RFGroup;
 class RFSlidingObjects;
 class RFTable;
 class RFTree;
+struct RFOutputSettings;
 
 class RFRowframe : public RFVisualObject {
 public:
@@ -47,6 +48,7 @@ public:
     std::unique_ptr<RFTable> table;
     std::unique_ptr<RFTree> tree; // none: the groups are no tree
     RFViewport3D viewport3D;
+    std::unique_ptr<RFOutputSettings> output;
     RFReportSettings settings;
     bool selectsByMouse() const; // what the settings and the presentation come to
     void SettleSettings();       // numbers that stand for another one become that one

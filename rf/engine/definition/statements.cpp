@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/definition/tree.h"
+#include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -28,24 +29,24 @@ constexpr RFStatement kStatements[] = {
     {u"combine", parseNothing},
     {u"compute"},
     {u"crosstab"},
-    {u"cssgen"},
+    {u"cssgen", rfSyntaxParseOutput<&RFOutputSettings::cssGen>},
     {u"custom"},
     {u"data", rfSyntaxParseData},
     {u"detail", rfSyntaxParseDetail},
     {u"ellipse"},
-    {u"export.pdf"},
-    {u"export.xhtml"},
-    {u"export.xml"},
+    {u"export.pdf", rfSyntaxParseOutput<&RFOutputSettings::pdfExport>},
+    {u"export.xhtml", rfSyntaxParseOutput<&RFOutputSettings::xhtmlExport>},
+    {u"export.xml", rfSyntaxParseOutput<&RFOutputSettings::xmlExport>},
     {u"footer", rfSyntaxParseFooter},
     {u"graph"},
     {u"group", rfSyntaxParseGroup},
     {u"groupbox"},
     {.keyword = u"header", .parseSettings = parseHeader, .takesLevel = true},
-    {u"htmlgen"},
-    {u"htmltable"},
-    {u"import.xml"},
+    {u"htmlgen", rfSyntaxParseOutput<&RFOutputSettings::htmlGen>},
+    {u"htmltable", rfSyntaxParseOutput<&RFOutputSettings::htmlTable>},
+    {u"import.xml", rfSyntaxParseOutput<&RFOutputSettings::xmlImport>},
     {u"inkpic"},
-    {u"jsgen"},
+    {u"jsgen", rfSyntaxParseOutput<&RFOutputSettings::jsGen>},
     {u"line"},
     {u"ole"},
     {u"oval"},
@@ -61,9 +62,9 @@ constexpr RFStatement kStatements[] = {
     {u"text"},
     {u"tree", rfSyntaxParseTree},
     {u"viewport3d", rfSyntaxParseViewport3D},
-    {u"xhtmlgen"},
-    {u"xmlgen"},
-    {u"xsltgen"},
+    {u"xhtmlgen", rfSyntaxParseOutput<&RFOutputSettings::xhtmlGen>},
+    {u"xmlgen", rfSyntaxParseOutput<&RFOutputSettings::xmlGen>},
+    {u"xsltgen", rfSyntaxParseOutput<&RFOutputSettings::xsltGen>},
 };
 
 } // namespace

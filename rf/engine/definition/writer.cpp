@@ -5,7 +5,9 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/column.h"
+#include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -99,6 +101,10 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
         writer.quoted(u"names", settings.sparse);
         writer.raw(u")\r\n");
     }
+    output->forEach([&](const RFOutputSetting& setting) { setting.WriteSyntax(writer); });
+    if (tree)
+        tree->WriteSyntax(writer);
+    viewport3D.WriteSyntax(writer);
 }
 
 std::u16string rfSyntaxOf(const RFRowframe& report) {
@@ -138,7 +144,7 @@ std::u16string rfDescribeBandNames(const RFRowframe& report) {
             names.add(name);
     }
     for (size_t level = 1; level <= report.groups.size(); ++level) {
-        names.add(numbered(u"header.", level));
+        names.add(numbered(report.tree ? u"tree.level." : u"header.", level));
         names.add(numbered(u"trailer.", level));
     }
     if (report.foreground)

@@ -58,4 +58,8 @@ std::span<const RFAttribute> rfFontAttributes();
 std::span<const RFAttribute> rfBrushAttributes();
 std::span<const RFAttribute> rfPenAttributes();
 std::span<const RFAttribute> rfTooltipAttributes();
+std::span<const RFAttribute> rfHtmlLinkAttributes();
 std::span<const RFAttribute> rfGraphDispAttributes();
+
+// Reads `name = "expression" | name = "expression"` into the link's arguments; false when the text is malformed.
+bool rfSyntaxParseHtmlLinkArgs(RFCompileContext&, std::u16string_view text, RFHtmlLink&);
