@@ -81,6 +81,7 @@ public:
 
     RFInstance& instance;
 
+    int currentRow = -1; // counted from 0; -1 for none
     std::vector<RFRetrievalArgument> arguments;
     RFAggregateLists aggregates;     // the totals that the report's expressions refer to
     bool comparesTextBinary = false; // the filter asked for texts to be compared by code unit

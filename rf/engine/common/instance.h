@@ -5,6 +5,7 @@
 #include "rf/api/events.h"
 #include "rf/engine/common/display_formats.h"
 #include "rf/engine/common/units.h"
+#include "rf/engine/expr/drawing_state.h"
 #include "rf/engine/render/pages.h"
 #include "runtime/value/value.h"
 
@@ -64,6 +65,8 @@ struct RFInstance {
     RFPages pages;
 
     // What is going on
+    RFDrawingState drawing;
+    RFDateTime printStart; // while printing: the moment at which it began
     int evaluationRow = 0; // the row that properties are evaluated for, counted from 0
     bool isQuiet = false;  // no message boxes
     bool isDataStore = false;

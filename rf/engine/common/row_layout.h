@@ -31,6 +31,7 @@ struct RFRowLayout {
     int32_t page = 1;      // counted from 1 over the whole report
     int32_t groupPage = 1; // counted from 1 since the last restart of the page count
     bool hasOwnHeight = false;
+    bool isSelected = false;
 
     std::unique_ptr<RFGroupBreak> groupBreak;
     // Headers shown again because the row begins a page in the middle of its groups.

@@ -25,6 +25,9 @@ public:
     virtual const RFPropertyExpr* computedField(std::u16string_view name) const;
     virtual std::span<const RFRetrievalArgument> arguments() const;
     virtual int groupCount() const;
+    // Of a crosstab: the column was generated for this value (from 1), and for this text at a level of its dimension.
+    virtual bool isGeneratedColumn(int column, int value) const;
+    virtual bool isGeneratedColumn(int column, int value, int level, std::u16string_view text) const;
 };
 
 // How the text of a property is split: the whole text is the expression, or a default stands before a tab.

@@ -5,6 +5,10 @@
 #include "rf/engine/common/data_buffer.h"
 #include "rf/engine/expr/node.h"
 
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
 struct RFEvalContext {
     RFInstance& instance;
     const RFColumnTable& table;
@@ -14,15 +18,44 @@ struct RFEvalContext {
     const RFRow* only = nullptr;
 };
 
-// Evaluates row after row without allocating. Texts it gives lie in the rows, in the expression, or in the evaluator's
-// own memory: they are valid until the next value is asked for.
+// Memory for the texts that are made while one value is computed.
+class RFExprTexts {
+public:
+    // Room for a text; null when a value would need absurdly much. Valid until the memory is cleared.
+    char16_t* allocate(size_t characters);
+    // Null when a part is null.
+    std::u16string_view join(std::initializer_list<std::u16string_view> parts);
+    std::u16string_view copy(std::u16string_view text) { return join({text}); }
+    void clear() { m_used = 0, m_block = 0, m_total = 0; }
+
+private:
+    struct Block {
+        std::unique_ptr<char16_t[]> characters;
+        size_t size;
+    };
+    char16_t m_first[500];
+    std::vector<Block> m_blocks;
+    size_t m_block = 0; // 0 is m_first
+    size_t m_used = 0;  // of the current block
+    size_t m_total = 0; // of all blocks in use
+};
+
+// Evaluates row after row without allocating. Texts it gives lie in the rows, in the expression or in the evaluator's
+// own memory: they are valid until the next value is asked for. Whoever evaluates a tree keeps it alive meanwhile: a
+// function of the host may replace the property that it came from.
 class RFExprEvaluator {
 public:
-    explicit RFExprEvaluator(const RFEvalContext& context);
-    ~RFExprEvaluator();
+    explicit RFExprEvaluator(const RFEvalContext& context) : context(context) { findRow(); }
 
-    void moveTo(int row);
-    void moveTo(const RFRow& row); // see RFEvalContext::only
+    void moveTo(int row) {
+        context.row = row;
+        context.only = nullptr;
+        findRow();
+    }
+    void moveTo(const RFRow& row) { // see RFEvalContext::only
+        context.only = &row;
+        findRow();
+    }
 
     RFValueView value(const RFExprNode& tree);
     double number(const RFExprNode& tree); // kNullNumber for null
@@ -30,6 +63,20 @@ public:
     int boolean(const RFExprNode& tree);
 
     RFEvalContext context;
+
+    // For the functions that evaluate nodes
+    // The row that is so many rows further on; none outside the rows.
+    const RFRow* rowAt(int offset) const { return offset == 0 ? m_row : otherRow(offset); }
+    // After host code ran, rows may be elsewhere.
+    void findRow();
+    RFExprTexts texts;
+    bool copiesItems = false; // host code may change the items that were read before it
+
+private:
+    const RFRow* otherRow(int offset) const;
+    void begin(const RFExprNode& tree);
+
+    const RFRow* m_row = nullptr;
 };
 
 // For one row. The property's default counts when its expression gives null.

@@ -9,7 +9,7 @@
 #include <vector>
 
 struct RFExprOperation;
-class RFExprEvaluator;
+struct RFExprPrepared;
 
 enum class RFExprType : uint8_t {
     text = 0,
@@ -73,6 +73,8 @@ struct RFAggregate {
     // one) itself.
     bool isDistinct = false;
     std::vector<std::unique_ptr<RFExprNode>> distinctBy;
+
+    std::vector<RFExprNode*> expressions() const; // all of the above
 };
 
 struct RFAggregateLists {
@@ -86,22 +88,24 @@ struct RFAggregateLists {
 
 struct RFExprNode {
     explicit RFExprNode(const RFExprOperation& operation);
-    RFExprNode(RFExprNode&&) = default;
     ~RFExprNode();
     std::unique_ptr<RFExprNode> clone() const;
 
     const RFExprOperation* operation;
     RFExprType type;
+    bool original = false;   // of a column: the value that was retrieved
+    bool mayRunHost = false; // something below may run code of the host
     // Of a column, and of functions that read a row: how many rows further on.
     int16_t rowOffset = 0;
-    bool original = false; // the value that was retrieved
-    // The column, argument or crosstab value that the node reads, and the level of a crosstab's dimension.
+    int16_t depth = 1;
+    // The column, argument or value of a crosstab that the node reads, and the level of the crosstab's dimension.
     int32_t number = 0;
     int32_t level = 0;
     std::vector<std::unique_ptr<RFExprNode>> operands;
-    RFValue literal;
-    std::u16string name; // lower case: the computed field, the host's function
-    std::shared_ptr<RFAggregate> aggregate;
+    RFValueView literal;                            // all but texts
+    std::u16string text;                            // of a literal; a name in lower case
+    std::shared_ptr<RFAggregate> aggregate;         // of a total
+    std::shared_ptr<const RFExprPrepared> prepared; // made once from a literal operand: a pattern, a display format
 };
 
 // What a tree refers to, for refreshing objects when items change and for recompiling when names go.
@@ -114,9 +118,13 @@ struct RFExprReferences {
 };
 RFExprReferences rfExprCollectReferences(const RFExprNode& tree);
 
+// The number of a column when the tree is nothing but its current value in the current row; 0 otherwise.
+int rfExprPlainColumn(const RFExprNode& tree);
 bool rfExprContainsAggregate(const RFExprNode& tree);
 bool rfExprTreesEqual(const RFExprNode* a, const RFExprNode* b);
 // Enters the totals of a tree in the lists of their ranges, or finds them there.
 void rfInstanceBindExprAggregates(RFAggregateLists& lists, RFExprNode& tree);
+// Makes every reference to the current row one to a row so many further on.
+void rfExprSetRowOffset(RFExprNode& tree, int16_t offset);
 // How wide a value is, in characters: for objects without a width of their own.
 int rfExprResultLength(const RFInstance& instance, const RFExprNode& tree);

@@ -2,5 +2,5 @@
 
 #include "rf/engine/expr/node.h"
 
-RFPropertyExpr::RFPropertyExpr(RFExprKind kind, RFAxis axis) : kind(kind), axis(axis) {}
+RFPropertyExpr::RFPropertyExpr(RFExprKind kind, RFAxis axis) : kind(kind), expected(kind), axis(axis) {}
 RFPropertyExpr::~RFPropertyExpr() = default;

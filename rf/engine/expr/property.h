@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 struct RFExprNode;
 struct RFInstance;
@@ -39,17 +40,20 @@ public:
     RFPropertyExpr(const RFPropertyExpr&) = delete;
 
     RFExprKind kind;
+    RFExprKind expected; // what was asked for: `any` takes the kind of its expression
     RFAxis axis;
     // The text as written: a plain value, or default, tab, expression; for kind any the expression alone.
     std::u16string source;
-    // The compiled expression. None for a constant.
-    std::unique_ptr<RFExprNode> tree;
+    // The compiled expression. None for a constant. Whoever evaluates it holds it: host code may replace it meanwhile.
+    std::shared_ptr<RFExprNode> tree;
     // The constant, or what counts when the expression gives null.
     RFValue fallback;
+    // Of a list: one property for each of its expressions.
+    std::vector<std::shared_ptr<const RFPropertyExpr>> elements;
     // The text names something that is not known yet; it is compiled again when everything has been read.
     bool deferred = false;
 
-    bool isConstant() const { return !tree; }
+    bool isConstant() const { return !tree && elements.empty(); }
 
     // The last value, kept by the evaluators for constants and for readers of the current row.
     struct Cache {

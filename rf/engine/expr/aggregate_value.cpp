@@ -1,0 +1,5 @@
+#include "rf/engine/expr/evaluate.h"
+
+RFValueView rfAggregateValue(const RFEvalContext&, const RFAggregate&) {
+    return {};
+}

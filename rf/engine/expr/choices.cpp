@@ -1,0 +1,165 @@
+// IF and CASE, and calls of the host's functions.
+#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/ordering.h"
+
+#include "rf/engine/common/instance.h"
+#include "vm/context.h"
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kText = RFExprType::text;
+constexpr auto kNumber = RFExprType::number;
+constexpr auto kDate = RFExprType::date;
+constexpr auto kTime = RFExprType::time;
+constexpr auto kDecimal = RFExprType::decimal;
+
+template <typename Value>
+Value choose(const RFExprNode& node, RFExprEvaluator& e) {
+    bool holds = rfExprEvalBoolean(*node.operands[0], e) != 0;
+    return Read<Value>::from(*node.operands[holds ? 1 : 2], e);
+}
+
+// The values that a branch of CASE is for: equality, a range, or a comparison.
+template <typename Value>
+bool matches(const Value& tested, const RFExprNode& element, RFExprEvaluator& e) {
+    constexpr bool (*kRelations[])(std::partial_ordering) = {std::is_eq,   std::is_gteq, std::is_gt,
+                                                             std::is_lteq, std::is_lt,   std::is_neq};
+    int token = element.operation->token;
+    bool isComparison = token >= kIsEqual && token < kIsEqual + int(std::size(kRelations));
+    bool isRange = token == kRange;
+    Value value = Read<Value>::from(isComparison || isRange ? *element.operands[0] : element, e);
+    if (rfIsNull(value))
+        return false;
+    if (isComparison)
+        return kRelations[token - kIsEqual](order(tested, value));
+    if (!isRange)
+        return order(tested, value) == 0;
+    if (order(tested, value) < 0)
+        return false;
+    value = Read<Value>::from(*element.operands[1], e);
+    return !rfIsNull(value) && order(tested, value) <= 0;
+}
+
+// Operands: what is tested, then values and result of each branch, then the result of ELSE, if there is one.
+template <typename Value>
+const RFExprNode* branchFor(const RFExprNode& node, RFExprEvaluator& e) {
+    Value tested = Read<Value>::from(*node.operands[0], e);
+    size_t place = 1;
+    for (; place + 1 < node.operands.size(); place += 2) {
+        if (rfIsNull(tested))
+            continue;
+        for (const auto& element : node.operands[place]->operands)
+            if (matches(tested, *element, e))
+                return node.operands[place + 1].get();
+    }
+    return place < node.operands.size() ? node.operands[place].get() : nullptr;
+}
+
+const RFExprNode* selectBranch(const RFExprNode& node, RFExprEvaluator& e) {
+    switch (node.operands[0]->operation->code.form) {
+    case RFExprCode::Form::text:
+        return branchFor<std::u16string_view>(node, e);
+    case RFExprCode::Form::decimal:
+        return branchFor<RFDecimal>(node, e);
+    case RFExprCode::Form::dateTime:
+        return node.operands[0]->type == kTime ? branchFor<RFWithTime>(node, e) : branchFor<RFWithDate>(node, e);
+    default:
+        return branchFor<double>(node, e);
+    }
+}
+
+template <typename Value>
+Value caseOf(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFExprNode* result = selectBranch(node, e);
+    return result ? Read<Value>::from(*result, e) : nullOf<Value>();
+}
+
+// A call runs any host code: rows may have moved afterwards, and the report may be gone.
+VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
+    VmContext* host = e.context.instance.host;
+    if (!host)
+        return {};
+    std::vector<VmValue> arguments;
+    std::vector<VmType> types;
+    for (const auto& operand : node.operands) {
+        VmType type = rfExprHostType(operand->type);
+        bool isPlainText = operand->type == RFExprType::text; // pictures and rich text arrive as null
+        bool hasValue = type != VmType::text || isPlainText;
+        arguments.push_back({type, hasValue ? RFValue(rfExprEvalValue(*operand, e)) : RFValue()});
+        types.push_back(type);
+    }
+    VmResolvedFunction function = host->VmResolveUserFunction(node.text, types);
+    if (function.status != VmResolvedFunction::Status::found || !function.function)
+        return {};
+    RFInstanceGuard guard(e.context.instance);
+    VmValue result = function.function->call(arguments);
+    guard.requireAlive();
+    e.findRow();
+    return result;
+}
+
+double numberOfHost(const RFExprNode& node, RFExprEvaluator& e) {
+    return callHost(node, e).value.view().asNumber();
+}
+
+RFDecimal decimalOfHost(const RFExprNode& node, RFExprEvaluator& e) {
+    return callHost(node, e).value.view().asDecimal();
+}
+
+std::u16string_view textOfHost(const RFExprNode& node, RFExprEvaluator& e) {
+    VmValue result = callHost(node, e);
+    bool isText = !result.isNull() && rfIsText(result.value.type());
+    return isText ? e.texts.copy(result.value.view().text) : kNullText;
+}
+
+int booleanOfHost(const RFExprNode& node, RFExprEvaluator& e) {
+    return callHost(node, e).asBoolean();
+}
+
+RFDateTime dateOfHost(const RFExprNode& node, RFExprEvaluator& e) {
+    VmValue result = callHost(node, e);
+    if (result.isNull() || !rfIsDateTime(result.value.type()))
+        return {};
+    RFDateTime value = result.value.view().dateTime;
+    return node.type == kTime ? value.timeOnly() : value;
+}
+
+constexpr auto kChoice = RFExprSyntax::choice;
+constexpr auto kCase = RFExprSyntax::caseOf;
+constexpr auto kInternal = RFExprSyntax::internal;
+
+constexpr RFExprOperation kChoices[] = {
+    {u"IF", 318, "bmm", kDecimal, choose<RFDecimal>, kChoice},
+    {u"IF", 144, "bss", kText, choose<std::u16string_view>, kChoice},
+    {u"IF", 145, "bpp", RFExprType::bitmap, choose<std::u16string_view>, kChoice},
+    {u"IF", 202, "bdd", kDate, choose<RFDateTime>, kChoice},
+    {u"IF", 203, "btt", kTime, choose<RFDateTime>, kChoice},
+    {u"IF", 143, "bxx", kNumber, choose<double>, kChoice},
+    {u"CASE", 317, "m", kDecimal, caseOf<RFDecimal>, kCase},
+    {u"CASE", 258, "N", kNumber, caseOf<double>, kCase},
+    {u"CASE", 259, "s", kText, caseOf<std::u16string_view>, kCase},
+    {u"CASE", 260, "d", kDate, caseOf<RFDateTime>, kCase},
+    {u"CASE", 261, "t", kTime, caseOf<RFDateTime>, kCase},
+    {{}, kValueList, "", RFExprType::none, {}, kInternal},
+    {{}, kRange, "", RFExprType::none, {}, kInternal},
+    {{}, kIsEqual, "", RFExprType::none, {}, kInternal},
+    {{}, kIsEqual + 1, "", RFExprType::none, {}, kInternal},
+    {{}, kIsEqual + 2, "", RFExprType::none, {}, kInternal},
+    {{}, kIsEqual + 3, "", RFExprType::none, {}, kInternal},
+    {{}, kIsEqual + 4, "", RFExprType::none, {}, kInternal},
+    {{}, kIsEqual + 5, "", RFExprType::none, {}, kInternal},
+    {{}, 183, "", kText, textOfHost, kInternal},
+    {{}, 184, "", kDate, dateOfHost, kInternal},
+    {{}, 185, "", kNumber, numberOfHost, kInternal},
+    {{}, 186, "", RFExprType::boolean, booleanOfHost, kInternal},
+    {{}, 187, "", kTime, dateOfHost, kInternal},
+    {{}, 337, "", kDecimal, decimalOfHost, kInternal},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfChoices() {
+    return kChoices;
+}

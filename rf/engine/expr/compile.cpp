@@ -1,0 +1,229 @@
+// Texts of properties: a plain value, an expression, or both with a tab between them.
+#include "rf/engine/expr/context.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/parser.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
+
+#include <algorithm>
+
+namespace {
+
+struct KindRule {
+    RFExprKind kind;
+    char accepts; // as in the operation table
+    RFExprError otherwise;
+};
+
+constexpr KindRule kKinds[] = {
+    {RFExprKind::boolean, 'b', RFExprError::wantsBoolean},    {RFExprKind::number, 'N', RFExprError::wantsNumber},
+    {RFExprKind::longInteger, 'N', RFExprError::wantsNumber}, {RFExprKind::decimal, 'm', RFExprError::wantsNumber},
+    {RFExprKind::text, 's', RFExprError::wantsText},          {RFExprKind::displayFormat, 's', RFExprError::wantsText},
+    {RFExprKind::pointer, 's', RFExprError::wantsText},       {RFExprKind::date, 'd', RFExprError::wantsDate},
+    {RFExprKind::time, 't', RFExprError::wantsTime},          {RFExprKind::datetime, 'd', RFExprError::wantsDate},
+    {RFExprKind::bitmap, 'p', RFExprError::wantsBitmap},
+};
+
+// The kind that an expression has by itself.
+RFExprKind kindOf(RFExprType type) {
+    switch (type) {
+    case RFExprType::text:
+        return RFExprKind::text;
+    case RFExprType::number:
+        return RFExprKind::number;
+    case RFExprType::boolean:
+        return RFExprKind::boolean;
+    case RFExprType::time:
+        return RFExprKind::time;
+    case RFExprType::date:
+        return RFExprKind::datetime;
+    case RFExprType::bitmap:
+        return RFExprKind::bitmap;
+    case RFExprType::decimal:
+        return RFExprKind::decimal;
+    case RFExprType::paint:
+        return RFExprKind::paint;
+    case RFExprType::richText:
+        return RFExprKind::richText;
+    case RFExprType::richTextFile:
+        return RFExprKind::richTextFile;
+    case RFExprType::none:
+        break;
+    }
+    return RFExprKind::any;
+}
+
+RFExprError complaintAbout(RFExprKind expected, RFExprType type) {
+    if (expected == RFExprKind::any)
+        return type == RFExprType::none ? RFExprError::wantsBitmap : RFExprError::none;
+    for (const KindRule& rule : kKinds)
+        if (rule.kind == expected)
+            return rfExprAccepts(rule.accepts, type) ? RFExprError::none : rule.otherwise;
+    return kindOf(type) == expected ? RFExprError::none : RFExprError::wantsBitmap;
+}
+
+bool isTrue(std::u16string_view text) {
+    return text == u"1" || ShrEqualsIgnoringCase(text, u"yes") || ShrEqualsIgnoringCase(text, u"true");
+}
+
+// Nothing when the text is no value of the kind.
+std::optional<RFValue> plainValue(RFExprKind kind, std::u16string_view text) {
+    switch (kind) {
+    case RFExprKind::longInteger:
+    case RFExprKind::number: {
+        std::optional<double> number = rfReadNumber(text);
+        if (!number)
+            return std::nullopt;
+        return kind == RFExprKind::number ? RFValueView::ofNumber(*number) : RFValueView::ofLong(rfToInteger(*number));
+    }
+    case RFExprKind::boolean:
+        return RFValueView::ofLong(isTrue(ShrTrim(text)));
+    case RFExprKind::date:
+    case RFExprKind::datetime:
+    case RFExprKind::time: {
+        bool isTime = kind == RFExprKind::time;
+        auto value = ShrDateTimeParse(text, isTime ? ShrDateTimeKind::time : ShrDateTimeKind::dateTime);
+        return RFValueView::ofDateTime(value.value_or(RFDateTime()),
+                                       isTime ? RFValueType::time : RFValueType::datetime);
+    }
+    case RFExprKind::decimal:
+        return RFValueView(RFValueType::decimal);
+    default:
+        return RFValueView::ofText(text);
+    }
+}
+
+using Property = std::shared_ptr<RFPropertyExpr>;
+
+Property compileList(RFExprContext& context, std::u16string_view text, std::u16string& message) {
+    auto list = std::make_shared<RFPropertyExpr>(RFExprKind::list);
+    list->source = text;
+    RFExprParser parser(context, text);
+    do {
+        size_t begin = parser.scanner.position();
+        RFExprParser::Node tree = parser.parseExpression();
+        if (!tree)
+            break;
+        std::u16string_view source = ShrTrim(text.substr(begin, parser.scanner.position() - begin));
+        if (complaintAbout(RFExprKind::any, tree->type) != RFExprError::none)
+            parser.fail(RFExprError::wantsBitmap);
+        auto element = std::make_shared<RFPropertyExpr>(RFExprKind::any);
+        element->kind = kindOf(tree->type);
+        element->source = source;
+        element->tree = std::move(tree);
+        list->elements.push_back(std::move(element));
+    } while (parser.scanner.accept(u','));
+    if (!parser.scanner.expect(ShrTokenClass::end))
+        parser.fail(RFExprError::notValid);
+    message = parser.message();
+    return parser.hasFailed() || list->elements.empty() ? nullptr : list;
+}
+
+} // namespace
+
+int RFExprContext::columnNumber(std::u16string_view name) const {
+    return instance.columns ? instance.columns->numberOf(name) : 0;
+}
+
+const RFPropertyExpr* RFExprContext::computedField(std::u16string_view) const {
+    return nullptr;
+}
+
+std::span<const RFRetrievalArgument> RFExprContext::arguments() const {
+    return instance.columns ? std::span<const RFRetrievalArgument>(instance.columns->arguments)
+                            : std::span<const RFRetrievalArgument>();
+}
+
+int RFExprContext::groupCount() const {
+    return instance.rowframe ? int(instance.rowframe->groups.size()) : 0;
+}
+
+bool RFExprContext::isGeneratedColumn(int, int) const {
+    return false;
+}
+bool RFExprContext::isGeneratedColumn(int, int, int, std::u16string_view) const {
+    return false;
+}
+
+Property rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprKind expected, RFExprForm form,
+                       std::u16string& message) {
+    message.clear();
+    if (expected == RFExprKind::list)
+        return compileList(context, text, message);
+    auto property = std::make_shared<RFPropertyExpr>(expected);
+    property->source = text;
+
+    std::u16string_view expression = text;
+    if (form == RFExprForm::defaultAndExpression) {
+        size_t tab = text.find(u'\t');
+        std::u16string_view plain = text.substr(0, tab);
+        expression = tab == text.npos ? std::u16string_view() : text.substr(tab + 1);
+        std::optional<RFValue> value = plainValue(expected, plain);
+        if (!value && !plain.empty()) {
+            message = rfLoadMessage(int(RFExprError::wantsNumber));
+            return nullptr;
+        }
+        if (value)
+            property->fallback = std::move(*value);
+    }
+
+    RFExprParser parser(context, expression);
+    RFExprParser::Node tree = parser.parseExpression();
+    if (!parser.hasFailed() && !parser.scanner.expect(ShrTokenClass::end))
+        parser.fail(RFExprError::notValid);
+    if (tree)
+        if (RFExprError complaint = complaintAbout(expected, tree->type); complaint != RFExprError::none)
+            parser.fail(complaint);
+    message = parser.message();
+    bool isEmpty = !tree && property->fallback.type() == RFValueType::none;
+    if (parser.hasFailed() || isEmpty)
+        return nullptr;
+    if (tree && expected == RFExprKind::any)
+        property->kind = kindOf(tree->type);
+    property->tree = std::move(tree);
+    return property;
+}
+
+bool rfExprRecompile(RFExprContext& context, RFPropertyExpr& property, RFExprForm form, std::u16string& message) {
+    Property compiled = rfExprCompile(context, property.source, property.expected, form, message);
+    property.deferred = !compiled && !message.empty();
+    property.tree = compiled ? compiled->tree : nullptr;
+    property.cache = {};
+    if (!compiled)
+        return message.empty();
+    property.kind = compiled->kind;
+    property.fallback = compiled->fallback;
+    property.elements = std::move(compiled->elements);
+    return true;
+}
+
+Property rfExprMakeColumnReference(RFExprContext& context, int column) {
+    const RFColumnTable& table = *context.instance.columns;
+    if (!table.isColumn(column))
+        return nullptr;
+    const std::u16string& name = table.columns[size_t(column)].name;
+    std::u16string number = u"#" + ShrIntegerText(column);
+    std::u16string message;
+    Property property = rfExprCompile(context, number, RFExprKind::any, RFExprForm::whole, message);
+    bool beginsWithLetter = !name.empty() && ShrLower(name[0]) != ShrUpper(name[0]);
+    if (property && beginsWithLetter)
+        property->source = name;
+    return property;
+}
+
+RFProperty rfExprWithRowOffset(const RFProperty& property, int rowOffset) {
+    if (!property || !property->tree)
+        return property;
+    auto copy = std::make_shared<RFPropertyExpr>(property->kind, property->axis);
+    copy->expected = property->expected;
+    copy->source = property->source;
+    copy->fallback = property->fallback;
+    copy->tree = property->tree->clone();
+    rfExprSetRowOffset(*copy->tree, int16_t(rowOffset));
+    return copy;
+}

@@ -1,0 +1,145 @@
+// Dates and times: their parts, arithmetic, and values made of parts.
+#include "rf/engine/expr/operations.h"
+
+#include "rf/engine/common/instance.h"
+#include "runtime/text/datetime_input.h"
+
+#include <cmath>
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kNumber = RFExprType::number;
+
+// From 0, Sunday. The first day of the calendar was a Monday.
+int dayOfWeek(const RFDateTime& date) {
+    return int((date.dayNumber() + 1) % 7);
+}
+
+double day(RFWithDate date) {
+    return date.value.day;
+}
+double month(RFWithDate date) {
+    return date.value.month + 1;
+}
+double year(RFWithDate date) {
+    return date.value.year();
+}
+double dayNumber(RFWithDate date) {
+    return dayOfWeek(date.value) + 1;
+}
+double hour(RFWithTime time) {
+    return time.value.hour;
+}
+double minute(RFWithTime time) {
+    return time.value.minute;
+}
+double second(RFWithTime time) {
+    return time.value.second;
+}
+double daysAfter(RFWithDate from, RFWithDate to) {
+    return double(to.value.dayNumber() - from.value.dayNumber());
+}
+
+double secondsAfter(RFWithTime from, RFWithTime to) {
+    auto seconds = [](const RFDateTime& time) { return (time.hour * 60 + time.minute) * 60 + time.second; };
+    return seconds(to.value) - seconds(from.value);
+}
+
+// While a report is printed, every page shows the moment at which printing began.
+RFDateTime now(RFExprEvaluator& e) {
+    const RFDateTime& printStart = e.context.instance.printStart;
+    return printStart.isNull() ? RFDateTime::now() : printStart;
+}
+
+RFDateTime today(RFExprEvaluator& e) {
+    return now(e);
+}
+RFDateTime timeOfDay(RFExprEvaluator& e) {
+    return now(e).timeOnly();
+}
+
+RFDateTime relativeDate(RFWithDate date, double days) {
+    // Far more than there are days in the calendar.
+    constexpr double kMostDays = 10'000'000;
+    if (!(std::fabs(days) < kMostDays))
+        return {};
+    RFDateTime moved = RFDateTime::fromDayNumber(date.value.dayNumber() + int64_t(days));
+    return date.value.hasTime() && moved.hasDate() ? moved.withTimeOf(date.value) : moved;
+}
+
+// There is no next day in a time: a result outside the day is null.
+RFDateTime relativeTime(RFWithTime time, double seconds) {
+    constexpr int kSecondsOfDay = 24 * 60 * 60;
+    double total = (time.value.hour * 60 + time.value.minute) * 60 + time.value.second + std::trunc(seconds);
+    if (!(total >= 0 && total < kSecondsOfDay))
+        return {};
+    int second = int(total);
+    return RFDateTime::time(second / 3600, second / 60 % 60, second % 60, time.value.microseconds);
+}
+
+RFDateTime dateOf(RFDateTime value) {
+    return value.dateOnly();
+}
+RFDateTime timeOf(RFDateTime value) {
+    return value.timeOnly();
+}
+
+RFDateTime dateOfParts(double year, double month, double day) {
+    auto isWithin = [](double value, int highest) { return value >= 1 && value < highest + 1; };
+    if (!isWithin(year, 9999) || !isWithin(month, 12) || !isWithin(day, 31))
+        return {};
+    return RFDateTime::checkedDate(int(year), int(month), int(day)).value_or(RFDateTime());
+}
+
+RFDateTime dateAndTime(RFWithDate date, std::optional<RFWithTime> time) {
+    return time ? date.value.dateOnly().withTimeOf(time->value) : date.value.dateOnly().withMidnight();
+}
+
+std::u16string_view dayName(RFExprEvaluator& e, RFWithDate date) {
+    return e.texts.copy(ShrDayName(dayOfWeek(date.value) + 1));
+}
+
+template <ShrDateTimeKind Kind>
+RFDateTime parse(std::u16string_view text) {
+    return ShrDateTimeParse(text, Kind).value_or(RFDateTime());
+}
+
+template <ShrDateTimeKind Kind>
+bool isOfKind(std::u16string_view text) {
+    return ShrDateTimeParse(text, Kind).has_value();
+}
+
+constexpr RFExprOperation kDateFunctions[] = {
+    {u"DATE", 160, "s", RFExprType::date, call<parse<ShrDateTimeKind::date>>},
+    {u"DATE", 176, "d", RFExprType::date, call<dateOf>},
+    {u"DATE", 177, "nnn", RFExprType::date, call<dateOfParts>},
+    {u"DATE", 177, "mmm", RFExprType::date, call<dateOfParts>},
+    {u"DATETIME", 161, "s", RFExprType::date, call<parse<ShrDateTimeKind::dateTime>>},
+    {u"DATETIME", 179, "d|t", RFExprType::date, call<dateAndTime>},
+    {u"DAY", 124, "d", kNumber, call<day>},
+    {u"DAYNUMBER", 125, "d", kNumber, call<dayNumber>},
+    {u"DAYSAFTER", 126, "dd", kNumber, call<daysAfter>},
+    {u"HOUR", 132, "T", kNumber, call<hour>},
+    {u"MINUTE", 133, "T", kNumber, call<minute>},
+    {u"MONTH", 128, "d", kNumber, call<month>},
+    {u"SECOND", 136, "T", kNumber, call<second>},
+    {u"SECONDSAFTER", 137, "tt", kNumber, call<secondsAfter>},
+    {u"YEAR", 131, "d", kNumber, call<year>},
+    {u"DAYNAME", 127, "d", RFExprType::text, call<dayName>},
+    {u"ISDATE", 154, "s", RFExprType::boolean, call<isOfKind<ShrDateTimeKind::date>>},
+    {u"ISTIME", 150, "s", RFExprType::boolean, call<isOfKind<ShrDateTimeKind::time>>},
+    {u"NOW", 134, "", RFExprType::time, call<timeOfDay>},
+    {u"RELATIVEDATE", 129, "dN", RFExprType::date, call<relativeDate>},
+    {u"RELATIVETIME", 135, "tN", RFExprType::time, call<relativeTime>},
+    {u"TIME", 162, "s", RFExprType::time, call<parse<ShrDateTimeKind::time>>},
+    {u"TIME", 178, "d", RFExprType::time, call<timeOf>},
+    {u"TODAY", 130, "", RFExprType::date, call<today>},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfDateFunctions() {
+    return kDateFunctions;
+}

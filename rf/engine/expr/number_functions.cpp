@@ -1,0 +1,143 @@
+// Mathematics.
+#include "rf/engine/expr/operations.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kNumber = RFExprType::number;
+
+double absolute(double x) {
+    return std::fabs(x);
+}
+double ceiling(double x) {
+    return std::ceil(x);
+}
+double floored(double x) {
+    return std::floor(x);
+}
+double modulo(double x, double y) {
+    return std::fmod(x, y);
+}
+double sign(double x) {
+    return x < 0 ? -1 : x > 0;
+}
+double squareRoot(double x) {
+    return x < 0 ? kNullNumber : std::sqrt(x);
+}
+double exponential(double x) {
+    return std::exp(x);
+}
+double naturalLog(double x) {
+    return std::log(x);
+}
+double decimalLog(double x) {
+    return std::log10(x);
+}
+double timesPi(double x) {
+    return x * std::numbers::pi;
+}
+double cosine(double x) {
+    return std::cos(x);
+}
+double sine(double x) {
+    return std::sin(x);
+}
+double tangent(double x) {
+    return std::tan(x);
+}
+double arcTangent(double x) {
+    return std::atan(x);
+}
+double arcSine(double x) {
+    return std::asin(x);
+}
+double arcCosine(double x) {
+    return std::acos(x);
+}
+
+RFDecimal absoluteDecimal(RFDecimal x) {
+    return x.isNegative() ? x.negated() : x;
+}
+RFDecimal moduloDecimal(RFDecimal x, RFDecimal y) {
+    return RFDecimal::remainder(x, y);
+}
+
+// The product would be 1.005 * 100 = 100.49999999999999: the last bit is pushed outwards before the cut.
+double roundTo(double x, double digits) {
+    double power = std::pow(10, digits);
+    double scaled = std::fabs(x * power);
+    if (scaled == std::trunc(scaled))
+        return x;
+    scaled += 0.5;
+    int exponent = 0;
+    double mantissa = std::frexp(scaled, &exponent);
+    double rounded = std::floor(std::ldexp(mantissa + 1e-16, exponent)) / power;
+    return x < 0 ? -rounded : rounded;
+}
+
+double truncateTo(double x, double digits) {
+    double power = std::pow(10, digits);
+    double cut = std::floor(std::fabs(x * power) + 5e-15) / power;
+    return x < 0 ? -cut : cut;
+}
+
+double factorial(double n) {
+    if (n < 1 || n > 170 || n != std::trunc(n))
+        return kNullNumber;
+    double product = 1;
+    for (int factor = 2; factor <= int(n); ++factor)
+        product *= factor;
+    return product;
+}
+
+// A whole number from 0 to n.
+double randomUpTo(double n) {
+    if (n <= 0)
+        return kNullNumber;
+    thread_local std::minstd_rand generator{std::random_device{}()};
+    constexpr int kSteps = 32768;
+    return std::ceil(n * std::uniform_int_distribution(0, kSteps - 1)(generator) / kSteps);
+}
+
+double rgb(double red, double green, double blue) {
+    auto part = [](double value) { return rfToInteger(value) & 255; };
+    return part(blue) * 65536 + part(green) * 256 + part(red);
+}
+
+constexpr RFExprOperation kNumberFunctions[] = {
+    {u"ABS", 310, "m", RFExprType::decimal, call<absoluteDecimal>},
+    {u"ABS", 138, "N", kNumber, call<absolute>},
+    {u"ACOS", 275, "N", kNumber, call<arcCosine>},
+    {u"ASIN", 274, "N", kNumber, call<arcSine>},
+    {u"ATAN", 273, "N", kNumber, call<arcTangent>},
+    {u"CEILING", 108, "N", kNumber, call<ceiling>},
+    {u"COS", 109, "N", kNumber, call<cosine>},
+    {u"EXP", 110, "N", kNumber, call<exponential>},
+    {u"FACT", 111, "N", kNumber, call<factorial>},
+    {u"INT", 112, "N", kNumber, call<floored>},
+    {u"LOG", 113, "N", kNumber, call<naturalLog>},
+    {u"LOGTEN", 114, "N", kNumber, call<decimalLog>},
+    {u"MOD", 324, "mm", RFExprType::decimal, call<moduloDecimal>},
+    {u"MOD", 115, "NN", kNumber, call<modulo>},
+    {u"PI", 116, "N", kNumber, call<timesPi>},
+    {u"RAND", 117, "N", kNumber, call<randomUpTo>},
+    {u"RGB", 269, "NNN", kNumber, call<rgb>},
+    {u"ROUND", 118, "NN", kNumber, call<roundTo>},
+    {u"SIGN", 119, "N", kNumber, call<sign>},
+    {u"SIN", 120, "N", kNumber, call<sine>},
+    {u"SQRT", 121, "N", kNumber, call<squareRoot>},
+    {u"TAN", 122, "N", kNumber, call<tangent>},
+    {u"TRUNCATE", 123, "NN", kNumber, call<truncateTo>},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfNumberFunctions() {
+    return kNumberFunctions;
+}

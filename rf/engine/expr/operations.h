@@ -1,0 +1,286 @@
+// The operation table: every operator, function and other node of the expression language is one row. The compiler
+// picks the row by name and operand types, and the row's function evaluates the node. Adding a function is writing it
+// as a plain function of its values and adding its row:
+//
+//     double sign(double x) { return x < 0 ? -1 : x > 0; }
+//     ...
+//     {u"SIGN", 119, "N", RFExprType::number, call<sign>},
+#pragma once
+
+#include "rf/engine/expr/evaluate.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+#include <utility>
+
+enum class VmType : uint16_t;
+
+// How the compiler reads what stands behind a name. Most functions take a plain list of operands.
+enum class RFExprSyntax : uint8_t {
+    plain,
+    internal, // the compiler makes the node itself
+    choice,   // IF
+    caseOf,
+    aggregate,
+    share,        // PERCENT: x / SUM(x)
+    runningShare, // CUMULATIVEPERCENT: CUMULATIVESUM(x) / SUM(x)
+    column,       // one column reference
+    crosstab,     // numbers of a generated column, not expressions
+    paint,        // may call a function of the host that gives nothing
+    refused,      // known by name only
+};
+
+// The function that evaluates a node, in one of five forms. Null is kNullNumber, a text without data, a date-time or
+// decimal that is null, and -1 for a boolean.
+class RFExprCode {
+public:
+    template <typename Value>
+    using Function = Value (*)(const RFExprNode&, RFExprEvaluator&);
+    enum class Form : uint8_t { none, number, text, boolean, dateTime, decimal };
+
+    constexpr RFExprCode() : form(Form::none), number(nullptr) {}
+    constexpr RFExprCode(Function<double> f) : form(Form::number), number(f) {}
+    constexpr RFExprCode(Function<std::u16string_view> f) : form(Form::text), text(f) {}
+    constexpr RFExprCode(Function<int> f) : form(Form::boolean), boolean(f) {}
+    constexpr RFExprCode(Function<RFDateTime> f) : form(Form::dateTime), dateTime(f) {}
+    constexpr RFExprCode(Function<RFDecimal> f) : form(Form::decimal), decimal(f) {}
+
+    Form form;
+    union {
+        Function<double> number;
+        Function<std::u16string_view> text;
+        Function<int> boolean;
+        Function<RFDateTime> dateTime;
+        Function<RFDecimal> decimal;
+    };
+};
+
+struct RFExprOperation {
+    std::u16string_view name; // of functions in upper case, of operators in lower case
+    int16_t token;            // the number in stored definitions
+    // One letter for each operand; those behind "|" may be left out.
+    //   s text   n number   N number or decimal, read as a number   m decimal   b boolean
+    //   d date   t time     T time or date                          x anything
+    std::string_view operands;
+    RFExprType type; // of the result
+    RFExprCode code;
+    RFExprSyntax syntax = RFExprSyntax::plain;
+    // Called once for a new node; gives nothing when it has no literal to work on.
+    std::shared_ptr<const RFExprPrepared> (*prepare)(const RFExprNode&) = nullptr;
+};
+
+// What an operation makes once of literal operands: a pattern, a display format.
+struct RFExprPrepared {
+    virtual ~RFExprPrepared() = default;
+};
+
+// All rows of a name, in the order in which they are tried. Empty: there is no such function or operator.
+std::span<const RFExprOperation* const> rfExprFindFunction(std::u16string_view name); // in any case
+std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view name); // in lower case
+// The row of a node that the compiler makes itself. When a token has several rows, the first.
+const RFExprOperation& rfExprOperation(int token);
+
+// Tokens that code knows by name.
+namespace rfexpr {
+inline constexpr int kNumberColumn = 24, kTextColumn = 25, kDateColumn = 26, kTimeColumn = 27, kDateTimeColumn = 28,
+                     kDecimalColumn = 285;
+inline constexpr int kNumberLiteral = 29, kTextLiteral = 30, kDateLiteral = 31, kTimeLiteral = 32,
+                     kDateTimeLiteral = 33, kDecimalLiteral = 335;
+inline constexpr int kNumberField = 204, kTextField = 205, kDateField = 206, kTimeField = 207, kDecimalField = 301;
+inline constexpr int kNumberArgument = 239, kTextArgument = 240, kDateArgument = 241, kTimeArgument = 242,
+                     kDecimalArgument = 331;
+inline constexpr int kNumberCall = 185, kTextCall = 183, kBooleanCall = 186, kDateCall = 184, kTimeCall = 187,
+                     kDecimalCall = 337;
+inline constexpr int kAnd = 44, kOr = 45, kNot = 46, kNegate = 47, kNegateDecimal = 292;
+inline constexpr int kAdd = 49, kDivide = 51, kConcatenate = 94, kLike = 248, kTextColumnEqualsLiteral = 271;
+inline constexpr int kValueList = 250, kRange = 262, kIsEqual = 263; // then >=, >, <=, <, <>
+inline constexpr int kSum = 53, kDecimalSum = 300, kRunningSum = 59, kDecimalRunningSum = 303;
+inline constexpr int kRowNumber = 148, kPage = 168, kPageCount = 169, kPageAbsolute = 276;
+} // namespace rfexpr
+
+inline constexpr std::u16string_view kNullText{};
+
+// The value in its own type. Booleans are the numbers 0 and 1.
+RFValueView rfExprEvalValue(const RFExprNode& node, RFExprEvaluator& evaluator);
+
+// Values of operands, for the functions in the table. Numbers and decimals are converted into each other; a node that
+// has no value of the form gives null.
+double rfExprConvertToNumber(const RFExprNode& node, RFExprEvaluator& evaluator);
+RFDecimal rfExprConvertToDecimal(const RFExprNode& node, RFExprEvaluator& evaluator);
+
+inline double rfExprEvalNumber(const RFExprNode& node, RFExprEvaluator& evaluator) {
+    const RFExprCode& code = node.operation->code;
+    return code.form == RFExprCode::Form::number ? code.number(node, evaluator)
+                                                 : rfExprConvertToNumber(node, evaluator);
+}
+
+inline RFDecimal rfExprEvalDecimal(const RFExprNode& node, RFExprEvaluator& evaluator) {
+    const RFExprCode& code = node.operation->code;
+    return code.form == RFExprCode::Form::decimal ? code.decimal(node, evaluator)
+                                                  : rfExprConvertToDecimal(node, evaluator);
+}
+
+inline std::u16string_view rfExprEvalString(const RFExprNode& node, RFExprEvaluator& evaluator) {
+    const RFExprCode& code = node.operation->code;
+    return code.form == RFExprCode::Form::text ? code.text(node, evaluator) : std::u16string_view();
+}
+
+inline int rfExprEvalBoolean(const RFExprNode& node, RFExprEvaluator& evaluator) {
+    const RFExprCode& code = node.operation->code;
+    return code.form == RFExprCode::Form::boolean ? code.boolean(node, evaluator) : 0;
+}
+
+inline RFDateTime rfExprEvalDateTime(const RFExprNode& node, RFExprEvaluator& evaluator) {
+    const RFExprCode& code = node.operation->code;
+    return code.form == RFExprCode::Form::dateTime ? code.dateTime(node, evaluator) : RFDateTime();
+}
+
+constexpr bool rfIsNull(double value) {
+    return value == kNullNumber;
+}
+constexpr bool rfIsNull(std::u16string_view value) {
+    return value.data() == nullptr;
+}
+constexpr bool rfIsNull(int value) {
+    return value < 0;
+}
+inline bool rfIsNull(const RFDateTime& value) {
+    return value.isNull();
+}
+inline bool rfIsNull(const RFDecimal& value) {
+    return value.isNull();
+}
+
+// Cut towards zero; the nearest number when it is too large, 0 when it is no number.
+inline int32_t rfToInteger(double value) {
+    return value != value ? 0 : int32_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+}
+inline std::u16string_view rfWithoutTrailingBlanks(std::u16string_view text) {
+    return text.substr(0, text.find_last_not_of(u' ') + 1);
+}
+
+// Operands of functions that need the date or the time of their argument: without it the result is null.
+struct RFWithDate {
+    RFDateTime value;
+};
+struct RFWithTime {
+    RFDateTime value;
+};
+inline bool rfIsNull(const RFWithDate& date) {
+    return !date.value.hasDate();
+}
+inline bool rfIsNull(const RFWithTime& time) {
+    return !time.value.hasTime();
+}
+template <typename Value>
+bool rfIsNull(const std::optional<Value>& value) {
+    return value && rfIsNull(*value);
+}
+
+namespace rfexpr {
+
+template <typename Value>
+struct Read;
+template <>
+struct Read<double> {
+    static double from(const RFExprNode& node, RFExprEvaluator& e) { return rfExprEvalNumber(node, e); }
+};
+template <>
+struct Read<std::u16string_view> {
+    static std::u16string_view from(const RFExprNode& node, RFExprEvaluator& e) { return rfExprEvalString(node, e); }
+};
+template <>
+struct Read<RFDateTime> {
+    static RFDateTime from(const RFExprNode& node, RFExprEvaluator& e) { return rfExprEvalDateTime(node, e); }
+};
+template <>
+struct Read<RFWithDate> {
+    static RFWithDate from(const RFExprNode& node, RFExprEvaluator& e) { return {rfExprEvalDateTime(node, e)}; }
+};
+template <>
+struct Read<RFWithTime> {
+    static RFWithTime from(const RFExprNode& node, RFExprEvaluator& e) { return {rfExprEvalDateTime(node, e)}; }
+};
+template <>
+struct Read<RFDecimal> {
+    static RFDecimal from(const RFExprNode& node, RFExprEvaluator& e) { return rfExprEvalDecimal(node, e); }
+};
+
+template <typename Value>
+Value operand(const RFExprNode& node, size_t index, RFExprEvaluator& e) {
+    if constexpr (requires { typename Value::value_type; } && !std::is_same_v<Value, std::u16string_view>) {
+        if (index >= node.operands.size())
+            return std::nullopt;
+        return Read<typename Value::value_type>::from(*node.operands[index], e);
+    } else {
+        return Read<Value>::from(*node.operands[index], e);
+    }
+}
+
+template <typename Result>
+Result nullOf() {
+    if constexpr (std::is_same_v<Result, double>)
+        return kNullNumber;
+    else if constexpr (std::is_same_v<Result, bool>)
+        return false;
+    else if constexpr (std::is_same_v<Result, RFDecimal>)
+        return RFDecimal::null();
+    else
+        return {};
+}
+
+// A boolean function answers false for null operands: a comparison with nothing does not hold.
+template <typename Result>
+using Answer = std::conditional_t<std::is_same_v<Result, bool>, int, Result>;
+
+template <typename Result, typename... Values, size_t... Index>
+Answer<Result> apply(const RFExprNode& node, RFExprEvaluator& e, std::index_sequence<Index...>, auto function) {
+    std::tuple<Values...> values{operand<Values>(node, Index, e)...};
+    if ((rfIsNull(std::get<Index>(values)) || ...))
+        return nullOf<Result>();
+    return function(std::get<Index>(values)...);
+}
+
+template <auto Function, typename Type = decltype(Function)>
+struct Caller;
+template <auto Function, typename Result, typename... Values>
+struct Caller<Function, Result (*)(Values...)> {
+    static Answer<Result> run(const RFExprNode& node, RFExprEvaluator& e) {
+        return apply<Result, Values...>(node, e, std::index_sequence_for<Values...>(), Function);
+    }
+};
+// Functions that make texts or read rows get the evaluator.
+template <auto Function, typename Result, typename... Values>
+struct Caller<Function, Result (*)(RFExprEvaluator&, Values...)> {
+    static Answer<Result> run(const RFExprNode& node, RFExprEvaluator& e) {
+        return apply<Result, Values...>(node, e, std::index_sequence_for<Values...>(),
+                                        [&e](const Values&... values) { return Function(e, values...); });
+    }
+};
+
+// Evaluates the operands, gives null when one of them is null, and calls the function otherwise.
+template <auto Function>
+inline constexpr RFExprCode call = &Caller<Function>::run;
+
+} // namespace rfexpr
+
+RFAggregateKind rfExprAggregateKind(const RFExprOperation& operation);
+bool rfExprIsColumn(const RFExprNode& node);
+// The type under which a host's function gets a value.
+VmType rfExprHostType(RFExprType type);
+
+// The sections of the table, each beside its functions.
+std::span<const RFExprOperation> rfOperators();
+std::span<const RFExprOperation> rfReferences();
+std::span<const RFExprOperation> rfChoices();
+std::span<const RFExprOperation> rfNumberFunctions();
+std::span<const RFExprOperation> rfTextFunctions();
+std::span<const RFExprOperation> rfDateFunctions();
+std::span<const RFExprOperation> rfValueFunctions();
+std::span<const RFExprOperation> rfRowFunctions();
+std::span<const RFExprOperation> rfCrosstabFunctions();
+std::span<const RFExprOperation> rfAggregates();

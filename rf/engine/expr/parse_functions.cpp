@@ -1,0 +1,439 @@
+// Calls: functions with a plain list of operands, and the few that read their brackets in a way of their own.
+#include "rf/engine/expr/parser.h"
+
+#include "rf/engine/common/instance.h"
+#include "runtime/value/number_text.h"
+#include "vm/context.h"
+
+#include <algorithm>
+
+using namespace rfexpr;
+
+namespace {
+
+size_t requiredCount(const RFExprOperation& row) {
+    return std::min(row.operands.find('|'), row.operands.size());
+}
+
+size_t operandCount(const RFExprOperation& row) {
+    return row.operands.size() - (row.operands.find('|') != row.operands.npos);
+}
+
+char letterAt(const RFExprOperation& row, size_t index) {
+    return row.operands[index < requiredCount(row) ? index : index + 1];
+}
+
+bool fitTogether(RFExprType a, RFExprType b) {
+    return a == b || (rfIsNumeric(a) && rfIsNumeric(b));
+}
+
+} // namespace
+
+RFExprParser::Node RFExprParser::parseFunction(std::u16string_view name) {
+    bool inPaint = std::exchange(m_inPaint, false);
+    Rows rows = rfExprFindFunction(name);
+    if (rows.empty())
+        return parseUserFunction(name, inPaint);
+    scanner.expect(ShrTokenClass::open);
+    Node node = parseBuiltIn(rows);
+    if (node && !scanner.expect(ShrTokenClass::close))
+        fail(RFExprError::closeExpected);
+    return hasFailed() ? nullptr : std::move(node);
+}
+
+// Everything between the brackets.
+RFExprParser::Node RFExprParser::parseBuiltIn(Rows rows) {
+    switch (rows[0]->syntax) {
+    case RFExprSyntax::choice:
+        return parseChoice(rows);
+    case RFExprSyntax::caseOf:
+        return parseCase(rows);
+    case RFExprSyntax::aggregate:
+        return parseAggregate(rows);
+    case RFExprSyntax::share:
+    case RFExprSyntax::runningShare:
+        return parseShare(rows[0]->syntax == RFExprSyntax::runningShare);
+    case RFExprSyntax::column:
+        return parseColumnFunction(*rows[0]);
+    case RFExprSyntax::crosstab:
+        return parseCrosstabFunction(rows);
+    case RFExprSyntax::refused:
+        fail(RFExprError::badArgument);
+        return nullptr;
+    case RFExprSyntax::paint:
+        m_inPaint = true;
+        break;
+    case RFExprSyntax::plain:
+    case RFExprSyntax::internal:
+        break;
+    }
+    return parsePlainFunction(rows);
+}
+
+// Every operand leaves fewer rows that can be meant; the first that is left decides about messages.
+RFExprParser::Node RFExprParser::parsePlainFunction(Rows rows) {
+    std::vector<const RFExprOperation*> candidates(rows.begin(), rows.end());
+    std::vector<Node> operands;
+    while (scanner.peek() != ShrTokenClass::close) {
+        size_t index = operands.size();
+        std::erase_if(candidates, [&](const RFExprOperation* row) { return operandCount(*row) <= index; });
+        if (candidates.empty()) {
+            fail(RFExprError::closeExpected);
+            return nullptr;
+        }
+        if (index > 0 && !scanner.accept(u',')) {
+            fail(index < requiredCount(*candidates[0]) ? RFExprError::commaMissing : RFExprError::closeExpected);
+            return nullptr;
+        }
+        RFExprError wanted = rfExprWants(letterAt(*candidates[0], index));
+        Node operand = require(parseExpression(), wanted);
+        if (!operand)
+            return nullptr;
+        std::erase_if(candidates,
+                      [&](const RFExprOperation* row) { return !rfExprAccepts(letterAt(*row, index), operand->type); });
+        if (candidates.empty()) {
+            fail(wanted);
+            return nullptr;
+        }
+        operands.push_back(std::move(operand));
+    }
+    for (const RFExprOperation* row : candidates)
+        if (operands.size() >= requiredCount(*row))
+            return makeNode(*row, std::move(operands));
+    fail(operands.empty() ? rfExprWants(letterAt(*candidates[0], 0)) : RFExprError::commaMissing);
+    return nullptr;
+}
+
+RFExprParser::Node RFExprParser::parseNextOperand() {
+    if (!scanner.accept(u','))
+        fail(RFExprError::commaMissing);
+    return require(parseExpression());
+}
+
+RFExprParser::Node RFExprParser::parseChoice(Rows rows) {
+    std::vector<Node> operands;
+    operands.push_back(require(parseExpression(), RFExprError::wantsBoolean));
+    if (!hasFailed() && operands[0]->type != RFExprType::boolean)
+        fail(RFExprError::wantsBoolean);
+    for (int branch = 0; branch < 2 && !hasFailed(); ++branch)
+        operands.push_back(parseNextOperand());
+    if (!hasFailed() && !fitTogether(operands[1]->type, operands[2]->type))
+        fail(RFExprError::branchTypes);
+    if (hasFailed())
+        return nullptr;
+
+    auto fits = [&](const RFExprOperation* row) {
+        return rfExprAccepts(row->operands[1], operands[1]->type) && rfExprAccepts(row->operands[2], operands[2]->type);
+    };
+    return makeNode(**std::ranges::find_if(rows, fits), std::move(operands)); // the last row takes anything
+}
+
+// CASE(tested WHEN values THEN result ... ELSE result)
+RFExprParser::Node RFExprParser::parseCase(Rows rows) {
+    std::vector<Node> operands;
+    operands.push_back(require(parseExpression()));
+    std::vector<const RFExprNode*> results;
+    auto takeResult = [&] {
+        operands.push_back(require(parseExpression()));
+        if (!hasFailed())
+            results.push_back(operands.back().get());
+    };
+    while (!hasFailed() && scanner.acceptWord(u"when")) {
+        operands.push_back(parseCaseValues(operands[0]->type));
+        if (!hasFailed() && !scanner.acceptWord(u"then"))
+            fail(RFExprError::notValid);
+        takeResult();
+    }
+    if (results.empty())
+        fail(RFExprError::badArgument);
+    if (!hasFailed() && scanner.acceptWord(u"else"))
+        takeResult();
+    if (hasFailed())
+        return nullptr;
+
+    for (const RFExprOperation* row : rows)
+        if (std::ranges::all_of(results, [&](const RFExprNode* r) { return rfExprAccepts(row->operands[0], r->type); }))
+            return makeNode(*row, std::move(operands));
+    fail(RFExprError::badArgument);
+    return nullptr;
+}
+
+// Values separated by commas: a single one, "low to high", or "is" with a comparison.
+RFExprParser::Node RFExprParser::parseCaseValues(RFExprType tested) {
+    static constexpr std::u16string_view kComparisons[] = {u"=", u">=", u">", u"<=", u"<", u"<>"};
+    std::vector<Node> values;
+    do {
+        std::vector<Node> operands;
+        int token = 0;
+        if (scanner.acceptWord(u"is")) {
+            auto sign = scanner.next(ShrTokenClass::punctuation);
+            auto comparison = std::ranges::find(kComparisons, sign.value_or(u""));
+            if (comparison == std::end(kComparisons)) {
+                fail(RFExprError::notValid);
+                return nullptr;
+            }
+            token = kIsEqual + int(comparison - std::begin(kComparisons));
+        }
+        operands.push_back(require(parseExpression()));
+        if (!hasFailed() && token == 0 && scanner.acceptWord(u"to")) {
+            token = kRange;
+            operands.push_back(require(parseExpression()));
+        }
+        bool fit = !hasFailed() && std::ranges::all_of(operands, [&](const Node& operand) {
+            return fitTogether(operand->type, tested);
+        });
+        if (!fit) {
+            fail(RFExprError::notValid);
+            return nullptr;
+        }
+        values.push_back(token == 0 ? std::move(operands[0]) : makeNode(rfExprOperation(token), std::move(operands)));
+    } while (!hasFailed() && scanner.accept(u','));
+    return hasFailed() ? nullptr : makeNode(rfExprOperation(kValueList), std::move(values));
+}
+
+RFExprParser::Node RFExprParser::parseAggregate(Rows rows) {
+    auto aggregate = std::make_shared<RFAggregate>();
+    aggregate->kind = rfExprAggregateKind(*rows[0]);
+    aggregate->argument = require(parseExpression(), rfExprWants(rows.back()->operands[0]));
+    if (aggregate->kind == RFAggregateKind::large || aggregate->kind == RFAggregateKind::small) {
+        if (!hasFailed())
+            aggregate->order = parseNextOperand();
+        if (!hasFailed())
+            aggregate->position = parseNextOperand();
+        if (!hasFailed() && !rfIsNumeric(aggregate->position->type))
+            fail(RFExprError::wantsNumber);
+    }
+    if (hasFailed())
+        return nullptr;
+    auto row = std::ranges::find_if(
+        rows, [&](const RFExprOperation* row) { return rfExprAccepts(row->operands[0], aggregate->argument->type); });
+    if (row == rows.end()) {
+        fail(rfExprWants(rows.back()->operands[0]));
+        return nullptr;
+    }
+    parseRange(*aggregate);
+    parseDistinct(*aggregate);
+    return makeAggregate(**row, std::move(aggregate));
+}
+
+RFExprParser::Node RFExprParser::makeAggregate(const RFExprOperation& operation,
+                                               std::shared_ptr<RFAggregate> aggregate) {
+    int depth = 0;
+    for (const RFExprNode* part : aggregate->expressions()) {
+        if (rfExprContainsAggregate(*part))
+            fail(RFExprError::nestedAggregate);
+        depth = std::max<int>(depth, part->depth);
+    }
+    Node node = hasFailed() ? nullptr : makeNode(operation);
+    if (!node)
+        return nullptr;
+    aggregate->type = node->type;
+    node->aggregate = std::move(aggregate);
+    node->depth = int16_t(depth + 1);
+    node->mayRunHost = true; // the total may be computed now
+    return node;
+}
+
+// "for all", "for page", "for group 1", "for 1". Gives the word behind "for".
+std::u16string RFExprParser::parseRange(RFAggregate& aggregate) {
+    struct Range {
+        std::u16string_view word;
+        RFAggregateRange range;
+    };
+    static constexpr Range kRanges[] = {
+        {u"all", kOverAllRows},     {u"page", kOverPage},     {u"graph", kOverObject},
+        {u"crosstab", kOverObject}, {u"object", kOverObject},
+    };
+    if (hasFailed() || scanner.peek() != ShrTokenClass::word)
+        return {};
+    if (!scanner.acceptWord(u"for")) {
+        fail(RFExprError::notValid);
+        return {};
+    }
+    for (const Range& range : kRanges) {
+        if (scanner.acceptWord(range.word)) {
+            aggregate.range = range.range;
+            return std::u16string(range.word);
+        }
+    }
+    scanner.acceptWord(u"group");
+    auto digits = scanner.next(ShrTokenClass::integer);
+    double group = digits ? rfReadNumber(*digits).value_or(0) : 0;
+    if (!digits)
+        fail(RFExprError::notValid);
+    else if (group < 1 || group > m_context.groupCount())
+        fail(RFExprError::groupLevel);
+    else
+        aggregate.range = int16_t(group - 1);
+    return {};
+}
+
+// "distinct" alone, or with the values that must differ.
+void RFExprParser::parseDistinct(RFAggregate& aggregate) {
+    if (hasFailed() || scanner.peek() != ShrTokenClass::word)
+        return;
+    if (!scanner.acceptWord(u"distinct")) {
+        fail(RFExprError::badArgument);
+        return;
+    }
+    aggregate.isDistinct = true;
+    if (scanner.peek() == ShrTokenClass::close)
+        return;
+    do {
+        Node value = require(parseExpression());
+        bool isComparable = value && (value->type == RFExprType::text || value->type == RFExprType::time ||
+                                      value->type == RFExprType::date || rfIsNumeric(value->type));
+        if (!isComparable)
+            fail(RFExprError::badArgument);
+        aggregate.distinctBy.push_back(std::move(value));
+    } while (!hasFailed() && scanner.accept(u','));
+}
+
+// PERCENT is the value divided by the sum of all; its running form divides the sum so far.
+RFExprParser::Node RFExprParser::parseShare(bool isRunning) {
+    auto total = std::make_shared<RFAggregate>();
+    total->argument = require(parseExpression(), RFExprError::wantsNumber);
+    if (!hasFailed() && !rfIsNumeric(total->argument->type))
+        fail(RFExprError::wantsNumber);
+    if (parseRange(*total) == u"crosstab" && !isRunning)
+        fail(RFExprError::crosstabShare);
+    if (!isRunning)
+        parseDistinct(*total);
+    if (hasFailed())
+        return nullptr;
+
+    bool isDecimal = total->argument->type == RFExprType::decimal;
+    std::vector<Node> operands;
+    if (isRunning) {
+        auto running = std::make_shared<RFAggregate>();
+        running->kind = RFAggregateKind::runningSum;
+        running->range = total->range;
+        running->argument = total->argument->clone();
+        operands.push_back(makeAggregate(rfExprOperation(isDecimal ? kDecimalRunningSum : kRunningSum), running));
+    } else {
+        operands.push_back(total->argument->clone());
+    }
+    operands.push_back(makeAggregate(rfExprOperation(isDecimal ? kDecimalSum : kSum), total));
+    return hasFailed() ? nullptr : makeNode(rfExprOperation(kDivide), std::move(operands));
+}
+
+RFExprParser::Node RFExprParser::parseColumnFunction(const RFExprOperation& operation) {
+    std::vector<Node> operands;
+    operands.push_back(require(parseExpression(), RFExprError::badColumn));
+    if (hasFailed())
+        return nullptr;
+    if (!rfExprIsColumn(*operands[0])) {
+        fail(RFExprError::badColumn);
+        return nullptr;
+    }
+    Node node = makeNode(operation, std::move(operands));
+    if (node)
+        node->mayRunHost = true;
+    return node;
+}
+
+// The number of a value of the crosstab; in the long form with a level of its columns and the text that stands there.
+RFExprParser::Node RFExprParser::parseCrosstabFunction(Rows rows) {
+    auto integer = [this] {
+        auto digits = scanner.next(ShrTokenClass::integer);
+        if (!digits)
+            fail(RFExprError::badArgument);
+        return digits ? rfToInteger(rfReadNumber(*digits).value_or(0)) : 0;
+    };
+    int number = integer();
+    bool isLongForm = !hasFailed() && scanner.accept(u',');
+    Node node = makeNode(*rows[isLongForm ? 1 : 0]);
+    node->number = number;
+    if (!isLongForm)
+        return hasFailed() ? nullptr : std::move(node);
+    node->level = integer();
+    if (!hasFailed() && !scanner.accept(u','))
+        fail(RFExprError::commaMissing);
+    auto text = hasFailed() ? std::nullopt : scanner.next(ShrTokenClass::quoted);
+    if (!text) {
+        fail(RFExprError::badArgument);
+        return nullptr;
+    }
+    node->text = *text;
+    return node;
+}
+
+VmType rfExprHostType(RFExprType type) {
+    switch (type) {
+    case RFExprType::number:
+        return VmType::number;
+    case RFExprType::boolean:
+        return VmType::boolean;
+    case RFExprType::time:
+        return VmType::time;
+    case RFExprType::date:
+        return VmType::datetime;
+    case RFExprType::decimal:
+        return VmType::decimal;
+    default:
+        return VmType::text;
+    }
+}
+
+namespace {
+
+// 0: expressions cannot take such a value.
+int callToken(VmType returned, bool mayBeNothing) {
+    if (returned == VmType::decimal)
+        return kDecimalCall;
+    if (VmIsNumericType(returned))
+        return kNumberCall;
+    switch (returned) {
+    case VmType::text:
+    case VmType::character:
+        return kTextCall;
+    case VmType::boolean:
+        return kBooleanCall;
+    case VmType::date:
+    case VmType::datetime:
+        return kDateCall;
+    case VmType::time:
+        return kTimeCall;
+    case VmType::none:
+        return mayBeNothing ? kTextCall : 0;
+    default:
+        return 0;
+    }
+}
+
+} // namespace
+
+RFExprParser::Node RFExprParser::parseUserFunction(std::u16string_view name, bool inPaint) {
+    VmContext* host = m_context.instance.host;
+    if (!host)
+        return nullptr;
+    scanner.expect(ShrTokenClass::open);
+    std::vector<Node> operands;
+    std::vector<VmType> types;
+    while (!hasFailed() && scanner.peek() != ShrTokenClass::close) {
+        if (!operands.empty() && !scanner.accept(u',')) {
+            fail(RFExprError::closeExpected);
+            break;
+        }
+        operands.push_back(require(parseExpression(), RFExprError::closeExpected));
+        if (!hasFailed())
+            types.push_back(operands.back()->operation->token == kDateColumn ? VmType::date
+                                                                             : rfExprHostType(operands.back()->type));
+    }
+    if (hasFailed())
+        return nullptr;
+    scanner.expect(ShrTokenClass::close);
+
+    VmResolvedFunction function = host->VmResolveUserFunction(name, types);
+    int token = callToken(function.returnType, inPaint);
+    if (function.status == VmResolvedFunction::Status::unknownName)
+        fail(RFExprError::unknownFunction);
+    else if (function.status != VmResolvedFunction::Status::found || token == 0)
+        fail(RFExprError::badArgument);
+    Node node = hasFailed() ? nullptr : makeNode(rfExprOperation(token), std::move(operands));
+    if (node) {
+        node->text = name;
+        node->mayRunHost = true;
+    }
+    return node;
+}

@@ -1,0 +1,341 @@
+#include "rf/engine/expr/parser.h"
+
+#include "rf/engine/common/messages.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+using namespace rfexpr;
+
+namespace {
+
+// Deeper trees are refused: they could overrun the stack when they are read, evaluated or released.
+constexpr int kDeepest = 1000;
+
+constexpr int kSpecialPrecedence = 4; // like, in, between
+
+int precedenceOf(std::u16string_view name) {
+    static constexpr std::pair<std::u16string_view, int> kPrecedences[] = {
+        {u"and", 1},
+        {u"or", 1},
+        {u"<", 2},
+        {u"<=", 2},
+        {u"<>", 2},
+        {u"=", 2},
+        {u">", 2},
+        {u">=", 2},
+        {u"like", kSpecialPrecedence},
+        {u"in", kSpecialPrecedence},
+        {u"between", kSpecialPrecedence},
+        {u"+", 5},
+        {u"-", 5},
+        {u"*", 6},
+        {u"/", 6},
+        {u"^", 7},
+    };
+    for (auto [sign, precedence] : kPrecedences)
+        if (sign == name)
+            return precedence;
+    return 0;
+}
+
+std::u16string_view oppositeOf(std::u16string_view comparison) {
+    static constexpr std::u16string_view kOpposites[][2] = {
+        {u"<", u">="}, {u"<=", u">"}, {u"<>", u"="}, {u"=", u"<>"}, {u">", u"<="}, {u">=", u"<"},
+    };
+    for (const auto& [sign, opposite] : kOpposites)
+        if (sign == comparison)
+            return opposite;
+    return {};
+}
+
+bool isComparison(std::u16string_view name) {
+    return !oppositeOf(name).empty();
+}
+
+// These are one node with many operands when they are chained, so that long lists of conditions stay flat.
+bool isChained(int token) {
+    return token == kAnd || token == kOr || token == kAdd || token == kConcatenate;
+}
+
+bool isTextColumn(const RFExprNode& node) {
+    return node.operation->token == kTextColumn;
+}
+bool isTextLiteral(const RFExprNode& node) {
+    return node.operation->token == kTextLiteral;
+}
+
+} // namespace
+
+std::u16string RFExprParser::message() const {
+    return hasFailed() ? rfLoadMessage(int(m_error)) : std::u16string();
+}
+
+bool rfExprAccepts(char letter, RFExprType type) {
+    switch (letter) {
+    case 's':
+        return type == RFExprType::text;
+    case 'n':
+        return type == RFExprType::number;
+    case 'N':
+        return rfIsNumeric(type);
+    case 'm':
+        return type == RFExprType::decimal;
+    case 'b':
+        return type == RFExprType::boolean;
+    case 'd':
+        return type == RFExprType::date;
+    case 't':
+        return type == RFExprType::time;
+    case 'T':
+        return type == RFExprType::time || type == RFExprType::date;
+    case 'p':
+        return type == RFExprType::bitmap;
+    default:
+        return type != RFExprType::none;
+    }
+}
+
+RFExprError rfExprWants(char letter) {
+    switch (letter) {
+    case 's':
+        return RFExprError::wantsText;
+    case 'b':
+        return RFExprError::wantsBoolean;
+    case 'd':
+        return RFExprError::wantsDate;
+    case 't':
+    case 'T':
+        return RFExprError::wantsTime;
+    case 'x':
+        return RFExprError::badArgument;
+    default:
+        return RFExprError::wantsNumber;
+    }
+}
+
+RFExprParser::Node RFExprParser::require(Node node, RFExprError otherwise) {
+    if (!node)
+        fail(otherwise);
+    return node;
+}
+
+RFExprParser::Node RFExprParser::makeNode(const RFExprOperation& operation, std::vector<Node> operands) {
+    auto node = std::make_unique<RFExprNode>(operation);
+    for (const Node& operand : operands) {
+        node->depth = std::max<int16_t>(node->depth, operand->depth + 1);
+        node->mayRunHost |= operand->mayRunHost;
+    }
+    node->operands = std::move(operands);
+    if (node->depth > kDeepest) {
+        fail(RFExprError::notValid);
+        return nullptr;
+    }
+    if (operation.prepare)
+        node->prepared = operation.prepare(*node);
+    return node;
+}
+
+RFExprParser::Node RFExprParser::parseExpression() {
+    if (hasFailed())
+        return nullptr;
+    if (m_nesting == kDeepest) {
+        fail(RFExprError::notValid);
+        return nullptr;
+    }
+    ++m_nesting;
+    Node node = parseOperators(1);
+    --m_nesting;
+    return hasFailed() ? nullptr : std::move(node);
+}
+
+RFExprParser::Operator RFExprParser::readOperator() {
+    Operator found;
+    auto read = [this] {
+        auto token = scanner.next(ShrTokenClass::punctuation);
+        if (!token)
+            token = scanner.next(ShrTokenClass::word);
+        return token ? ShrLower(*token) : std::u16string();
+    };
+    found.name = read();
+    if (found.name == u"not") {
+        found.isNegated = true;
+        found.name = read();
+        if (isComparison(found.name)) {
+            found.isNegated = false;
+            found.name = oppositeOf(found.name);
+        } else if (precedenceOf(found.name) != kSpecialPrecedence) {
+            fail(RFExprError::notValid);
+        }
+    }
+    found.precedence = precedenceOf(found.name);
+    return found;
+}
+
+// Everything down to the given precedence; operators of one precedence belong together from the left.
+RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
+    Node left = parseOperand();
+    while (left) {
+        size_t before = scanner.position();
+        Operator sign = readOperator();
+        if (hasFailed())
+            return nullptr;
+        if (sign.precedence < lowestPrecedence) {
+            scanner.moveTo(before);
+            return left;
+        }
+        if (sign.name == u"like")
+            left = parseLike(std::move(left));
+        else if (sign.name == u"in")
+            left = parseIn(std::move(left));
+        else if (sign.name == u"between")
+            left = parseBetween(std::move(left));
+        else
+            left = combine(sign, std::move(left), require(parseOperators(sign.precedence + 1)));
+        if (left && sign.isNegated) {
+            std::vector<Node> operands;
+            operands.push_back(std::move(left));
+            left = makeNode(rfExprOperation(kNot), std::move(operands));
+        }
+    }
+    return left;
+}
+
+// "not" takes everything up to the end of the expression, "-" the next value only.
+RFExprParser::Node RFExprParser::parseOperand() {
+    std::vector<Node> operands;
+    if (scanner.acceptWord(u"not")) {
+        operands.push_back(require(parseExpression()));
+        if (hasFailed())
+            return nullptr;
+        if (operands[0]->type != RFExprType::boolean) {
+            fail(RFExprError::wantsBoolean);
+            return nullptr;
+        }
+        return makeNode(rfExprOperation(kNot), std::move(operands));
+    }
+    if (!scanner.accept(u'-'))
+        return parsePrimary();
+
+    Node node = require(parsePrimary());
+    if (!node || !rfIsNumeric(node->type)) {
+        fail(RFExprError::wantsNumber);
+        return nullptr;
+    }
+    if (node->operation->token == kNumberLiteral) {
+        node->literal.number = -node->literal.number;
+        return node;
+    }
+    bool isDecimal = node->type == RFExprType::decimal;
+    operands.push_back(std::move(node));
+    return makeNode(rfExprOperation(isDecimal ? kNegateDecimal : kNegate), std::move(operands));
+}
+
+RFExprParser::Node RFExprParser::combine(const Operator& sign, Node left, Node right) {
+    if (!left || !right)
+        return nullptr;
+    for (const RFExprOperation* row : rfExprFindOperator(sign.name)) {
+        if (!rfExprAccepts(row->operands[0], left->type) || !rfExprAccepts(row->operands[1], right->type))
+            continue;
+        if (isChained(row->token) && left->operation->token == row->token) {
+            left->depth = std::max<int16_t>(left->depth, right->depth + 1);
+            left->mayRunHost |= right->mayRunHost;
+            left->operands.push_back(std::move(right));
+            return left;
+        }
+        const RFExprOperation* operation = row;
+        if (sign.name == u"=" && isTextColumn(*right) && isTextLiteral(*left))
+            std::swap(left, right);
+        if (sign.name == u"=" && isTextColumn(*left) && isTextLiteral(*right))
+            operation = &rfExprOperation(kTextColumnEqualsLiteral);
+        std::vector<Node> operands;
+        operands.push_back(std::move(left));
+        operands.push_back(std::move(right));
+        return makeNode(*operation, std::move(operands));
+    }
+
+    bool joinsConditions = sign.precedence == 1;
+    if (joinsConditions)
+        fail(m_inLikePattern ? RFExprError::wantsText : RFExprError::wantsBoolean);
+    else if (isComparison(sign.name) && left->type != right->type)
+        fail(RFExprError::typesDiffer);
+    else
+        fail(RFExprError::wantsNumber);
+    return nullptr;
+}
+
+// The pattern is a whole expression: conditions that follow it belong to it.
+RFExprParser::Node RFExprParser::parseLike(Node subject) {
+    std::vector<Node> operands;
+    operands.push_back(std::move(subject));
+    bool wasInPattern = std::exchange(m_inLikePattern, true);
+    operands.push_back(require(parseExpression(), RFExprError::notValid));
+    m_inLikePattern = wasInPattern;
+    if (!hasFailed() && scanner.acceptWord(u"escape"))
+        operands.push_back(require(parseExpression(), RFExprError::notValid));
+    if (hasFailed())
+        return nullptr;
+    if (!std::ranges::all_of(operands, [](const Node& operand) { return operand->type == RFExprType::text; })) {
+        fail(RFExprError::wantsText);
+        return nullptr;
+    }
+    return makeNode(rfExprOperation(kLike), std::move(operands));
+}
+
+namespace {
+
+// IN and BETWEEN have one row for each type; the first value in the brackets decides.
+const RFExprOperation* formFor(std::u16string_view name, const RFExprNode& deciding) {
+    for (const RFExprOperation* row : rfExprFindOperator(name))
+        if (rfExprAccepts(row->operands[0], deciding.type))
+            return row;
+    return nullptr;
+}
+
+bool fitTogether(RFExprType a, RFExprType b) {
+    return a == b || (rfIsNumeric(a) && rfIsNumeric(b));
+}
+
+} // namespace
+
+RFExprParser::Node RFExprParser::parseIn(Node tested) {
+    std::vector<Node> operands;
+    operands.push_back(std::move(tested));
+    if (!scanner.expect(ShrTokenClass::open))
+        fail(RFExprError::notValid);
+    do {
+        operands.push_back(require(parseExpression(), RFExprError::notValid));
+    } while (!hasFailed() && scanner.accept(u','));
+    if (!hasFailed() && !scanner.expect(ShrTokenClass::close))
+        fail(RFExprError::notValid);
+    if (hasFailed())
+        return nullptr;
+
+    const RFExprOperation* form = formFor(u"in", *operands[1]);
+    bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
+    if (!form || !fit) {
+        fail(RFExprError::notValid);
+        return nullptr;
+    }
+    return makeNode(*form, std::move(operands));
+}
+
+RFExprParser::Node RFExprParser::parseBetween(Node tested) {
+    std::vector<Node> operands;
+    operands.push_back(std::move(tested));
+    operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFExprError::notValid));
+    if (!hasFailed() && !scanner.acceptWord(u"and"))
+        fail(RFExprError::notValid);
+    if (!hasFailed())
+        operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFExprError::notValid));
+    if (hasFailed())
+        return nullptr;
+
+    const RFExprOperation* form = formFor(u"between", *operands[1]);
+    bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
+    if (!form || !fit) {
+        fail(RFExprError::notValid);
+        return nullptr;
+    }
+    return makeNode(*form, std::move(operands));
+}

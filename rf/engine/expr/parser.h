@@ -1,0 +1,106 @@
+// Reads one expression after the other from a text and makes checked trees of them.
+#pragma once
+
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/operations.h"
+#include "runtime/text/scanner.h"
+
+// Numbers of the messages.
+enum class RFExprError : int {
+    none = 0,
+    groupLevel = 3,
+    notValid = 8,
+    openExpected = 11,
+    branchTypes = 12,
+    closeExpected = 13,
+    badArgument = 14,
+    operandMissing = 17,
+    closeMissing = 18,
+    commaMissing = 22,
+    wantsBoolean = 23,
+    wantsDate = 24,
+    wantsNumber = 25,
+    wantsText = 26,
+    wantsTime = 27,
+    wantsBitmap = 29,
+    badColumn = 31,
+    nestedAggregate = 35,
+    crosstabShare = 36,
+    typesDiffer = 109,
+    unknownFunction = 144,
+};
+
+class RFExprParser {
+public:
+    using Node = std::unique_ptr<RFExprNode>;
+
+    RFExprParser(RFExprContext& context, std::u16string_view text) : scanner(text), m_context(context) {}
+
+    // Null after an error, or when no expression begins here.
+    Node parseExpression();
+
+    // The first error counts.
+    void fail(RFExprError error) { m_error = m_error == RFExprError::none ? error : m_error; }
+    bool hasFailed() const { return m_error != RFExprError::none; }
+    std::u16string message() const;
+
+    ShrTokenizer scanner;
+
+private:
+    struct Operator {
+        std::u16string name; // lower case; empty: no operator follows
+        int precedence = 0;
+        bool isNegated = false;
+    };
+
+    // Operators (parser.cpp)
+    Operator readOperator();
+    Node parseOperators(int lowestPrecedence);
+    Node parseOperand();
+    Node parseLike(Node subject);
+    Node parseIn(Node tested);
+    Node parseBetween(Node tested);
+    Node combine(const Operator& sign, Node left, Node right);
+    Node makeNode(const RFExprOperation& operation, std::vector<Node> operands = {});
+    Node require(Node node, RFExprError otherwise = RFExprError::operandMissing);
+
+    // Operands (parse_operands.cpp)
+    Node parsePrimary();
+    Node parseLiteral();
+    Node parseNumberedColumn();
+    Node parseName();
+    int columnNamed(std::u16string_view name) const;
+    Node makeItemReference(int column, bool original);
+    std::optional<int16_t> parseRowOffset();
+    Node parseComputedField(std::u16string_view name);
+    Node parseArgument(std::u16string_view name);
+
+    // Functions (parse_functions.cpp)
+    using Rows = std::span<const RFExprOperation* const>;
+    Node parseFunction(std::u16string_view name);
+    Node parseBuiltIn(Rows rows);
+    Node parsePlainFunction(Rows rows);
+    Node parseNextOperand();
+    Node parseChoice(Rows rows);
+    Node parseCase(Rows rows);
+    Node parseCaseValues(RFExprType tested);
+    Node parseAggregate(Rows rows);
+    Node parseShare(bool isRunning);
+    Node makeAggregate(const RFExprOperation& operation, std::shared_ptr<RFAggregate> aggregate);
+    std::u16string parseRange(RFAggregate& aggregate);
+    void parseDistinct(RFAggregate& aggregate);
+    Node parseColumnFunction(const RFExprOperation& operation);
+    Node parseCrosstabFunction(Rows rows);
+    Node parseUserFunction(std::u16string_view name, bool inPaint);
+
+    RFExprContext& m_context;
+    RFExprError m_error = RFExprError::none;
+    int m_nesting = 0;
+    bool m_inLikePattern = false;
+    bool m_inPaint = false; // directly: a function of the host may give nothing here
+};
+
+// Whether an operand of the letter in the operation table takes a value of the type.
+bool rfExprAccepts(char letter, RFExprType type);
+// The complaint about an operand that has another type than the letter asks for.
+RFExprError rfExprWants(char letter);

@@ -1,0 +1,114 @@
+// Values of properties for the row that the instance is evaluating.
+#include "rf/engine/expr/operations.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+
+namespace {
+
+RFEvalContext contextOf(RFInstance& instance) {
+    return {instance, *instance.columns, instance.evaluationRow};
+}
+
+// The expression's value; the default when it is null or there is none.
+double numberOf(RFInstance& instance, const RFPropertyExpr& property) {
+    if (std::shared_ptr<RFExprNode> tree = property.tree) {
+        double value = RFExprEvaluator(contextOf(instance)).number(*tree);
+        if (!rfIsNull(value))
+            return value;
+    }
+    return property.fallback.view().asNumber();
+}
+
+int32_t toPixels(const RFInstance& instance, int32_t units, RFAxis axis) {
+    switch (axis) {
+    case RFAxis::horizontal:
+        return instance.units.toPixelsX(units);
+    case RFAxis::vertical:
+        return instance.units.toPixelsY(units);
+    case RFAxis::none:
+        break;
+    }
+    return units;
+}
+
+int32_t integerOr(double value, int32_t otherwise) {
+    return rfIsNull(value) ? otherwise : rfToInteger(value);
+}
+
+} // namespace
+
+RFValue rfExprEvaluate(const RFPropertyExpr& expression, const RFEvalContext& context) {
+    RFValue fallback = expression.fallback; // host code may take the property away meanwhile
+    if (std::shared_ptr<RFExprNode> tree = expression.tree) {
+        RFExprEvaluator evaluator(context);
+        RFValueView value = evaluator.value(*tree);
+        if (!value.isNull() || fallback.isNull())
+            return value;
+    }
+    return fallback;
+}
+
+int rfExprEvalBoolean(const RFPropertyExpr& expression, const RFEvalContext& context) {
+    std::shared_ptr<RFExprNode> tree = expression.tree;
+    return tree ? RFExprEvaluator(context).boolean(*tree) : 0;
+}
+
+int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& property) {
+    if (!property)
+        return 0;
+    if (property->isConstant())
+        return rfCoordinateConstantToPixels(instance, property);
+    RFAxis axis = property->axis;
+    return toPixels(instance, integerOr(numberOf(instance, *property), 0), axis);
+}
+
+int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property) {
+    if (!property)
+        return 0;
+    RFPropertyExpr::Cache& cache = property->cache;
+    if (cache.generation != instance.metricsGeneration) {
+        int32_t units = integerOr(property->fallback.view().asNumber(), 0);
+        cache.pixels = toPixels(instance, units, property->axis);
+        cache.generation = instance.metricsGeneration;
+    }
+    return cache.pixels;
+}
+
+int32_t rfInstanceEvalInteger(RFInstance& instance, const RFProperty& property, int32_t otherwise) {
+    return property ? integerOr(numberOf(instance, *property), otherwise) : otherwise;
+}
+
+double rfInstanceEvalNumberProperty(RFInstance& instance, const RFProperty& property) {
+    double value = property ? numberOf(instance, *property) : 0;
+    return rfIsNull(value) ? 0 : value;
+}
+
+bool rfInstanceEvalBooleanProperty(RFInstance& instance, const RFProperty& property) {
+    if (!property)
+        return false;
+    bool fallback = property->fallback.view().asNumber() == 1;
+    int value = property->tree ? rfExprEvalBoolean(*property, contextOf(instance)) : -1;
+    return value < 0 ? fallback : value != 0;
+}
+
+std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, const RFProperty& property) {
+    if (!property)
+        return {};
+    RFProperty hold = property; // the text lies in the property
+    if (std::shared_ptr<RFExprNode> tree = hold->tree) {
+        RFExprEvaluator evaluator(contextOf(instance));
+        RFValueView value = evaluator.value(*tree);
+        if (hold.use_count() == 1) {
+            // Host code replaced the property, but the caller still reads the text.
+            thread_local RFProperty lastReplaced;
+            lastReplaced = hold;
+        }
+        if (!value.isNull() && rfIsText(value.type)) {
+            hold->cache.text = value.text;
+            return hold->cache.text;
+        }
+    }
+    RFValueView fallback = hold->fallback.view();
+    return !fallback.isNull() && rfIsText(fallback.type) ? fallback.text : std::u16string_view();
+}

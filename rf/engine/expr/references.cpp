@@ -1,0 +1,212 @@
+// What an expression takes from elsewhere: literals, items of rows, computed fields, retrieval arguments and totals.
+#include "rf/engine/expr/operations.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/nesting.h"
+#include "runtime/text/datetime_input.h"
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kText = RFExprType::text;
+constexpr auto kNumber = RFExprType::number;
+constexpr auto kDate = RFExprType::date;
+constexpr auto kTime = RFExprType::time;
+constexpr auto kDecimal = RFExprType::decimal;
+
+// Literals
+
+double numberLiteral(const RFExprNode& node, RFExprEvaluator&) {
+    return node.literal.number;
+}
+std::u16string_view textLiteral(const RFExprNode& node, RFExprEvaluator&) {
+    return node.text;
+}
+RFDateTime dateLiteral(const RFExprNode& node, RFExprEvaluator&) {
+    return node.literal.dateTime;
+}
+RFDecimal decimalLiteral(const RFExprNode& node, RFExprEvaluator&) {
+    return node.literal.decimal;
+}
+
+// Items. A column may have got another type since the expression was compiled, and while criteria are entered every
+// item is a text: the type that counts is that of the stored value.
+
+struct Item {
+    const RFItem* item = nullptr;
+    RFValueType type = RFValueType::none;
+};
+
+Item itemOf(const RFExprNode& node, const RFExprEvaluator& e) {
+    const RFRow* row = e.rowAt(node.rowOffset);
+    const std::vector<RFValueType>& types = e.context.table.rows().columns();
+    if (!row || size_t(node.number) >= types.size())
+        return {};
+    const RFItem& item = node.original ? row->original(node.number) : row->item(node.number);
+    return item.isNull() ? Item() : Item{&item, types[size_t(node.number)]};
+}
+
+double numberColumn(const RFExprNode& node, RFExprEvaluator& e) {
+    Item item = itemOf(node, e);
+    switch (item.type) {
+    case RFValueType::number:
+        return item.item->view(RFValueType::number).number;
+    case RFValueType::longInteger:
+        return item.item->view(RFValueType::longInteger).longInteger;
+    case RFValueType::unsignedLong:
+        return item.item->view(RFValueType::unsignedLong).unsignedLong;
+    case RFValueType::real:
+        return item.item->view(RFValueType::real).real;
+    case RFValueType::decimal:
+        return item.item->view(RFValueType::decimal).decimal.toDouble();
+    default:
+        return kNullNumber;
+    }
+}
+
+std::u16string_view textColumn(const RFExprNode& node, RFExprEvaluator& e) {
+    Item item = itemOf(node, e);
+    if (!rfIsText(item.type))
+        return kNullText;
+    std::u16string_view text = item.item->view(item.type).text;
+    if (text.empty())
+        return u"";
+    return e.copiesItems ? e.texts.copy(text) : text;
+}
+
+RFDateTime dateColumn(const RFExprNode& node, RFExprEvaluator& e) {
+    Item item = itemOf(node, e);
+    if (rfIsDateTime(item.type))
+        return item.item->view(RFValueType::datetime).dateTime;
+    if (!rfIsText(item.type))
+        return {};
+    std::u16string_view criteria = item.item->view(item.type).text;
+    int token = node.operation->token;
+    auto kind = token == kDateColumn   ? ShrDateTimeKind::date
+                : token == kTimeColumn ? ShrDateTimeKind::time
+                                       : ShrDateTimeKind::dateTime;
+    return ShrDateTimeParse(criteria, kind).value_or(RFDateTime());
+}
+
+RFDecimal decimalColumn(const RFExprNode& node, RFExprEvaluator& e) {
+    Item item = itemOf(node, e);
+    return item.item ? item.item->view(item.type).asDecimal() : RFDecimal::null();
+}
+
+// Computed fields
+
+// Dates have no default, and decimals only when there is nothing to evaluate.
+template <typename Value>
+Value defaultOf(const RFPropertyExpr& field) {
+    RFValueView value = field.fallback.view();
+    if constexpr (std::is_same_v<Value, double>)
+        return value.asNumber();
+    else if constexpr (std::is_same_v<Value, std::u16string_view>)
+        return !value.isNull() && rfIsText(value.type) ? value.text : kNullText;
+    else if constexpr (std::is_same_v<Value, RFDecimal>)
+        return field.tree ? RFDecimal::null() : value.asDecimal();
+    else
+        return {};
+}
+
+const RFPropertyExpr* fieldOf(const RFExprNode& node, const RFExprEvaluator& e) {
+    const RFExprContext* names = e.context.instance.names.get();
+    return names ? names->computedField(node.text) : nullptr;
+}
+
+template <typename Value>
+Value computedField(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFPropertyExpr* field = fieldOf(node, e);
+    if (!field || !field->tree)
+        return field ? defaultOf<Value>(*field) : nullOf<Value>();
+    RFNestedEvaluation nested(*field, e.context);
+    if (!nested.isAllowed())
+        return nullOf<Value>();
+    std::shared_ptr<RFExprNode> hold = field->tree->mayRunHost ? field->tree : nullptr;
+    Value value = Read<Value>::from(*field->tree, e);
+    if (!rfIsNull(value))
+        return value;
+    field = fieldOf(node, e); // host code may have replaced it
+    return field ? defaultOf<Value>(*field) : nullOf<Value>();
+}
+
+// Retrieval arguments
+
+const RFRetrievalArgument* argumentOf(const RFExprNode& node, const RFExprEvaluator& e) {
+    const std::vector<RFRetrievalArgument>& arguments = e.context.table.arguments;
+    return size_t(node.number) < arguments.size() ? &arguments[size_t(node.number)] : nullptr;
+}
+
+RFValueView argumentValue(const RFExprNode& node, const RFExprEvaluator& e) {
+    const RFRetrievalArgument* argument = argumentOf(node, e);
+    return argument && !argument->isArray && argument->values.size() == 1 ? argument->values[0].view() : RFValueView();
+}
+
+double numberArgument(const RFExprNode& node, RFExprEvaluator& e) {
+    return argumentValue(node, e).asNumber();
+}
+RFDecimal decimalArgument(const RFExprNode& node, RFExprEvaluator& e) {
+    return argumentValue(node, e).asDecimal();
+}
+
+RFDateTime dateArgument(const RFExprNode& node, RFExprEvaluator& e) {
+    RFValueView value = argumentValue(node, e);
+    return !value.isNull() && rfIsDateTime(value.type) ? value.dateTime : RFDateTime();
+}
+
+// The elements as they would stand in a select: texts and dates in quotes.
+std::u16string arrayText(const RFRetrievalArgument& argument) {
+    std::u16string text;
+    for (const RFValue& value : argument.values) {
+        if (!text.empty())
+            text += u' ';
+        bool isQuoted = rfIsText(argument.type) || rfIsDateTime(argument.type);
+        std::u16string_view quote = isQuoted ? u"'" : u"";
+        text.append(quote).append(value.isNull() ? u"" : value.view().asText()).append(quote);
+    }
+    return text;
+}
+
+std::u16string_view textArgument(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFRetrievalArgument* argument = argumentOf(node, e);
+    if (argument && argument->isArray)
+        return e.texts.copy(arrayText(*argument));
+    RFValueView value = argumentValue(node, e);
+    return !value.isNull() && rfIsText(value.type) ? (value.text.empty() ? u"" : value.text) : kNullText;
+}
+
+constexpr auto kInternal = RFExprSyntax::internal;
+
+constexpr RFExprOperation kReferences[] = {
+    {{}, kNumberLiteral, "", kNumber, numberLiteral, kInternal},
+    {{}, kTextLiteral, "", kText, textLiteral, kInternal},
+    {{}, kDateLiteral, "", kDate, dateLiteral, kInternal},
+    {{}, kTimeLiteral, "", kTime, dateLiteral, kInternal},
+    {{}, kDateTimeLiteral, "", kDate, dateLiteral, kInternal},
+    {{}, kDecimalLiteral, "", kDecimal, decimalLiteral, kInternal},
+    {{}, kNumberColumn, "", kNumber, numberColumn, kInternal},
+    {{}, kTextColumn, "", kText, textColumn, kInternal},
+    {{}, kDateColumn, "", kDate, dateColumn, kInternal},
+    {{}, kTimeColumn, "", kTime, dateColumn, kInternal},
+    {{}, kDateTimeColumn, "", kDate, dateColumn, kInternal},
+    {{}, kDecimalColumn, "", kDecimal, decimalColumn, kInternal},
+    {{}, kNumberField, "", kNumber, computedField<double>, kInternal},
+    {{}, kTextField, "", kText, computedField<std::u16string_view>, kInternal},
+    {{}, kDateField, "", kDate, computedField<RFDateTime>, kInternal},
+    {{}, kTimeField, "", kTime, computedField<RFDateTime>, kInternal},
+    {{}, kDecimalField, "", kDecimal, computedField<RFDecimal>, kInternal},
+    {{}, kNumberArgument, "", kNumber, numberArgument, kInternal},
+    {{}, kTextArgument, "", kText, textArgument, kInternal},
+    {{}, kDateArgument, "", kDate, dateArgument, kInternal},
+    {{}, kTimeArgument, "", kTime, dateArgument, kInternal},
+    {{}, kDecimalArgument, "", kDecimal, decimalArgument, kInternal},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfReferences() {
+    return kReferences;
+}

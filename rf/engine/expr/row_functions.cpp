@@ -1,0 +1,142 @@
+// Where the row stands, what state it is in, and what is being drawn.
+#include "rf/engine/expr/operations.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kNumber = RFExprType::number;
+constexpr auto kBoolean = RFExprType::boolean;
+
+double rowNumber(const RFExprNode& node, RFExprEvaluator& e) {
+    return double(e.context.row) + 1 + node.rowOffset;
+}
+
+double rowCount(RFExprEvaluator& e) {
+    return double(e.context.table.rows().rows(e.context.buffer).size());
+}
+
+double currentRow(RFExprEvaluator& e) {
+    int row = e.context.table.currentRow;
+    return row < 0 ? kNullNumber : row + 1;
+}
+
+// These take a row, counted from 1; without one they are about the row that is evaluated.
+const RFRow* rowOfArgument(const RFExprNode& node, RFExprEvaluator& e) {
+    double row = node.operands.empty() ? kNullNumber : rfExprEvalNumber(*node.operands[0], e);
+    if (rfIsNull(row))
+        return e.rowAt(0);
+    const RFRowStore::Rows& rows = e.context.table.rows().rows(e.context.buffer);
+    return row >= 1 && row < double(rows.size()) + 1 ? rows[size_t(row) - 1] : nullptr;
+}
+
+int isRowModified(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFRow* row = rowOfArgument(node, e);
+    return row && row->isModified();
+}
+
+int isRowNew(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFRow* row = rowOfArgument(node, e);
+    return row && row->isNew();
+}
+
+int isRowSelected(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFRow* row = rowOfArgument(node, e);
+    return row && const_cast<RFRow*>(row)->layout(e.context.table.reportIndex()).isSelected;
+}
+
+// Only reports with a tree of rows have nodes that open and close.
+bool isExpanded(double, double) {
+    return false;
+}
+
+// Pages are those of the layout; a report that was never laid out is one page.
+
+const RFRowLayout* layoutOfRow(RFExprEvaluator& e) {
+    bool isShown = e.context.buffer == RFBufferKind::primary && e.context.table.primary.isRow(e.context.row);
+    return isShown ? &e.context.table.primary.layout(e.context.row) : nullptr;
+}
+
+double pageCount(RFExprEvaluator& e) {
+    // With groups that restart the count it is that of the pages up to the next restart.
+    const RFDataBuffer& rows = e.context.table.primary;
+    if (const RFRowLayout* layout = layoutOfRow(e); layout && layout->page != layout->groupPage) {
+        int32_t last = layout->groupPage;
+        for (int row = e.context.row + 1; row < rows.rowCount() && rows.layout(row).groupPage >= last; ++row)
+            last = rows.layout(row).groupPage;
+        return last;
+    }
+    return std::max(1, e.context.instance.pages.count());
+}
+
+double page(RFExprEvaluator& e) {
+    const RFRowLayout* layout = layoutOfRow(e);
+    return layout ? std::max(1, layout->groupPage) : 1;
+}
+
+double absolutePage(RFExprEvaluator& e) {
+    const RFRowLayout* layout = layoutOfRow(e);
+    return layout ? std::max(1, layout->page) : 1;
+}
+
+// Pages side by side exist on paper only.
+double one(RFExprEvaluator&) {
+    return 1;
+}
+
+double rowHeight(RFExprEvaluator& e) {
+    const RFInstance& instance = e.context.instance;
+    const RFRowLayout* layout = layoutOfRow(e);
+    if (!layout || !instance.rowframe)
+        return kNullNumber;
+    if (layout->hasOwnHeight)
+        return layout->ownHeight;
+    const RFBand* detail = instance.rowframe->detail.get();
+    if (!detail || !detail->heightAutosize)
+        return detail ? detail->height : 0;
+    return instance.units.fromPixelsY(layout->height);
+}
+
+template <auto Member>
+double drawing(RFExprEvaluator& e) {
+    return e.context.instance.drawing.*Member;
+}
+
+constexpr RFExprOperation kRowFunctions[] = {
+    {u"CURRENTROW", 270, "", kNumber, call<currentRow>},
+    {u"GETROW", kRowNumber, "", kNumber, rowNumber},
+    {u"ISEXPANDED", 338, "nn", kBoolean, call<isExpanded>},
+    {u"ISROWMODIFIED", 245, "|n", kBoolean, isRowModified},
+    {u"ISROWNEW", 246, "|n", kBoolean, isRowNew},
+    {u"ISSELECTED", 156, "|n", kBoolean, isRowSelected},
+    {u"PAGE", kPage, "", kNumber, call<page>},
+    {u"PAGEABS", kPageAbsolute, "", kNumber, call<absolutePage>},
+    {u"PAGEACROSS", 243, "", kNumber, call<one>},
+    {u"PAGECOUNT", kPageCount, "", kNumber, call<pageCount>},
+    {u"PAGECOUNTACROSS", 244, "", kNumber, call<one>},
+    {u"ROWCOUNT", 190, "", kNumber, call<rowCount>},
+    {u"ROWHEIGHT", 208, "", kNumber, call<rowHeight>},
+
+    {u"GETPAINTDC", 351, "", kNumber, call<drawing<&RFDrawingState::paintDevice>>},
+    {u"GETPAINTRECTX", 352, "", kNumber, call<drawing<&RFDrawingState::paintX>>},
+    {u"GETPAINTRECTY", 353, "", kNumber, call<drawing<&RFDrawingState::paintY>>},
+    {u"GETPAINTRECTWIDTH", 354, "", kNumber, call<drawing<&RFDrawingState::paintWidth>>},
+    {u"GETPAINTRECTHEIGHT", 355, "", kNumber, call<drawing<&RFDrawingState::paintHeight>>},
+    {u"V3DGETPAGE", 341, "", kNumber, call<drawing<&RFDrawingState::viewPage>>},
+    {u"V3DCURRENTPAGE", 342, "", kNumber, call<drawing<&RFDrawingState::viewCurrentPage>>},
+    {u"V3DPAGEATPOINTER", 343, "", kNumber, call<drawing<&RFDrawingState::viewPageAtPointer>>},
+    {u"V3DGETVIEWPORTWIDTH", 344, "", kNumber, call<drawing<&RFDrawingState::viewportWidth>>},
+    {u"V3DGETVIEWPORTHEIGHT", 345, "", kNumber, call<drawing<&RFDrawingState::viewportHeight>>},
+    {u"V3DGETPAGEWIDTH", 346, "", kNumber, call<drawing<&RFDrawingState::viewPageWidth>>},
+    {u"V3DGETPAGEHEIGHT", 347, "", kNumber, call<drawing<&RFDrawingState::viewPageHeight>>},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfRowFunctions() {
+    return kRowFunctions;
+}

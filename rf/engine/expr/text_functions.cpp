@@ -1,0 +1,238 @@
+// Texts: parts, places, case and filling. Parts of a text are views of it; only what must be made new takes memory.
+#include "rf/engine/expr/operations.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kText = RFExprType::text;
+constexpr auto kNumber = RFExprType::number;
+
+// What a count or a place means for a text of some length: fractions are cut, anything below is 0.
+size_t countWithin(double count, size_t length) {
+    return count >= double(length) ? length : count >= 1 ? size_t(count) : 0;
+}
+
+std::u16string_view filled(RFExprEvaluator& e, size_t length, auto characterAt) {
+    char16_t* text = e.texts.allocate(length);
+    if (!text)
+        return kNullText;
+    for (size_t i = 0; i < length; ++i)
+        text[i] = characterAt(i);
+    return {text, length};
+}
+
+// Joins texts, or bytes, of which one is replaced.
+template <typename Characters>
+std::pair<Characters, Characters> aroundReplaced(Characters text, double start, double count) {
+    size_t begin = countWithin(start - 1, text.size());
+    size_t end = begin + countWithin(count, text.size() - begin);
+    return {text.substr(0, begin), text.substr(end)};
+}
+
+double length(std::u16string_view text) {
+    return double(text.size());
+}
+double firstCharacter(std::u16string_view text) {
+    return text.empty() ? 0 : text[0];
+}
+
+std::u16string_view character(RFExprEvaluator& e, double code) {
+    char16_t c = char16_t(rfToInteger(code));
+    return c == 0 ? u"" : filled(e, 1, [c](size_t) { return c; });
+}
+
+std::u16string_view left(std::u16string_view text, double count) {
+    return text.substr(0, countWithin(count, text.size()));
+}
+
+// A negative count is as good as no limit.
+std::u16string_view right(std::u16string_view text, double count) {
+    return count <= -1 ? text : text.substr(text.size() - countWithin(count, text.size()));
+}
+
+std::u16string_view middle(std::u16string_view text, double start, std::optional<double> count) {
+    std::u16string_view rest = text.substr(countWithin(start - 1, text.size()));
+    return count ? left(rest, *count) : rest;
+}
+
+std::u16string_view replace(RFExprEvaluator& e, std::u16string_view text, double start, double count,
+                            std::u16string_view replacement) {
+    auto [before, behind] = aroundReplaced(text, start, count);
+    return e.texts.join({before, replacement, behind});
+}
+
+std::u16string_view fill(RFExprEvaluator& e, std::u16string_view pattern, double count) {
+    constexpr int kLongest = 32000;
+    if (count <= -1 || count >= kLongest + 1)
+        return kNullText;
+    return pattern.empty() ? u"" : filled(e, size_t(count), [=](size_t i) { return pattern[i % pattern.size()]; });
+}
+
+std::u16string_view space(RFExprEvaluator& e, double count) {
+    constexpr int kLongest = 10'000'000;
+    if (count > kLongest)
+        return kNullText;
+    return filled(e, count >= 1 ? size_t(count) : 1, [](size_t) { return u' '; });
+}
+
+std::u16string_view withoutLeadingBlanks(std::u16string_view text) {
+    return text.substr(std::min(text.find_first_not_of(u' '), text.size()));
+}
+
+std::u16string_view withoutOuterBlanks(std::u16string_view text) {
+    return withoutLeadingBlanks(rfWithoutTrailingBlanks(text));
+}
+
+std::u16string_view lower(RFExprEvaluator& e, std::u16string_view text) {
+    return filled(e, text.size(), [=](size_t i) { return ShrLower(text[i]); });
+}
+
+std::u16string_view upper(RFExprEvaluator& e, std::u16string_view text) {
+    return filled(e, text.size(), [=](size_t i) { return ShrUpper(text[i]); });
+}
+
+std::u16string_view capitalized(RFExprEvaluator& e, std::u16string_view text) {
+    return filled(e, text.size(), [=](size_t i) {
+        bool beginsWord = i == 0 || text[i - 1] == u' ';
+        return beginsWord ? ShrUpper(text[i]) : ShrLower(text[i]);
+    });
+}
+
+// Places in texts count from 1. 0: not there.
+
+template <typename Characters>
+double positionIn(Characters text, Characters wanted, std::optional<double> start) {
+    constexpr int kFurthestStart = 32767;
+    size_t from = size_t(std::clamp<double>(start.value_or(1), 1, kFurthestStart)) - 1;
+    if (wanted.empty() || from >= text.size())
+        return 0;
+    size_t found = text.find(wanted, from);
+    return found == text.npos ? 0 : double(found + 1);
+}
+
+double position(std::u16string_view text, std::u16string_view wanted, std::optional<double> start) {
+    return positionIn(text, wanted, start);
+}
+
+// The last place of a text that lies wholly within the first characters.
+double lastPosition(std::u16string_view text, std::u16string_view wanted, std::optional<double> end) {
+    constexpr int kFurthestEnd = 32767;
+    if (end)
+        text = left(text, std::min<double>(*end, kFurthestEnd));
+    if (wanted.empty() || text.empty())
+        return 0;
+    size_t found = text.rfind(wanted);
+    return found == text.npos ? 0 : double(found + 1);
+}
+
+// The same functions counting in bytes. A character that is cut by the limits goes.
+
+bool continuesCharacter(char byte) {
+    return (uint8_t(byte) & 0b1100'0000) == 0b1000'0000;
+}
+
+std::u16string_view textOfBytes(RFExprEvaluator& e, std::string_view bytes) {
+    while (!bytes.empty() && continuesCharacter(bytes.front()))
+        bytes.remove_prefix(1);
+    size_t last = bytes.size();
+    while (last > 0 && continuesCharacter(bytes[last - 1]))
+        --last;
+    if (last > 0) {
+        uint8_t lead = uint8_t(bytes[last - 1]);
+        size_t needed = lead < 0b1000'0000 ? 1 : lead < 0b1110'0000 ? 2 : lead < 0b1111'0000 ? 3 : 4;
+        if (bytes.size() - (last - 1) < needed)
+            bytes = bytes.substr(0, last - 1);
+    }
+    return e.texts.copy(ShrFromUtf8(bytes));
+}
+
+double byteLength(std::u16string_view text) {
+    return double(ShrToUtf8(text).size());
+}
+double firstByte(std::u16string_view text) {
+    return text.empty() ? 0 : uint8_t(ShrToUtf8(text.substr(0, 2))[0]);
+}
+
+std::u16string_view characterOfByte(RFExprEvaluator& e, double code) {
+    char byte = char(rfToInteger(code));
+    return byte <= 0 ? u"" : textOfBytes(e, {&byte, 1});
+}
+
+double bytePosition(std::u16string_view text, std::u16string_view wanted, std::optional<double> start) {
+    std::string bytes = ShrToUtf8(text), wantedBytes = ShrToUtf8(wanted);
+    return positionIn<std::string_view>(bytes, wantedBytes, start);
+}
+
+std::u16string_view leftBytes(RFExprEvaluator& e, std::u16string_view text, double count) {
+    std::string bytes = ShrToUtf8(text);
+    return textOfBytes(e, std::string_view(bytes).substr(0, countWithin(count, bytes.size())));
+}
+
+std::u16string_view rightBytes(RFExprEvaluator& e, std::u16string_view text, double count) {
+    std::string bytes = ShrToUtf8(text);
+    size_t taken = count <= -1 ? bytes.size() : countWithin(count, bytes.size());
+    return textOfBytes(e, std::string_view(bytes).substr(bytes.size() - taken));
+}
+
+std::u16string_view middleBytes(RFExprEvaluator& e, std::u16string_view text, double start,
+                                std::optional<double> count) {
+    std::string bytes = ShrToUtf8(text);
+    std::string_view rest = std::string_view(bytes).substr(countWithin(start - 1, bytes.size()));
+    return textOfBytes(e, count ? rest.substr(0, countWithin(*count, rest.size())) : rest);
+}
+
+std::u16string_view replaceBytes(RFExprEvaluator& e, std::u16string_view text, double start, double count,
+                                 std::u16string_view replacement) {
+    std::string bytes = ShrToUtf8(text);
+    auto [before, behind] = aroundReplaced(std::string_view(bytes), start, count);
+    return e.texts.join({textOfBytes(e, before), replacement, textOfBytes(e, behind)});
+}
+
+std::u16string_view fillBytes(RFExprEvaluator& e, std::u16string_view pattern, double count) {
+    constexpr int kLongest = 64000;
+    if (count <= -1 || count >= kLongest + 1)
+        return kNullText;
+    std::string bytes = ShrToUtf8(pattern), result;
+    while (!bytes.empty() && result.size() < size_t(count))
+        result += bytes;
+    return textOfBytes(e, std::string_view(result).substr(0, size_t(count)));
+}
+
+constexpr RFExprOperation kTextFunctions[] = {
+    {u"ASC", 92, "s", kNumber, call<firstCharacter>},
+    {u"ASCA", 298, "s", kNumber, call<firstByte>},
+    {u"CHAR", 93, "N", kText, call<character>},
+    {u"CHARA", 297, "N", kText, call<characterOfByte>},
+    {u"FILL", 95, "sN", kText, call<fill>},
+    {u"FILLA", 278, "sN", kText, call<fillBytes>},
+    {u"LASTPOS", 272, "ss|n", kNumber, call<lastPosition>},
+    {u"LEFT", 96, "sn", kText, call<left>},
+    {u"LEFTA", 279, "sn", kText, call<leftBytes>},
+    {u"LEFTTRIM", 99, "s", kText, call<withoutLeadingBlanks>},
+    {u"LEN", 97, "s", kNumber, call<length>},
+    {u"LENA", 277, "s", kNumber, call<byteLength>},
+    {u"LOWER", 98, "s", kText, call<lower>},
+    {u"MID", 100, "sn|n", kText, call<middle>},
+    {u"MIDA", 281, "sn|n", kText, call<middleBytes>},
+    {u"POS", 101, "ss|n", kNumber, call<position>},
+    {u"POSA", 282, "ss|n", kNumber, call<bytePosition>},
+    {u"REPLACE", 102, "snns", kText, call<replace>},
+    {u"REPLACEA", 283, "snns", kText, call<replaceBytes>},
+    {u"RIGHT", 103, "sn", kText, call<right>},
+    {u"RIGHTA", 280, "sn", kText, call<rightBytes>},
+    {u"RIGHTTRIM", 104, "s", kText, call<rfWithoutTrailingBlanks>},
+    {u"SPACE", 105, "N", kText, call<space>},
+    {u"TRIM", 106, "s", kText, call<withoutOuterBlanks>},
+    {u"UPPER", 107, "s", kText, call<upper>},
+    {u"WORDCAP", 188, "s", kText, call<capitalized>},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfTextFunctions() {
+    return kTextFunctions;
+}

@@ -1,0 +1,103 @@
+#include "tests/rf/expr/fixture.h"
+
+TEST_F(ExprTest, Arithmetic) {
+    check({
+        {u"1 + 2 * 3", "7"},      {u"(1 + 2) * 3", "9"},      {u"2 ^ 3 ^ 2", "64"},       {u"-2 ^ 2", "4"},
+        {u"7 - 2 - 1", "4"},      {u"1 / 0", "null"},         {u"8 / 4 / 2", "1"},        {u"(-8) ^ (1/3)", "-2"},
+        {u"(-4) ^ 0.5", "null"},  {u"amount + 1", "13.5"},    {u"amount + 1", "null", 2}, {u"-amount", "-12.5"},
+        {u"1.10d + 2.2m", "3.3"}, {u"price * 2d", "19.98"},   {u"price * 2", "19.98"},    {u"1d / 0d", "null"},
+        {u"-price", "-9.99"},     {u"big + 1", "4294967296"}, {u"ratio * 2", "1"},
+    });
+}
+
+TEST_F(ExprTest, ReadsItems) {
+    check({
+        {u"id", "1"},
+        {u"#1", "1"},
+        {u"ID[1]", "2"},
+        {u"id[-1]", "2", 2},
+        {u"id[-1]", "null"},
+        {u"id[3]", "null"},
+        {u"id[0] + #1[1]", "3"},
+        {u"ordered", "2024-01-31"},
+        {u"at", "10:20:30"},
+        {u"stamp", "2024-01-31 10:20:30"},
+        {u"name", "null", 2},
+        {u"note", "", 2},
+    });
+    table->primary.SetItemKeepOriginal(0, 3, RFValueView::ofNumber(99));
+    check({
+        {u"amount", "99"},
+        {u"amount.original", "12.5"},
+        {u"#3.original", "12.5"},
+        {u"amount.original[1]", "-3"},
+    });
+}
+
+TEST_F(ExprTest, Comparisons) {
+    check({
+        {u"0.1 + 0.2 = 0.3", "1"},
+        {u"0.1 + 0.2 <> 0.3", "1"},
+        {u"0.1 + 0.2 in (0.3)", "0"},
+        {u"0.1 + 0.2 between 0 and 0.3", "0"},
+        {u"amount <> 1", "0", 2},
+        {u"name = 'Anna'", "1"},
+        {u"'Anna' = name", "1"},
+        {u"name = 'anna'", "0"},
+        {u"'abc  ' = 'abc'", "1"},
+        {u"'abc' in ('abc  ')", "0"},
+        {u"'a' < 'B'", "1"},
+        {u"ordered = 2024-01-31 00:00:00", "1"},
+        {u"stamp > ordered", "1"},
+        {u"at < 10:20:31", "1"},
+        {u"1.5d >= 1.50d", "1"},
+        {u"1.5d = 1.5", "1"},
+        {u"price > 9", "1"},
+        {u"id in (3, 2, 1)", "1"},
+        {u"id not in (3, 2, 1)", "0"},
+        {u"price in (9.99d, 1)", "1"},
+        {u"id between 0 and 1 and amount > 3", "1"},
+        {u"id between 0 and 0 + 1", "1"},
+        {u"id not between 0 and 1", "0"},
+        {u"id not >= 3", "1"},
+        {u"ordered between 2024-01-01 and 2024-12-31", "1"},
+        {u"at in (10:20:30)", "1"},
+    });
+    table->comparesTextBinary = true;
+    check({{u"'a' < 'B'", "0"}, {u"'B' < 'a'", "1"}});
+}
+
+TEST_F(ExprTest, Logic) {
+    check({
+        {u"1 = 1 or 1 = 1 and 1 = 2", "0"}, // from the left, both bind the same
+        {u"not id = 1 and amount = 2", "1"},
+        {u"(not id = 1) and amount = 2", "0"},
+        {u"not (id = 2)", "1"},
+        {u"isnull(amount) or amount > 12", "1"},
+        {u"isnull(amount) or amount > 12", "1", 2},
+    });
+}
+
+TEST_F(ExprTest, Like) {
+    check({
+        {u"'abc' like 'a%'", "1"},
+        {u"'abc' like '%c'", "1"},
+        {u"'abc' like '%b'", "0"},
+        {u"'abc' like '_b_'", "1"},
+        {u"'abc' like 'a%%c'", "0"},
+        {u"'abc' like '%a%b%c%'", "1"},
+        {u"'abab' like '%ab'", "1"},
+        {u"'ab' like '%_'", "1"},
+        {u"'aXbXc' like '%X_'", "1"},
+        {u"'a%c' like 'a!%c' escape '!'", "1"},
+        {u"'abc' like 'a!%c' escape '!'", "0"},
+        {u"'abc' like 'abc!' escape '!'", "0"},
+        {u"'' like '%'", "1"},
+        {u"'' like ''", "1"},
+        {u"'ab' like ''", "0"},
+        {u"'ABC' like 'a%'", "0"},
+        {u"name like 'A' + '%'", "1"},
+        {u"name not like 'A%'", "0"},
+        {u"name like 'A%'", "0", 2},
+    });
+}
