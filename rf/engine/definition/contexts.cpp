@@ -37,12 +37,17 @@ std::optional<bool> booleanOf(std::u16string_view word) {
 
 // Of these kinds the whole text is one expression; all others may have a default before a tab.
 bool isWhole(RFExprKind kind) {
-    return kind == RFExprKind::any || kind == RFExprKind::number || kind == RFExprKind::boolean ||
-           kind == RFExprKind::list;
+    return kind == RFExprKind::any || kind == RFExprKind::number || kind == RFExprKind::list;
 }
 
 RFExprForm formOf(RFExprKind kind) {
     return isWhole(kind) ? RFExprForm::whole : RFExprForm::defaultAndExpression;
+}
+
+// A condition that had to wait is no plain yes or no: without a tab all of it is an expression.
+RFExprForm formOfDeferred(const RFPropertyExpr& property) {
+    bool isCondition = property.kind == RFExprKind::boolean && property.source.find(u'\t') == std::u16string::npos;
+    return isCondition ? RFExprForm::whole : formOf(property.kind);
 }
 
 bool isNumeric(RFExprKind kind) {
@@ -129,7 +134,7 @@ void RFCompileContext::compileDeferred() {
     for (size_t before = waiting.size() + 1; waiting.size() < before;) {
         before = waiting.size();
         std::erase_if(waiting, [&](const std::shared_ptr<RFPropertyExpr>& property) {
-            if (!rfExprRecompile(*instance.names, *property, formOf(property->kind), message))
+            if (!rfExprRecompile(*instance.names, *property, formOfDeferred(*property), message))
                 return false;
             property->deferred = false;
             hasRowProperties |= !property->isConstant() && !isWhole(property->kind);
