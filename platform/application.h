@@ -1,5 +1,5 @@
-// Text and pictures need an application object. A host with windows has one of its own; for any other, the first use makes
-// one that needs no display.
+// Text and pictures need an application object. A host with windows has one of its own; for any other, the first use
+// makes one that needs no display.
 #pragma once
 
 // Call it on the thread that will show windows, if any will.

@@ -3,15 +3,17 @@
 #include "platform/application.h"
 #include "platform/draw/painter_device.h"
 
+#include <QBuffer>
 #include <QPageSize>
+#include <QPainter>
 #include <QPdfWriter>
 #include <QSaveFile>
 
 class CVPdfFile::Device final : public CVPainterDevice {
 public:
-    Device(std::u16string_view file, const CVPdfOptions& options)
+    Device(std::unique_ptr<QIODevice> output, const CVPdfOptions& options)
         : CVPainterDevice({CVDeviceKind::pdf, options.dpi, options.dpi, options.page, options.page}),
-          m_file(QStringView(file).toString()), m_writer(&m_file) {
+          m_output(std::move(output)), m_writer(m_output.get()), m_keepsPicturesExact(options.keepsPicturesExact) {
         const QSizeF points(options.page.width * 72.0 / options.dpi, options.page.height * 72.0 / options.dpi);
         m_writer.setPageSize(QPageSize(points, QPageSize::Point, {}, QPageSize::ExactMatch));
         m_writer.setPageMargins({});
@@ -21,15 +23,15 @@ public:
         m_writer.setPdfVersion(options.isArchive ? QPagedPaintDevice::PdfVersion_A1b
                                                  : QPagedPaintDevice::PdfVersion_1_6);
     }
-
     ~Device() override { end(); }
 
     bool beginSheet() {
         if (m_sheets++ > 0)
             return m_writer.newPage();
-        if (!m_file.open(QIODevice::WriteOnly))
+        if (!m_output->open(QIODevice::WriteOnly))
             return false;
         begin(m_writer);
+        painter().setRenderHint(QPainter::LosslessImageRendering, m_keepsPicturesExact);
         return true;
     }
 
@@ -37,18 +39,34 @@ public:
         if (m_sheets == 0)
             return false;
         end();
-        return m_file.commit();
+        auto* file = qobject_cast<QSaveFile*>(m_output.get());
+        return !file || file->commit();
+    }
+
+    std::vector<std::byte> takeBytes() {
+        auto* buffer = qobject_cast<QBuffer*>(m_output.get());
+        if (!buffer)
+            return {};
+        const QByteArray& content = buffer->data();
+        const auto bytes = std::as_bytes(std::span(content.constData(), std::size_t(content.size())));
+        return {bytes.begin(), bytes.end()};
     }
 
 private:
-    QSaveFile m_file;
+    std::unique_ptr<QIODevice> m_output;
     QPdfWriter m_writer;
+    bool m_keepsPicturesExact;
     int m_sheets = 0;
 };
 
 CVPdfFile::CVPdfFile(std::u16string_view file, const CVPdfOptions& options) {
     cvEnsureApplication();
-    m_device = std::make_unique<Device>(file, options);
+    m_device = std::make_unique<Device>(std::make_unique<QSaveFile>(QStringView(file).toString()), options);
+}
+
+CVPdfFile::CVPdfFile(const CVPdfOptions& options) {
+    cvEnsureApplication();
+    m_device = std::make_unique<Device>(std::make_unique<QBuffer>(), options);
 }
 
 CVPdfFile::~CVPdfFile() = default;
@@ -71,4 +89,7 @@ bool CVPdfFile::endSheet() {
 
 bool CVPdfFile::finish() {
     return m_device->finish();
+}
+std::vector<std::byte> CVPdfFile::takeBytes() {
+    return m_device->takeBytes();
 }

@@ -7,6 +7,7 @@
 #include "rf/engine/common/units.h"
 #include "rf/engine/expr/drawing_state.h"
 #include "rf/engine/render/pages.h"
+#include "rf/engine/render/view.h"
 #include "runtime/value/value.h"
 
 #include <cstdint>
@@ -63,6 +64,7 @@ struct RFInstance {
     int characterWidth = 16;
     int contentWidth = 0; // right edge of the widest object, in report units
     RFPages pages;
+    RFView view;
 
     // What is going on
     RFDrawingState drawing;

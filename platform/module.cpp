@@ -1,0 +1,30 @@
+#include "platform/module.h"
+
+#include <dlfcn.h>
+
+#include <filesystem>
+
+namespace {
+// Only our own folder: whatever else the system's search would find under the name is not ours.
+std::filesystem::path ownFolder() {
+    static const char inThisLibrary = 0;
+    Dl_info info{};
+    if (!dladdr(&inThisLibrary, &info) || !info.dli_fname)
+        return {};
+    std::error_code error;
+    std::filesystem::path self = std::filesystem::canonical(info.dli_fname, error);
+    if (error) // a program that was found through the search path
+        self = std::filesystem::canonical("/proc/self/exe", error);
+    return self.parent_path();
+}
+} // namespace
+
+CVModule::CVModule(std::string_view name) {
+    const std::filesystem::path folder = ownFolder();
+    if (!folder.empty())
+        m_handle = dlopen((folder / name).concat(".so").c_str(), RTLD_NOW | RTLD_LOCAL);
+}
+
+void* CVModule::address(const char* name) const {
+    return m_handle ? dlsym(m_handle, name) : nullptr;
+}

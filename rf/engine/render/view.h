@@ -1,0 +1,28 @@
+// What part of a report lies on the surface that shows it: a window, the canvas of a preview, or a sheet that is
+// printed. All in pixels of that surface.
+#pragma once
+
+#include <cstdint>
+
+struct RFView {
+    int32_t width = 0, height = 0; // while printing without the right and the bottom margin
+
+    // The strip of all rows is seen from here on.
+    int32_t scrollX = 0, scrollY = 0;
+    int32_t splitX = 0;        // of the split bar; 0: one pane
+    int32_t secondScrollX = 0; // of the pane behind it
+    int32_t offsetInRow = 0;   // of a row taller than the page: what earlier sheets showed of it
+
+    int32_t marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;
+
+    int firstRow = 0, lastRow = -1; // seen, counted from 0
+
+    // While printing
+    int pageNumber = 0;  // from 1; 0: not printing
+    int sheetAcross = 0; // how many sheets to the right, for reports wider than a sheet
+    int printColumn = 0; // newspaper column from 1; 0: none
+
+    // In print preview
+    int32_t canvasWidth = 0, canvasHeight = 0; // the paper with its rulers, zoomed
+    int32_t paperWidth = 0, paperHeight = 0;   // not zoomed
+};
