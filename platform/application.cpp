@@ -1,6 +1,8 @@
 #include "platform/application.h"
 
 #include <QApplication>
+#include <QEvent>
+#include <QThread>
 
 #include <cstdio>
 #include <mutex>
@@ -24,4 +26,29 @@ void cvEnsureApplication() {
         new QApplication(argumentCount, arguments);
         qInstallMessageHandler(before);
     });
+}
+
+namespace {
+// Notices the wish to end and leaves it to the application's own loop.
+class EndWatcher : public QObject {
+public:
+    EndWatcher() { QCoreApplication::instance()->installEventFilter(this); }
+    bool eventFilter(QObject*, QEvent* event) override {
+        m_isEnding |= event->type() == QEvent::Quit;
+        return false;
+    }
+    bool isEnding() const { return m_isEnding; }
+
+private:
+    bool m_isEnding = false;
+};
+} // namespace
+
+bool cvProcessMessages() {
+    const QCoreApplication* application = QCoreApplication::instance();
+    if (!application || QThread::currentThread() != application->thread())
+        return true;
+    static auto* watcher = new EndWatcher; // as long as the process, like the application
+    QCoreApplication::processEvents();
+    return !watcher->isEnding();
 }

@@ -4,3 +4,6 @@
 
 // Call it on the thread that will show windows, if any will.
 void cvEnsureApplication();
+
+// Lets the messages of users and windows through while something long runs. False when the application is to end.
+bool cvProcessMessages();

@@ -18,6 +18,9 @@ enum class RFEventCode : uint16_t {
     updateEnd = 1025,
     databaseError = 1536,
     sqlPreview = 2319,
+    printStart = 2323,
+    printPage = 2324, // an answer other than 0 leaves the page out
+    printEnd = 2325,
     transactionMissing = 2341,
 };
 

@@ -17,6 +17,7 @@
 
 class RFColumnTable;
 class RFExprContext;
+class RFPrintJob;
 class RFRenderingEngine;
 class RFRowframe;
 class VmContext;
@@ -59,7 +60,8 @@ struct RFInstance {
 
     // Measures
     RFUnits units;
-    uint32_t metricsGeneration = 1; // grows with every change of units, zoom or resolution: cached pixels are stale then
+    uint32_t metricsGeneration =
+        1; // grows with every change of units, zoom or resolution: cached pixels are stale then
     int characterHeight = 10;
     int characterWidth = 16;
     int contentWidth = 0; // right edge of the widest object, in report units
@@ -68,18 +70,19 @@ struct RFInstance {
 
     // What is going on
     RFDrawingState drawing;
-    RFDateTime printStart; // while printing: the moment at which it began
-    int evaluationRow = 0; // the row that properties are evaluated for, counted from 0
-    bool isQuiet = false;  // no message boxes
+    RFDateTime printStart;          // while printing: the moment at which it began
+    RFPrintJob* printJob = nullptr; // the one that runs
+    int evaluationRow = 0;          // the row that properties are evaluated for, counted from 0
+    bool isQuiet = false;           // no message boxes
     bool isDataStore = false;
     bool isQueryMode = false;
     bool isRedrawOff = false;
     bool isNestedChild = false;
     bool isDropDownChild = false;
     bool aggregatesAreStale = false;
-    bool hasRowProperties = false;  // some property depends on the row
-    bool tracksPointer = false;     // some object has a pointer of its own, or may be moved or resized
-    bool hasOwnRowHeights = false;  // rows keep individual heights
+    bool hasRowProperties = false; // some property depends on the row
+    bool tracksPointer = false;    // some object has a pointer of its own, or may be moved or resized
+    bool hasOwnRowHeights = false; // rows keep individual heights
 
     char16_t decimalPoint = u'.';
     RFDisplayFormats formats;

@@ -69,6 +69,8 @@ public:
     // measures the bands that size themselves.
     int32_t Relayout(bool isFull);
     std::unique_ptr<RFSlidingObjects> sliding;
+    // The surface that shows the report (view.cpp): rows get what headers and footer leave.
+    void SetViewSize(int32_t width, int32_t height);
 
 private:
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);

@@ -1,0 +1,95 @@
+#include "rf/output/print/paper.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+struct Inches {
+    double width, height;
+};
+
+// By paper code.
+constexpr std::array<Inches, 42> kPapers = {{
+    {8.5, 11},    {8.5, 11},      {11, 8.5},     {17, 11},      {11, 17},     {8.5, 14},      {5.5, 8.5},
+    {7.25, 10.5}, {11.69, 16.54}, {8.26, 11.69}, {8.26, 11.69}, {5.83, 8.26}, {10.13, 14.33}, {7.17, 10.13},
+    {8.5, 13},    {8.46, 10.83},  {10, 14},      {11, 17},      {8.5, 11},    {3.88, 8.88},   {4.13, 9.5},
+    {4.5, 10.38}, {4.75, 11},     {5, 11.5},     {17, 22},      {22, 34},     {34, 44},       {4.33, 8.67},
+    {6.38, 9.01}, {12.75, 18},    {9.01, 12.75}, {4.49, 6.38},  {4.49, 9.01}, {9.85, 13.9},   {6.93, 9.85},
+    {6.93, 4.92}, {4.33, 9.06},   {3.88, 7.5},   {3.63, 6.5},   {14.88, 11},  {8.5, 12},      {8.5, 13},
+}};
+
+// A1 is four points lower than its sheet.
+constexpr std::array<CVSize, 7> kPdfPapers = {
+    {{595, 842}, {1684, 2380}, {1190, 1684}, {842, 1190}, {595, 842}, {612, 792}, {612, 1008}}};
+
+struct Sides {
+    int near, far;
+};
+
+// One direction: a far margin below 0 says where its edge lies, seen from the near edge of the page.
+Sides marginsAlong(int near, int far, int farEdge, int length, int borderBefore, int borderBehind) {
+    if (farEdge > 0)
+        far = std::max(length - farEdge - near, 0);
+    near = std::max(near - borderBefore, 0);
+    far = std::max(far - borderBehind, 0);
+    return near + far >= length ? Sides{0, 0} : Sides{near, far};
+}
+} // namespace
+
+CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation) {
+    const bool isWide = size.width > size.height;
+    const bool contradicts = (orientation == RFPaperOrientation::portrait && isWide) ||
+                             (orientation == RFPaperOrientation::landscape && size.width < size.height);
+    return contradicts ? CVSize{size.height, size.width} : size;
+}
+
+CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY) {
+    const bool isKnown = paperCode > 0 && paperCode < int(kPapers.size());
+    const Inches& paper = kPapers[isKnown ? std::size_t(paperCode) : 0];
+    const CVSize size{int(dpiX * paper.width + 0.5), int(dpiY * paper.height + 0.5)};
+    return rfOrientedSize(size,
+                          orientation == RFPaperOrientation::printer ? RFPaperOrientation::portrait : orientation);
+}
+
+CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY) {
+    const bool isKnown = paperKind > 0 && paperKind < int(kPdfPapers.size());
+    const CVSize points = kPdfPapers[isKnown ? std::size_t(paperKind) : 0];
+    return {int(points.width * dpiX / 72.0 + 0.5), int(points.height * dpiY / 72.0 + 0.5)};
+}
+
+RFPaperOrientation rfReportOrientation(const RFInstance& instance) {
+    switch (instance.rowframe->settings.print.orientation) {
+    case 1:
+        return RFPaperOrientation::landscape;
+    case 2:
+        return RFPaperOrientation::portrait;
+    default:
+        return RFPaperOrientation::printer;
+    }
+}
+
+RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder) {
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    RFUnits units = instance.units;
+    units.zoom = 0;
+    units.isPreview = false;
+    units.isPrinting = true;
+    units.printerX = device.dpiX;
+    units.printerY = device.dpiY;
+
+    const CVPoint before = keepsBorder ? CVPoint() : device.offset;
+    const CVPoint behind = keepsBorder
+                               ? CVPoint()
+                               : CVPoint{std::max(device.paper.width - device.offset.x - device.printable.width, 0),
+                                         std::max(device.paper.height - device.offset.y - device.printable.height, 0)};
+    const Sides across =
+        marginsAlong(units.toPixelsX(print.marginLeft), units.toPixelsX(std::max(print.marginRight, 0)),
+                     units.toPixelsX(std::max(-print.marginRight, 0)), device.printable.width, before.x, behind.x);
+    const Sides down =
+        marginsAlong(units.toPixelsY(print.marginTop), units.toPixelsY(std::max(print.marginBottom, 0)),
+                     units.toPixelsY(std::max(-print.marginBottom, 0)), device.printable.height, before.y, behind.y);
+    return {across.near, down.near, across.far, down.far};
+}

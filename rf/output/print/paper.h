@@ -1,0 +1,27 @@
+// Sheets of paper: their sizes and what of them the margins leave.
+#pragma once
+
+#include "platform/draw/device.h"
+
+struct RFInstance;
+
+enum class RFPaperOrientation { printer = 0, portrait = 1, landscape = 2 };
+
+// The size of a paper code of the printer drivers, 1 to 41; any other is a letter sheet. Pixels of the resolution.
+CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY);
+// The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is A4; upright.
+CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY);
+// Width and height change places when they contradict the orientation.
+CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation);
+
+// What the report's settings ask for: "print.orientation" counts the other way round.
+RFPaperOrientation rfReportOrientation(const RFInstance& instance);
+
+struct RFMargins {
+    int left = 0, top = 0, right = 0, bottom = 0;
+    bool operator==(const RFMargins&) const = default;
+};
+
+// The report's margins in pixels of a device, measured from the edges of the sheet and given from those of the
+// printable area, which counts as given when it is kept. Margins that leave no room in one direction are dropped in it.
+RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder);

@@ -1,0 +1,106 @@
+#include "rf/output/print/pdf_job.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/output/print/paper.h"
+#include "rf/output/settings/output_settings.h"
+#include "runtime/settings.h"
+
+namespace {
+constexpr int kPaperInReportUnits = 255, kPaperInMillimetres = 256;
+
+CVSize reportPaper(const RFInstance& instance, int dpiX, int dpiY) {
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFPaperOrientation orientation = rfReportOrientation(instance);
+    CVSize size;
+    if (print.paperSize == kPaperInMillimetres) {
+        size = {int(print.customPageWidth * dpiX / 25.4), int(print.customPageLength * dpiY / 25.4)};
+    } else if (print.paperSize == kPaperInReportUnits) {
+        RFUnits units = instance.units;
+        units.zoom = 0;
+        units.isPreview = false;
+        size = {units.toPixelsX(print.customPageWidth), units.toPixelsY(print.customPageLength)};
+    }
+    if (size.width > 0 && size.height > 0)
+        return rfOrientedSize(size, orientation);
+    return rfPaperPixelSize(print.paperSize, orientation, dpiX, dpiY);
+}
+
+CVSize pageSize(const RFInstance& instance, const RFNativePdfRequest& request, int dpiX, int dpiY) {
+    if (request.usesPrintSpecification)
+        return reportPaper(instance, dpiX, dpiY);
+    RFPaperOrientation orientation = rfReportOrientation(instance);
+    if (request.orientation == 1)
+        orientation = RFPaperOrientation::landscape;
+    else if (request.orientation == 2)
+        orientation = RFPaperOrientation::portrait;
+    return rfOrientedSize(rfPdfPaperPixelSize(request.paperKind, dpiX, dpiY), orientation);
+}
+
+bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) {
+    const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
+    if (!settings.isProtectionSound())
+        return false;
+    request.usesPrintSpecification = settings.usesPrintSettings == 1;
+    request.paperKind = settings.paperSize;
+    request.orientation = settings.orientation;
+    request.standard = settings.standard;
+    request.imageFormat = settings.imageFormat;
+    request.author = settings.author.value_or(u"");
+    request.subject = settings.subject.value_or(u"");
+    request.keywords = settings.keywords.value_or(u"");
+    request.masterPassword = settings.masterPassword.text;
+    request.userPassword = settings.userPassword.text;
+    if (settings.restrictions)
+        request.permissions = int(rfPdfParseRestrictions(*settings.restrictions).value_or(RFPdfRestrictions()).word());
+    return true;
+}
+} // namespace
+
+RFPdfTarget::RFPdfTarget(CHalcyraPDFDllManageEx& module, CVSize page, int dpi)
+    : m_module(module), m_recorder({CVDeviceKind::recording, dpi, dpi, page, page}) {}
+
+std::u16string rfEnsurePdfExtension(std::u16string_view name) {
+    std::u16string file(name);
+    const std::size_t folder = name.find_last_of(u"/\\");
+    const std::u16string_view last = folder == name.npos ? name : name.substr(folder + 1);
+    if (!name.empty() && last.find(u'.') == last.npos)
+        file += u".pdf";
+    return file;
+}
+
+bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter) {
+    // Measured on the screen: lines break and pages end where the preview shows it.
+    const int dpi = instance.units.screenX;
+    const CVSize page = pageSize(instance, request, dpi, instance.units.screenY);
+    const std::u16string file = rfEnsurePdfExtension(request.fileName.empty() ? u"temp.pdf" : request.fileName);
+
+    CHalcyraPDFDllManageEx module;
+    const bool includesFonts = ShrProfileGetInt(u"cv", u"NativePDFIncludeCustomFont") == 1;
+    if (!module.Begin(request, file, page, includesFonts))
+        return false;
+    module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
+                      ShrProfileGetString(u"cv", u"NativePDFAppName"));
+
+    RFPdfTarget target(module, page, dpi);
+    RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));
+    if (!job.run())
+        return false;
+    if (request.keepsInMemory)
+        request.bytes = module.TakeBuffer();
+    return !request.keepsInMemory || !request.bytes.empty();
+}
+
+bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file) {
+    RFNativePdfRequest request;
+    request.fileName = file;
+    return fillNativeRequest(instance, request) && rfRunNativePdfJob(instance, request);
+}
+
+std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance) {
+    RFNativePdfRequest request;
+    request.keepsInMemory = true;
+    if (!fillNativeRequest(instance, request) || !rfRunNativePdfJob(instance, request))
+        return {};
+    return std::move(request.bytes);
+}
