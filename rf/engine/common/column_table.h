@@ -39,8 +39,7 @@ struct RFColumnDef {
     RFProperty validation;
     RFProperty validationMessage;
 
-    RFColumnGob* object = nullptr;  // shows the column; none for a column that is not shown
-    std::vector<RFGob*> dependents; // redrawn when an item changes
+    RFColumnGob* object = nullptr; // shows the column; none for a column that is not shown
 
     bool isDeleted() const { return type == RFValueType::none; }
     bool isBlob() const { return type == RFValueType::blob || type == RFValueType::ink; }

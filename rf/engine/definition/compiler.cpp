@@ -82,6 +82,10 @@ void rfCompileFinish(RFCompileContext& context) {
     RFRowframe& report = *instance.rowframe;
     numberGroups(report);
     context.compileDeferred();
+    report.forEachBand([&](RFBand& band) {
+        for (const auto& object : band.objects)
+            object->Bind(context);
+    });
     instance.hasRowProperties |= context.hasRowProperties;
 }
 

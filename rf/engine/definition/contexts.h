@@ -91,6 +91,8 @@ enum class RFModifyEffect : uint32_t {
     repaint = 1 << 14,          // the whole window
     horizontalExtent = 1 << 15, // the object may now reach further right than any other
     recompileDrawing = 1 << 16, // pens, brushes and fonts are made anew
+    contentHeight = 1 << 17,    // of an object that sizes itself
+    editor = 1 << 18,           // of a column: it is made again
 };
 
 class RFModifyContext : public RFCompileContext {

@@ -99,6 +99,7 @@ bool create(RFModifyContext& context) {
     if (!object)
         return false;
     context.compileDeferred();
+    object->Bind(context);
     if (object->kind == RFObjectKind::column)
         context.changedObjects.push_back(object);
     context.effects.set(RFModifyEffect::gridRebuild);
@@ -160,11 +161,7 @@ void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
     RFInstance& instance = context.instance;
     instance.rowframe->ForgetObjectName(object);
     std::erase(context.changedObjects, &object);
-    for (RFColumnDef& column : instance.columns->columns) {
-        if (column.object == &object)
-            column.object = nullptr;
-        std::erase(column.dependents, &object);
-    }
+    object.Release(instance);
     bool isSummary = object.band->kind == RFBandKind::summary;
     object.band->UnlinkGob(object);
     context.effects.set(RFModifyEffect::contentWidth);

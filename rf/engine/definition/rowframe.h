@@ -6,6 +6,7 @@
 #include "rf/engine/definition/band.h"
 #include "rf/engine/definition/report_settings.h"
 #include "rf/engine/definition/viewport3d.h"
+#include "rf/engine/objects/dependencies.h"
 
 #include <functional>
 #include <memory>
@@ -13,6 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
+class RFComputeGob;
 class RFGroup;
 class RFSlidingObjects;
 class RFTable;
@@ -71,6 +73,14 @@ public:
     std::unique_ptr<RFSlidingObjects> sliding;
     // The surface that shows the report (view.cpp): rows get what headers and footer leave.
     void SetViewSize(int32_t width, int32_t height);
+
+    // Addressed like columns: the first has the number 1001. In the order of their statements.
+    std::vector<RFComputeGob*> computedFields;
+
+    // Drawing again what changed (rf/engine/objects/dependencies.h)
+    RFDependencies dependencies;
+    // Set by whoever shows the report: draws an object again in a row counted from 0, or with -1 in all it can see.
+    std::function<void(const RFGob& object, int row)> refresh;
 
 private:
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);

@@ -7,6 +7,14 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/definition/tree.h"
 #include "rf/output/settings/output_settings.h"
+#include "rf/engine/objects/button.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/group_box.h"
+#include "rf/engine/objects/line.h"
+#include "rf/engine/objects/picture.h"
+#include "rf/engine/objects/shapes.h"
+#include "rf/engine/objects/text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -23,43 +31,43 @@ bool parseHeader(RFCompileContext& context) {
 
 // In the order of the lower-cased keywords. A statement without a reader fails the compile.
 constexpr RFStatement kStatements[] = {
-    {u"bitmap"},
-    {u"button"},
-    {u"column"},
+    {.keyword = u"bitmap", .parseObject = rfSyntaxParseObject<RFBitmapGob>},
+    {.keyword = u"button", .parseObject = rfSyntaxParseObject<RFButtonGob>},
+    {.keyword = u"column", .parseObject = rfSyntaxParseObject<RFColumnGob>},
     {u"combine", parseNothing},
-    {u"compute"},
+    {.keyword = u"compute", .parseObject = rfSyntaxParseObject<RFComputeGob>},
     {u"crosstab"},
     {u"cssgen", rfSyntaxParseOutput<&RFOutputSettings::cssGen>},
     {u"custom"},
     {u"data", rfSyntaxParseData},
     {u"detail", rfSyntaxParseDetail},
-    {u"ellipse"},
+    {.keyword = u"ellipse", .parseObject = rfSyntaxParseObject<RFEllipseGob>},
     {u"export.pdf", rfSyntaxParseOutput<&RFOutputSettings::pdfExport>},
     {u"export.xhtml", rfSyntaxParseOutput<&RFOutputSettings::xhtmlExport>},
     {u"export.xml", rfSyntaxParseOutput<&RFOutputSettings::xmlExport>},
     {u"footer", rfSyntaxParseFooter},
     {u"graph"},
     {u"group", rfSyntaxParseGroup},
-    {u"groupbox"},
+    {.keyword = u"groupbox", .parseObject = rfSyntaxParseObject<RFGroupBoxGob>},
     {.keyword = u"header", .parseSettings = parseHeader, .takesLevel = true},
     {u"htmlgen", rfSyntaxParseOutput<&RFOutputSettings::htmlGen>},
     {u"htmltable", rfSyntaxParseOutput<&RFOutputSettings::htmlTable>},
     {u"import.xml", rfSyntaxParseOutput<&RFOutputSettings::xmlImport>},
     {u"inkpic"},
     {u"jsgen", rfSyntaxParseOutput<&RFOutputSettings::jsGen>},
-    {u"line"},
+    {.keyword = u"line", .parseObject = rfSyntaxParseObject<RFLineGob>},
     {u"ole"},
-    {u"oval"},
-    {u"rectangle"},
+    {.keyword = u"oval", .parseObject = rfSyntaxParseObject<RFEllipseGob>},
+    {.keyword = u"rectangle", .parseObject = rfSyntaxParseObject<RFRectGob>},
     {u"report"},
-    {u"roundrectangle"},
+    {.keyword = u"roundrectangle", .parseObject = rfSyntaxParseObject<RFRoundRectGob>},
     {u"rowframe", rfSyntaxParseRowframe},
     {u"sparse", rfSyntaxParseSparse},
     {u"summary", rfSyntaxParseSummary},
     {u"table", rfSyntaxParseTable},
     {u"tableblob"},
     {u"tablecolumn"},
-    {u"text"},
+    {.keyword = u"text", .parseObject = rfSyntaxParseObject<RFTextGob>},
     {u"tree", rfSyntaxParseTree},
     {u"viewport3d", rfSyntaxParseViewport3D},
     {u"xhtmlgen", rfSyntaxParseOutput<&RFOutputSettings::xhtmlGen>},
@@ -83,8 +91,12 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
         context.fail();
         return nullptr;
     }
-    RFGob& added = *object;
+    // The copies that make labels stand behind everything defined.
+    auto& objects = object->band->objects;
+    auto place = std::find_if(objects.begin(), objects.end(),
+                              [](const auto& other) { return other->flags.has(RFObjectFlag::labelCopy); });
+    RFGob& added = **objects.insert(place, std::move(object));
     context.instance.rowframe->IndexObjectName(added);
-    added.band->objects.push_back(std::move(object));
+    added.Join(context);
     return &added;
 }

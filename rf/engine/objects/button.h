@@ -33,6 +33,8 @@ public:
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+    int32_t designedBorder() const override { return 0; }
     // A border is accepted in definitions but never drawn.
     int32_t GetBorderStyle(RFInstance&) const override { return 0; }
     bool isEnabled(RFInstance&) const; // for the evaluation row
@@ -49,6 +51,3 @@ public:
     bool suppressEventProcessing = false;
     int16_t tabSequence = 0;
 };
-
-// Reads the attributes of a "button(" statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseButton(RFCompileContext&);

@@ -6,29 +6,21 @@
 
 #include <optional>
 
-enum class RFColumnOption : uint16_t {
-    multiline = 0x0002,  // rich-text style
-    lineRemove = 0x0004, // rich-text style: an empty item takes its line with it
-    crosstabRepeat = 0x0010,
-    isPicture = 0x0020, // the item names a picture file
-    criteriaOverridesEdit = 0x0040,
-    criteriaRequired = 0x0080,
-    useInternalLeading = 0x0100,
-};
-
-class RFColumnGob : public RFTextualGob {
+class RFColumnGob : public RFDataGob {
 public:
-    RFColumnGob() : RFTextualGob(RFObjectKind::column) { tabSequence = kNotInTabOrder; }
+    RFColumnGob() : RFDataGob(RFObjectKind::column) { tabSequence = kNotInTabOrder; }
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
+    void Join(RFCompileContext&) override;
+    void Release(RFInstance&) override;
+    // An object without a band stands for a table column that is not shown.
+    RFOutcome Describe(RFDescribeContext&, std::u16string_view name) const override;
+    RFOutcome Modify(RFModifyContext&, std::u16string_view name) override;
 
     int16_t column = 0;      // number in the column table
     int32_t rowInDetail = 0; // counted from 0, when a detail band shows several rows
-    RFProperty format;
-    RFProperty protect; // not 0: the item may not be edited
-    RFFlags<RFColumnOption> options;
-    int16_t widthAutosizeMode = 0; // of the grid styles: 0 none, 1 and 2 by the rows shown, 3 by all rows
+    RFProperty protect;      // not 0: the item may not be edited
     char16_t accelerator = 0;
 
     // Editing
@@ -44,7 +36,11 @@ public:
     const Settings* editAs() const {
         return std::get_if<Settings>(&edit);
     }
-};
 
-// Reads the attributes of a "column(" statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseColumn(RFCompileContext&);
+protected:
+    bool readAttributes(RFCompileContext&) override;
+    bool finishStatement(RFCompileContext&) override;
+
+private:
+    RFOutcome describeHidden(RFDescribeContext&, std::u16string_view attribute) const;
+};

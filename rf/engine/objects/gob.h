@@ -1,8 +1,8 @@
 // What all graphic objects of a report have in common. An object is its definition: there is no second record.
 #pragma once
 
-#include "rf/engine/definition/object.h"
 #include "platform/draw/geometry.h"
+#include "rf/engine/definition/object.h"
 #include "rf/engine/objects/settings.h"
 
 #include <memory>
@@ -61,9 +61,18 @@ class RFGob : public RFVisualObject {
 public:
     explicit RFGob(RFObjectKind kind) : kind(kind) {}
 
+    // Reads the object's statement from behind its "(" up to its ")". False when it is wrong.
+    bool parse(RFCompileContext& context) { return readAttributes(context) && finishStatement(context); }
     void WriteSyntax(RFSyntaxWriter&) const override;
     void beforeChange(RFModifyContext&, const RFAttribute&) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
+
+    // The object has got its place in its band.
+    virtual void Join(RFCompileContext&);
+    // Everything that its expressions may name is known now.
+    virtual void Bind(RFCompileContext&);
+    // It is about to lose its place.
+    virtual void Release(RFInstance&);
 
     const RFObjectKind kind;
     std::u16string name; // lower case; empty for an unnamed object
@@ -88,8 +97,19 @@ public:
     // As designed, without evaluating anything; in pixels.
     virtual int32_t GetUnitX(const RFInstance&) const = 0;
     virtual int32_t GetUnitWidth(const RFInstance&) const = 0;
-    // Right edge as designed, in report units and without the border.
-    virtual int32_t designedRight() const = 0;
+
+    // Widens the report's content when the object, as designed, reaches further right. False when it does not.
+    bool widenContent(RFInstance&, int32_t borderStyle) const;
+    virtual int32_t designedRight() const = 0; // in report units, without the border
+    virtual int32_t designedBorder() const { return 0; }
+
+protected:
+    virtual bool readAttributes(RFCompileContext&);
+    // Checks what was given, and fills in what follows from it.
+    virtual bool finishStatement(RFCompileContext&);
+
+private:
+    void noticePointer(RFInstance&) const;
 };
 
 // An object given by its corner and its size: every kind but the line.
@@ -108,6 +128,10 @@ public:
     int32_t GetUnitX(const RFInstance&) const override;
     int32_t GetUnitWidth(const RFInstance&) const override;
     int32_t designedRight() const override;
+    int32_t designedBorder() const override;
+
+protected:
+    bool finishStatement(RFCompileContext&) override;
 };
 
 // A box with lettering in a font of its own.
@@ -122,7 +146,7 @@ public:
     RFAccessibility accessibility;
 };
 
-// A box filled by one text: a label, the item of a column, the value of a computed field.
+// A box filled by one text.
 class RFTextualGob : public RFLetteredGob {
 public:
     using RFLetteredGob::RFLetteredGob;
@@ -132,8 +156,44 @@ public:
     RFProperty valueIsHtml;
     RFProperty appendedHtml;
     int16_t tabSequence = 0;
+
+protected:
+    bool finishStatement(RFCompileContext&) override;
 };
 
-// Puts a new object into the band that its statement named. Without a band the statement is wrong: the context has the
-// error then and nothing comes back.
-RFGob* rfSyntaxAddObjectToBand(RFCompileContext&, std::unique_ptr<RFGob>);
+enum class RFDataOption : uint16_t {
+    multiline = 0x0002,      // rich-text style
+    lineRemove = 0x0004,     // rich-text style: an empty value takes its line with it
+    crosstabRepeat = 0x0010, // the value stands in every cell of a crosstab
+    isPicture = 0x0020,      // a column's item names a picture file
+    criteriaOverridesEdit = 0x0040,
+    criteriaRequired = 0x0080,
+    useInternalLeading = 0x0100,
+};
+
+// A text that comes from the data: the item of a column, the value of a computed field.
+class RFDataGob : public RFTextualGob {
+public:
+    using RFTextualGob::RFTextualGob;
+
+    RFOutcome Describe(RFDescribeContext&, std::u16string_view name) const override;
+    RFOutcome Modify(RFModifyContext&, std::u16string_view name) override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+
+    RFProperty format;
+    RFFlags<RFDataOption> options;
+    int16_t widthAutosizeMode = 0; // of the grid styles: 0 none, 1 and 2 by the rows shown, 3 by all rows
+};
+
+// The constant part of a position, size or style; 0 for none.
+int32_t rfDesignedValue(const RFProperty&);
+
+// The word that begins an object's statement, and its answer to "type".
+std::u16string_view rfObjectKeyword(RFObjectKind);
+
+// Nothing when the statement is wrong.
+template <typename Kind>
+std::unique_ptr<RFGob> rfSyntaxParseObject(RFCompileContext& context) {
+    auto object = std::make_unique<Kind>();
+    return object->parse(context) ? std::move(object) : nullptr;
+}

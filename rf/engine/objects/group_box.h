@@ -14,6 +14,3 @@ public:
 
     RFProperty text; // the caption
 };
-
-// Reads the attributes of a "groupbox(" statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseGroupBox(RFCompileContext&);

@@ -23,6 +23,3 @@ public:
     int32_t GetUnitWidth(const RFInstance&) const override;
     int32_t designedRight() const override;
 };
-
-// Reads the attributes of a "line(" statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseLine(RFCompileContext&);

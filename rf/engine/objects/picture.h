@@ -9,6 +9,7 @@ public:
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
 
     RFProperty fileName;
     RFProperty stretch, invert, rotation;
@@ -23,5 +24,5 @@ public:
     bool originalSize = false; // the object takes the size of its picture
 };
 
-// Reads the attributes of a "bitmap(" statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseBitmap(RFCompileContext&);
+// Gives the object the size of the picture in the file. A file that cannot be read changes nothing.
+void rfTakePictureSize(RFCompileContext&, RFBoxGob&, const RFProperty& fileName);

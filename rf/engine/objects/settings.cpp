@@ -25,13 +25,13 @@ constexpr RFAttribute kEffects[] = {
 
 constexpr RFAttribute kFont[] = {
     property<&RFFont::charset>(u"font.charset"),
-    property<&RFFont::face>(u"font.face", RFExprKind::text),
+    property<&RFFont::face>(u"font.face", RFExprKind::text).refreshes(RFModifyEffect::contentHeight),
     property<&RFFont::family>(u"font.family"),
-    property<&RFFont::height>(u"font.height"),
-    property<&RFFont::italic>(u"font.italic"),
+    property<&RFFont::height>(u"font.height").refreshes(RFModifyEffect::contentHeight),
+    property<&RFFont::italic>(u"font.italic").refreshes(RFModifyEffect::contentHeight),
     property<&RFFont::pitch>(u"font.pitch"),
     property<&RFFont::strikethrough>(u"font.strikethrough"),
-    property<&RFFont::weight>(u"font.weight"),
+    property<&RFFont::weight>(u"font.weight").refreshes(RFModifyEffect::contentHeight),
     property<&RFFont::width>(u"font.width", RFExprKind::longInteger, RFAxis::horizontal),
     property<&RFFont::underline>(u"font.underline"),
     property<&RFFont::escapement>(u"font.escapement"),

@@ -34,8 +34,3 @@ public:
 
     RFProperty ellipseWidth, ellipseHeight; // of the ellipse that rounds the corners
 };
-
-// Read the attributes of a statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseRectangle(RFCompileContext&);
-std::unique_ptr<RFGob> rfSyntaxParseEllipse(RFCompileContext&);
-std::unique_ptr<RFGob> rfSyntaxParseRoundRectangle(RFCompileContext&);

@@ -13,6 +13,3 @@ public:
     RFProperty text;
     RFProperty enabled; // none: enabled
 };
-
-// Reads the attributes of a "text(" statement. Nothing when they are wrong.
-std::unique_ptr<RFGob> rfSyntaxParseText(RFCompileContext&);

@@ -1,0 +1,43 @@
+// Which objects show which data. When data changes, exactly the objects that depend on it are drawn again.
+#pragma once
+
+#include "rf/engine/objects/gob.h"
+
+#include <array>
+#include <vector>
+
+// What an object may depend on besides the items of columns.
+enum class RFDependency {
+    rows,      // how many rows there are, and totals over them
+    shownRows, // what is in view: the first row, the page
+    time,      // the clock
+    currentRow,
+};
+
+struct RFDependentObject {
+    RFGob* object;
+    bool readsOtherRows; // a change in one row shows in others
+};
+using RFDependentObjects = std::vector<RFDependentObject>;
+
+struct RFDependencies {
+    std::vector<RFDependentObjects> columns;  // by column number
+    std::array<RFDependentObjects, 4> others; // by RFDependency
+
+    RFDependentObjects& of(RFDependency what) { return others[size_t(what)]; }
+    RFDependentObjects& ofColumn(int column);
+};
+
+inline constexpr int kAllRows = -1;
+
+// Enters the object wherever its expressions take something from; to be called again after it was taken out because one
+// of them changed.
+void rfInstanceRegisterObjectDependencies(RFInstance&, RFGob&);
+void rfInstanceUnregisterObjectDependencies(RFInstance&, const RFGob&);
+
+// For whoever changed an item, or anything else that objects depend on. The row counts from 0.
+void rfInstanceRefreshDependentObjects(RFInstance&, int column, int row = kAllRows);
+void rfInstanceRefreshDependentObjects(RFInstance&, RFDependency what, int row = kAllRows);
+
+// Draws one object again in a row, or wherever it can be seen.
+void rfInstanceRefreshObject(RFInstance&, const RFGob&, int row = kAllRows);

@@ -1,0 +1,43 @@
+// A report with one object, for tests that ask it, change it and write it.
+#pragma once
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+struct ObjectTest {
+    // "style" goes into the report's settings, such as "processing=1".
+    explicit ObjectTest(std::u16string_view statement, std::u16string_view style = {}) {
+        std::u16string text = u"release 25;\nrowframe(" + std::u16string(style) + uR"()
+table(column=(type=char(10) name=name dbname="t.name") column=(type=long name=amount dbname="t.amount")
+      column=(type=datetime name=day dbname="t.day"))
+)" + std::u16string(statement);
+        instance = rfCompile(text, error);
+    }
+
+    explicit operator bool() const { return instance != nullptr; }
+
+    RFGob& object() const { return *instance->rowframe->detail->objects.front(); }
+
+    std::string written() const {
+        RFSyntaxWriter writer(*instance);
+        object().WriteSyntax(writer);
+        return ShrToUtf8(writer.result);
+    }
+    std::string describe(std::u16string_view request) const {
+        return ShrToUtf8(rfInstanceDescribe(*instance, request));
+    }
+    // Empty when it was done.
+    std::string modify(std::u16string_view request) const {
+        return ShrToUtf8(rfInstanceModify(*instance, request).value_or(u""));
+    }
+
+    std::u16string error;
+    std::unique_ptr<RFInstance> instance;
+};
