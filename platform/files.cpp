@@ -1,11 +1,206 @@
 #include "platform/files.h"
 
-#include <QSaveFile>
+#include <QtCore/QString>
+
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <random>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+std::string pathOf(std::u16string_view name) {
+    return QStringView(name).toUtf8().toStdString();
+}
+
+std::string temporaryFolder() {
+    const char* folder = std::getenv("TMPDIR");
+    return folder && *folder ? folder : "/tmp";
+}
+
+// Where the file really lies, so that a link stays a link.
+std::string resolved(std::string path) {
+    char real[PATH_MAX];
+    return realpath(path.c_str(), real) ? real : path;
+}
+
+std::string randomName() {
+    static constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
+    std::random_device random;
+    std::string name;
+    for (int i = 0; i < 10; ++i)
+        name += letters[random() % (sizeof letters - 1)];
+    return name;
+}
+
+} // namespace
+
+CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathOf(target))) {
+    struct stat status;
+    bool exists = stat(m_target.c_str(), &status) == 0;
+    if (exists && S_ISDIR(status.st_mode))
+        return;
+    if (exists && !S_ISREG(status.st_mode)) {
+        m_path = m_target;
+        m_file = std::fopen(m_target.c_str(), "wb");
+    } else if (!exists || access(m_target.c_str(), W_OK) == 0) {
+        openBeside();
+        if (m_file && exists && fchmod(fileno(m_file), status.st_mode & 07777) != 0) {
+            // The new file then has the permissions of any other new file.
+        }
+    }
+    m_isSound = m_file != nullptr;
+}
+
+void CVOutputFile::openBeside() {
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        m_path = m_target + "." + randomName();
+        int descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (descriptor >= 0) {
+            m_file = fdopen(descriptor, "wb");
+            return;
+        }
+        if (errno != EEXIST)
+            return;
+    }
+}
+
+CVOutputFile::~CVOutputFile() {
+    if (!m_file)
+        return;
+    std::fclose(m_file);
+    if (m_path != m_target)
+        unlink(m_path.c_str());
+}
+
+bool CVOutputFile::write(std::span<const std::byte> bytes) {
+    m_isSound = m_isSound && std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size();
+    return m_isSound;
+}
+
+bool CVOutputFile::commit() {
+    if (!m_file)
+        return false;
+    bool isDevice = m_path == m_target;
+    m_isSound = m_isSound && std::fflush(m_file) == 0 && (isDevice || fsync(fileno(m_file)) == 0);
+    m_isSound = std::fclose(m_file) == 0 && m_isSound;
+    m_file = nullptr;
+    if (isDevice)
+        return m_isSound;
+    m_isSound = m_isSound && std::rename(m_path.c_str(), m_target.c_str()) == 0;
+    if (!m_isSound)
+        unlink(m_path.c_str());
+    return m_isSound;
+}
 
 bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content) {
-    QSaveFile target(QStringView(file).toString());
-    if (!target.open(QIODevice::WriteOnly))
-        return false;
-    const auto* bytes = static_cast<const char*>(static_cast<const void*>(content.data()));
-    return target.write(bytes, qint64(content.size())) == qint64(content.size()) && target.commit();
+    CVOutputFile target(file);
+    return target.write(content) && target.commit();
+}
+
+std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit) {
+    std::unique_ptr<std::FILE, decltype(&std::fclose)> stream(std::fopen(pathOf(file).c_str(), "rb"), std::fclose);
+    if (!stream)
+        return std::nullopt;
+    // Not every file knows its size in advance.
+    std::string content;
+    struct stat status;
+    if (fstat(fileno(stream.get()), &status) == 0 && S_ISREG(status.st_mode) && uint64_t(status.st_size) <= limit)
+        content.reserve(size_t(status.st_size));
+    char block[65536];
+    while (size_t count = std::fread(block, 1, sizeof block, stream.get())) {
+        if (content.size() + count > limit)
+            return std::nullopt;
+        content.append(block, count);
+    }
+    return std::ferror(stream.get()) ? std::nullopt : std::optional(std::move(content));
+}
+
+bool cvFileExists(std::u16string_view file) {
+    std::error_code error;
+    return std::filesystem::exists(pathOf(file), error);
+}
+
+std::optional<std::u16string> cvFindFile(std::u16string_view name) {
+    if (name.empty())
+        return std::nullopt;
+    std::filesystem::path wanted = pathOf(name);
+    std::error_code error;
+    auto isFile = [&](const std::filesystem::path& path) { return std::filesystem::is_regular_file(path, error); };
+    if (isFile(wanted))
+        return std::u16string(name);
+    if (wanted.has_parent_path())
+        return std::nullopt;
+    const char* search = std::getenv("PATH");
+    std::string folders =
+        std::filesystem::read_symlink("/proc/self/exe", error).parent_path().string() + ":" + (search ? search : "");
+    for (size_t start = 0; start <= folders.size();) {
+        size_t end = std::min(folders.find(':', start), folders.size());
+        std::filesystem::path candidate = std::filesystem::path(folders.substr(start, end - start)) / wanted;
+        if (end > start && isFile(candidate))
+            return candidate.u16string();
+        start = end + 1;
+    }
+    return std::nullopt;
+}
+
+CVScratchFile::CVScratchFile() {
+    std::string pattern = temporaryFolder() + "/rowframe-XXXXXX";
+    m_descriptor = mkostemp(pattern.data(), O_CLOEXEC);
+    if (m_descriptor >= 0)
+        unlink(pattern.c_str());
+}
+
+CVScratchFile::~CVScratchFile() {
+    if (m_descriptor >= 0)
+        close(m_descriptor);
+}
+
+bool CVScratchFile::write(uint64_t offset, std::span<const std::byte> bytes) {
+    while (!bytes.empty()) {
+        ssize_t count = pwrite(m_descriptor, bytes.data(), bytes.size(), off_t(offset));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        offset += uint64_t(count);
+        bytes = bytes.subspan(size_t(count));
+    }
+    return true;
+}
+
+bool CVScratchFile::read(uint64_t offset, std::span<std::byte> bytes) const {
+    while (!bytes.empty()) {
+        ssize_t count = pread(m_descriptor, bytes.data(), bytes.size(), off_t(offset));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        offset += uint64_t(count);
+        bytes = bytes.subspan(size_t(count));
+    }
+    return true;
+}
+
+CVTempFile::CVTempFile(std::u16string_view suffix) {
+    std::string ending = pathOf(suffix);
+    std::string pattern = temporaryFolder() + "/rowframe-XXXXXX" + ending;
+    int descriptor = mkostemps(pattern.data(), int(ending.size()), O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    close(descriptor);
+    m_path = std::move(pattern);
+}
+
+CVTempFile::~CVTempFile() {
+    if (!m_path.empty())
+        unlink(m_path.c_str());
+}
+
+std::u16string CVTempFile::name() const {
+    return QString::fromStdString(m_path).toStdU16String();
 }

@@ -1,9 +1,82 @@
-// Files that appear whole or not at all.
+// Files that appear whole or not at all, and files that only this process sees.
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
-// Writes beside the target and renames when everything is on the disk. On failure an older file stays as it was.
+// Writes beside the target and takes its place when everything is on the disk. Without commit(), or when something
+// failed, an older file stays as it was. Devices and pipes are written as they are.
+class CVOutputFile {
+public:
+    explicit CVOutputFile(std::u16string_view target);
+    ~CVOutputFile();
+    CVOutputFile(const CVOutputFile&) = delete;
+
+    bool isOpen() const { return m_file != nullptr; }
+    // False from the first failure on.
+    bool write(std::span<const std::byte> bytes);
+    bool write(std::string_view text) { return write(std::as_bytes(std::span(text))); }
+    bool commit();
+
+    // For libraries that open a file by name: let them write this one, then commit.
+    const std::string& path() const { return m_path; }
+
+private:
+    void openBeside();
+
+    std::string m_target;
+    std::string m_path;
+    std::FILE* m_file = nullptr;
+    bool m_isSound = false;
+};
+
 bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content);
+
+// The whole content. Nothing when the file cannot be read or is longer than the limit.
+std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit = UINT32_MAX);
+bool cvFileExists(std::u16string_view file);
+// The file under this name: as it stands, else beside the program, else in a folder of PATH.
+std::optional<std::u16string> cvFindFile(std::u16string_view name);
+
+// A file without a name, gone when the object or the process ends.
+class CVScratchFile {
+public:
+    CVScratchFile();
+    ~CVScratchFile();
+    CVScratchFile(const CVScratchFile&) = delete;
+
+    bool isOpen() const { return m_descriptor >= 0; }
+    // Both move all bytes or fail.
+    bool write(uint64_t offset, std::span<const std::byte> bytes);
+    bool read(uint64_t offset, std::span<std::byte> bytes) const;
+
+private:
+    int m_descriptor;
+};
+
+// A temporary file with a name, for what other programs and libraries must open. Only the user may read it; it is
+// deleted with the object.
+class CVTempFile {
+public:
+    // The suffix may be an extension like ".pdf".
+    explicit CVTempFile(std::u16string_view suffix = {});
+    ~CVTempFile();
+    CVTempFile(CVTempFile&& other) noexcept : m_path(std::exchange(other.m_path, {})) {}
+    CVTempFile& operator=(CVTempFile&& other) noexcept {
+        std::swap(m_path, other.m_path);
+        return *this;
+    }
+
+    bool isOpen() const { return !m_path.empty(); }
+    const std::string& path() const { return m_path; }
+    std::u16string name() const;
+
+private:
+    std::string m_path; // empty when none could be made
+};
