@@ -1,34 +1,18 @@
 #include "runtime/settings.h"
 
+#include "platform/files.h"
+#include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 #include "runtime/user_profile.h"
 #include "runtime/value/number_text.h"
 
 #include <atomic>
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
 
 namespace {
 
 std::u16string fullKey(std::u16string_view section, std::u16string_view key) {
     return ShrLower(section) + u'\n' + ShrLower(key);
-}
-
-// UTF-16 with its mark, else UTF-8 with or without.
-std::u16string decoded(std::string_view bytes) {
-    bool isLittleEndian = bytes.starts_with("\xFF\xFE"), isBigEndian = bytes.starts_with("\xFE\xFF");
-    if (!isLittleEndian && !isBigEndian) {
-        if (bytes.starts_with("\xEF\xBB\xBF"))
-            bytes.remove_prefix(3);
-        return ShrFromUtf8(bytes);
-    }
-    std::u16string text;
-    for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
-        auto low = uint8_t(bytes[isLittleEndian ? i : i + 1]), high = uint8_t(bytes[isLittleEndian ? i + 1 : i]);
-        text += char16_t(high << 8 | low);
-    }
-    return text;
 }
 
 std::filesystem::path userFile() {
@@ -79,9 +63,8 @@ ShrSettings ShrSettings::parse(std::u16string_view text) {
 }
 
 ShrSettings ShrSettings::load(const std::filesystem::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-    return parse(decoded(bytes));
+    // Not in the user's code page: that is itself a setting.
+    return parse(ShrDecodeText(cvReadFile(file.u16string()).value_or(""), kWesternCodePage));
 }
 
 std::optional<std::u16string_view> ShrSettings::find(std::u16string_view section, std::u16string_view key) const {

@@ -1,5 +1,7 @@
 #include "runtime/text/text.h"
 
+#include "runtime/text/code_page.h"
+
 #include <gtest/gtest.h>
 
 TEST(Text, CaseCoversAllLettersOfTheBasicPlane) {
@@ -48,4 +50,16 @@ TEST(Text, Utf8RoundTripAndBrokenInput) {
 
 TEST(Text, EscapedForTheDefinition) {
     EXPECT_EQ(rfSyntaxEscapeText(u"say \"~\\\""), u"say ~\"~~~\\~\"");
+}
+
+TEST(CodePage, CountsAndDecodesBytes) {
+    EXPECT_EQ(ShrWideToMultiByte(u"é€ж"), "\xE9\x80?");
+    EXPECT_EQ(ShrWideToMultiByte(u"a\u3042", 932), "a\x82\xA0");
+    EXPECT_EQ(ShrMultiByteToWide("\x82\xA0\x82", 932), u"\u3042\uFFFD");
+    EXPECT_EQ(ShrMultiByteToWide("\xE6", 1251), u"ж");
+    EXPECT_EQ(ShrMultiByteToWide("\xE9", 99999), u"é");
+    EXPECT_EQ(ShrDecodeText("\xFE\xFF\x04\x36"), u"ж");
+    EXPECT_EQ(ShrDecodeText("\xEF\xBB\xBF\xD0\xB6"), u"ж");
+    EXPECT_EQ(ShrDecodeText("\xD0\xB6"), u"ж");
+    EXPECT_EQ(ShrDecodeText("caf\xE9"), u"café");
 }
