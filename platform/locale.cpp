@@ -73,3 +73,8 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
     }
     return settings;
 }
+
+std::string cvUserLanguage() {
+    QLocale locale = QLocale::system();
+    return locale.language() == QLocale::C ? std::string() : locale.name().section(u'_', 0, 0).toStdString();
+}

@@ -12,6 +12,9 @@ using CVLocaleSettings = std::map<std::u16string, std::u16string, std::less<>>;
 // Of a name like "de_DE" or "de-DE", of the user without one. Empty for the plain C locale and for unknown names.
 CVLocaleSettings cvLocaleSettings(std::u16string_view name);
 
+// "de" for a German; empty for the plain C locale.
+std::string cvUserLanguage();
+
 // The places of "$" and "N" in amounts of money, by the numbers that iCurrency and iNegCurr hold.
 inline constexpr std::u16string_view kPositiveCurrencyForms[] = {u"$N", u"N$", u"$ N", u"N $"};
 inline constexpr std::u16string_view kNegativeCurrencyForms[] = {u"($N)", u"-$N",  u"$-N",   u"$N-",  u"(N$)", u"-N$",

@@ -1,18 +1,12 @@
-// The order in which people expect to find names: letters by their base letter first ("Zoe" after "zoë" only because
-// of the accent), then accents, then small before capital letters.
+#include "runtime/text/collation.h"
+
+#include "platform/locale.h"
 #include "runtime/text/text.h"
 #include "runtime/text/unicode_data.h"
 
 #include <algorithm>
-#include <memory>
 
 namespace {
-
-struct Weight {
-    uint32_t primary = 0; // 0: ignored, like an accent that stands alone
-    char16_t accented = 0;
-    bool isCapital = false;
-};
 
 // Letters that people look up under two.
 struct Expansion {
@@ -21,6 +15,35 @@ struct Expansion {
 };
 constexpr Expansion kExpansions[] = {
     {u'ß', {u's', u's'}}, {u'æ', {u'a', u'e'}}, {u'œ', {u'o', u'e'}}, {u'þ', {u't', u'h'}}, {u'ĳ', {u'i', u'j'}},
+};
+
+// Letters with a place of their own in the alphabet: each stands behind the one before it, the first one behind a
+// letter that every language has.
+struct Alphabet {
+    std::string_view language;
+    std::u16string_view rows[10];
+};
+constexpr Alphabet kAlphabets[] = {
+    {"cs", {u"cč", u"rř", u"sš", u"zž"}},
+    {"da", {u"zæøå"}},
+    {"es", {u"nñ"}},
+    {"et", {u"sšzž", u"wõäöü"}},
+    {"fi", {u"zåäö"}},
+    {"hr", {u"cčć", u"dđ", u"sš", u"zž"}},
+    {"hu", {u"oö", u"uü"}},
+    {"is", {u"aá", u"dð", u"eé", u"ií", u"oó", u"uú", u"yý", u"zþæö"}},
+    {"lt", {u"cč", u"sš", u"zž"}},
+    {"lv", {u"cč", u"gģ", u"kķ", u"lļ", u"nņ", u"sš", u"zž"}},
+    {"nb", {u"zæøå"}},
+    {"nn", {u"zæøå"}},
+    {"no", {u"zæøå"}},
+    {"pl", {u"aą", u"cć", u"eę", u"lł", u"nń", u"oó", u"sś", u"zźż"}},
+    {"ro", {u"aăâ", u"iî", u"sș", u"tț"}},
+    {"sk", {u"aä", u"cč", u"oô", u"sš", u"zž"}},
+    {"sl", {u"cč", u"sš", u"zž"}},
+    {"sr", {u"cčć", u"dđ", u"sš", u"zž"}},
+    {"sv", {u"zåäö"}},
+    {"tr", {u"cç", u"gğ", u"hı", u"oö", u"sş", u"uü"}},
 };
 
 bool isBetween(char16_t c, char16_t first, char16_t last) {
@@ -43,55 +66,31 @@ bool isLetter(char16_t c) {
     return !isSign;
 }
 
-class Weights {
-public:
-    Weights() {
-        for (uint32_t c = 0; c < 0x10000; ++c)
-            m_weights[c] = weightOf(char16_t(c), char16_t(c));
-        for (const ShrBaseLetter& letter : shrBaseLetters())
-            m_weights[letter.letter] = weightOf(letter.letter, letter.base);
-        for (const Expansion& expansion : kExpansions) {
-            m_weights[expansion.letter] = weightOf(expansion.letter, expansion.parts[0]);
-            m_weights[ShrUpper(expansion.letter)] = weightOf(ShrUpper(expansion.letter), expansion.parts[0]);
-        }
-    }
-    const Weight& operator[](char16_t c) const { return m_weights[c]; }
-
-private:
-    // Signs come before digits and digits before letters.
-    static Weight weightOf(char16_t c, char16_t base) {
-        if (isCombiningMark(c))
-            return {0, c, false};
-        uint32_t group = isDigit(base) ? 2 : isLetter(base) ? 3 : 1;
-        char16_t small = ShrLower(c);
-        return {group << 16 | ShrLower(base), small == ShrLower(base) ? u'\0' : small, small != c};
-    }
-
-    Weight m_weights[0x10000];
-};
-
-const Weights& weights() {
-    static const auto table = std::make_unique<Weights>();
-    return *table;
+template <typename T>
+int order(const T& a, const T& b) {
+    return a < b ? -1 : b < a;
 }
 
+} // namespace
+
+struct ShrCollation::Weights {
+    Weight of[0x10000];
+};
+
 // Walks over the weights of a text, skipping what does not count.
-class Cursor {
+class ShrCollation::Cursor {
 public:
     Cursor(const Weights& weights, std::u16string_view text) : m_weights(weights), m_text(text) {}
 
     // The next weight that counts; its primary is 0 at the end.
     Weight next() {
-        if (m_pending) {
-            char16_t letter = std::exchange(m_pending, u'\0');
-            return m_weights[letter];
-        }
+        if (m_pending != 0)
+            return m_weights.of[std::exchange(m_pending, u'\0')];
         while (m_position < m_text.size()) {
-            char16_t c = m_text[m_position++];
-            const Weight& weight = m_weights[c];
+            const Weight& weight = m_weights.of[m_text[m_position++]];
             if (weight.primary == 0)
                 continue;
-            if (weight.accented)
+            if (weight.accented != 0)
                 m_pending = secondPartOf(weight.accented);
             return weight;
         }
@@ -112,16 +111,40 @@ private:
     char16_t m_pending = u'\0';
 };
 
-template <typename T>
-int order(const T& a, const T& b) {
-    return a < b ? -1 : b < a;
+ShrCollation::ShrCollation(std::string_view language) : m_weights(std::make_unique<Weights>()) {
+    for (uint32_t c = 0; c < 0x10000; ++c)
+        m_weights->of[c] = weightOf(char16_t(c), char16_t(c));
+    for (const ShrBaseLetter& letter : shrBaseLetters())
+        m_weights->of[letter.letter] = weightOf(letter.letter, letter.base);
+    for (const Expansion& expansion : kExpansions)
+        setWeight(expansion.letter, expansion.parts[0]);
+    for (const Alphabet& alphabet : kAlphabets)
+        for (std::u16string_view row : alphabet.rows)
+            for (size_t i = 1; i < row.size() && alphabet.language == language; ++i)
+                setWeight(row[i], row[0], uint32_t(i));
 }
 
-} // namespace
+ShrCollation::~ShrCollation() = default;
 
-int ShrCompareLocale(std::u16string_view a, std::u16string_view b) {
-    const Weights& table = weights();
-    Cursor left(table, a), right(table, b);
+void ShrCollation::setWeight(char16_t letter, char16_t base, uint32_t rank) {
+    for (char16_t c : {letter, ShrUpper(letter)})
+        m_weights->of[c] = weightOf(c, base, rank);
+}
+
+// Signs come before digits and digits before letters. A letter with a rank is one of its own, no accented one.
+ShrCollation::Weight ShrCollation::weightOf(char16_t c, char16_t base, uint32_t rank) {
+    if (isCombiningMark(c))
+        return {};
+    uint32_t group = isDigit(base) ? 2 : isLetter(base) ? 3 : 1;
+    char16_t small = ShrLower(c);
+    return {group << 24 | uint32_t(ShrLower(base)) << 8 | rank, small == ShrLower(base) || rank > 0 ? u'\0' : small,
+            small != c};
+}
+
+int ShrCollation::compare(std::u16string_view a, std::u16string_view b) const {
+    // What both begin with decides nothing.
+    size_t common = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    Cursor left(*m_weights, a.substr(common)), right(*m_weights, b.substr(common));
     int accents = 0, capitals = 0;
     for (;;) {
         Weight x = left.next(), y = right.next();
@@ -137,4 +160,9 @@ int ShrCompareLocale(std::u16string_view a, std::u16string_view b) {
     if (accents != 0)
         return accents;
     return capitals != 0 ? capitals : order(a, b);
+}
+
+int ShrCompareLocale(std::u16string_view a, std::u16string_view b) {
+    static const ShrCollation collation(cvUserLanguage());
+    return collation.compare(a, b);
 }

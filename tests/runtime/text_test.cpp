@@ -1,6 +1,7 @@
 #include "runtime/text/text.h"
 
 #include "runtime/text/code_page.h"
+#include "runtime/text/collation.h"
 
 #include <gtest/gtest.h>
 
@@ -26,6 +27,19 @@ TEST(Text, PeopleFindNamesWhereTheyLook) {
     for (size_t i = 0; i < std::size(inOrder); ++i)
         for (size_t j = 0; j < std::size(inOrder); ++j)
             EXPECT_EQ(ShrCompareLocale(inOrder[i], inOrder[j]), i < j ? -1 : i > j) << i << " and " << j;
+}
+
+TEST(Text, LanguagesHaveLettersOfTheirOwn) {
+    struct {
+        std::string_view language;
+        std::u16string_view smaller, larger;
+    } const cases[] = {
+        {"", u"Ångström", u"Berg"}, {"sv", u"Zorn", u"Ångström"}, {"sv", u"Ångström", u"Ärlig"},
+        {"da", u"Zorn", u"Æble"},   {"pl", u"Lzy", u"Łabno"},     {"", u"Łabno", u"Lzy"},
+        {"es", u"nz", u"ña"},       {"tr", u"hz", u"ırmak"},      {"tr", u"ırmak", u"ince"},
+    };
+    for (auto& c : cases)
+        EXPECT_EQ(ShrCollation(c.language).compare(c.smaller, c.larger), -1) << "case " << &c - cases;
 }
 
 TEST(Text, Utf8RoundTripAndBrokenInput) {

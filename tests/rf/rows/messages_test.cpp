@@ -1,5 +1,7 @@
 #include "rf/engine/common/messages.h"
 
+#include "rf/engine/common/instance.h"
+
 #include <gtest/gtest.h>
 
 TEST(Messages, MarkersAreFilledInOrder) {
@@ -9,4 +11,22 @@ TEST(Messages, MarkersAreFilledInOrder) {
     EXPECT_EQ(rfFormatMessage(u"%s %d", {std::u16string(u"%s")}), u"%s 0");
     EXPECT_EQ(rfLoadMessage(9999), u"Message 9999 not in resource file.");
     EXPECT_EQ(rfLoadMessage(1), u"");
+}
+
+TEST(Messages, AreShownUnlessTheReportIsQuiet) {
+    std::u16string shown;
+    auto before = rfSetMessageHandler([&](const RFInstance&, std::u16string_view title, std::u16string_view text) {
+        shown = std::u16string(title) + u"/" + std::u16string(text);
+    });
+    RFInstance instance;
+    rfShowMessage(instance, u"hello");
+    EXPECT_EQ(shown, u"Rowframe Error/hello");
+    instance.messageTitle = u"Sales";
+    rfShowMessage(instance, u"hello");
+    EXPECT_EQ(shown, u"Sales/hello");
+    shown.clear();
+    instance.isQuiet = true;
+    rfShowMessage(instance, u"hello");
+    EXPECT_EQ(shown, u"");
+    rfSetMessageHandler(before);
 }
