@@ -1,6 +1,7 @@
 #include "runtime/format/number_format.h"
 
 #include "runtime/format/pattern.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -17,11 +18,6 @@ constexpr int kMostLeadingZeros = 6;
 
 constexpr double kPowers[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9};
 constexpr double kExactIntegers = 9007199254740992; // 2^53
-
-bool isLetter(char16_t c) {
-    c = ShrLower(c);
-    return c >= u'a' && c <= u'z';
-}
 
 // Writes amounts of money as the region does: [currency] stands for a positive and a negative section.
 std::u16string withCurrency(std::u16string_view pattern, ShrRegion region) {
@@ -131,7 +127,7 @@ std::optional<ShrNumberFormat::Section> ShrNumberFormat::prepareSection(std::u16
             isOver = true;
         } else {
             section.isPercent = section.isPercent || c == u'%';
-            section.hasUnquotedWords = section.hasUnquotedWords || isLetter(c);
+            section.hasUnquotedWords = section.hasUnquotedWords || ShrIsLetter(c);
             waiting += c;
         }
     }

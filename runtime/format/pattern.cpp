@@ -1,5 +1,6 @@
 #include "runtime/format/pattern.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -83,8 +84,7 @@ std::optional<uint32_t> shrPatternColor(std::u16string_view name) {
     for (const NamedColor& named : kColors)
         if (ShrEqualsIgnoringCase(name, named.name))
             return named.color;
-    bool isNumber = !name.empty() && name.size() <= 9 &&
-                    std::ranges::all_of(name, [](char16_t c) { return c >= u'0' && c <= u'9'; });
+    bool isNumber = !name.empty() && name.size() <= 9 && std::ranges::all_of(name, ShrIsDigit);
     if (!isNumber)
         return std::nullopt;
     uint32_t color = 0;

@@ -1,6 +1,7 @@
 #include "runtime/format/text_format.h"
 
 #include "runtime/format/pattern.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -9,11 +10,6 @@ namespace {
 
 // Characters that no text holds.
 constexpr char16_t kCharacter = u'\uFFFE', kRest = u'\uFFFF';
-
-bool isLetter(char16_t c) {
-    c = ShrLower(c);
-    return c >= u'a' && c <= u'z';
-}
 
 } // namespace
 
@@ -31,7 +27,7 @@ std::optional<ShrTextFormat> ShrTextFormat::prepare(std::u16string_view pattern)
                 mask += item.text;
             } else if (item.kind == ShrPatternItem::sign) {
                 char16_t c = item.character;
-                seemsForeign = seemsForeign || isLetter(c) || c == u'0' || c == u'#';
+                seemsForeign = seemsForeign || ShrIsLetter(c) || c == u'0' || c == u'#';
                 mask += c == u'@' ? kCharacter : c;
             } else if (ShrEqualsIgnoringCase(item.text, u"general")) {
                 mask += kCharacter;

@@ -1,6 +1,7 @@
 #include "runtime/text/collation.h"
 
 #include "platform/locale.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/text/unicode_data.h"
 
@@ -52,10 +53,6 @@ bool isBetween(char16_t c, char16_t first, char16_t last) {
 
 bool isCombiningMark(char16_t c) {
     return isBetween(c, u'\u0300', u'\u036F');
-}
-
-bool isDigit(char16_t c) {
-    return isBetween(c, u'0', u'9');
 }
 
 bool isLetter(char16_t c) {
@@ -135,7 +132,7 @@ void ShrCollation::setWeight(char16_t letter, char16_t base, uint32_t rank) {
 ShrCollation::Weight ShrCollation::weightOf(char16_t c, char16_t base, uint32_t rank) {
     if (isCombiningMark(c))
         return {};
-    uint32_t group = isDigit(base) ? 2 : isLetter(base) ? 3 : 1;
+    uint32_t group = ShrIsDigit(base) ? 2 : isLetter(base) ? 3 : 1;
     char16_t small = ShrLower(c);
     return {group << 24 | uint32_t(ShrLower(base)) << 8 | rank, small == ShrLower(base) || rank > 0 ? u'\0' : small,
             small != c};

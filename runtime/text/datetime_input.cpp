@@ -1,5 +1,6 @@
 #include "runtime/text/datetime_input.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -8,16 +9,12 @@
 
 namespace {
 
-bool isDigit(char16_t c) {
-    return c >= u'0' && c <= u'9';
-}
-
 bool isDateSeparator(char16_t c) {
     return std::u16string_view(u"/-., \u00a0\u202f").find(c) != std::u16string_view::npos;
 }
 
 bool isWordCharacter(char16_t c) {
-    return !isDigit(c) && !isDateSeparator(c) && c != u':';
+    return !ShrIsDigit(c) && !isDateSeparator(c) && c != u':';
 }
 
 // The number of the name that the word is or begins, from 1. 0 for none; three letters are enough.
@@ -64,7 +61,7 @@ private:
         return taken;
     }
     std::optional<Item> number(size_t maxDigits) {
-        std::u16string_view digits = takeWhile(isDigit);
+        std::u16string_view digits = takeWhile(ShrIsDigit);
         if (digits.empty() || digits.size() > maxDigits)
             return std::nullopt;
         Item item{.digits = digits.size()};
@@ -95,7 +92,7 @@ void Reader::skipWeekday() {
 std::optional<Reader::Item> Reader::dateItem() {
     if (m_text.empty())
         return std::nullopt;
-    if (isDigit(m_text[0]))
+    if (ShrIsDigit(m_text[0]))
         return number(4);
     static const ShrRegion english;
     std::u16string_view word = takeWhile(isWordCharacter);
@@ -108,7 +105,7 @@ std::optional<Reader::Item> Reader::dateItem() {
 }
 
 std::optional<RFDateTime> Reader::date() {
-    bool isCompact = m_text.size() >= 8 && std::all_of(m_text.begin(), m_text.begin() + 8, isDigit);
+    bool isCompact = m_text.size() >= 8 && std::all_of(m_text.begin(), m_text.begin() + 8, ShrIsDigit);
     if (isCompact) {
         int digits = number(8).value_or(Item()).number;
         return RFDateTime::checkedDate(digits / 10000, digits / 100 % 100, digits % 100);
@@ -193,7 +190,7 @@ std::optional<RFDateTime> Reader::time() {
         bool hasFraction = &part == &parts[1] && (accept(u".") || accept(u",") || accept(u":"));
         if (!hasFraction)
             continue;
-        std::u16string_view digits = takeWhile(isDigit);
+        std::u16string_view digits = takeWhile(ShrIsDigit);
         if (digits.empty())
             return std::nullopt;
         for (size_t i = 0; i < 6; ++i)

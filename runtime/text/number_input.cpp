@@ -1,18 +1,11 @@
 #include "runtime/text/number_input.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
 namespace {
-
-bool isDigit(char16_t c) {
-    return c >= u'0' && c <= u'9';
-}
-
-bool isBlank(char16_t c) {
-    return c == u' ' || c == u'\u00a0' || c == u'\u202f';
-}
 
 // Takes a sign or text away wherever it stands around the number.
 bool takeAway(std::u16string_view& text, std::u16string_view sign) {
@@ -32,12 +25,12 @@ bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16s
     size_t groupDigits = 0, groups = 0;
     for (; !text.empty(); text.remove_prefix(1)) {
         char16_t c = text[0];
-        if (isDigit(c)) {
+        if (ShrIsDigit(c)) {
             number += c;
             ++groupDigits;
             continue;
         }
-        bool isSeparator = c == region.thousandsSeparator || (isBlank(c) && isBlank(region.thousandsSeparator));
+        bool isSeparator = c == region.thousandsSeparator || (ShrIsBlank(c) && ShrIsBlank(region.thousandsSeparator));
         if (!isSeparator || c == region.decimalPoint)
             break;
         // The first group has one to three digits, the others three (two in parts of Asia, but not the last).
@@ -75,7 +68,7 @@ std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const
         text.remove_prefix(1);
     }
     number += text; // digits behind the point and an exponent; the rest is no number
-    if (number.size() == signLength || (!isDigit(number[signLength]) && number[signLength] != u'.'))
+    if (number.size() == signLength || (!ShrIsDigit(number[signLength]) && number[signLength] != u'.'))
         return std::nullopt;
     if (isPercent) {
         RFDecimal hundredth = RFDecimal::fromText(number) * RFDecimal::fromText("0.01");

@@ -1,25 +1,18 @@
 #include "runtime/text/scanner.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
 
-bool isBlank(char16_t c) {
-    return c <= u' ' || c == u'\u00a0' || c == u'\ufeff';
-}
-
-bool isDigit(char16_t c) {
-    return c >= u'0' && c <= u'9';
-}
-
 bool beginsWord(char16_t c) {
-    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_' || c == u'$' || c >= 0x80;
+    return ShrIsLetter(c) || c == u'_' || c == u'$' || c >= 0x80;
 }
 
 bool continuesWord(char16_t c) {
-    return beginsWord(c) || isDigit(c);
+    return beginsWord(c) || ShrIsDigit(c);
 }
 
 // How many characters of the text from the position on fit the pattern: 9 stands for a digit.
@@ -28,7 +21,7 @@ size_t matchPattern(std::u16string_view text, size_t position, std::u16string_vi
         return 0;
     for (size_t i = 0; i < pattern.size(); ++i) {
         char16_t c = text[position + i];
-        if (pattern[i] == u'9' ? !isDigit(c) : c != pattern[i])
+        if (pattern[i] == u'9' ? !ShrIsDigit(c) : c != pattern[i])
             return 0;
     }
     return pattern.size();
@@ -36,7 +29,7 @@ size_t matchPattern(std::u16string_view text, size_t position, std::u16string_vi
 
 size_t digitsAt(std::u16string_view text, size_t position) {
     size_t end = position;
-    while (end < text.size() && isDigit(text[end]))
+    while (end < text.size() && ShrIsDigit(text[end]))
         ++end;
     return end - position;
 }
@@ -49,7 +42,7 @@ size_t timeLengthAt(std::u16string_view text, size_t position) {
     if (length == 0)
         return 0;
     size_t end = position + length;
-    if (end + 1 < text.size() && (text[end] == u':' || text[end] == u'.') && isDigit(text[end + 1]))
+    if (end + 1 < text.size() && (text[end] == u':' || text[end] == u'.') && ShrIsDigit(text[end + 1]))
         length += 1 + digitsAt(text, end + 1);
     return length;
 }
@@ -105,7 +98,7 @@ void ShrTokenizer::take(ShrTokenClass tokenClass, size_t start, size_t end) {
 void ShrTokenizer::scan() {
     m_scanned = true;
     size_t start = m_end;
-    while (start < m_text.size() && isBlank(m_text[start]))
+    while (start < m_text.size() && ShrIsBlank(m_text[start]))
         ++start;
     if (start == m_text.size())
         return take(ShrTokenClass::end, start, start);
@@ -115,13 +108,12 @@ void ShrTokenizer::scan() {
     if (beginsWord(c)) {
         // A dot belongs to the word only when the word goes on behind it.
         size_t end = start + 1;
-        while (end < m_text.size() &&
-               (continuesWord(m_text[end]) ||
-                (m_text[end] == u'.' && end + 1 < m_text.size() && continuesWord(m_text[end + 1]))))
+        while (end < m_text.size() && (continuesWord(m_text[end]) || (m_text[end] == u'.' && end + 1 < m_text.size() &&
+                                                                      continuesWord(m_text[end + 1]))))
             ++end;
         return take(ShrTokenClass::word, start, end);
     }
-    if (isDigit(c) || (c == u'.' && isDigit(after)))
+    if (ShrIsDigit(c) || (c == u'.' && ShrIsDigit(after)))
         return scanNumber(start);
     if (c == u'"' || c == u'\'')
         return scanQuoted(start);
@@ -131,7 +123,7 @@ void ShrTokenizer::scan() {
         return take(ShrTokenClass::close, start, start + 1);
     if (c == u'.')
         return take(ShrTokenClass::dot, start, start + 1);
-    if (c == u'#' && isDigit(after)) {
+    if (c == u'#' && ShrIsDigit(after)) {
         take(ShrTokenClass::columnNumber, start + 1, start + 1 + digitsAt(m_text, start + 1));
         return;
     }
@@ -141,8 +133,8 @@ void ShrTokenizer::scan() {
             ++end;
         return take(ShrTokenClass::colonName, start, end);
     }
-    bool isPair = (c == u'<' && (after == u'=' || after == u'>')) || (c == u'>' && after == u'=') ||
-                  (c == u'[' && after == u'-');
+    bool isPair =
+        (c == u'<' && (after == u'=' || after == u'>')) || (c == u'>' && after == u'=') || (c == u'[' && after == u'-');
     take(ShrTokenClass::punctuation, start, start + (isPair ? 2 : 1));
 }
 
@@ -162,7 +154,7 @@ void ShrTokenizer::scanNumber(size_t start) {
 
     size_t end = start + digitsAt(m_text, start);
     ShrTokenClass tokenClass = ShrTokenClass::integer;
-    if (end + 1 < m_text.size() && m_text[end] == u'.' && isDigit(m_text[end + 1])) {
+    if (end + 1 < m_text.size() && m_text[end] == u'.' && ShrIsDigit(m_text[end + 1])) {
         end += 1 + digitsAt(m_text, end + 1);
         tokenClass = ShrTokenClass::real;
     }
@@ -175,7 +167,8 @@ void ShrTokenizer::scanNumber(size_t start) {
             tokenClass = ShrTokenClass::real;
         }
     }
-    bool hasSuffix = end < m_text.size() && std::u16string_view(u"dDmM").find(m_text[end]) != std::u16string_view::npos &&
+    bool hasSuffix = end < m_text.size() &&
+                     std::u16string_view(u"dDmM").find(m_text[end]) != std::u16string_view::npos &&
                      (end + 1 == m_text.size() || !continuesWord(m_text[end + 1]));
     if (hasSuffix)
         return take(ShrTokenClass::decimal, start, end + 1);
@@ -199,10 +192,17 @@ void ShrTokenizer::scanQuoted(size_t start) {
         if (c == u'~' && end < m_text.size()) {
             c = m_text[end++];
             switch (c) {
-            case u't': c = u'\t'; break;
-            case u'n': c = u'\n'; break;
-            case u'r': c = u'\r'; break;
-            default: break;
+            case u't':
+                c = u'\t';
+                break;
+            case u'n':
+                c = u'\n';
+                break;
+            case u'r':
+                c = u'\r';
+                break;
+            default:
+                break;
             }
         }
         m_unescaped += c;

@@ -1,5 +1,6 @@
 #include "runtime/text/text.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/unicode_data.h"
 
 #include <algorithm>
@@ -162,10 +163,9 @@ std::u16string ShrIntegerText(int64_t value) {
 }
 
 std::u16string_view ShrTrim(std::u16string_view text) {
-    auto isBlank = [](char16_t c) { return c <= u' ' || c == u'\u00a0' || c == u'\u3000' || c == u'\ufeff'; };
-    while (!text.empty() && isBlank(text.front()))
+    while (!text.empty() && ShrIsBlank(text.front()))
         text.remove_prefix(1);
-    while (!text.empty() && isBlank(text.back()))
+    while (!text.empty() && ShrIsBlank(text.back()))
         text.remove_suffix(1);
     return text;
 }

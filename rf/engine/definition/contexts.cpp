@@ -3,6 +3,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/expr/context.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -22,8 +23,7 @@ std::optional<int32_t> integerInText(std::u16string_view text) {
     bool isNegative = text.starts_with(u'-');
     if (isNegative || text.starts_with(u'+'))
         text.remove_prefix(1);
-    bool isNumber =
-        !text.empty() && std::all_of(text.begin(), text.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
+    bool isNumber = !text.empty() && std::all_of(text.begin(), text.end(), ShrIsDigit);
     return isNumber ? std::optional(integerOf(text, isNegative)) : std::nullopt;
 }
 

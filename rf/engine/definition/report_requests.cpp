@@ -5,15 +5,12 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/definition/tree.h"
 #include "rf/output/settings/output_settings.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
-
-bool isDigit(char16_t c) {
-    return c >= u'0' && c <= u'9';
-}
 
 struct Part {
     std::u16string_view name;
@@ -73,7 +70,7 @@ struct GroupPath {
 
 bool isGroupPath(std::u16string_view path) {
     size_t dot = path.find(u'.');
-    return dot != path.npos && dot + 1 < path.size() && isDigit(path[dot + 1]);
+    return dot != path.npos && dot + 1 < path.size() && ShrIsDigit(path[dot + 1]);
 }
 
 // "trailer.2.height" is the trailer height of the second group.

@@ -3,6 +3,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/compute.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -479,12 +480,8 @@ void RFTable::WriteSyntax(RFSyntaxWriter& writer) const {
 
 namespace {
 
-bool isLetter(char16_t c) {
-    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z');
-}
-
 bool continuesReference(char16_t c) {
-    return isLetter(c) || (c >= u'0' && c <= u'9') || c == u'_' || c == u'$';
+    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$';
 }
 
 // Finds ":name" outside of comments and of texts in single quotes.
@@ -499,7 +496,7 @@ std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
             i = behind(u"*/", i + 2);
         } else if (text[i] == u'\'') { // a doubled quote ends one text and begins the next
             i = behind(u"'", i + 1);
-        } else if (text[i] == u':' && i + 1 < text.size() && isLetter(text[i + 1])) {
+        } else if (text[i] == u':' && i + 1 < text.size() && ShrIsLetter(text[i + 1])) {
             size_t start = i++;
             while (i < text.size() && continuesReference(text[i]))
                 ++i;
