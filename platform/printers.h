@@ -1,0 +1,47 @@
+// Printers of the system, reached through its spooler.
+#pragma once
+
+#include "platform/draw/pdf_file.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// Names of all printers, the default one first. Without a spooler there is none.
+std::vector<std::u16string> cvPrinterNames();
+// Empty when the system has none.
+std::u16string cvDefaultPrinterName();
+
+// What a job wants of its printer. Codes are those of printer drivers; 0 leaves the choice to the printer.
+struct CVPrinterSettings {
+    std::u16string printer, documentName;
+    std::u16string fileName; // the pages go into this file, not to the printer
+
+    int paperCode = 0;
+    CVSize customPaper; // in tenths of a millimetre; goes before the code
+    bool isLandscape = false;
+    int copies = 1;  // that the printer makes, page by page
+    int duplex = 0;  // 1 one side, 2 turned at the short edge, 3 at the long edge
+    int color = 0;   // 1 colour, 2 black and white
+    int quality = 0; // from 1, high, to 4, draft
+    int scale = 0;   // percent
+};
+
+// A print job. Nothing is printed before it is finished.
+class CVPrinter final : public CVSheetTarget {
+public:
+    explicit CVPrinter(const CVPrinterSettings& settings);
+
+    const CVDeviceMetrics& metrics() const override { return m_metrics; }
+    CVDevice* beginSheet() override;
+    bool endSheet() override;
+    bool finish() override;
+
+private:
+    bool sendToSpooler(std::span<const std::byte> document) const;
+
+    CVPrinterSettings m_settings;
+    CVDeviceMetrics m_metrics;
+    double m_scale = 1;
+    std::unique_ptr<CVPdfFile> m_pages;
+};

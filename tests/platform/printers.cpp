@@ -1,0 +1,106 @@
+#include "platform/printers.h"
+
+#include "platform/draw/text.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace {
+// A spooler of our own, whose commands write down what they were asked.
+class Printers : public testing::Test {
+protected:
+    void SetUp() override {
+        std::filesystem::create_directories(m_folder);
+        command("lpstat",
+                "case $1 in -e) printf 'Hall\\nDesk\\n';; -d) echo 'system default destination: Desk';; esac");
+        command("lp", "echo \"$@\" > '" + (m_folder / "arguments").string() +
+                          "'; for last; do :; done; cp \"$last\" '" + (m_folder / "document").string() + "'");
+        setenv("PATH", (m_folder.string() + ":" + m_path).c_str(), 1);
+    }
+    void TearDown() override {
+        setenv("PATH", m_path.c_str(), 1);
+        std::filesystem::remove_all(m_folder);
+    }
+
+    void command(const char* name, const std::string& script) {
+        std::ofstream(m_folder / name) << "#!/bin/sh\n" << script << "\n";
+        std::filesystem::permissions(m_folder / name, std::filesystem::perms::owner_all);
+    }
+    std::string content(const char* name) {
+        std::ifstream stream(m_folder / name);
+        return std::string(std::istreambuf_iterator<char>(stream), {});
+    }
+    bool print(CVPrinter& printer) {
+        CVDevice* device = printer.beginSheet();
+        ShrDrawText(*device, u"on paper", {0, 0, 2000, 400}, CVFont(), {}, kBlack);
+        return printer.endSheet() && printer.finish();
+    }
+
+    std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "rowframe_spooler";
+    const std::string m_path = getenv("PATH");
+};
+
+TEST_F(Printers, AreListedWithTheDefaultOneFirst) {
+    EXPECT_EQ(cvPrinterNames(), (std::vector<std::u16string>{u"Desk", u"Hall"}));
+    EXPECT_EQ(cvDefaultPrinterName(), u"Desk");
+    command("lpstat", "exit 1");
+    EXPECT_TRUE(cvPrinterNames().empty());
+    EXPECT_EQ(cvDefaultPrinterName(), u"");
+}
+
+TEST_F(Printers, GetTheirJobThroughTheSpooler) {
+    CVPrinterSettings settings;
+    settings.printer = u"Hall";
+    settings.documentName = u"Sales of May";
+    settings.copies = 3;
+    settings.duplex = 3;
+    settings.color = 2;
+    settings.paperCode = 9;
+    CVPrinter printer(settings);
+    ASSERT_TRUE(print(printer));
+    const std::string arguments = content("arguments");
+    for (const char* part : {"-d Hall -t Sales of May", "-n 3", "collate=false", "sides=two-sided-long-edge",
+                             "print-color-mode=monochrome", "media=A4"})
+        EXPECT_NE(arguments.find(part), arguments.npos) << part << "\n" << arguments;
+    EXPECT_TRUE(content("document").starts_with("%PDF"));
+}
+
+TEST_F(Printers, PrintNothingThatIsNotFinished) {
+    {
+        CVPrinter printer({.printer = u"Hall"});
+        ASSERT_TRUE(printer.beginSheet());
+        printer.endSheet();
+    }
+    EXPECT_FALSE(std::filesystem::exists(m_folder / "document"));
+    command("lp", "exit 1");
+    CVPrinter refused({.printer = u"Hall"});
+    EXPECT_FALSE(print(refused));
+}
+
+TEST_F(Printers, PrintIntoAFile) {
+    CVPrinterSettings settings;
+    settings.fileName = (m_folder / "out.prn").u16string();
+    CVPrinter printer(settings);
+    ASSERT_TRUE(print(printer));
+    EXPECT_TRUE(content("out.prn").starts_with("%PDF"));
+    EXPECT_FALSE(std::filesystem::exists(m_folder / "arguments"));
+}
+
+TEST_F(Printers, KnowTheirPaper) {
+    CVPrinterSettings settings;
+    settings.printer = u"Hall";
+    settings.customPaper = {2540, 1270}; // ten by five inches
+    settings.isLandscape = true;
+    const CVDeviceMetrics metrics = CVPrinter(settings).metrics();
+    EXPECT_EQ(metrics.paper, (CVSize{6000, 3000}));
+    EXPECT_GT(metrics.offset.x, 0);
+    EXPECT_LT(metrics.printable.width, 6000 - metrics.offset.x);
+    settings.isLandscape = false;
+    settings.scale = 50;
+    EXPECT_EQ(CVPrinter(settings).metrics().paper, (CVSize{6000, 12000}));
+}
+} // namespace
