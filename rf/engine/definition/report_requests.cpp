@@ -221,6 +221,8 @@ void RFRowframe::afterChange(RFModifyContext&, const RFAttribute& attribute) {
     instance.tracksPointer |= settings.pointer != nullptr;
     if (attribute.effects.has(RFModifyEffect::recompileDrawing))
         ++instance.metricsGeneration;
+    if (attribute.name == u"print.preview.zoom")
+        instance.view.fitsPaper = instance.units.previewZoom < 0;
 }
 
 void RFRowframe::SettleSettings() {

@@ -14,11 +14,13 @@
 #include <unordered_map>
 #include <vector>
 
+class CVSheetTarget;
 class RFComputeGob;
 class RFGroup;
 class RFSlidingObjects;
 class RFTable;
 class RFTree;
+struct RFNativePdfRequest;
 struct RFOutputSettings;
 
 class RFRowframe : public RFVisualObject {
@@ -81,6 +83,13 @@ public:
     RFDependencies dependencies;
     // Set by whoever shows the report: draws an object again in a row counted from 0, or with -1 in all it can see.
     std::function<void(const RFGob& object, int row)> refresh;
+
+    // Printing (rf/output/print/printing.cpp). False when something was not printed: no printer, cancelled, failed.
+    bool Print(bool showsProgress = false, bool asksUser = false);
+    bool PrintOn(CVSheetTarget& target); // a job of the host's own
+    bool PrintCancel();                  // of the running job; false when there is none
+    bool PrintToNativePdf(RFNativePdfRequest& request);
+    void UpdatePrintMetrics(); // paper, margins and pages of the print preview (preview_metrics.cpp)
 
 private:
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);

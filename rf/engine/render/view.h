@@ -25,4 +25,5 @@ struct RFView {
     // In print preview
     int32_t canvasWidth = 0, canvasHeight = 0; // the paper with its rulers, zoomed
     int32_t paperWidth = 0, paperHeight = 0;   // not zoomed
+    bool fitsPaper = false;                    // the zoom follows the size of the window
 };

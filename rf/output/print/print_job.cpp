@@ -37,7 +37,7 @@ RFPrintJob::RFPrintJob(RFInstance& instance, CVSheetTarget& target, Options opti
     : m_instance(instance), m_target(target), m_options(std::move(options)), m_painter(std::move(painter)) {}
 
 bool RFPrintJob::run() {
-    if (m_instance.printJob)
+    if (m_instance.printJob || !m_painter)
         return false;
     try {
         const RunningJob running(m_instance, *this);
@@ -47,7 +47,7 @@ bool RFPrintJob::run() {
     } catch (const RFInvalidObjectException&) {
         return false; // the host destroyed the report
     }
-    return m_target.finish();
+    return !m_options.finishesTarget || m_target.finish();
 }
 
 bool RFPrintJob::printAll() {

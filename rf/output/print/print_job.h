@@ -17,8 +17,9 @@ public:
     using Painter = std::function<void(RFInstance& instance, CVDevice& device)>;
 
     struct Options {
-        int copies = 1;           // that the target does not make itself
-        bool keepsBorder = false; // margins count from the edge of the printable area
+        int copies = 1;             // that the target does not make itself
+        bool keepsBorder = false;   // margins count from the edge of the printable area
+        bool finishesTarget = true; // false: whoever made it goes on with it
         // Called before every page with its number, the count of pages and the copy.
         std::function<void(int page, int pages, int copy)> showProgress;
     };

@@ -1,0 +1,88 @@
+#include "platform/print_dialogs.h"
+
+#include "platform/application.h"
+
+#include <QGuiApplication>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QProgressDialog>
+
+namespace {
+QString toQt(std::u16string_view text) {
+    return QStringView(text).toString();
+}
+
+struct DuplexCode {
+    int code;
+    QPrinter::DuplexMode mode;
+};
+constexpr DuplexCode kDuplexCodes[] = {{0, QPrinter::DuplexAuto},
+                                       {1, QPrinter::DuplexNone},
+                                       {2, QPrinter::DuplexShortSide},
+                                       {3, QPrinter::DuplexLongSide}};
+} // namespace
+
+std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
+    cvEnsureApplication();
+    if (QGuiApplication::platformName() == QLatin1String("offscreen"))
+        return before; // nobody is there to answer
+    const CVPrinterSettings& settings = before.settings;
+    QPrinter printer;
+    printer.setPrinterName(toQt(settings.printer));
+    printer.setOutputFileName(toQt(settings.fileName));
+    printer.setCopyCount(std::max(settings.copies, 1));
+    printer.setCollateCopies(before.isCollated);
+    printer.setPageOrientation(settings.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    if (settings.paperCode > 0 && QPageSize::id(settings.paperCode) != QPageSize::Custom)
+        printer.setPageSize(QPageSize(QPageSize::id(settings.paperCode)));
+    for (const DuplexCode& duplex : kDuplexCodes) {
+        if (duplex.code == settings.duplex)
+            printer.setDuplex(duplex.mode);
+    }
+    if (settings.color != 0)
+        printer.setColorMode(settings.color == 2 ? QPrinter::GrayScale : QPrinter::Color);
+
+    QPrintDialog dialog(&printer);
+    if (before.pageCount > 0)
+        dialog.setMinMax(1, before.pageCount);
+    dialog.setOption(QAbstractPrintDialog::PrintPageRange, true);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+
+    CVPrintChoice choice = before;
+    choice.settings.printer = printer.printerName().toStdU16String();
+    choice.settings.fileName = printer.outputFileName().toStdU16String();
+    choice.settings.copies = printer.copyCount();
+    choice.isCollated = printer.collateCopies();
+    choice.settings.isLandscape = printer.pageLayout().orientation() == QPageLayout::Landscape;
+    if (const int code = printer.pageLayout().pageSize().windowsId(); code > 0)
+        choice.settings.paperCode = code;
+    for (const DuplexCode& duplex : kDuplexCodes) {
+        if (duplex.mode == printer.duplex())
+            choice.settings.duplex = duplex.code;
+    }
+    if (printer.colorMode() == QPrinter::GrayScale || settings.color != 0)
+        choice.settings.color = printer.colorMode() == QPrinter::GrayScale ? 2 : 1;
+    const bool isRange = printer.printRange() == QPrinter::PageRange;
+    choice.fromPage = isRange ? printer.fromPage() : 0;
+    choice.toPage = isRange ? printer.toPage() : 0;
+    return choice;
+}
+
+class CVProgressDialog::Window : public QProgressDialog {};
+
+CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel) {
+    cvEnsureApplication();
+    m_window = std::make_unique<Window>();
+    m_window->setWindowTitle(toQt(caption));
+    m_window->setRange(0, 0);
+    m_window->setMinimumDuration(0);
+    QObject::connect(m_window.get(), &QProgressDialog::canceled, std::move(cancel));
+}
+
+CVProgressDialog::~CVProgressDialog() = default;
+
+void CVProgressDialog::show(std::u16string_view text) {
+    m_window->setLabelText(toQt(text));
+    m_window->show();
+}

@@ -1,0 +1,29 @@
+// What the user is asked before, and told during, a print job.
+#pragma once
+
+#include "platform/printers.h"
+
+#include <functional>
+#include <memory>
+
+struct CVPrintChoice {
+    CVPrinterSettings settings;
+    bool isCollated = false;
+    int pageCount = 0;            // 0: not known
+    int fromPage = 0, toPage = 0; // 0: all pages
+};
+
+// Nothing when the user gives up.
+std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before);
+
+// Stays open while the job runs.
+class CVProgressDialog {
+public:
+    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel);
+    ~CVProgressDialog();
+    void show(std::u16string_view text);
+
+private:
+    class Window;
+    std::unique_ptr<Window> m_window;
+};

@@ -1,0 +1,104 @@
+// Printing as hosts ask for it: which printer, how, and what the user sees meanwhile.
+#include "platform/print_dialogs.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "rf/output/print/pdf_job.h"
+#include "rf/output/print/printer_choice.h"
+#include "rf/output/print/printing_state.h"
+
+#include <algorithm>
+
+namespace {
+int countPages(RFInstance& instance, const CVPrinterSettings& settings) {
+    const RFPrintingState state(instance, CVPrinter(settings).metrics(), false);
+    return instance.pages.count();
+}
+
+// The answers go into the report's settings, but the definition does not count as changed by them.
+bool askUser(RFInstance& instance) {
+    RFPrintSettings& print = instance.rowframe->settings.print;
+    CVPrintChoice before;
+    before.settings = rfPrinterSettings(instance).value_or(CVPrinterSettings());
+    before.settings.copies = std::max<int>(print.copies, 1);
+    before.isCollated = print.isCollated;
+    before.pageCount = countPages(instance, before.settings);
+
+    const RFInstanceGuard guard(instance);
+    const std::optional<CVPrintChoice> choice = cvAskHowToPrint(before);
+    guard.requireAlive();
+    if (!choice)
+        return false;
+    const CVPrinterSettings& chosen = choice->settings;
+    print.printerName = chosen.printer;
+    print.fileName = chosen.fileName;
+    print.copies = int16_t(std::clamp(chosen.copies, 1, 9999));
+    print.isCollated = choice->isCollated;
+    print.paperSize = int16_t(chosen.customPaper.width > 0 ? print.paperSize : chosen.paperCode);
+    if (chosen.isLandscape != before.settings.isLandscape)
+        print.orientation = chosen.isLandscape ? 1 : 2;
+    print.duplex = int16_t(chosen.duplex);
+    print.color = int16_t(chosen.color);
+    print.pageRange =
+        choice->fromPage > 0 ? rfFormatMessage(u"%ld-%ld", {choice->fromPage, choice->toPage}) : std::u16string();
+    return true;
+}
+
+// "Preparing page 2 of 5." with a button to stop.
+class Progress {
+public:
+    Progress(RFInstance& instance, const CVPrinterSettings& settings, int copies)
+        : m_hasCopies(copies > 1),
+          m_dialog(
+              rfLoadMessage(149, settings.printer, settings.fileName.empty() ? settings.printer : settings.fileName),
+              [report = &instance] {
+                  if (rfInstanceIsAlive(report) && report->printJob)
+                      report->printJob->Cancel();
+              }) {}
+
+    void show(int page, int pages, int copy) {
+        m_dialog.show(m_hasCopies ? rfLoadMessage(164, page, pages, copy) : rfLoadMessage(148, page, pages));
+    }
+
+private:
+    bool m_hasCopies;
+    CVProgressDialog m_dialog;
+};
+} // namespace
+
+bool RFRowframe::Print(bool showsProgress, bool asksUser) {
+    if (instance.isNestedChild || instance.printJob)
+        return false;
+    const bool asksFirst = settings.print.asksFirst && !settings.hidesUserPrompts && instance.renderer->view();
+    if ((asksUser || asksFirst) && !askUser(instance))
+        return false;
+    const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
+    settings.print.fileName.clear(); // good for one job
+    if (!chosen)
+        return false;
+
+    CVPrinter printer(*chosen);
+    RFPrintJob::Options options;
+    options.copies = settings.print.isCollated ? std::max<int>(settings.print.copies, 1) : 1;
+    std::optional<Progress> progress;
+    if (showsProgress && !settings.hidesUserPrompts && instance.renderer->view()) {
+        progress.emplace(instance, *chosen, options.copies);
+        options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
+    }
+    return RFPrintJob(instance, printer, std::move(options)).run();
+}
+
+bool RFRowframe::PrintOn(CVSheetTarget& target) {
+    return !instance.isNestedChild && RFPrintJob(instance, target, {.finishesTarget = false}).run();
+}
+
+bool RFRowframe::PrintCancel() {
+    if (!instance.printJob)
+        return false;
+    instance.printJob->Cancel();
+    return true;
+}
+
+bool RFRowframe::PrintToNativePdf(RFNativePdfRequest& request) {
+    return rfRunNativePdfJob(instance, request);
+}
