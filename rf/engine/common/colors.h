@@ -1,0 +1,6 @@
+// Colours as definitions store them: an RGB value, or a mark for a colour of the desktop.
+#pragma once
+
+#include "platform/draw/color.h"
+
+CVColor rfResolveColor(uint32_t stored);
