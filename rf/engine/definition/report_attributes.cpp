@@ -158,6 +158,10 @@ std::u16string columnCount(const RFRowframe& report) {
     return ShrIntegerText(count);
 }
 
+std::u16string storage(const RFRowframe& report) {
+    return ShrIntegerText(int64_t(report.instance.columns->rows().bytesUsed()));
+}
+
 constexpr RFAttribute kUnits[] = {integer<&RFUnits::kind>(u"units").between(0, 3).alwaysWritten().notModifiable()};
 
 constexpr RFAttribute kGeneral[] = {
@@ -378,7 +382,10 @@ constexpr RFAttribute kHelp[] = {
     request(text<&Help::setSortExpression>(u"help.typeid.setsortexpr")),
 };
 
+constexpr RFKeyword kPageSizes[] = {{u"default", 8192}, {u"medium", 32767}, {u"large", 65535}};
+
 constexpr RFAttribute kSettingRequests[] = {
+    request(choice<&Settings::storagePageSize>(u"storagepagesize", kPageSizes)),
     request(yesNo<&Settings::isReadOnly>(u"readonly").refreshes(repaint)),
     request(yesNo<&Settings::replacesTabWithSpace>(u"replacetabwithspace").refreshes(repaint)),
     request(yesNo<&Settings::scrollsByPage>(u"scrollbypage")),
@@ -440,9 +447,8 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"querysort"),
     unanswered(u"selected"),
     unanswered(u"selected.data"),
-    unanswered(u"storage"),
+    answer<storage>(u"storage"),
     unanswered(u"storagefull"),
-    unanswered(u"storagepagesize"),
     unanswered(u"syntax"),
     unanswered(u"syntax.data"),
     unanswered(u"trailer"),

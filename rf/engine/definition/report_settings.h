@@ -109,6 +109,7 @@ struct RFReportSettings {
     int16_t exportFormat = 1;
     int16_t fontBias = 0;
     int32_t viewWidth = 0, viewHeight = 0; // of a report without a window; 0: as large as its content
+    int32_t storagePageSize = 8192;        // told to hosts that ask; rows lie in memory that finds its own size
     std::u16string oleClientClass, oleClientName;
     std::u16string sparse; // names of columns that show repeated values once, separated by tabs
 

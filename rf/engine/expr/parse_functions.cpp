@@ -125,7 +125,8 @@ RFExprParser::Node RFExprParser::parseChoice(Rows rows) {
     auto fits = [&](const RFExprOperation* row) {
         return rfExprAccepts(row->operands[1], operands[1]->type) && rfExprAccepts(row->operands[2], operands[2]->type);
     };
-    return makeNode(**std::ranges::find_if(rows, fits), std::move(operands)); // the last row takes anything
+    const RFExprOperation* row = *std::ranges::find_if(rows, fits); // the last one takes anything
+    return makeNode(*row, std::move(operands));
 }
 
 // CASE(tested WHEN values THEN result ... ELSE result)

@@ -110,6 +110,8 @@ TEST(ReportRequests, ChangesAndAnswers) {
         {"selected.mouse = yes", true, "selected.mouse", "yes"},
         {"readonly = yes", true, "readonly", "yes"},
         {"storage = 1", false, "column.count", "2"},
+        {"storagepagesize = Large", true, "storagepagesize", "large"},
+        {"storagepagesize = huge", false, "storagepagesize", "large"},
         {"export = 1", false, "export", "?!"},
     };
     for (const auto& c : cases) {

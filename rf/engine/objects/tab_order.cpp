@@ -1,0 +1,58 @@
+#include "rf/engine/objects/tab_order.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/button.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/picture.h"
+
+#include <algorithm>
+
+int rfTabSequence(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::column:
+    case RFObjectKind::compute:
+    case RFObjectKind::text:
+        return static_cast<const RFTextualGob&>(object).tabSequence;
+    case RFObjectKind::bitmap:
+        return static_cast<const RFBitmapGob&>(object).tabSequence;
+    case RFObjectKind::button:
+        return static_cast<const RFButtonGob&>(object).tabSequence;
+    default:
+        return kNotInTabOrder;
+    }
+}
+
+namespace {
+
+bool isStop(const RFGob& object) {
+    int sequence = rfTabSequence(object);
+    return sequence > 0 && sequence < kNotInTabOrder;
+}
+
+// Only rows can be edited, and labels and nested reports cannot at all.
+bool takesInput(const RFGob& object, const RFInstance& instance) {
+    return object.band->kind == RFBandKind::detail && instance.presentation != RFPresentation::label &&
+           !instance.isNestedChild;
+}
+
+} // namespace
+
+std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
+    std::vector<RFGob*> columns, others;
+    report.forEachBand([&](RFBand& band) {
+        for (const auto& object : band.objects) {
+            if (!isStop(*object))
+                continue;
+            if (object->kind != RFObjectKind::column)
+                others.push_back(object.get());
+            else if (takesInput(*object, report.instance))
+                columns.push_back(object.get());
+        }
+    });
+    std::ranges::stable_sort(columns, {}, [](RFGob* object) { return static_cast<RFColumnGob*>(object)->column; });
+    columns.insert(columns.end(), others.begin(), others.end());
+    std::ranges::stable_sort(columns, {}, [](RFGob* object) { return rfTabSequence(*object); });
+    return columns;
+}

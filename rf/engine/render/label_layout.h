@@ -1,0 +1,20 @@
+// Sheets of labels. The detail band of the definition describes one label; a line of the report is a whole sheet, with
+// a copy of every object for each of its labels.
+#pragma once
+
+#include "platform/draw/device.h"
+#include "rf/engine/definition/rowframe.h"
+
+// One label on its sheet, in report units from the corner of the sheet.
+struct RFLabelCell {
+    int row = 0, column = 0;
+    int32_t left = 0, top = 0, right = 0, bottom = 0;
+};
+RFLabelCell rfLabelCell(const RFLabelSettings&, int label); // counted from 0
+
+// To be called when a label report starts to run, and after its definition changed. Copies of before are replaced.
+void rfPrepareLabelLayout(RFRowframe&);
+void rfRemoveLabelCopies(RFRowframe&);
+
+// The outlines of the labels, for previews. The sheet's corner is given in pixels of the device.
+void rfPaintLabelGuides(CVDevice&, const RFRowframe&, CVPoint corner);

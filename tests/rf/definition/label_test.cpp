@@ -1,0 +1,81 @@
+#include "tests/rf/definition/compiled_report.h"
+
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/tab_order.h"
+#include "rf/engine/render/label_layout.h"
+
+namespace {
+
+// Report units are pixels here.
+constexpr const char* kSheet = "rowframe(units=1 processing=2 label.width=100 label.height=50 label.rows=2 "
+                               "label.columns=3 label.columns.spacing=10 label.rows.spacing=4) header(height=9) ";
+
+std::vector<RFGob*> copiesOf(CompiledReport& report) {
+    std::vector<RFGob*> copies;
+    for (const auto& object : report.report().detail->objects)
+        if (object->flags.has(RFObjectFlag::labelCopy))
+            copies.push_back(object.get());
+    return copies;
+}
+
+} // namespace
+
+TEST(Labels, CellsRunAcrossOrDown) {
+    RFLabelSettings settings{
+        .width = 100, .height = 50, .rows = 2, .rowsSpacing = 4, .columns = 3, .columnsSpacing = 10};
+    RFLabelCell across = rfLabelCell(settings, 4);
+    EXPECT_EQ(std::tuple(across.row, across.column, across.left, across.top, across.right, across.bottom),
+              std::tuple(1, 1, 110, 54, 211, 105));
+    settings.isTopDown = true;
+    RFLabelCell down = rfLabelCell(settings, 4);
+    EXPECT_EQ(std::pair(down.row, down.column), std::pair(0, 2));
+    settings.rows = settings.columns = 0;
+    EXPECT_EQ(rfLabelCell(settings, 0).right, 101);
+}
+
+TEST(Labels, EveryLabelGetsItsCopiesOfTheObjects) {
+    CompiledReport report(kSheet, "column(name=name band=detail id=1 x=\"5\" y=\"6\" width=\"200\" height=\"10\") "
+                                  "text(name=beyond band=detail text=\"x\" x=\"101\" y=\"0\" width=\"5\" height=\"5\") "
+                                  "line(band=detail x1=\"-3\" y1=\"0\" x2=\"400\" y2=\"0\") "
+                                  "data(\"a\" 1 \"b\" 2 \"c\" 3 \"d\" 4)");
+    ASSERT_TRUE(report) << report.error;
+    rfPrepareLabelLayout(report.report());
+    auto copies = copiesOf(report);
+    ASSERT_EQ(copies.size(), 18u);
+    EXPECT_EQ(report.instance->rowsPerDetail, 6);
+    EXPECT_EQ(report.report().detail->height, 108);
+    EXPECT_EQ(report.describe("header.height"), "0");
+
+    RFInstance& instance = *report.instance;
+    auto& column = static_cast<RFColumnGob&>(*copies[4]); // of the fifth label
+    EXPECT_EQ(column.rowInDetail, 4);
+    EXPECT_EQ(std::tuple(column.GetX(instance), column.GetY(instance), column.GetWidth(instance)),
+              std::tuple(115, 60, 96));
+    RFGob& beyond = *copies[6 + 1];
+    EXPECT_EQ(rfInstanceEvalInteger(instance, beyond.visible), 0);
+    RFGob& line = *copies[12 + 1];
+    EXPECT_EQ(std::pair(line.GetX(instance), line.GetWidth(instance)), std::pair(110, 102));
+    // Four rows fill four labels.
+    EXPECT_EQ(rfInstanceEvalInteger(instance, copies[12 + 3]->visible), 1);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, copies[12 + 4]->visible), 0);
+
+    rfPrepareLabelLayout(report.report());
+    EXPECT_EQ(copiesOf(report).size(), 18u) << "copies take the place of former ones";
+    rfRemoveLabelCopies(report.report());
+    EXPECT_EQ(report.report().detail->objects.size(), 3u);
+}
+
+TEST(TabOrder, StopsBySequence) {
+    CompiledReport report("",
+                          "column(name=a band=detail id=1 tabsequence=20 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+                          "column(name=b band=detail id=2 tabsequence=10 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+                          "column(name=h band=header id=2 tabsequence=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+                          "text(name=t band=header text=\"x\" tabsequence=20 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+                          "text(name=u band=header text=\"x\" tabsequence=0 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    ASSERT_TRUE(report) << report.error;
+    std::u16string names;
+    for (RFGob* stop : rfTabStops(report.report()))
+        names += stop->name;
+    EXPECT_EQ(ShrToUtf8(names), "bat");
+}
