@@ -70,6 +70,7 @@ struct RFInstance {
 
     // What is going on
     RFDrawingState drawing;
+    const std::u16string* textBeingChecked = nullptr; // what the user typed, while its rules and events run
     RFDateTime printStart;          // while printing: the moment at which it began
     RFPrintJob* printJob = nullptr; // the one that runs
     int evaluationRow = 0;          // the row that properties are evaluated for, counted from 0

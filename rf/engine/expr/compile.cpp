@@ -98,26 +98,57 @@ std::optional<RFValue> plainValue(RFExprKind kind, std::u16string_view text) {
     }
 }
 
+struct SortDirection {
+    std::u16string_view word;
+    bool isDescending = false;
+    bool isBinary = false;
+};
+
+constexpr SortDirection kSortDirections[] = {
+    {u"a"},
+    {u"asc"},
+    {u"ascending"},
+    {u"i"},
+    {u"ai"},
+    {u"d", true},
+    {u"di", true},
+    {u"desc", true},
+    {u"descending", true},
+    {u"s", false, true},
+    {u"as", false, true},
+    {u"ds", true, true},
+};
+
 using Property = std::shared_ptr<RFPropertyExpr>;
+
+// Reads the next expression as a property of its own. None when there is no further one, or after an error.
+Property nextElement(RFExprParser& parser, std::u16string_view text) {
+    size_t begin = parser.scanner.position();
+    RFExprParser::Node tree = parser.parseExpression();
+    if (!tree)
+        return nullptr;
+    bool isOrdered = tree->type == RFExprType::text || rfIsNumeric(tree->type) || tree->type == RFExprType::boolean ||
+                     tree->type == RFExprType::time || tree->type == RFExprType::date;
+    if (!isOrdered) {
+        parser.fail(RFExprError::wantsBitmap);
+        return nullptr;
+    }
+    auto element = std::make_shared<RFPropertyExpr>(RFExprKind::any);
+    element->kind = kindOf(tree->type);
+    element->source = ShrTrim(text.substr(begin, parser.scanner.position() - begin));
+    element->tree = std::move(tree);
+    return element;
+}
 
 Property compileList(RFExprContext& context, std::u16string_view text, std::u16string& message) {
     auto list = std::make_shared<RFPropertyExpr>(RFExprKind::list);
     list->source = text;
     RFExprParser parser(context, text);
-    do {
-        size_t begin = parser.scanner.position();
-        RFExprParser::Node tree = parser.parseExpression();
-        if (!tree)
-            break;
-        std::u16string_view source = ShrTrim(text.substr(begin, parser.scanner.position() - begin));
-        if (complaintAbout(RFExprKind::any, tree->type) != RFExprError::none)
-            parser.fail(RFExprError::wantsBitmap);
-        auto element = std::make_shared<RFPropertyExpr>(RFExprKind::any);
-        element->kind = kindOf(tree->type);
-        element->source = source;
-        element->tree = std::move(tree);
+    while (Property element = nextElement(parser, text)) {
         list->elements.push_back(std::move(element));
-    } while (parser.scanner.accept(u','));
+        if (!parser.scanner.accept(u','))
+            break;
+    }
     if (!parser.scanner.expect(ShrTokenClass::end))
         parser.fail(RFExprError::notValid);
     message = parser.message();
@@ -200,6 +231,29 @@ bool rfExprRecompile(RFExprContext& context, RFPropertyExpr& property, RFExprFor
     property.fallback = compiled->fallback;
     property.elements = std::move(compiled->elements);
     return true;
+}
+
+std::vector<RFSortKey> rfExprParseSortList(RFExprContext& context, std::u16string_view text, bool keepsGoodKeys,
+                                           std::u16string& message) {
+    std::vector<RFSortKey> keys;
+    RFExprParser parser(context, text);
+    while (Property key = nextElement(parser, text)) {
+        keys.push_back({std::move(key)});
+        for (const SortDirection& direction : kSortDirections) {
+            if (!parser.scanner.acceptWord(direction.word))
+                continue;
+            keys.back().isDescending = direction.isDescending;
+            keys.back().isBinary = direction.isBinary;
+            break;
+        }
+        parser.scanner.accept(u',');
+    }
+    if (!parser.scanner.expect(ShrTokenClass::end))
+        parser.fail(RFExprError::notValid);
+    message = parser.message();
+    if (parser.hasFailed() && !keepsGoodKeys)
+        keys.clear();
+    return keys;
 }
 
 Property rfExprMakeColumnReference(RFExprContext& context, int column) {

@@ -7,7 +7,10 @@
 
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <vector>
+
+class RFDisplayFormats;
 
 struct RFEvalContext {
     RFInstance& instance;
@@ -24,7 +27,10 @@ public:
     // Room for a text; null when a value would need absurdly much. Valid until the memory is cleared.
     char16_t* allocate(size_t characters);
     // Null when a part is null.
-    std::u16string_view join(std::initializer_list<std::u16string_view> parts);
+    std::u16string_view join(std::span<const std::u16string_view> parts);
+    std::u16string_view join(std::initializer_list<std::u16string_view> parts) {
+        return join(std::span(parts.begin(), parts.size()));
+    }
     std::u16string_view copy(std::u16string_view text) { return join({text}); }
     void clear() { m_used = 0, m_block = 0, m_total = 0; }
 
@@ -70,6 +76,7 @@ public:
     // After host code ran, rows may be elsewhere.
     void findRow();
     RFExprTexts texts;
+    std::u16string formatted; // what a display format wrote last
     bool copiesItems = false; // host code may change the items that were read before it
 
 private:
@@ -88,10 +95,20 @@ RFValueView rfAggregateValue(const RFEvalContext& context, const RFAggregate& ag
 
 // Properties for the instance's evaluation row. A missing property gives 0, an empty text, or what the caller names.
 int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& property); // in pixels along its axis
+int32_t rfInstanceEvalCoordinateThousandthsInch(RFInstance& instance, const RFProperty& property);
 int32_t rfInstanceEvalInteger(RFInstance& instance, const RFProperty& property, int32_t otherwise = 0);
 double rfInstanceEvalNumberProperty(RFInstance& instance, const RFProperty& property);
+RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, const RFProperty& property);
 bool rfInstanceEvalBooleanProperty(RFInstance& instance, const RFProperty& property);
 // Valid until the property is evaluated again.
 std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, const RFProperty& property);
+// A pointer's name, or that of a picture file; see pointers.h for the pointers that there are.
+std::u16string_view rfInstanceEvalPointer(RFInstance& instance, const RFProperty& property);
+
+// A value as people see it: in the form of its type, or in a display format. Rows behind the last count as the last.
+std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& property);
+// Replaces the text, gives the colour that the format names (0 for none). Exports bring formats of their own region.
+uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& value, const RFProperty& format,
+                                     std::u16string& text, RFDisplayFormats* formats = nullptr);
 // The constant part in pixels, nothing evaluated.
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property);

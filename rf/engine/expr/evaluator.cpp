@@ -25,7 +25,7 @@ char16_t* RFExprTexts::allocate(size_t characters) {
     return begin + std::exchange(m_used, m_used + characters);
 }
 
-std::u16string_view RFExprTexts::join(std::initializer_list<std::u16string_view> parts) {
+std::u16string_view RFExprTexts::join(std::span<const std::u16string_view> parts) {
     size_t length = 0;
     for (std::u16string_view part : parts) {
         if (rfIsNull(part))

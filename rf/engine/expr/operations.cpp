@@ -1,10 +1,13 @@
 #include "rf/engine/expr/operations.h"
 
 #include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
 
 #include <unordered_map>
 
 namespace {
+
+constexpr std::u16string_view kNumberSigns = u"+-0123456789eE";
 
 struct Table {
     std::unordered_map<std::u16string_view, std::vector<const RFExprOperation*>> byName;
@@ -13,7 +16,7 @@ struct Table {
     Table() {
         for (auto section :
              {rfOperators(), rfReferences(), rfChoices(), rfNumberFunctions(), rfTextFunctions(), rfDateFunctions(),
-              rfValueFunctions(), rfRowFunctions(), rfCrosstabFunctions(), rfAggregates()})
+              rfValueFunctions(), rfRowFunctions(), rfCrosstabFunctions(), rfAggregates(), rfReportFunctions()})
             for (const RFExprOperation& operation : section)
                 add(operation);
     }
@@ -46,6 +49,17 @@ std::span<const RFExprOperation* const> rfExprFindFunction(std::u16string_view n
 
 std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view name) {
     return table().find(ShrLower(name));
+}
+
+double rfReadNumberAtStart(std::u16string_view text, char16_t decimalPoint) {
+    text = text.substr(std::min(text.find_first_not_of(u' '), text.size()));
+    size_t end = 0;
+    while (end < text.size() && (text[end] == decimalPoint || kNumberSigns.find(text[end]) != kNumberSigns.npos))
+        ++end;
+    for (; end > 0; --end)
+        if (auto value = rfReadNumber(text.substr(0, end), decimalPoint))
+            return *value;
+    return 0;
 }
 
 const RFExprOperation& rfExprOperation(int token) {

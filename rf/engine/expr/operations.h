@@ -30,6 +30,7 @@ enum class RFExprSyntax : uint8_t {
     runningShare, // CUMULATIVEPERCENT: CUMULATIVESUM(x) / SUM(x)
     column,       // one column reference
     crosstab,     // numbers of a generated column, not expressions
+    outside,      // plain, but may run code of the host
     paint,        // may call a function of the host that gives nothing
     refused,      // known by name only
 };
@@ -273,6 +274,9 @@ bool rfExprIsColumn(const RFExprNode& node);
 // The type under which a host's function gets a value.
 VmType rfExprHostType(RFExprType type);
 
+// As much of the text as is a number; 0 when it does not begin with one.
+double rfReadNumberAtStart(std::u16string_view text, char16_t decimalPoint = u'.');
+
 // The sections of the table, each beside its functions.
 std::span<const RFExprOperation> rfOperators();
 std::span<const RFExprOperation> rfReferences();
@@ -284,3 +288,4 @@ std::span<const RFExprOperation> rfValueFunctions();
 std::span<const RFExprOperation> rfRowFunctions();
 std::span<const RFExprOperation> rfCrosstabFunctions();
 std::span<const RFExprOperation> rfAggregates();
+std::span<const RFExprOperation> rfReportFunctions();

@@ -1,6 +1,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/expr/like_pattern.h"
 #include "rf/engine/expr/ordering.h"
+#include "rf/engine/expr/text_pattern.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -162,6 +163,10 @@ RFLikePattern likePattern(std::u16string_view pattern, std::u16string_view escap
     return RFLikePattern(pattern, escape.empty() ? u'\0' : escape[0]);
 }
 
+bool isTextLiteral(const RFExprNode& node) {
+    return node.operation->token == kTextLiteral;
+}
+
 // Most patterns are literals.
 struct PreparedPattern : RFExprPrepared {
     explicit PreparedPattern(std::u16string text) : text(std::move(text)) {}
@@ -171,7 +176,7 @@ struct PreparedPattern : RFExprPrepared {
 
 std::shared_ptr<const RFExprPrepared> prepareLike(const RFExprNode& node) {
     if (!std::all_of(node.operands.begin() + 1, node.operands.end(),
-                     [](const auto& operand) { return operand->operation->token == kTextLiteral; }))
+                     [](const auto& operand) { return isTextLiteral(*operand); }))
         return nullptr;
     auto prepared = std::make_shared<PreparedPattern>(node.operands[1]->text);
     bool hasEscape = node.operands.size() > 2;
@@ -192,6 +197,31 @@ int like(const RFExprNode& node, RFExprEvaluator& e) {
     if (rfIsNull(pattern) || rfIsNull(escape))
         return 0;
     return likePattern(pattern, escape, hasEscape).matches(text);
+}
+
+struct PreparedTextPattern : RFExprPrepared {
+    std::optional<RFTextPattern> pattern;
+};
+
+std::shared_ptr<const RFExprPrepared> prepareMatch(const RFExprNode& node) {
+    if (!isTextLiteral(*node.operands[1]))
+        return nullptr;
+    auto prepared = std::make_shared<PreparedTextPattern>();
+    prepared->pattern = RFTextPattern::prepare(node.operands[1]->text);
+    return prepared;
+}
+
+int match(const RFExprNode& node, RFExprEvaluator& e) {
+    std::u16string_view text = rfExprEvalString(*node.operands[0], e);
+    if (rfIsNull(text))
+        return 0;
+    if (node.prepared) {
+        const auto& pattern = static_cast<const PreparedTextPattern&>(*node.prepared).pattern;
+        return pattern && pattern->matches(text);
+    }
+    std::u16string_view pattern = rfExprEvalString(*node.operands[1], e);
+    std::optional<RFTextPattern> prepared = rfIsNull(pattern) ? std::nullopt : RFTextPattern::prepare(pattern);
+    return prepared && prepared->matches(text);
 }
 
 using Less = std::less<>;
@@ -259,6 +289,7 @@ constexpr RFExprOperation kOperators[] = {
     {u"between", 255, "sss", kBoolean, call<isBetween<std::u16string_view>>},
     {u"between", 256, "ddd", kBoolean, call<isBetween<RFWithDate>>},
     {u"between", 257, "ttt", kBoolean, call<isBetween<RFWithTime>>},
+    {u"MATCH", 146, "ss", kBoolean, match, RFExprSyntax::plain, prepareMatch},
     {u"like", kLike, "ss|s", kBoolean, like, RFExprSyntax::plain, prepareLike},
 };
 

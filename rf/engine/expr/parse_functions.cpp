@@ -64,6 +64,7 @@ RFExprParser::Node RFExprParser::parseBuiltIn(Rows rows) {
         m_inPaint = true;
         break;
     case RFExprSyntax::plain:
+    case RFExprSyntax::outside:
     case RFExprSyntax::internal:
         break;
     }

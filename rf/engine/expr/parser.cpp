@@ -122,6 +122,7 @@ RFExprParser::Node RFExprParser::require(Node node, RFExprError otherwise) {
 
 RFExprParser::Node RFExprParser::makeNode(const RFExprOperation& operation, std::vector<Node> operands) {
     auto node = std::make_unique<RFExprNode>(operation);
+    node->mayRunHost = operation.syntax == RFExprSyntax::outside;
     for (const Node& operand : operands) {
         node->depth = std::max<int16_t>(node->depth, operand->depth + 1);
         node->mayRunHost |= operand->mayRunHost;

@@ -3,6 +3,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -63,6 +64,22 @@ int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& propert
     return toPixels(instance, integerOr(numberOf(instance, *property), 0), axis);
 }
 
+int32_t rfInstanceEvalCoordinateThousandthsInch(RFInstance& instance, const RFProperty& property) {
+    if (!property)
+        return 0;
+    RFAxis axis = property->axis;
+    int32_t units = integerOr(numberOf(instance, *property), 0);
+    switch (axis) {
+    case RFAxis::horizontal:
+        return instance.units.toThousandthsInchX(units);
+    case RFAxis::vertical:
+        return instance.units.toThousandthsInchY(units);
+    case RFAxis::none:
+        break;
+    }
+    return units;
+}
+
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property) {
     if (!property)
         return 0;
@@ -82,6 +99,11 @@ int32_t rfInstanceEvalInteger(RFInstance& instance, const RFProperty& property, 
 double rfInstanceEvalNumberProperty(RFInstance& instance, const RFProperty& property) {
     double value = property ? numberOf(instance, *property) : 0;
     return rfIsNull(value) ? 0 : value;
+}
+
+RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, const RFProperty& property) {
+    RFValue value = property ? rfExprEvaluate(*property, contextOf(instance)) : RFValue();
+    return !value.isNull() && rfIsDateTime(value.type()) ? value.view().dateTime : RFDateTime();
 }
 
 bool rfInstanceEvalBooleanProperty(RFInstance& instance, const RFProperty& property) {
@@ -111,4 +133,57 @@ std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, const RFP
     }
     RFValueView fallback = hold->fallback.view();
     return !fallback.isNull() && rfIsText(fallback.type) ? fallback.text : std::u16string_view();
+}
+
+std::u16string_view rfInstanceEvalPointer(RFInstance& instance, const RFProperty& property) {
+    return rfInstanceEvalStringProperty(instance, property);
+}
+
+namespace {
+
+bool isBoolean(const RFPropertyExpr& property) {
+    return property.tree ? property.tree->type == RFExprType::boolean : property.kind == RFExprKind::boolean;
+}
+
+// Of a text the text itself, of a condition "true" or "false".
+RFValue valueToShow(RFInstance& instance, const RFPropertyExpr& property) {
+    RFEvalContext context = contextOf(instance);
+    context.row = std::min(context.row, std::max(0, instance.columns->primary.rowCount() - 1));
+    bool isTruth = isBoolean(property);
+    RFValue value = rfExprEvaluate(property, context);
+    if (isTruth)
+        return RFValueView::ofText(value.view().asNumber() == 1 ? u"true" : u"false");
+    return value;
+}
+
+} // namespace
+
+std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& property) {
+    if (!property)
+        return {};
+    std::u16string text;
+    RFValue value = valueToShow(instance, *property);
+    if (rfIsText(value.type()))
+        return value.isNull() ? text : std::u16string(value.view().text);
+    instance.formats.format({}, value, text);
+
+    bool hasFraction = !value.isNull() && rfIsDateTime(value.type()) && value.view().dateTime.hasTime() &&
+                       value.view().dateTime.microseconds != 0;
+    if (hasFraction) {
+        constexpr int kMillion = 1'000'000;
+        std::u16string digits = ShrIntegerText(kMillion + value.view().dateTime.microseconds).substr(1);
+        text += instance.formats.region().timeSeparator;
+        text += digits.substr(0, digits.find_last_not_of(u'0') + 1);
+    }
+    return text;
+}
+
+uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& value, const RFProperty& format,
+                                     std::u16string& text, RFDisplayFormats* formats) {
+    text.clear();
+    if (!value)
+        return 0;
+    RFValue shown = valueToShow(instance, *value);
+    std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
+    return (formats ? *formats : instance.formats).format(pattern, shown, text);
 }

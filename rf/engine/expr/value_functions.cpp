@@ -5,6 +5,8 @@
 #include "runtime/text/number_input.h"
 #include "runtime/value/number_text.h"
 
+#include <array>
+
 using namespace rfexpr;
 
 namespace {
@@ -21,16 +23,7 @@ int isNull(const RFExprNode& node, RFExprEvaluator& e) {
 double numberOfText(std::u16string_view text) {
     if (auto value = ShrParseDouble(text))
         return *value;
-    char16_t point = ShrUserRegion()->decimalPoint;
-    text = text.substr(std::min(text.find_first_not_of(u' '), text.size()));
-    size_t end = 0;
-    while (end < text.size() &&
-           (text[end] == point || std::u16string_view(u"+-0123456789eE").find(text[end]) != text.npos))
-        ++end;
-    for (; end > 0; --end)
-        if (auto value = rfReadNumber(text.substr(0, end), point))
-            return *value;
-    return 0;
+    return rfReadNumberAtStart(text, ShrUserRegion()->decimalPoint);
 }
 
 double realOfText(std::u16string_view text) {
@@ -55,6 +48,11 @@ RFDecimal decimalOfText(std::u16string_view text) {
     return ShrIsNumber(text) ? ShrDecimalFromString(text) : RFDecimal();
 }
 
+std::u16string_view formatted(RFExprEvaluator& e, std::u16string_view format, const RFValueView& value) {
+    e.context.instance.formats.format(format, value, e.formatted);
+    return e.texts.copy(e.formatted);
+}
+
 // What a value looks like in the middle of a text.
 std::u16string_view textOfValue(const RFExprNode& node, RFExprEvaluator& e) {
     RFExprCode::Form form = node.operation->code.form;
@@ -63,19 +61,22 @@ std::u16string_view textOfValue(const RFExprNode& node, RFExprEvaluator& e) {
     if (form == RFExprCode::Form::boolean)
         return rfExprEvalBoolean(node, e) != 0 ? u"true" : u"false";
     RFValueView value = rfExprEvalValue(node, e);
-    return value.isNull() ? kNullText : e.texts.copy(value.asText());
+    return value.isNull() ? kNullText : formatted(e, {}, value);
 }
 
 std::u16string_view concatenate(const RFExprNode& node, RFExprEvaluator& e) {
     constexpr size_t kLongest = 32000;
-    std::u16string_view result = u"";
-    for (const auto& operand : node.operands) {
-        std::u16string_view part = textOfValue(*operand, e);
-        if (rfIsNull(part) || result.size() + part.size() > kLongest)
+    std::array<std::u16string_view, 16> few;
+    std::vector<std::u16string_view> many(node.operands.size() > few.size() ? node.operands.size() : 0);
+    std::span<std::u16string_view> parts = many.empty() ? std::span(few).first(node.operands.size()) : std::span(many);
+    size_t length = 0;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        parts[i] = textOfValue(*node.operands[i], e);
+        length += parts[i].size();
+        if (rfIsNull(parts[i]) || length > kLongest)
             return kNullText;
-        result = result.empty() ? part : e.texts.join({result, part});
     }
-    return result;
+    return e.texts.join(parts);
 }
 
 // Pictures, drawings and rich text are texts that are shown in another way.
@@ -83,8 +84,26 @@ std::u16string_view sameText(std::u16string_view text) {
     return text;
 }
 
+// What STRING gives without a format. Midnight is not worth showing.
+std::u16string_view plainFormat(const RFValueView& value) {
+    bool isDateAndTime = value.type == RFValueType::datetime;
+    bool isMidnight = isDateAndTime && RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0;
+    return isMidnight ? u"[shortdate]" : u"";
+}
+
+// With a format null has a text as well: that of the format's section for null.
 std::u16string_view stringOf(const RFExprNode& node, RFExprEvaluator& e) {
-    return textOfValue(*node.operands[0], e);
+    RFValueView value = rfExprEvalValue(*node.operands[0], e);
+    bool isText = rfIsText(value.type);
+    if (node.operands.size() == 1)
+        return value.isNull() ? kNullText : isText ? value.text : formatted(e, plainFormat(value), value);
+
+    std::u16string_view format = rfExprEvalString(*node.operands[1], e);
+    if (rfIsNull(format) || (value.isNull() && rfIsDateTime(value.type)))
+        return kNullText;
+    if (value.type == RFValueType::date)
+        value = RFValueView::ofDateTime(value.dateTime.withMidnight());
+    return formatted(e, format, value);
 }
 
 constexpr RFExprOperation kValueFunctions[] = {

@@ -101,3 +101,24 @@ TEST_F(ExprTest, Like) {
         {u"name like 'A%'", "0", 2},
     });
 }
+
+TEST_F(ExprTest, Match) {
+    check({
+        {u"match('abc', 'b')", "1"},
+        {u"match('abc', '^b')", "0"},
+        {u"match('abc', '^a.c$')", "1"},
+        {u"match('abcd', 'c$')", "0"},
+        {u"match('A-17', '^[A-Z]-[0-9]+$')", "1"},
+        {u"match('A-', '^[A-Z]-[0-9]+$')", "0"},
+        {u"match('ac', '^ab?c$')", "1"},
+        {u"match('abbbc', '^ab*c$')", "1"},
+        {u"match('a.c', 'a\\.c')", "1"},
+        {u"match('abc', 'a\\.c')", "0"},
+        {u"match('a1', '[^a-z]')", "1"},
+        {u"match('', '')", "1"},
+        {u"match('abc', '[a-')", "0"},
+        {u"match('abc', '*')", "0"},
+        {u"match(fill('a', 30000), '^a*a*a*a*a*a*a*b$')", "0"},
+        {u"match(name, upper('a'))", "1"},
+    });
+}

@@ -1,0 +1,105 @@
+// What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
+#include "rf/engine/expr/operations.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/column.h"
+#include "runtime/settings.h"
+#include "runtime/text/text.h"
+
+#include <filesystem>
+
+using namespace rfexpr;
+
+namespace {
+
+constexpr auto kText = RFExprType::text;
+constexpr auto kNumber = RFExprType::number;
+
+std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
+    if (!e.context.instance.rowframe)
+        return kNullText;
+    RFInstanceGuard guard(e.context.instance);
+    std::u16string answer = rfInstanceDescribe(e.context.instance, request);
+    guard.requireAlive();
+    e.findRow();
+    return e.texts.copy(answer);
+}
+
+// The text that is about to become the value of an item, while it is being checked.
+std::u16string_view typedText(RFExprEvaluator& e) {
+    const std::u16string* text = e.context.instance.textBeingChecked;
+    return text ? e.texts.copy(*text) : kNullText;
+}
+
+std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFExprNode& item = *node.operands[0];
+    if (!e.rowAt(item.rowOffset))
+        return kNullText;
+    RFInstance& instance = e.context.instance;
+    const RFColumnDef& column = e.context.table.columns[size_t(item.number)];
+    RFValue value = rfExprEvalValue(item, e);
+    std::u16string_view format = column.object ? rfInstanceEvalStringProperty(instance, column.object->format) : u"";
+    instance.formats.format(format, value, e.formatted);
+    return e.texts.copy(e.formatted);
+}
+
+const RFLetteredGob* letteredObject(const RFExprNode& node, const RFExprEvaluator& e) {
+    if (rfExprIsColumn(node))
+        return e.context.table.columns[size_t(node.number)].object;
+    const RFRowframe* rowframe = e.context.instance.rowframe.get();
+    const RFGob* object = rowframe && !node.text.empty() ? rowframe->FindObjectByName(node.text) : nullptr;
+    return object && object->kind == RFObjectKind::compute ? static_cast<const RFLetteredGob*>(object) : nullptr;
+}
+
+// In report units. A negative height is a size in points.
+double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
+    constexpr int kWithoutFont = 60, kPointsPerInch = 72;
+    const RFLetteredGob* object = letteredObject(*node.operands[0], e);
+    if (!object || !object->font.height)
+        return kWithoutFont;
+    RFInstance& instance = e.context.instance;
+    int32_t height = rfInstanceEvalInteger(instance, object->font.height);
+    return height >= 0 ? height : instance.units.fromPixelsY(-height * instance.units.screenY / kPointsPerInch);
+}
+
+std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
+                                std::u16string_view key, std::u16string_view otherwise) {
+    ShrSettings settings = ShrSettings::load(std::filesystem::path(std::u16string(file)));
+    return e.texts.copy(settings.find(section, key).value_or(otherwise));
+}
+
+double profileInteger(std::u16string_view file, std::u16string_view section, std::u16string_view key,
+                      double otherwise) {
+    ShrSettings settings = ShrSettings::load(std::filesystem::path(std::u16string(file)));
+    auto value = settings.find(section, key);
+    return value ? rfToInteger(rfReadNumberAtStart(*value)) : rfToInteger(otherwise);
+}
+
+// Rich text is not taken apart: without a rich-text editor there is no plain text of it.
+std::u16string_view withoutRichText(std::u16string_view) {
+    return u"";
+}
+
+std::u16string_view paint(const RFExprNode& node, RFExprEvaluator& e) {
+    return rfExprEvalString(*node.operands[0], e);
+}
+
+constexpr RFExprOperation kReportFunctions[] = {
+    {u"DESCRIBE", 181, "s", kText, call<describe>, RFExprSyntax::outside},
+    {u"FONTHEIGHT", 348, "x", kNumber, fontHeight},
+    {u"GETTEXT", 147, "", kText, call<typedText>},
+    {u"LOOKUPDISPLAY", 189, "x", kText, displayText, RFExprSyntax::column},
+    {u"PAINT", 349, "x", RFExprType::paint, paint, RFExprSyntax::paint},
+    {u"PROFILEINT", 158, "sssn", kNumber, call<profileInteger>},
+    {u"PROFILESTRING", 157, "ssss", kText, call<profileText>},
+    {u"STRIPRTF", 340, "s", kText, call<withoutRichText>},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfReportFunctions() {
+    return kReportFunctions;
+}
