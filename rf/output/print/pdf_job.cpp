@@ -1,6 +1,7 @@
 #include "rf/output/print/pdf_job.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/settings/output_settings.h"
@@ -69,6 +70,15 @@ std::u16string rfEnsurePdfExtension(std::u16string_view name) {
     return file;
 }
 
+namespace {
+// Why the module refused; the text may have a caption in front.
+void showError(const RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
+    const std::u16string error = module.GetError();
+    if (const std::size_t colon = error.find(u':'); colon != error.npos)
+        rfShowMessage(instance, std::u16string_view(error).substr(colon + 1));
+}
+} // namespace
+
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter) {
     // Measured on the screen: lines break and pages end where the preview shows it.
     const int dpi = instance.units.screenX;
@@ -77,15 +87,21 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 
     CHalcyraPDFDllManageEx module;
     const bool includesFonts = ShrProfileGetInt(u"cv", u"NativePDFIncludeCustomFont") == 1;
-    if (!module.Begin(request, file, page, includesFonts))
+    if (!module.Begin(request, file, page, includesFonts)) {
+        showError(instance, module);
         return false;
+    }
     module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
                       ShrProfileGetString(u"cv", u"NativePDFAppName"));
 
     RFPdfTarget target(module, page, dpi);
     RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));
-    if (!job.run())
+    const RFInstanceGuard guard(instance);
+    if (!job.run()) {
+        if (guard.isAlive())
+            showError(instance, module);
         return false;
+    }
     if (request.keepsInMemory)
         request.bytes = module.TakeBuffer();
     return !request.keepsInMemory || !request.bytes.empty();

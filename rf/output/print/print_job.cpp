@@ -4,7 +4,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/backgrounds.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
 
@@ -140,6 +140,11 @@ void RFPrintJob::printSheet(int32_t top) {
     if (!device) {
         Cancel();
         return;
+    }
+    if (m_instance.rowframe->settings.print.hasBackground) {
+        const CVSize sheet = m_target.metrics().printable;
+        rfPaintBackground(m_instance, *device, rfReportBackground(m_instance),
+                          CVShape::rectangle({0, 0, sheet.width, sheet.height}));
     }
     if (m_printColumns == 1) {
         showRows(top);
