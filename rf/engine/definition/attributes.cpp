@@ -49,8 +49,8 @@ void describeText(RFDescribeContext& context, const RFAttribute& attribute, cons
     context.answerText(attribute.escaped ? rfSyntaxEscapeText(text) : text);
 }
 
-void writeText(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-    if (!at<std::u16string>(member).empty())
+void writeText(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+    if (attribute.writesFallback || !at<std::u16string>(member).empty())
         writer.quoted(name, at<std::u16string>(member));
 }
 
@@ -292,8 +292,8 @@ RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m
         for (const RFAttribute& attribute : section.rows) {
             std::u16string prefix(section.prefix);
             std::u16string_view spelling = attribute.spelling.empty() ? attribute.name : attribute.spelling;
-            m_entries.push_back({&attribute, &section, prefix + std::u16string(attribute.name),
-                                 prefix + std::u16string(spelling)});
+            m_entries.push_back(
+                {&attribute, &section, prefix + std::u16string(attribute.name), prefix + std::u16string(spelling)});
             m_requiredCount += attribute.required;
         }
     }

@@ -111,13 +111,17 @@ RFExprReferences rfExprCollectReferences(const RFExprNode& tree) {
     };
     forEachNode(tree, [&](const RFExprNode& node) {
         int token = node.operation->token;
-        if (rfExprIsColumn(node))
+        if (rfExprIsColumn(node)) {
             add(found.columns, int(node.number));
-        else if (isField(token))
+            found.readsOtherRows |= node.rowOffset != 0;
+        } else if (isField(token))
             add(found.computedFields, node.text);
         else if (isCall(token))
             add(found.userFunctions, node.text);
+        if (!node.operation->name.empty())
+            add(found.functions, node.operation->name);
         found.hasAggregate |= node.aggregate != nullptr;
+        found.hasPageAggregate |= node.aggregate && node.aggregate->range == kOverPage;
         found.hasCrosstabFunction |= isCrosstab(node);
     });
     return found;

@@ -113,7 +113,10 @@ struct RFExprReferences {
     std::vector<int> columns;
     std::vector<std::u16string> computedFields;
     std::vector<std::u16string> userFunctions;
+    std::vector<std::u16string_view> functions; // built-in ones, by their names in upper case
     bool hasAggregate = false;
+    bool hasPageAggregate = false; // a total of the rows of a page
+    bool readsOtherRows = false;   // items of rows further on
     bool hasCrosstabFunction = false;
 };
 RFExprReferences rfExprCollectReferences(const RFExprNode& tree);

@@ -12,6 +12,8 @@ public:
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
+    std::u16string_view GetText(RFInstance&, int row, std::u16string& buffer) const override;
+    int32_t GetRowWidth(RFInstance&, int row) const override;
     void Join(RFCompileContext&) override;
     void Release(RFInstance&) override;
     // An object without a band stands for a table column that is not shown.

@@ -3,9 +3,118 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/compute.h"
 
 #include <algorithm>
+
+namespace {
+
+struct FunctionSource {
+    std::u16string_view function;
+    RFDependency source;
+};
+constexpr FunctionSource kFunctionSources[] = {
+    {u"TODAY", RFDependency::time},
+    {u"NOW", RFDependency::time},
+    {u"GETROW", RFDependency::rows},
+    {u"GETROW", RFDependency::shownRows},
+    {u"PAGE", RFDependency::rows},
+    {u"PAGE", RFDependency::shownRows},
+    {u"PAGEABS", RFDependency::rows},
+    {u"PAGEABS", RFDependency::shownRows},
+    {u"DESCRIBE", RFDependency::rows},
+    {u"DESCRIBE", RFDependency::shownRows},
+    {u"PAGECOUNT", RFDependency::rows},
+    {u"ROWCOUNT", RFDependency::rows},
+    {u"CURRENTROW", RFDependency::currentRow},
+};
+
+// Enters one object wherever its expressions lead.
+class Registration {
+public:
+    Registration(RFInstance& instance, RFGob& object)
+        : m_instance(instance), m_object(object), m_dependencies(instance.rowframe->dependencies) {}
+
+    void run() {
+        m_object.attributes().forEachProperty(
+            m_object, [&](RFProperty& property, const RFAttribute&) { follow(property.get()); });
+        if (m_object.kind == RFObjectKind::column) {
+            int column = static_cast<RFColumnGob&>(m_object).column;
+            enterColumn(column, false);
+            follow(m_instance.columns->columns[size_t(column)].compute.get());
+        }
+        if (m_object.band->kind == RFBandKind::background)
+            enter(m_dependencies.of(RFDependency::shownRows));
+    }
+
+private:
+    void follow(const RFPropertyExpr* property) {
+        if (!property || !property->tree)
+            return;
+        RFExprReferences found = rfExprCollectReferences(*property->tree);
+        for (int column : found.columns)
+            enterColumn(column, found.readsOtherRows);
+        bool readsAllColumns =
+            found.hasCrosstabFunction || std::ranges::find(found.functions, u"ISROWMODIFIED") != found.functions.end();
+        for (int column = 1; readsAllColumns && column < m_instance.columns->count(); ++column)
+            enterColumn(column, false);
+
+        for (const FunctionSource& source : kFunctionSources)
+            if (std::ranges::find(found.functions, source.function) != found.functions.end())
+                enter(m_dependencies.of(source.source));
+        if (found.hasAggregate)
+            enter(m_dependencies.of(RFDependency::rows));
+        if (found.hasPageAggregate)
+            enter(m_dependencies.of(RFDependency::shownRows));
+        for (const std::u16string& name : found.computedFields)
+            followComputedField(name);
+    }
+
+    // Fields may refer to each other in a circle.
+    void followComputedField(const std::u16string& name) {
+        const RFGob* field = m_instance.rowframe->FindObjectByName(name);
+        if (!field || field->kind != RFObjectKind::compute || std::ranges::find(m_fields, field) != m_fields.end())
+            return;
+        m_fields.push_back(field);
+        follow(static_cast<const RFComputeGob*>(field)->expression.get());
+    }
+
+    void enterColumn(int column, bool readsOtherRows) {
+        enter(m_dependencies.ofColumn(column), readsOtherRows);
+        // What stands once on a page shows the items of one row: another one when the page moves.
+        if (m_object.band->kind == RFBandKind::header || m_object.band->kind == RFBandKind::footer)
+            enter(m_dependencies.of(RFDependency::shownRows));
+    }
+
+    void enter(RFDependentObjects& list, bool readsOtherRows = false) {
+        if (list.empty() || list.back().object != &m_object)
+            list.push_back({&m_object, false});
+        list.back().readsOtherRows |= readsOtherRows;
+    }
+
+    RFInstance& m_instance;
+    RFGob& m_object;
+    RFDependencies& m_dependencies;
+    std::vector<const RFGob*> m_fields; // computed fields followed so far
+};
+
+// A total in the detail band may have changed in every row.
+bool showsTotal(const RFGob& object) {
+    if (object.kind != RFObjectKind::compute || object.band->kind != RFBandKind::detail)
+        return false;
+    const RFProperty& expression = static_cast<const RFComputeGob&>(object).expression;
+    return expression->tree && rfExprContainsAggregate(*expression->tree);
+}
+
+void refreshAll(RFInstance& instance, const RFDependentObjects& objects, int row) {
+    if (instance.isRedrawOff)
+        return;
+    for (const RFDependentObject& dependent : objects)
+        rfInstanceRefreshObject(instance, *dependent.object, dependent.readsOtherRows ? kAllRows : row);
+}
+
+} // namespace
 
 RFDependentObjects& RFDependencies::ofColumn(int column) {
     if (size_t(column) >= columns.size())
@@ -13,11 +122,29 @@ RFDependentObjects& RFDependencies::ofColumn(int column) {
     return columns[size_t(column)];
 }
 
-void rfInstanceRegisterObjectDependencies(RFInstance&, RFGob&) {}
+void rfInstanceRegisterObjectDependencies(RFInstance& instance, RFGob& object) {
+    Registration(instance, object).run();
+}
 
-void rfInstanceUnregisterObjectDependencies(RFInstance&, const RFGob&) {}
+void rfInstanceUnregisterObjectDependencies(RFInstance& instance, const RFGob& object) {
+    auto remove = [&](RFDependentObjects& list) {
+        std::erase_if(list, [&](const RFDependentObject& dependent) { return dependent.object == &object; });
+    };
+    RFDependencies& dependencies = instance.rowframe->dependencies;
+    std::ranges::for_each(dependencies.columns, remove);
+    std::ranges::for_each(dependencies.others, remove);
+}
+
+void rfInstanceRefreshDependentObjects(RFInstance& instance, int column, int row) {
+    refreshAll(instance, instance.rowframe->dependencies.ofColumn(column), row);
+}
+
+void rfInstanceRefreshDependentObjects(RFInstance& instance, RFDependency what, int row) {
+    refreshAll(instance, instance.rowframe->dependencies.of(what), row);
+}
 
 void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row) {
-    if (instance.rowframe && instance.rowframe->refresh)
-        instance.rowframe->refresh(object, row);
+    const auto& refresh = instance.rowframe->refresh;
+    if (refresh && !instance.isRedrawOff)
+        refresh(object, showsTotal(object) ? kAllRows : row);
 }

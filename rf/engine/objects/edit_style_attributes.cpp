@@ -337,7 +337,7 @@ constexpr RFAttribute kMask[] = {
 
 // Ink edit
 
-// Every column answers it. Written in mixed case, as it always was.
+// Every column answers it.
 constexpr RFAttributeCodec kFactoid = {
     [](RFCompileContext& context, const RFAttribute&, void* owner) {
         auto text = context.readText();
@@ -352,10 +352,10 @@ constexpr RFAttributeCodec kFactoid = {
         bool isGiven = settings && !settings->factoid.empty();
         context.answerText(isGiven ? rfSyntaxEscapeText(settings->factoid) : u"DEFAULT");
     },
-    [](RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* owner) {
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
         auto* settings = ownerAs<RFColumnGob>(owner)->editAs<RFInkEditSettings>();
         if (settings && !settings->factoid.empty())
-            writer.quoted(u"inkedit.Factoid", settings->factoid);
+            writer.quoted(name, settings->factoid);
     }};
 
 // The state of the recogniser: there is none without an open ink editor, and nobody can set it.
@@ -381,7 +381,7 @@ constexpr RFAttribute kInkEdit[] = {
     inkOption(u"inkedit.vscrollbar", RFInkEditOption::vScrollBar),
     inkOption(u"inkedit.nilisnull", RFInkEditOption::nilIsNull),
     inkOption(u"inkedit.required", RFInkEditOption::required),
-    custom(u"inkedit.factoid", kFactoid).refreshes(RFModifyEffect::editor),
+    custom(u"inkedit.factoid", kFactoid).spelled(u"inkedit.Factoid").refreshes(RFModifyEffect::editor),
     inkFlag(u"inkedit.usemouseforinput", RFInkEditFlag::useMouseForInput),
     inkFlag(u"inkedit.insertastext", RFInkEditFlag::insertAsText),
     setting<&RFInkEditSettings::recognitionTimer>(

@@ -159,6 +159,11 @@ bool RFBoxGob::finishStatement(RFCompileContext& context) {
     return (isPlaced || (x && y && width && height)) && RFGob::finishStatement(context);
 }
 
+void RFLetteredGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
+    m_fontGeneration = 0;
+    RFBoxGob::afterChange(context, attribute);
+}
+
 bool RFTextualGob::finishStatement(RFCompileContext& context) {
     if (!htmlLink.link && htmlLink.argumentText.empty())
         htmlLink.target = nullptr;

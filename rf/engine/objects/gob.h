@@ -1,11 +1,12 @@
 // What all graphic objects of a report have in common. An object is its definition: there is no second record.
 #pragma once
 
-#include "platform/draw/geometry.h"
+#include "platform/draw/font.h"
 #include "rf/engine/definition/object.h"
 #include "rf/engine/objects/settings.h"
 
 #include <memory>
+#include <optional>
 
 class RFBand;
 
@@ -139,17 +140,30 @@ class RFLetteredGob : public RFBoxGob {
 public:
     using RFBoxGob::RFBoxGob;
 
+    // For the evaluation row, in the size that the report is shown in now. Valid until the next call.
+    const CVFont& GetFont(RFInstance&) const;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+
     RFFont font;
     RFBackground background;
     RFEffects effects;
     RFProperty color; // of the lettering
     RFAccessibility accessibility;
+
+private:
+    mutable std::optional<CVFont> m_font;
+    mutable uint32_t m_fontGeneration = 0; // RFInstance::metricsGeneration it was made for; 0: make it anew
 };
 
 // A box filled by one text.
 class RFTextualGob : public RFLetteredGob {
 public:
     using RFLetteredGob::RFLetteredGob;
+
+    // What the object shows in a row counted from 0. The buffer may hold it.
+    virtual std::u16string_view GetText(RFInstance&, int row, std::u16string& buffer) const = 0;
+    int32_t GetAutoHeight(RFInstance&, int row) const override;
+    int32_t GetRowWidth(RFInstance&, int row) const override;
 
     RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
     RFHtmlLink htmlLink;
@@ -184,6 +198,9 @@ public:
     RFFlags<RFDataOption> options;
     int16_t widthAutosizeMode = 0; // of the grid styles: 0 none, 1 and 2 by the rows shown, 3 by all rows
 };
+
+// The widest value of some rows, counted from 0, with the box of a check box; in pixels.
+int32_t rfMeasureWidestText(RFInstance&, const RFDataGob&, int firstRow, int lastRow);
 
 // The constant part of a position, size or style; 0 for none.
 int32_t rfDesignedValue(const RFProperty&);

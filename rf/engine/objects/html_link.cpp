@@ -2,21 +2,6 @@
 
 namespace {
 
-// Written as it always was, in mixed case.
-constexpr RFAttributeCodec kTarget = {
-    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
-        return rfattribute::kProperty.parse(context, attribute, member);
-    },
-    [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
-        rfattribute::kProperty.describe(context, attribute, member);
-    },
-    [](RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* member) {
-        writer.property(u"html.linkTarget", static_cast<const RFProperty*>(member)->get());
-    },
-    [](const RFAttribute& attribute, void* member, const RFPropertyVisitor& visit) {
-        visit(*static_cast<RFProperty*>(member), attribute);
-    }};
-
 constexpr RFAttributeCodec kArguments = {
     [](RFCompileContext& context, const RFAttribute&, void* owner) {
         auto text = context.readText();
@@ -26,10 +11,10 @@ constexpr RFAttributeCodec kArguments = {
         const auto& text = static_cast<const RFHtmlLink*>(owner)->argumentText;
         context.answerText(text.empty() ? u"?" : text);
     },
-    [](RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* owner) {
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
         const auto& text = static_cast<const RFHtmlLink*>(owner)->argumentText;
         if (!text.empty())
-            writer.quoted(u"html.linkArgs", text);
+            writer.quoted(name, text);
     },
     [](const RFAttribute& attribute, void* owner, const RFPropertyVisitor& visit) {
         for (auto& argument : static_cast<RFHtmlLink*>(owner)->arguments)
@@ -38,11 +23,8 @@ constexpr RFAttributeCodec kArguments = {
 
 constexpr RFAttribute kHtmlLink[] = {
     property<&RFHtmlLink::link>(u"html.link", RFExprKind::text),
-    custom(u"html.linkargs", kArguments),
-    {.name = u"html.linktarget",
-     .codec = &kTarget,
-     .member = rfattribute::memberOf<&RFHtmlLink::target>,
-     .kind = RFExprKind::text},
+    custom(u"html.linkargs", kArguments).spelled(u"html.linkArgs"),
+    property<&RFHtmlLink::target>(u"html.linktarget", RFExprKind::text).spelled(u"html.linkTarget"),
 };
 
 } // namespace

@@ -11,6 +11,19 @@
 
 #include <string>
 
+// With single blanks, and none before a closing parenthesis.
+inline std::string onOneLine(std::string_view text) {
+    std::string line;
+    for (char c : text) {
+        bool isBlank = c == ' ' || c == '\n' || c == '\r';
+        if (c == ')' && line.ends_with(' '))
+            line.pop_back();
+        if (!isBlank || !line.ends_with(' '))
+            line += isBlank ? ' ' : c;
+    }
+    return line.ends_with(' ') ? line.substr(0, line.size() - 1) : line;
+}
+
 struct ObjectTest {
     // "style" goes into the report's settings, such as "processing=1".
     explicit ObjectTest(std::u16string_view statement, std::u16string_view style = {}) {
@@ -23,12 +36,24 @@ table(column=(type=char(10) name=name dbname="t.name") column=(type=long name=am
 
     explicit operator bool() const { return instance != nullptr; }
 
-    RFGob& object() const { return *instance->rowframe->detail->objects.front(); }
+    // The first one, whatever band it stands in.
+    RFGob& object() const {
+        RFGob* found = nullptr;
+        instance->rowframe->forEachBand([&](RFBand& band) {
+            if (!found && !band.objects.empty())
+                found = band.objects.front().get();
+        });
+        return *found;
+    }
 
+    // On one line; a tab reads "~t", as it may be given.
     std::string written() const {
         RFSyntaxWriter writer(*instance);
         object().WriteSyntax(writer);
-        return ShrToUtf8(writer.result);
+        std::string text = ShrToUtf8(writer.result);
+        for (size_t tab; (tab = text.find('\t')) != text.npos;)
+            text.replace(tab, 1, "~t");
+        return onOneLine(text);
     }
     std::string describe(std::u16string_view request) const {
         return ShrToUtf8(rfInstanceDescribe(*instance, request));

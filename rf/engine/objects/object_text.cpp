@@ -1,0 +1,176 @@
+// What objects show as text, in which font, and how much room that takes.
+#include "platform/draw/text.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/text.h"
+#include "rf/engine/render/evaluation_row.h"
+
+#include <algorithm>
+
+namespace {
+
+// Points grow with every zoom; lengths in report units do so when they are converted.
+int fontHeight(const RFInstance& instance, int32_t height) {
+    const RFUnits& units = instance.units;
+    if (height >= 0)
+        return units.toPixelsY(height);
+    double pixels = cvFontHeightFromPoints(-height, units.isPrinting ? units.printerY : units.screenY);
+    if (units.zoom != 0)
+        pixels *= units.zoom / 100.;
+    if (units.isPreview && units.previewZoom != 0)
+        pixels *= units.previewZoom / 100.;
+    return int(pixels);
+}
+
+CVFontSpec describeFont(RFInstance& instance, const RFFont& font) {
+    auto integer = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, property); };
+    CVFontSpec spec;
+    spec.face = rfInstanceEvalStringProperty(instance, font.face);
+    spec.height = fontHeight(instance, integer(font.height));
+    spec.width = rfInstanceEvalCoordinate(instance, font.width);
+    spec.weight = integer(font.weight);
+    spec.isItalic = integer(font.italic) != 0;
+    spec.isUnderlined = integer(font.underline) != 0;
+    spec.isStruckOut = integer(font.strikethrough) != 0;
+    spec.escapement = integer(font.escapement);
+    spec.charset = integer(font.charset);
+    spec.family = CVFontFamily(std::clamp(integer(font.family), 0, 5));
+    spec.pitch = CVFontPitch(std::clamp(integer(font.pitch), 0, 2));
+    return spec;
+}
+
+bool isConstant(const RFFont& font) {
+    for (const RFProperty* property :
+         {&font.charset, &font.face, &font.family, &font.height, &font.italic, &font.pitch, &font.strikethrough,
+          &font.weight, &font.width, &font.underline, &font.escapement, &font.orientation})
+        if (*property && !(*property)->isConstant())
+            return false;
+    return true;
+}
+
+CVTextFlags wrappedFlags(int32_t alignment) {
+    CVTextFlags flags = {CVTextBit::wordBreak, CVTextBit::noClip, CVTextBit::noPrefix};
+    if (alignment == 1)
+        flags.set(CVTextBit::right);
+    else if (alignment == 2)
+        flags.set(CVTextBit::center);
+    else if (alignment == 3)
+        flags.set(CVTextBit::justify);
+    return flags;
+}
+
+bool isBlank(std::u16string_view text) {
+    return text.find_first_not_of(u' ') == text.npos;
+}
+
+constexpr int kCheckBoxSize = 13; // of the system's own boxes, in pixels
+
+// Box and gap of a check box or radio button: half as much as the box is wide lies between the two.
+int32_t boxWidth(RFInstance& instance, const RFColumnGob& column, bool isScaled) {
+    const CVTextMetrics& metrics = column.GetFont(instance).metrics();
+    int box = isScaled || instance.units.isPrinting ? metrics.height + metrics.externalLeading : kCheckBoxSize;
+    return box * 3 / 2;
+}
+
+int32_t lineWidth(std::u16string_view text, const CVFont& font) {
+    return ShrMeasureText(text, 0, font, CVTextBit::noPrefix).width;
+}
+
+} // namespace
+
+const CVFont& RFLetteredGob::GetFont(RFInstance& instance) const {
+    if (m_font && m_fontGeneration == instance.metricsGeneration)
+        return *m_font;
+    m_font.emplace(describeFont(instance, font));
+    m_fontGeneration = isConstant(font) ? instance.metricsGeneration : 0;
+    return *m_font;
+}
+
+std::u16string_view RFTextGob::GetText(RFInstance& instance, int row, std::u16string&) const {
+    RFEvaluationRow evaluation(instance, row);
+    return rfInstanceEvalStringProperty(instance, text);
+}
+
+std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, std::u16string& buffer) const {
+    RFEvaluationRow evaluation(instance, row);
+    RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
+    instance.formats.format(rfInstanceEvalStringProperty(instance, format), item, buffer);
+    return buffer;
+}
+
+// Behind the last row, fields show the last row's values.
+std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, std::u16string& buffer) const {
+    row = std::min(row, std::max(instance.columns->primary.rowCount() - 1, 0));
+    RFEvaluationRow evaluation(instance, row);
+    RFEvalContext context{instance, *instance.columns, row};
+    std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
+    if (expression->kind == RFExprKind::boolean) {
+        int value = rfExprEvalBoolean(*expression, context);
+        RFValueView text =
+            value < 0 ? RFValueView(RFValueType::string) : RFValueView::ofText(value != 0 ? u"true" : u"false");
+        instance.formats.format(pattern, text, buffer);
+    } else {
+        instance.formats.format(pattern, rfExprEvaluate(*expression, context), buffer);
+    }
+    return buffer;
+}
+
+int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
+    std::u16string buffer;
+    std::u16string_view text = GetText(instance, row, buffer);
+    RFEvaluationRow evaluation(instance, row);
+    int32_t height = 0;
+    if (!isBlank(text)) {
+        CVTextFlags textFlags = wrappedFlags(rfInstanceEvalInteger(instance, alignment));
+        height = ShrMeasureText(text, GetWidth(instance), GetFont(instance), textFlags).height;
+    }
+    return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance)) : height;
+}
+
+int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
+    RFEvaluationRow evaluation(instance, row);
+    int32_t side = rfInstanceEvalInteger(instance, alignment);
+    if (side >= 1 && side <= 3)
+        return GetWidth(instance);
+    std::u16string buffer;
+    std::u16string_view text = GetText(instance, row, buffer);
+    // In labels "&" marks a letter and takes no room.
+    CVTextFlags textFlags = kind == RFObjectKind::text ? CVTextFlags() : CVTextBit::noPrefix;
+    return ShrMeasureText(text, 0, GetFont(instance), textFlags).width;
+}
+
+int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {
+    if (editAs<RFCheckBoxSettings>() || editAs<RFRadioButtonsSettings>())
+        return GetUnitWidth(instance);
+    bool isBehindLastRow = row + rowInDetail >= instance.columns->primary.rowCount();
+    RFEvaluationRow evaluation(instance, row);
+    return isBehindLastRow ? GetWidth(instance) : RFDataGob::GetRowWidth(instance, row);
+}
+
+int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int firstRow, int lastRow) {
+    if (firstRow > lastRow)
+        return 0;
+    RFEvaluationRow evaluation(instance, firstRow);
+    const auto* column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(&object) : nullptr;
+    if (const auto* box = column ? column->editAs<RFCheckBoxSettings>() : nullptr)
+        return lineWidth(box->text, object.GetFont(instance)) +
+               boxWidth(instance, *column, box->options.has(RFCheckBoxOption::scale));
+
+    if (object.kind == RFObjectKind::compute) {
+        RFExprKind value = static_cast<const RFComputeGob&>(object).expression->kind;
+        if (value == RFExprKind::bitmap || value == RFExprKind::paint)
+            return object.GetWidth(instance);
+    }
+
+    int32_t widest = 0;
+    std::u16string buffer;
+    for (int row = firstRow; row <= lastRow; ++row) {
+        instance.evaluationRow = row;
+        std::u16string_view text = object.GetText(instance, row, buffer);
+        widest = std::max(widest, lineWidth(text, object.GetFont(instance)));
+    }
+    return widest;
+}
