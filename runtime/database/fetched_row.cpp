@@ -21,6 +21,37 @@ bool widenAscii(std::string_view text, char16_t* out) {
     return seen < 0x80;
 }
 
+// The form in which nearly all dates are stored: 2024-01-31 or 2024-01-31 10:20:30.
+std::optional<RFDateTime> readStoredDateTime(std::string_view text) {
+    constexpr std::string_view kForm = "0000-00-00 00:00:00";
+    if (text.size() != 10 && text.size() != kForm.size())
+        return std::nullopt;
+    int parts[6] = {};
+    int part = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (kForm[i] != '0') {
+            if (text[i] != kForm[i])
+                return std::nullopt;
+            ++part;
+            continue;
+        }
+        const int digit = text[i] - '0';
+        if (digit < 0 || digit > 9)
+            return std::nullopt;
+        parts[part] = parts[part] * 10 + digit;
+    }
+    const auto date = RFDateTime::checkedDate(parts[0], parts[1], parts[2]);
+    if (!date || text.size() == 10)
+        return date;
+    if (parts[3] > 23 || parts[4] > 59 || parts[5] > 59)
+        return std::nullopt;
+    RFDateTime moment = *date;
+    moment.hour = uint8_t(parts[3]);
+    moment.minute = uint8_t(parts[4]);
+    moment.second = uint8_t(parts[5]);
+    return moment;
+}
+
 template <typename Integer>
 bool fits(int64_t value) {
     return value >= std::numeric_limits<Integer>::min() && value <= std::numeric_limits<Integer>::max();
@@ -105,6 +136,10 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
 
 bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     RFValueView& view = m_values[column];
+    if (rfIsDateTime(view.type)) {
+        if (const auto moment = readStoredDateTime(utf8))
+            return putDateTime(column, *moment);
+    }
     std::u16string& text = m_texts[column];
     if (text.size() < utf8.size())
         text.resize(utf8.size());

@@ -73,6 +73,7 @@ public:
     bool prepare(std::u16string_view sql);
 
     std::vector<ShrDbColumn> describe() override;
+    size_t parameterCount() const override { return m_parameters.size(); }
     bool execute(std::span<const ShrDbBind> values) override;
     bool addToBatch(std::span<const ShrDbBind> values) override;
     bool executeBatch() override;

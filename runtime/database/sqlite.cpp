@@ -61,6 +61,7 @@ public:
         : m_connection(std::move(connection)), m_handle(std::move(handle)), m_needsTransaction(needsTransaction) {}
 
     std::vector<ShrDbColumn> describe() override;
+    size_t parameterCount() const override { return size_t(sqlite3_bind_parameter_count(m_handle.get())); }
     bool execute(std::span<const ShrDbBind> values) override;
     bool fetch() override;
     void closeCursor() override;
@@ -163,8 +164,7 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
 bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
     closeCursor();
     clear();
-    sqlite3_stmt* statement = m_handle.get();
-    if (int(values.size()) != sqlite3_bind_parameter_count(statement))
+    if (values.size() != parameterCount())
         return fail(SQLITE_RANGE, u"The statement does not have as many placeholders as there are values.");
     m_texts.resize(values.size());
     for (int i = 0; i < int(values.size()); ++i) {

@@ -63,6 +63,7 @@ public:
     // The columns of the result; of a procedure they are known once it has run.
     virtual std::vector<ShrDbColumn> describe() = 0;
 
+    virtual size_t parameterCount() const = 0; // how many "?" it has
     virtual bool execute(std::span<const ShrDbBind> values) = 0;
     // Rows that the last execute changed; nothing when the database does not say.
     std::optional<int64_t> affectedRows;

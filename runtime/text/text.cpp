@@ -128,9 +128,10 @@ int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b) {
 }
 
 std::string ShrToUtf8(std::u16string_view text) {
-    std::string utf8;
-    utf8.reserve(text.size());
-    for (size_t i = 0; i < text.size(); ++i) {
+    // Most texts are plain ASCII and go over as they stand.
+    const auto plain = std::find_if(text.begin(), text.end(), [](char16_t c) { return c >= 0x80; });
+    std::string utf8(text.begin(), plain);
+    for (auto i = size_t(plain - text.begin()); i < text.size(); ++i) {
         char32_t c = text[i];
         bool isPair = isLeadSurrogate(c) && i + 1 < text.size() && isTrailSurrogate(text[i + 1]);
         if (isPair)
@@ -143,8 +144,9 @@ std::string ShrToUtf8(std::u16string_view text) {
 }
 
 std::u16string ShrFromUtf8(std::string_view text) {
-    std::u16string utf16;
-    utf16.reserve(text.size());
+    const auto plain = std::find_if(text.begin(), text.end(), [](char c) { return uint8_t(c) >= 0x80; });
+    std::u16string utf16(text.begin(), plain);
+    text.remove_prefix(utf16.size());
     while (!text.empty()) {
         if (uint8_t(text[0]) >= 0x80) {
             appendUtf16(utf16, takeMultiByte(text));

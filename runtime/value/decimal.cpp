@@ -147,6 +147,15 @@ RFDecimal RFDecimal::fromUnsigned(uint64_t value) {
 RFDecimal RFDecimal::fromDouble(double value) {
     if (value == DBL_MAX || !std::isfinite(value))
         return null();
+    // Amounts of money need no text in between: their hundredths are whole.
+    const double hundredths = std::nearbyint(value * 100);
+    if (std::fabs(hundredths) < 1e15 && hundredths / 100 == value) {
+        auto magnitude = uint64_t(std::fabs(hundredths));
+        int scale = 2;
+        for (; scale > 0 && magnitude % 10 == 0; --scale)
+            magnitude /= 10;
+        return pack({magnitude, scale, value < 0});
+    }
     char text[kNumberTextSize];
     return fromText(std::string_view(text, rfWriteNumber(text, value)));
 }
