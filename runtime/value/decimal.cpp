@@ -20,8 +20,8 @@ constexpr size_t kMagnitudeBytes = 14;
 constexpr int kMaxDigits = 33;
 constexpr int kMaxScale = 30;
 
-constexpr size_t kFlagByte = 14, kMarkByte = 15;
-constexpr uint8_t kNegative = 0x01, kNull = 0x02, kMark = 0x02;
+constexpr size_t kFlagByte = 14;
+constexpr uint8_t kNegative = 0x01, kNull = 0x02;
 constexpr int kScaleShift = 2;
 
 constexpr auto kPowers = [] {

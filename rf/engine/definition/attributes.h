@@ -44,7 +44,7 @@ struct RFRange {
 };
 
 struct RFAttribute {
-    std::u16string_view name; // lower case
+    std::u16string_view name;          // lower case
     std::u16string_view spelling = {}; // in written text; none: the name
     const RFAttributeCodec* codec = nullptr;
     void* (*member)(void* owner) = nullptr; // gives null when the owner has no such member now: "?" is answered then
@@ -68,6 +68,12 @@ struct RFAttribute {
     bool written = true;
     bool writesFallback = false;
     RFFlags<RFModifyEffect> effects = {}; // what a Modify must refresh beyond the object itself
+
+    constexpr RFAttribute with(auto change) const {
+        RFAttribute copy = *this;
+        change(copy);
+        return copy;
+    }
 
     constexpr RFAttribute isRequired() const {
         return with([](RFAttribute& a) { a.required = true; });
@@ -122,13 +128,6 @@ struct RFAttribute {
     }
     constexpr RFAttribute refreshes(RFFlags<RFModifyEffect> what) const {
         return with([=](RFAttribute& a) { a.effects = what; });
-    }
-
-private:
-    constexpr RFAttribute with(auto change) const {
-        RFAttribute copy = *this;
-        change(copy);
-        return copy;
     }
 };
 
