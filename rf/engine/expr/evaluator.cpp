@@ -105,7 +105,12 @@ RFValueView rfExprEvalValue(const RFExprNode& node, RFExprEvaluator& e) {
 
 double rfExprConvertToNumber(const RFExprNode& node, RFExprEvaluator& e) {
     const RFExprCode& code = node.operation->code;
-    return code.form == RFExprCode::Form::decimal ? code.decimal(node, e).toDouble() : kNullNumber;
+    if (code.form == RFExprCode::Form::decimal)
+        return code.decimal(node, e).toDouble();
+    if (code.form != RFExprCode::Form::boolean)
+        return kNullNumber;
+    int value = code.boolean(node, e);
+    return value < 0 ? kNullNumber : value;
 }
 
 RFDecimal rfExprConvertToDecimal(const RFExprNode& node, RFExprEvaluator& e) {
