@@ -220,6 +220,8 @@ RFExprParser::Node RFExprParser::parseAggregate(Rows rows) {
 
 RFExprParser::Node RFExprParser::makeAggregate(const RFExprOperation& operation,
                                                std::shared_ptr<RFAggregate> aggregate) {
+    if (hasFailed())
+        return nullptr;
     int depth = 0;
     for (const RFExprNode* part : aggregate->expressions()) {
         if (rfExprContainsAggregate(*part))

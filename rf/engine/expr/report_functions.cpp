@@ -1,6 +1,7 @@
 // What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
 #include "rf/engine/expr/operations.h"
 
+#include "platform/files.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/requests.h"
@@ -8,8 +9,6 @@
 #include "rf/engine/objects/column.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
-
-#include <filesystem>
 
 using namespace rfexpr;
 
@@ -65,15 +64,20 @@ double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
     return height >= 0 ? height : instance.units.fromPixelsY(-height * instance.units.screenY / kPointsPerInch);
 }
 
+ShrSettings settingsOf(std::u16string_view file) {
+    std::optional<std::u16string> found = cvFindFile(file);
+    return found ? ShrSettings::load(*found) : ShrSettings();
+}
+
 std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
                                 std::u16string_view key, std::u16string_view otherwise) {
-    ShrSettings settings = ShrSettings::load(std::filesystem::path(std::u16string(file)));
+    ShrSettings settings = settingsOf(file);
     return e.texts.copy(settings.find(section, key).value_or(otherwise));
 }
 
 double profileInteger(std::u16string_view file, std::u16string_view section, std::u16string_view key,
                       double otherwise) {
-    ShrSettings settings = ShrSettings::load(std::filesystem::path(std::u16string(file)));
+    ShrSettings settings = settingsOf(file);
     auto value = settings.find(section, key);
     return value ? rfToInteger(rfReadNumberAtStart(*value)) : rfToInteger(otherwise);
 }

@@ -1,5 +1,6 @@
 // Texts: parts, places, case and filling. Parts of a text are views of it; only what must be made new takes memory.
 #include "rf/engine/expr/operations.h"
+#include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -129,65 +130,54 @@ double lastPosition(std::u16string_view text, std::u16string_view wanted, std::o
     return found == text.npos ? 0 : double(found + 1);
 }
 
-// The same functions counting in bytes. A character that is cut by the limits goes.
-
-bool continuesCharacter(char byte) {
-    return (uint8_t(byte) & 0b1100'0000) == 0b1000'0000;
-}
+// The same functions counting in bytes of the user's code page. A character that is cut by the limits goes.
 
 std::u16string_view textOfBytes(RFExprEvaluator& e, std::string_view bytes) {
-    while (!bytes.empty() && continuesCharacter(bytes.front()))
-        bytes.remove_prefix(1);
-    size_t last = bytes.size();
-    while (last > 0 && continuesCharacter(bytes[last - 1]))
-        --last;
-    if (last > 0) {
-        uint8_t lead = uint8_t(bytes[last - 1]);
-        size_t needed = lead < 0b1000'0000 ? 1 : lead < 0b1110'0000 ? 2 : lead < 0b1111'0000 ? 3 : 4;
-        if (bytes.size() - (last - 1) < needed)
-            bytes = bytes.substr(0, last - 1);
-    }
-    return e.texts.copy(ShrFromUtf8(bytes));
+    constexpr char16_t kBroken = u'\uFFFD';
+    std::u16string text = ShrMultiByteToWide(bytes);
+    size_t begin = std::min(text.find_first_not_of(kBroken), text.size());
+    size_t end = text.find_last_not_of(kBroken) + 1;
+    return e.texts.copy(std::u16string_view(text).substr(begin, std::max(begin, end) - begin));
 }
 
 double byteLength(std::u16string_view text) {
-    return double(ShrToUtf8(text).size());
+    return double(ShrWideToMultiByte(text).size());
 }
 double firstByte(std::u16string_view text) {
-    return text.empty() ? 0 : uint8_t(ShrToUtf8(text.substr(0, 2))[0]);
+    return text.empty() ? 0 : uint8_t(ShrWideToMultiByte(text.substr(0, 2))[0]);
 }
 
 std::u16string_view characterOfByte(RFExprEvaluator& e, double code) {
     char byte = char(rfToInteger(code));
-    return byte <= 0 ? u"" : textOfBytes(e, {&byte, 1});
+    return byte == 0 ? u"" : textOfBytes(e, {&byte, 1});
 }
 
 double bytePosition(std::u16string_view text, std::u16string_view wanted, std::optional<double> start) {
-    std::string bytes = ShrToUtf8(text), wantedBytes = ShrToUtf8(wanted);
+    std::string bytes = ShrWideToMultiByte(text), wantedBytes = ShrWideToMultiByte(wanted);
     return positionIn<std::string_view>(bytes, wantedBytes, start);
 }
 
 std::u16string_view leftBytes(RFExprEvaluator& e, std::u16string_view text, double count) {
-    std::string bytes = ShrToUtf8(text);
+    std::string bytes = ShrWideToMultiByte(text);
     return textOfBytes(e, std::string_view(bytes).substr(0, countWithin(count, bytes.size())));
 }
 
 std::u16string_view rightBytes(RFExprEvaluator& e, std::u16string_view text, double count) {
-    std::string bytes = ShrToUtf8(text);
+    std::string bytes = ShrWideToMultiByte(text);
     size_t taken = count <= -1 ? bytes.size() : countWithin(count, bytes.size());
     return textOfBytes(e, std::string_view(bytes).substr(bytes.size() - taken));
 }
 
 std::u16string_view middleBytes(RFExprEvaluator& e, std::u16string_view text, double start,
                                 std::optional<double> count) {
-    std::string bytes = ShrToUtf8(text);
+    std::string bytes = ShrWideToMultiByte(text);
     std::string_view rest = std::string_view(bytes).substr(countWithin(start - 1, bytes.size()));
     return textOfBytes(e, count ? rest.substr(0, countWithin(*count, rest.size())) : rest);
 }
 
 std::u16string_view replaceBytes(RFExprEvaluator& e, std::u16string_view text, double start, double count,
                                  std::u16string_view replacement) {
-    std::string bytes = ShrToUtf8(text);
+    std::string bytes = ShrWideToMultiByte(text);
     auto [before, behind] = aroundReplaced(std::string_view(bytes), start, count);
     return e.texts.join({textOfBytes(e, before), replacement, textOfBytes(e, behind)});
 }
@@ -196,7 +186,7 @@ std::u16string_view fillBytes(RFExprEvaluator& e, std::u16string_view pattern, d
     constexpr int kLongest = 64000;
     if (count <= -1 || count >= kLongest + 1)
         return kNullText;
-    std::string bytes = ShrToUtf8(pattern), result;
+    std::string bytes = ShrWideToMultiByte(pattern), result;
     while (!bytes.empty() && result.size() < size_t(count))
         result += bytes;
     return textOfBytes(e, std::string_view(result).substr(0, size_t(count)));

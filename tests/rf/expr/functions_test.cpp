@@ -80,6 +80,8 @@ TEST_F(ExprTest, Texts) {
 }
 
 TEST_F(ExprTest, BytesOfTexts) {
+    check({{u"lena('aä€')", "3"}, {u"lefta('aä€', 2)", "aä"}, {u"chara(228)", "ä"}, {u"asca('ä')", "228"}});
+    ShrSettingsOverride utf8(u"[Row Frame]\nCodePage=65001\n");
     check({
         {u"lena('aä€')", "6"},
         {u"lefta('aä', 2)", "a"},
