@@ -271,20 +271,6 @@ void skipValue(ShrTokenizer& scanner) {
         scanner.unget();
 }
 
-// "(2)" behind an indexed name; without it the index stays as it was.
-bool readIndex(ShrTokenizer& scanner, int& index) {
-    if (!scanner.expect(ShrTokenClass::open))
-        return true;
-    auto digits = scanner.next(ShrTokenClass::integer);
-    constexpr size_t kMostDigits = 9;
-    if (!digits || digits->size() > kMostDigits)
-        return false;
-    index = 0;
-    for (char16_t digit : *digits)
-        index = index * 10 + (digit - u'0');
-    return scanner.expect(ShrTokenClass::close);
-}
-
 } // namespace
 
 RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m_sections(std::move(sections)) {
@@ -314,7 +300,7 @@ const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) 
 
 bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry, RFObject& object) {
     const RFAttribute& attribute = *entry.attribute;
-    if (attribute.takesIndex && !readIndex(context.scanner, context.index))
+    if (attribute.takesIndex && !rfReadIndex(context.scanner, context.index))
         return false;
     void* member = entry.memberOf(object);
     return attribute.inStatement && member && context.scanner.accept(u'=') &&
@@ -359,6 +345,8 @@ RFOutcome RFAttributeTable::describe(RFDescribeContext& context, const RFObject&
     if (!entry)
         return RFOutcome::notMine;
     if (!entry->attribute->describable || !entry->attribute->codec->describe)
+        return RFOutcome::failed;
+    if (entry->attribute->takesIndex && !rfReadIndex(context.scanner, context.index))
         return RFOutcome::failed;
     if (const void* member = entry->memberOf(object))
         entry->attribute->codec->describe(context, *entry->attribute, member);
@@ -422,4 +410,10 @@ void RFAttributeTable::forEachProperty(RFObject& object, const RFPropertyVisitor
         if (entry.attribute->codec->forEachProperty)
             if (void* member = entry.memberOf(object))
                 entry.attribute->codec->forEachProperty(*entry.attribute, member, visit);
+}
+
+void RFAttributeTable::forEachAttribute(
+    const std::function<void(std::u16string_view name, const RFAttribute&)>& visit) const {
+    for (const Entry& entry : m_entries)
+        visit(entry.name, *entry.attribute);
 }

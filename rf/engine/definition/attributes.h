@@ -321,6 +321,9 @@ public:
     // The names that "attributes" answers: the object's own in alphabetical order, then those of its groups.
     std::vector<std::u16string_view> listedNames() const;
 
+    // All rows with their full names.
+    void forEachAttribute(const std::function<void(std::u16string_view name, const RFAttribute&)>&) const;
+
     // Every expression of the object, for recompiling, dependencies and images.
     void forEachProperty(RFObject&, const RFPropertyVisitor&) const;
 

@@ -81,6 +81,7 @@ void rfCompileFinish(RFCompileContext& context) {
     RFInstance& instance = context.instance;
     RFRowframe& report = *instance.rowframe;
     numberGroups(report);
+    rfConvertCalculatedColumns(instance);
     context.compileDeferred();
     report.forEachBand([&](RFBand& band) {
         for (const auto& object : band.objects)

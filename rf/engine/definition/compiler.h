@@ -14,3 +14,6 @@ std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& 
 // What follows once all statements have been read: names that were not known yet are looked up again, and everything
 // that depends on other parts of the definition is tied to them.
 void rfCompileFinish(RFCompileContext&);
+
+// Part of that: calculated columns of the table become computed fields.
+void rfConvertCalculatedColumns(RFInstance&);

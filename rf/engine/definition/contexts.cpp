@@ -56,6 +56,19 @@ bool isNumeric(RFExprKind kind) {
 
 } // namespace
 
+bool rfReadIndex(ShrTokenizer& scanner, int& index) {
+    if (!scanner.expect(ShrTokenClass::open))
+        return true;
+    auto digits = scanner.next(ShrTokenClass::integer);
+    constexpr size_t kMostDigits = 9;
+    if (!digits || digits->size() > kMostDigits)
+        return false;
+    index = 0;
+    for (char16_t digit : *digits)
+        index = index * 10 + (digit - u'0');
+    return scanner.expect(ShrTokenClass::close);
+}
+
 RFCompileContext::RFCompileContext(RFInstance& instance, std::u16string_view text)
     : instance(instance), scanner(text) {}
 
@@ -137,7 +150,7 @@ void RFCompileContext::compileDeferred() {
             if (!rfExprRecompile(*instance.names, *property, formOfDeferred(*property), message))
                 return false;
             property->deferred = false;
-            hasRowProperties |= !property->isConstant() && !isWhole(property->kind);
+            hasRowProperties |= !property->isConstant() && !isWhole(property->expected);
             return true;
         });
     }
@@ -240,6 +253,30 @@ void RFSyntaxWriter::quoted(std::u16string_view name, std::u16string_view value)
 }
 
 void RFSyntaxWriter::property(std::u16string_view name, const RFPropertyExpr* property) {
-    if (property)
-        quoted(name, property->source);
+    if (!property)
+        return;
+    const std::u16string& source = property->source;
+    if (columnNumbers.empty() || (property->isConstant() && !property->deferred))
+        return quoted(name, source);
+    size_t tab = isWhole(property->expected) ? source.npos : source.find(u'\t');
+    size_t start = tab == source.npos ? 0 : tab + 1;
+    quoted(name, source.substr(0, start) + renumbered(std::u16string_view(source).substr(start)));
+}
+
+std::u16string RFSyntaxWriter::renumbered(std::u16string_view expression) const {
+    std::u16string text;
+    ShrTokenizer scanner(expression);
+    size_t copied = 0;
+    for (ShrTokenClass next; (next = scanner.peek()) != ShrTokenClass::end;) {
+        std::u16string_view token = *scanner.next(next);
+        if (next != ShrTokenClass::columnNumber || columnNumbers.empty())
+            continue;
+        auto column = RFValue::parse(token, RFValueType::longInteger);
+        size_t start = scanner.position() - token.size();
+        text.append(expression.substr(copied, start - copied));
+        bool isKnown = column && size_t(column->view().longInteger) < columnNumbers.size();
+        text += isKnown ? ShrIntegerText(columnNumbers[column->view().longInteger]) : std::u16string(token);
+        copied = scanner.position();
+    }
+    return text.append(expression.substr(copied));
 }

@@ -16,6 +16,9 @@ class RFObject;
 class RFExprContext;
 struct RFInstance;
 
+// Reads "(2)" behind an indexed name: "crosstabdata(2)=..." Without it the index stays as it was.
+bool rfReadIndex(ShrTokenizer&, int& index);
+
 // Reads the values of attributes, from a definition or from a Modify request. The two accept different things; the
 // readers know which is running. Whatever cannot be read gives nothing and leaves the value unset.
 class RFCompileContext {
@@ -140,8 +143,11 @@ public:
     void quoted(std::u16string_view name, std::u16string_view value); // name="escaped"
     void property(std::u16string_view name, const RFPropertyExpr* property);
 
+    // The expression with the numbers that columns get in the text.
+    std::u16string renumbered(std::u16string_view expression) const;
+
     const RFInstance& instance;
     std::u16string result;
-    // Live columns get new numbers when deleted ones left gaps; "#n" in expressions follows. Empty: no gaps.
+    // By column, when deleted columns leave gaps that the text does not have. Otherwise empty.
     std::vector<int> columnNumbers;
 };

@@ -3,6 +3,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/definition/writer.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -160,6 +161,14 @@ std::u16string columnCount(const RFRowframe& report) {
 
 std::u16string storage(const RFRowframe& report) {
     return ShrIntegerText(int64_t(report.instance.columns->rows().bytesUsed()));
+}
+
+std::u16string objectNames(const RFRowframe& report) {
+    return rfDescribeObjectNames(report, false);
+}
+
+std::u16string visualObjectNames(const RFRowframe& report) {
+    return rfDescribeObjectNames(report, true);
 }
 
 constexpr RFAttribute kUnits[] = {integer<&RFUnits::kind>(u"units").between(0, 3).alwaysWritten().notModifiable()};
@@ -418,14 +427,18 @@ constexpr RFAttribute kAnswers[] = {
     answer<kindName>(u"name"),
     answer<kindName>(u"type"),
     answer<columnCount>(u"column.count"),
+    answer<visualObjectNames>(u"visualobjects"),
+    answer<rfSyntaxDataOf>(u"syntax.data"),
+    answer<rfSyntaxOf>(u"syntax"),
+    answer<objectNames>(u"objects"),
+    answer<rfDescribeDataText>(u"data"),
+    answer<rfDescribeBandNames>(u"bands"),
     unanswered(u"attributes"), // the object answers with the names of its parts as well
-    unanswered(u"bands"),
     unanswered(u"crosstab.columns"),
     unanswered(u"crosstab.rows"),
     unanswered(u"crosstab.sourcenames"),
     unanswered(u"crosstab.staticmode"),
     unanswered(u"crosstab.values"),
-    unanswered(u"data"),
     unanswered(u"data.html"),
     unanswered(u"data.htmltable"),
     unanswered(u"data.xhtml"),
@@ -442,19 +455,15 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"horizontalscrollposition2"),
     unanswered(u"horizontalscrollsplit"),
     unanswered(u"lastrowonpage"),
-    unanswered(u"objects"),
     unanswered(u"queryclear").unlisted(),
     unanswered(u"querysort"),
     unanswered(u"selected"),
     unanswered(u"selected.data"),
     answer<storage>(u"storage"),
     unanswered(u"storagefull"),
-    unanswered(u"syntax"),
-    unanswered(u"syntax.data"),
     unanswered(u"trailer"),
     unanswered(u"verticalscrollmaximum"),
     unanswered(u"verticalscrollposition"),
-    unanswered(u"visualobjects"),
 };
 
 const RFRowframe& reportOf(const RFObject& object) {

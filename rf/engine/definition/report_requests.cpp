@@ -175,7 +175,8 @@ RFOutcome RFRowframe::Modify(RFModifyContext& context, std::u16string_view path)
         bool isSound = indexed.band && context.scanner.accept(u'=');
         return isSound ? orFailed(indexed.band->Modify(context, indexed.attribute)) : RFOutcome::failed;
     }
-    if (!context.scanner.accept(u'='))
+    context.index = 0;
+    if (!rfReadIndex(context.scanner, context.index) || !context.scanner.accept(u'='))
         return RFOutcome::failed;
     if (isGroupPath(path)) {
         GroupPath split = splitGroupPath(*this, path);

@@ -561,6 +561,8 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
 }
 
 bool rfSyntaxParseTable(RFCompileContext& context) {
+    if (context.instance.columns)
+        return false; // objects may refer to the columns of the first one
     auto parts = rfSyntaxReadTable(context);
     if (!parts)
         return false;

@@ -14,7 +14,7 @@ namespace {
 void recompileExpressions(RFModifyContext& context) {
     context.instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute&) {
         if (property && (!property->isConstant() || property->deferred))
-            property = context.deferProperty(property->source, property->kind, property->axis);
+            property = context.deferProperty(property->source, property->expected, property->axis);
     });
     context.compileDeferred();
 }

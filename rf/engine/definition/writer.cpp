@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/definition/data_statement.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
@@ -69,6 +70,15 @@ void listColumns(RFRowframe& report, NameList& names) {
     }
 }
 
+// Deleted columns are not written, and those behind them move up.
+std::vector<int> writtenNumbers(const RFColumnTable& table) {
+    std::vector<int> numbers = {0};
+    int written = 0;
+    for (int number = 1; number < table.count(); ++number)
+        numbers.push_back(table.columns[number].isDeleted() ? 0 : ++written);
+    return written == table.count() - 1 ? std::vector<int>() : numbers;
+}
+
 std::u16string numbered(std::u16string_view before, size_t number, std::u16string_view after = {}) {
     return std::u16string(before) + ShrIntegerText(int64_t(number)) + std::u16string(after);
 }
@@ -76,6 +86,7 @@ std::u16string numbered(std::u16string_view before, size_t number, std::u16strin
 } // namespace
 
 void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
+    writer.columnNumbers = writtenNumbers(*instance.columns);
     writer.raw(u"release 25;\r\n");
     rfSyntaxWriteRowframe(writer, *this);
     for (const auto& header : headers)
@@ -113,7 +124,14 @@ std::u16string rfSyntaxOf(const RFRowframe& report) {
     return std::move(writer.result);
 }
 
-std::u16string rfDescribeObjectNames(RFRowframe& report, bool isVisualOnly) {
+std::u16string rfSyntaxDataOf(const RFRowframe& report) {
+    RFSyntaxWriter writer(report.instance);
+    rfSyntaxWriteData(writer);
+    return std::move(writer.result);
+}
+
+std::u16string rfDescribeObjectNames(const RFRowframe& described, bool isVisualOnly) {
+    RFRowframe& report = *described.instance.rowframe; // asking for names gives them
     NameList names;
     if (!isVisualOnly)
         listColumns(report, names);

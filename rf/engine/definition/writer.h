@@ -5,11 +5,12 @@
 
 class RFRowframe;
 
-// Compiles again to the same report. Rows are not part of it; see rfSyntaxWriteData.
+// Compiles again to the same report. The rows stand in a statement of their own.
 std::u16string rfSyntaxOf(const RFRowframe&);
+std::u16string rfSyntaxDataOf(const RFRowframe&);
 
 // Names separated by tabs. Objects and columns without a name get one, and keep it.
-std::u16string rfDescribeObjectNames(RFRowframe&, bool isVisualOnly); // columns that no object shows, then the objects
+std::u16string rfDescribeObjectNames(const RFRowframe&, bool isVisualOnly); // columns that no object shows, then the objects
 std::u16string rfDescribeBandNames(const RFRowframe&);
 
 // The rows as people read them: items separated by tabs, a row a line.

@@ -114,8 +114,7 @@ constexpr RFAttribute kHeightAutosize[] = {
     yesNoFlag<&RFGob::flags>(u"height.autosize", RFObjectFlag::heightAutosize).refreshes(RFModifyEffect::relayout),
     yesNoFlag<&RFGob::flags>(u"height.hasminheight", RFObjectFlag::keepsMinimumHeight)
         .refreshes(RFModifyEffect::relayout)
-        .unlisted()
-        .unwritten(),
+        .unlisted(),
 };
 constexpr RFAttribute kEnd[] = {
     flag<&RFGob::flags>(u"hidesnaked", RFObjectFlag::firstNewspaperColumnOnly).unlisted(),

@@ -1,0 +1,41 @@
+// Any request is answered or refused, and leaves a report that can be written and read again.
+#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/writer.h"
+#include "tests/fuzz/text.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace {
+
+constexpr std::u16string_view kReport = uR"(release 25;
+rowframe(units=1 color=255) header(height=20) detail(height=30 color="255") summary(height=0)
+table(column=(type=long name=id dbname="id" key=yes) column=(type=char(20) name=region dbname="region")
+      column=(type=decimal(2) name=price dbname="price") retrieve="select id, region, price from sales"
+      update="sales")
+group(level=1 by=("region") header.height=10 trailer.height=10)
+data(1, "north", 2.5 2, "south", null))";
+
+void fail(std::u16string_view why) {
+    std::fprintf(stderr, "%s\n", ShrToUtf8(why).c_str());
+    std::abort();
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    std::u16string error;
+    auto instance = rfCompile(kReport, error);
+    if (!instance)
+        fail(error);
+    std::u16string request = fuzzText(data, size);
+    rfInstanceDescribe(*instance, request);
+    rfInstanceModify(*instance, request);
+    rfInstanceDescribe(*instance, request);
+    std::u16string written = rfSyntaxOf(*instance->rowframe);
+    if (!rfCompile(written, error))
+        fail(error + u"\n" + written);
+    return 0;
+}
