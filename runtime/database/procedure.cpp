@@ -66,6 +66,8 @@ std::u16string inParentheses(std::u16string_view arguments) {
 
 bool isProcedure(CVTransaction& transaction, std::u16string_view name) {
     const ShrSqlWriter& writer = transaction.connection->writer();
+    if (writer.dialect().procedureQuery.empty())
+        return true;
     const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().procedureQuery, name));
     return statement && statement->execute({}) && statement->fetch();
 }

@@ -1,6 +1,5 @@
 #include "runtime/database/sql_text.h"
 
-#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -8,7 +7,12 @@
 namespace {
 
 bool isNameCharacter(char16_t c) {
-    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$' || c == u'#' || c == u'@' || c >= 0x80;
+    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') || c == u'_' || c == u'$' ||
+           c == u'#' || c == u'@' || c >= 0x80;
+}
+
+bool isBlank(char16_t c) {
+    return c == u' ' || (c >= u'\t' && c <= u'\r');
 }
 
 enum class Piece { blank, comment, word, text, quotedName, open, close, punctuation, end };
@@ -23,8 +27,8 @@ public:
             return Piece::end;
         const char16_t c = m_sql[begin];
         const std::u16string_view rest = m_sql.substr(begin);
-        if (ShrIsBlank(c)) {
-            extendWhile(ShrIsBlank);
+        if (isBlank(c)) {
+            extendWhile(isBlank);
             return Piece::blank;
         }
         if (rest.starts_with(u"--") || rest.starts_with(u"/*")) {

@@ -39,7 +39,8 @@ struct ShrSqlDialect {
     Calls calls = Calls::escape;
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
     std::u16string_view identityQuery = {};  // what the last INSERT put into the identity column
-    std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function
+    std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function; empty:
+                                             // only procedures can be called
 };
 
 // The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.
