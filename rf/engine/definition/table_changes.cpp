@@ -17,6 +17,7 @@ void recompileExpressions(RFModifyContext& context) {
             property = context.deferProperty(property->source, property->expected, property->axis);
     });
     context.compileDeferred();
+    rfInstanceRegisterAllDependencies(context.instance);
 }
 
 void destroyObjectsOf(RFModifyContext& context, int column) {

@@ -93,6 +93,8 @@ void RFDataGob::afterChange(RFModifyContext& context, const RFAttribute& attribu
     if (band && attribute.name == u"x")
         context.effects.set(band->kind == RFBandKind::detail ? RFModifyEffect::gridResort
                                                              : RFModifyEffect::gridRebuild);
+    if (attribute.name == u"visible" && rfIsGrid(context.instance.presentation))
+        context.effects.set(RFModifyEffect::gridRebuild);
     if (attribute.name == u"width")
         context.effects.set(RFModifyEffect::gridAutosize);
     RFTextualGob::afterChange(context, attribute);

@@ -135,6 +135,11 @@ void rfInstanceUnregisterObjectDependencies(RFInstance& instance, const RFGob& o
     std::ranges::for_each(dependencies.others, remove);
 }
 
+void rfInstanceRegisterAllDependencies(RFInstance& instance) {
+    instance.rowframe->dependencies = {};
+    instance.rowframe->forEachObject([&](RFGob& object) { rfInstanceRegisterObjectDependencies(instance, object); });
+}
+
 void rfInstanceRefreshDependentObjects(RFInstance& instance, int column, int row) {
     refreshAll(instance, instance.rowframe->dependencies.ofColumn(column), row);
 }

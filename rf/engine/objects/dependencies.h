@@ -34,6 +34,8 @@ inline constexpr int kAllRows = -1;
 // of them changed.
 void rfInstanceRegisterObjectDependencies(RFInstance&, RFGob&);
 void rfInstanceUnregisterObjectDependencies(RFInstance&, const RFGob&);
+// Starts anew for all objects, after their expressions were compiled again.
+void rfInstanceRegisterAllDependencies(RFInstance&);
 
 // For whoever changed an item, or anything else that objects depend on. The row counts from 0.
 void rfInstanceRefreshDependentObjects(RFInstance&, int column, int row = kAllRows);

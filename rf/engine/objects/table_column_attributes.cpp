@@ -3,6 +3,8 @@
 #include "rf/engine/objects/column_attributes.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 using rfattribute::ownerAs;
 
 namespace {
@@ -76,6 +78,25 @@ constexpr RFAttributeCodec kWhereClause = {
     },
     nullptr};
 
+// The table remembers whether any column has the flag.
+constexpr RFAttributeCodec kCriteriaDialog = {
+    [](RFCompileContext& context, const RFAttribute&, void* owner) {
+        auto isAsked = context.readBoolean();
+        if (!isAsked)
+            return false;
+        definitionOf(context.instance, owner).flags.set(RFColumnFlag::criteriaDialog, *isAsked);
+        auto& columns = context.instance.columns->columns;
+        bool isAnyAsked = std::any_of(columns.begin() + 1, columns.end(), [](const RFColumnDef& column) {
+            return column.flags.has(RFColumnFlag::criteriaDialog);
+        });
+        columns.front().flags.set(RFColumnFlag::criteriaDialog, isAnyAsked);
+        return true;
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        context.answerYesNo(definitionOf(context.instance, owner).flags.has(RFColumnFlag::criteriaDialog));
+    },
+    nullptr};
+
 std::u16string typeName(const RFColumnDef& column) {
     switch (column.type) {
     case RFValueType::string:
@@ -129,7 +150,7 @@ constexpr RFAttribute kTableColumn[] = {
     tableFlag(u"key", RFColumnFlag::key),
     tableFlag(u"update", RFColumnFlag::updatable),
     tableFlag(u"identity", RFColumnFlag::identity),
-    tableFlag(u"criteria.dialog", RFColumnFlag::criteriaDialog),
+    custom(u"criteria.dialog", kCriteriaDialog).notInStatement(),
     tableFlag(u"binaryhex", RFColumnFlag::binaryHex).notModifiable(),
 };
 

@@ -66,6 +66,10 @@ TEST(Dependencies, DrawWhatShowsTheData) {
     report.modify(u"create text(band=detail name=new text='~tname' x='1' y='1' width='1' height='1')");
     EXPECT_EQ(afterItem(1), "clock 3, new 3, red 3, title 3");
 
+    report.modify(u"create tablecolumn(type=long name=more dbname='t.more') clock.expression='more'");
+    EXPECT_EQ(afterItem(4), "clock 3");
+    EXPECT_EQ(afterItem(1), "new 3, red 3, title 3");
+
     instance.isRedrawOff = true;
     EXPECT_EQ(afterItem(1), "");
 }
