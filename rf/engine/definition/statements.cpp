@@ -93,8 +93,9 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
     }
     // The copies that make labels stand behind everything defined.
     auto& objects = object->band->objects;
-    auto place = std::find_if(objects.begin(), objects.end(),
-                              [](const auto& other) { return other->flags.has(RFObjectFlag::labelCopy); });
+    auto place = objects.end();
+    while (place != objects.begin() && place[-1]->flags.has(RFObjectFlag::labelCopy))
+        --place;
     RFGob& added = **objects.insert(place, std::move(object));
     context.instance.rowframe->IndexObjectName(added);
     added.Join(context);
