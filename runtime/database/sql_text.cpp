@@ -1,5 +1,6 @@
 #include "runtime/database/sql_text.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -7,12 +8,7 @@
 namespace {
 
 bool isNameCharacter(char16_t c) {
-    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') || c == u'_' || c == u'$' ||
-           c == u'#' || c == u'@' || c >= 0x80;
-}
-
-bool isBlank(char16_t c) {
-    return c == u' ' || (c >= u'\t' && c <= u'\r');
+    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$' || c == u'#' || c == u'@' || c >= 0x80;
 }
 
 enum class Piece { blank, comment, word, text, quotedName, open, close, punctuation, end };
@@ -27,8 +23,8 @@ public:
             return Piece::end;
         const char16_t c = m_sql[begin];
         const std::u16string_view rest = m_sql.substr(begin);
-        if (isBlank(c)) {
-            extendWhile(isBlank);
+        if (ShrIsBlank(c)) {
+            extendWhile(ShrIsBlank);
             return Piece::blank;
         }
         if (rest.starts_with(u"--") || rest.starts_with(u"/*")) {

@@ -1,5 +1,6 @@
 #include "runtime/database/sql_writer.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -66,18 +67,15 @@ constexpr std::u16string_view kReservedWords =
     u"schema select session_user set some symmetric table then to trailing transaction trigger true union "
     u"unique update user using values view when where window with ";
 
-bool isDigit(char16_t c) {
-    return c >= u'0' && c <= u'9';
-}
-
 bool beginsName(char16_t c) {
-    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_' || c >= 0x80;
+    return ShrIsLetter(c) || c == u'_' || c >= 0x80;
 }
 
 bool isPlainName(std::u16string_view name) {
     if (name.empty() || !beginsName(name.front()))
         return false;
-    return std::all_of(name.begin(), name.end(), [](char16_t c) { return beginsName(c) || isDigit(c) || c == u'$'; });
+    return std::all_of(name.begin(), name.end(),
+                       [](char16_t c) { return beginsName(c) || ShrIsDigit(c) || c == u'$'; });
 }
 
 bool isReserved(std::u16string_view name) {
@@ -133,7 +131,7 @@ char hexDigit(int value) {
 }
 
 int hexValue(char16_t c) {
-    if (isDigit(c))
+    if (ShrIsDigit(c))
         return c - u'0';
     if (c >= u'a' && c <= u'f')
         return c - u'a' + 10;
