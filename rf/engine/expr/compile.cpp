@@ -220,6 +220,16 @@ Property rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprK
     return property;
 }
 
+Property rfInstanceCompileExpr(RFInstance& instance, std::u16string_view text, RFExprKind expected) {
+    bool hasDefault = expected == RFExprKind::longInteger || expected == RFExprKind::displayFormat;
+    std::u16string message;
+    Property property = rfExprCompile(*instance.names, text, expected,
+                                      hasDefault ? RFExprForm::defaultAndExpression : RFExprForm::whole, message);
+    if (!message.empty())
+        rfShowMessage(instance, message);
+    return property;
+}
+
 bool rfExprRecompile(RFExprContext& context, RFPropertyExpr& property, RFExprForm form, std::u16string& message) {
     Property compiled = rfExprCompile(context, property.source, property.expected, form, message);
     property.deferred = !compiled && !message.empty();

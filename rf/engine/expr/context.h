@@ -36,6 +36,9 @@ enum class RFExprForm { whole, defaultAndExpression };
 // Null when the text does not compile; the message says why. An empty expression gives null without a message.
 std::shared_ptr<RFPropertyExpr> rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprKind expected,
                                               RFExprForm form, std::u16string& message);
+// For texts that users and hosts give: shows them what is wrong.
+std::shared_ptr<RFPropertyExpr> rfInstanceCompileExpr(RFInstance& instance, std::u16string_view text,
+                                                      RFExprKind expected);
 // Compiles a property's text again, after names have come or gone. When that fails the property keeps its text and
 // gives its default.
 bool rfExprRecompile(RFExprContext& context, RFPropertyExpr& property, RFExprForm form, std::u16string& message);

@@ -110,5 +110,7 @@ std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& 
 // Replaces the text, gives the colour that the format names (0 for none). Exports bring formats of their own region.
 uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& value, const RFProperty& format,
                                      std::u16string& text, RFDisplayFormats* formats = nullptr);
+// Redraws all computed fields in all rows.
+void rfInstanceRefreshComputes(RFInstance& instance);
 // The constant part in pixels, nothing evaluated.
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property);

@@ -14,9 +14,9 @@ struct Table {
     std::vector<const RFExprOperation*> byToken;
 
     Table() {
-        for (auto section :
-             {rfOperators(), rfReferences(), rfChoices(), rfNumberFunctions(), rfTextFunctions(), rfDateFunctions(),
-              rfValueFunctions(), rfRowFunctions(), rfCrosstabFunctions(), rfAggregates(), rfReportFunctions()})
+        for (auto section : {rfOperators(), rfReferences(), rfChoices(), rfNumberFunctions(), rfTextFunctions(),
+                             rfDateFunctions(), rfValueFunctions(), rfRowFunctions(), rfPageFunctions(),
+                             rfCrosstabFunctions(), rfAggregates(), rfReportFunctions()})
             for (const RFExprOperation& operation : section)
                 add(operation);
     }

@@ -286,6 +286,7 @@ std::span<const RFExprOperation> rfTextFunctions();
 std::span<const RFExprOperation> rfDateFunctions();
 std::span<const RFExprOperation> rfValueFunctions();
 std::span<const RFExprOperation> rfRowFunctions();
+std::span<const RFExprOperation> rfPageFunctions();
 std::span<const RFExprOperation> rfCrosstabFunctions();
 std::span<const RFExprOperation> rfAggregates();
 std::span<const RFExprOperation> rfReportFunctions();

@@ -3,6 +3,9 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/dependencies.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -186,4 +189,10 @@ uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& val
     RFValue shown = valueToShow(instance, *value);
     std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
     return (formats ? *formats : instance.formats).format(pattern, shown, text);
+}
+
+void rfInstanceRefreshComputes(RFInstance& instance) {
+    if (instance.rowframe)
+        for (const RFComputeGob* field : instance.rowframe->computedFields)
+            rfInstanceRefreshObject(instance, *field);
 }

@@ -54,43 +54,11 @@ bool isExpanded(double, double) {
     return false;
 }
 
-// Pages are those of the layout; a report that was never laid out is one page.
-
-const RFRowLayout* layoutOfRow(RFExprEvaluator& e) {
-    bool isShown = e.context.buffer == RFBufferKind::primary && e.context.table.primary.isRow(e.context.row);
-    return isShown ? &e.context.table.primary.layout(e.context.row) : nullptr;
-}
-
-double pageCount(RFExprEvaluator& e) {
-    // With groups that restart the count it is that of the pages up to the next restart.
-    const RFDataBuffer& rows = e.context.table.primary;
-    if (const RFRowLayout* layout = layoutOfRow(e); layout && layout->page != layout->groupPage) {
-        int32_t last = layout->groupPage;
-        for (int row = e.context.row + 1; row < rows.rowCount() && rows.layout(row).groupPage >= last; ++row)
-            last = rows.layout(row).groupPage;
-        return last;
-    }
-    return std::max(1, e.context.instance.pages.count());
-}
-
-double page(RFExprEvaluator& e) {
-    const RFRowLayout* layout = layoutOfRow(e);
-    return layout ? std::max(1, layout->groupPage) : 1;
-}
-
-double absolutePage(RFExprEvaluator& e) {
-    const RFRowLayout* layout = layoutOfRow(e);
-    return layout ? std::max(1, layout->page) : 1;
-}
-
-// Pages side by side exist on paper only.
-double one(RFExprEvaluator&) {
-    return 1;
-}
-
 double rowHeight(RFExprEvaluator& e) {
     const RFInstance& instance = e.context.instance;
-    const RFRowLayout* layout = layoutOfRow(e);
+    const RFDataBuffer& rows = e.context.table.primary;
+    bool isShown = e.context.buffer == RFBufferKind::primary && rows.isRow(e.context.row);
+    const RFRowLayout* layout = isShown ? &rows.layout(e.context.row) : nullptr;
     if (!layout || !instance.rowframe)
         return kNullNumber;
     if (layout->hasOwnHeight)
@@ -113,11 +81,6 @@ constexpr RFExprOperation kRowFunctions[] = {
     {u"ISROWMODIFIED", 245, "|n", kBoolean, isRowModified},
     {u"ISROWNEW", 246, "|n", kBoolean, isRowNew},
     {u"ISSELECTED", 156, "|n", kBoolean, isRowSelected},
-    {u"PAGE", kPage, "", kNumber, call<page>},
-    {u"PAGEABS", kPageAbsolute, "", kNumber, call<absolutePage>},
-    {u"PAGEACROSS", 243, "", kNumber, call<one>},
-    {u"PAGECOUNT", kPageCount, "", kNumber, call<pageCount>},
-    {u"PAGECOUNTACROSS", 244, "", kNumber, call<one>},
     {u"ROWCOUNT", 190, "", kNumber, call<rowCount>},
     {u"ROWHEIGHT", 208, "", kNumber, call<rowHeight>},
 

@@ -227,3 +227,29 @@ TEST_F(ExprTest, ReadsSettingsFiles) {
     EXPECT_EQ(evaluate(u"profileint(" + file + u", 'report', 'lines', 1)"), "12");
     EXPECT_EQ(evaluate(u"profileint('/nowhere.ini', 'report', 'lines', 7)"), "7");
 }
+
+TEST_F(ExprTest, PageNumbers) {
+    auto place = [&](int row, int page, int groupPage) {
+        table->primary.layout(row).page = page;
+        table->primary.layout(row).groupPage = groupPage;
+    };
+    place(0, 1, 1);
+    place(1, 3, 1); // a group restarts the count
+    place(2, 4, 2);
+    instance.pages.breaks = 4;
+    check({
+        {u"page() * 100 + pageabs() * 10 + pagecount()", "112"},
+        {u"page() * 100 + pageabs() * 10 + pagecount()", "133", 1},
+        {u"page() * 100 + pageabs() * 10 + pagecount()", "243", 2},
+        {u"page() * 100 + pageabs() * 10 + pagecount()", "112", -1},
+    });
+
+    instance.units.isPrinting = true;
+    instance.view = {.width = 100, .scrollY = 350, .pageNumber = 4, .sheetAcross = 1};
+    instance.pages.pageHeight = 100;
+    instance.contentWidth = instance.units.fromPixelsX(250);
+    check({
+        {u"page() * 100 + pageabs() * 10 + pagecount()", "243", 2},
+        {u"pageacross() * 10 + pagecountacross()", "23"},
+    });
+}

@@ -1,0 +1,99 @@
+// Page numbers. Pages are those of the layout; while printing they are the sheets, which may hold several newspaper
+// columns side by side. A report that was never laid out is one page.
+#include "rf/engine/expr/operations.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+
+#include <ranges>
+
+using namespace rfexpr;
+
+namespace {
+
+int columnsPerSheet(const RFInstance& instance) {
+    bool hasColumns = instance.rowframe && (instance.units.isPrinting || instance.units.isPreview);
+    return hasColumns ? std::max<int>(1, instance.rowframe->settings.print.columns) : 1;
+}
+
+int sheetsFor(int pages, const RFInstance& instance) {
+    int columns = columnsPerSheet(instance);
+    return std::max(1, (pages + columns - 1) / columns);
+}
+
+const RFRowLayout* layoutOfRow(const RFExprEvaluator& e) {
+    const RFDataBuffer& rows = e.context.table.primary;
+    return e.context.buffer == RFBufferKind::primary && rows.isRow(e.context.row) ? &rows.layout(e.context.row)
+                                                                                  : nullptr;
+}
+
+// Groups may restart the count: these pages stand before the first one that counts.
+int pagesBeforeRestart(const RFRowLayout* layout) {
+    return layout ? layout->page - layout->groupPage : 0;
+}
+
+int countOfPages(const RFExprEvaluator& e) {
+    const RFInstance& instance = e.context.instance;
+    const RFDataBuffer& rows = e.context.table.primary;
+    int before = pagesBeforeRestart(layoutOfRow(e));
+    auto behind = std::views::iota(std::clamp(e.context.row, 0, rows.rowCount()), rows.rowCount());
+    auto next =
+        std::ranges::partition_point(behind, [&](int row) { return pagesBeforeRestart(&rows.layout(row)) == before; });
+    bool isLastRun = next == behind.end();
+    int last = isLastRun ? instance.pages.count() : pagesBeforeRestart(&rows.layout(*next));
+    return sheetsFor(last - before, instance);
+}
+
+// From 1, over the whole report.
+int numberOfPage(const RFExprEvaluator& e) {
+    const RFInstance& instance = e.context.instance;
+    int32_t sheetHeight = instance.pages.pageHeight * columnsPerSheet(instance);
+    if (instance.view.pageNumber > 0 && sheetHeight > 0)
+        return instance.view.scrollY / sheetHeight + 1;
+    const RFRowLayout* layout = layoutOfRow(e);
+    return layout ? sheetsFor(layout->page, instance) : 1;
+}
+
+double page(RFExprEvaluator& e) {
+    int before = pagesBeforeRestart(layoutOfRow(e)) / columnsPerSheet(e.context.instance);
+    return std::clamp(numberOfPage(e) - before, 1, countOfPages(e));
+}
+
+double absolutePage(RFExprEvaluator& e) {
+    return numberOfPage(e);
+}
+double pageCount(RFExprEvaluator& e) {
+    return countOfPages(e);
+}
+
+// Reports wider than a sheet go on to the right.
+
+double pageAcross(RFExprEvaluator& e) {
+    return e.context.instance.view.sheetAcross + 1;
+}
+
+double pageCountAcross(RFExprEvaluator& e) {
+    const RFInstance& instance = e.context.instance;
+    int32_t usable = instance.view.width - instance.view.marginLeft;
+    bool isPaper = instance.units.isPrinting || instance.units.isPreview;
+    if (!isPaper || usable <= 0 || columnsPerSheet(instance) > 1 || instance.presentation == RFPresentation::label)
+        return 1;
+    return std::max(1, (instance.units.toPixelsX(instance.contentWidth) + usable - 1) / usable);
+}
+
+constexpr auto kNumber = RFExprType::number;
+
+constexpr RFExprOperation kPageFunctions[] = {
+    {u"PAGE", kPage, "", kNumber, call<page>},
+    {u"PAGEABS", kPageAbsolute, "", kNumber, call<absolutePage>},
+    {u"PAGEACROSS", 243, "", kNumber, call<pageAcross>},
+    {u"PAGECOUNT", kPageCount, "", kNumber, call<pageCount>},
+    {u"PAGECOUNTACROSS", 244, "", kNumber, call<pageCountAcross>},
+};
+
+} // namespace
+
+std::span<const RFExprOperation> rfPageFunctions() {
+    return kPageFunctions;
+}
