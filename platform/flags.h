@@ -7,6 +7,7 @@
 template <typename Bit>
 class RFFlags {
 public:
+    using BitType = Bit;
     using Word = std::underlying_type_t<Bit>;
 
     constexpr RFFlags() = default;

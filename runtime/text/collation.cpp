@@ -55,14 +55,6 @@ bool isCombiningMark(char16_t c) {
     return isBetween(c, u'\u0300', u'\u036F');
 }
 
-bool isLetter(char16_t c) {
-    if (c < 0x80)
-        return isBetween(ShrLower(c), u'a', u'z');
-    bool isSign = (c < 0xC0 && c != u'ª' && c != u'µ' && c != u'º') || c == u'×' || c == u'÷' ||
-                  isBetween(c, u'\u2000', u'\u2BFF') || isBetween(c, u'\u3000', u'\u303F');
-    return !isSign;
-}
-
 template <typename T>
 int order(const T& a, const T& b) {
     return a < b ? -1 : b < a;
@@ -132,7 +124,7 @@ void ShrCollation::setWeight(char16_t letter, char16_t base, uint32_t rank) {
 ShrCollation::Weight ShrCollation::weightOf(char16_t c, char16_t base, uint32_t rank) {
     if (isCombiningMark(c))
         return {};
-    uint32_t group = ShrIsDigit(base) ? 2 : isLetter(base) ? 3 : 1;
+    uint32_t group = ShrIsDigit(base) ? 2 : ShrIsAlphabetic(base) ? 3 : 1;
     char16_t small = ShrLower(c);
     return {group << 24 | uint32_t(ShrLower(base)) << 8 | rank, small == ShrLower(base) || rank > 0 ? u'\0' : small,
             small != c};
@@ -159,7 +151,55 @@ int ShrCollation::compare(std::u16string_view a, std::u16string_view b) const {
     return capitals != 0 ? capitals : order(a, b);
 }
 
-int ShrCompareLocale(std::u16string_view a, std::u16string_view b) {
+uint64_t ShrCollation::prefix(std::u16string_view text) const {
+    // A byte for each letter, in the order of the weights. Letters that share a byte with others come with the last
+    // byte that counts.
+    constexpr uint32_t kOtherSigns = 0x60, kDigits = 0x61, kLetters = 0x70, kOtherLetters = 0xFE;
+    struct Rank {
+        uint32_t byte;
+        bool isShared;
+    };
+    auto rankOf = [](uint32_t primary) -> Rank {
+        uint32_t group = primary >> 24, letter = primary >> 8 & 0xFFFF, place = primary & 0xFF;
+        if (group == 2)
+            return {kDigits + letter - u'0', false};
+        if (group == 3)
+            return letter < 0x80 ? Rank{kLetters + 2 * (letter - u'a') + (place > 0), place > 0}
+                                 : Rank{kOtherLetters, true};
+        // The digits and letters between the signs leave no gaps.
+        uint32_t sign = letter - (letter > u'9') * 10 - ((letter > u'Z') + (letter > u'z')) * 26;
+        return letter < 0x80 ? Rank{sign, false} : Rank{kOtherSigns, true};
+    };
+    constexpr int kBytes = 8;
+    Cursor cursor(*m_weights, text);
+    uint64_t prefix = 0;
+    for (int shift = 8 * (kBytes - 1); shift >= 0; shift -= 8) {
+        uint32_t primary = cursor.next().primary;
+        Rank rank = primary == 0 ? Rank{0, true} : rankOf(primary);
+        prefix |= uint64_t(rank.byte) << shift;
+        if (rank.isShared)
+            break;
+    }
+    return prefix;
+}
+
+bool ShrIsAlphabetic(char16_t c) {
+    if (c < 0x80)
+        return isBetween(ShrLower(c), u'a', u'z');
+    bool isSign = (c < 0xC0 && c != u'ª' && c != u'µ' && c != u'º') || c == u'×' || c == u'÷' ||
+                  isBetween(c, u'\u2000', u'\u2BFF') || isBetween(c, u'\u3000', u'\u303F');
+    return !isSign;
+}
+
+static const ShrCollation& userCollation() {
     static const ShrCollation collation(cvUserLanguage());
-    return collation.compare(a, b);
+    return collation;
+}
+
+int ShrCompareLocale(std::u16string_view a, std::u16string_view b) {
+    return userCollation().compare(a, b);
+}
+
+uint64_t ShrLocalePrefix(std::u16string_view text) {
+    return userCollation().prefix(text);
 }

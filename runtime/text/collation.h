@@ -14,6 +14,8 @@ public:
 
     // -1, 0 or 1; 0 only for equal texts.
     int compare(std::u16string_view a, std::u16string_view b) const;
+    // A text with a lower number comes first; equal numbers say nothing.
+    uint64_t prefix(std::u16string_view text) const;
 
 private:
     struct Weight {

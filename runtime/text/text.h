@@ -8,6 +8,7 @@
 // Case as people see it: all letters of the basic plane fold, not only the Latin ones.
 char16_t ShrLower(char16_t c);
 char16_t ShrUpper(char16_t c);
+bool ShrIsAlphabetic(char16_t c); // a letter of any script
 std::u16string ShrLower(std::u16string_view text);
 std::u16string ShrUpper(std::u16string_view text);
 bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b);
@@ -15,6 +16,8 @@ bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b);
 int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b);
 // Order in the user's language, case-sensitive: -1, 0 or 1.
 int ShrCompareLocale(std::u16string_view a, std::u16string_view b);
+// For sorting many texts: a text with a lower number comes first in that order; equal numbers say nothing.
+uint64_t ShrLocalePrefix(std::u16string_view text);
 
 // Broken input becomes U+FFFD.
 std::string ShrToUtf8(std::u16string_view text);

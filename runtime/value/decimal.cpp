@@ -32,6 +32,14 @@ constexpr auto kPowers = [] {
 }();
 constexpr Magnitude kLimit = kPowers[kMaxDigits]; // the first magnitude that does not fit
 
+// The powers of ten that a double holds exactly.
+constexpr auto kExactPowers = [] {
+    std::array<double, 23> powers{};
+    for (size_t i = 0; i < powers.size(); ++i)
+        powers[i] = double(kPowers[i]);
+    return powers;
+}();
+
 struct Parts {
     Magnitude magnitude = 0;
     int scale = 0;
@@ -238,10 +246,13 @@ double RFDecimal::toDouble() const {
     if (isNull())
         return DBL_MAX;
     // Up to 2^53 and 10^22 both are exact, so one division rounds correctly.
-    Parts parts = unpack(*this);
-    if (parts.magnitude < (Magnitude(1) << DBL_MANT_DIG) && parts.scale <= 22) {
-        double value = double(uint64_t(parts.magnitude)) / double(kPowers[parts.scale]);
-        return parts.isNegative ? -value : value;
+    uint64_t low, high = 0;
+    std::memcpy(&low, bytes, sizeof(low));
+    std::memcpy(&high, bytes + sizeof(low), kMagnitudeBytes - sizeof(low));
+    size_t digits = size_t(scale());
+    if (high == 0 && low >> DBL_MANT_DIG == 0 && digits < kExactPowers.size()) {
+        double value = double(int64_t(low)) / kExactPowers[digits];
+        return isNegative() ? -value : value;
     }
     char text[kDecimalTextSize];
     return rfReadNumber(std::string_view(text, write(text))).value_or(DBL_MAX);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "rf/engine/common/data_buffer.h"
-#include "rf/engine/expr/node.h"
+#include "rf/engine/expr/context.h"
 #include "runtime/flags.h"
 
 #include <array>
@@ -71,16 +71,34 @@ public:
     RFDeleteBuffer deleted;
     RFFilterBuffer filtered;
     RFDataBuffer& buffer(RFBufferKind kind);
+    std::array<RFDataBuffer*, 3> buffers() { return {&primary, &deleted, &filtered}; }
+    // For numbers from outside: none when there is no such buffer.
+    RFDataBuffer* buffer(int number);
+    const RFDataBuffer* buffer(int number) const { return const_cast<RFColumnTable*>(this)->buffer(number); }
     // Of any of the buffers: where the rows and their memory are. Reports that show the same rows hold it together.
     RFRowStore& rows() const { return *m_rows; }
+    const std::shared_ptr<RFRowStore>& sharedRows() const { return m_rows; }
     int reportIndex() const { return m_reportIndex; }
+    bool ownsRows() const { return m_reportIndex == 0; }
+    // Shows the rows of another report, or a store of its own again. Columns must be of the same types.
+    void showRows(std::shared_ptr<RFRowStore> rows);
+    // The same number of columns with the same types; a date column may stand for a datetime column.
+    bool hasSameColumns(const RFColumnTable& other) const;
+    // The rows can be written back to a database: deleted ones are kept until then.
+    bool canUpdate() const;
 
-    // The value as the column stores it; null when it does not fit.
-    RFItem makeItem(int column, const RFValueView& value);
+    // What the user looks at, counted from 0; -1 for none.
+    int currentRow = -1;
+    int firstRowOnPage = 0;
+    int lastRowOnPage = -1;
+
+    std::vector<RFSortKey> sortKeys;
+
+    // What the column makes of a value: converted to its type, rounded to its scale. Nothing when it does not fit.
+    std::optional<RFValue> fitToColumn(int column, const RFValueView& value) const;
 
     RFInstance& instance;
 
-    int currentRow = -1; // counted from 0; -1 for none
     std::vector<RFRetrievalArgument> arguments;
     RFAggregateLists aggregates;     // the totals that the report's expressions refer to
     bool comparesTextBinary = false; // the filter asked for texts to be compared by code unit
@@ -88,7 +106,8 @@ public:
 private:
     friend class RFDataBuffer;
     void syncColumns();
-    void show(std::shared_ptr<RFRowStore> rows, int reportIndex);
+    void leaveRows();
+    RFItem makeItem(int column, const RFValueView& value);
 
     std::shared_ptr<RFRowStore> m_rows;
     int m_reportIndex = 0;

@@ -51,6 +51,62 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
     row.changes++;
 }
 
+void RFDataBuffer::MergeItem(int index, int column, const RFValueView& value, const std::optional<RFValue>& original) {
+    SetItem(index, column, value);
+    RFRow& row = this->row(index);
+    row.changes++;
+    if (!original)
+        return;
+    m_store->makeOriginals(row);
+    m_store->releaseItem(row.originals[column - 1], m_store->columns()[column]);
+    row.originals[column - 1] = m_store->makeItem(*original);
+}
+
+void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
+    RFRow& row = this->row(index);
+    switch (status) {
+    case RFRowStatus::notModified: // a new row stays new
+        row.flags.set(RFRowFlag::modified, false);
+        row.flags.set(RFRowFlag::keyChanged, false);
+        m_store->dropOriginals(row);
+        break;
+    case RFRowStatus::dataModified:
+        row.flags.set(RFRowFlag::modified);
+        row.flags.set(RFRowFlag::isNew, false);
+        break;
+    case RFRowStatus::newModified:
+        row.flags.set(RFRowFlag::modified);
+        [[fallthrough]];
+    case RFRowStatus::isNew:
+        row.flags.set(RFRowFlag::isNew);
+        row.flags.set(RFRowFlag::keyChanged, false);
+        break;
+    }
+}
+
+void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
+    RFRow& row = this->row(index);
+    if (isModified == row.hasOriginal(column))
+        return;
+    bool isKey = m_table.columns[column].flags.has(RFColumnFlag::key);
+    if (isModified) {
+        m_store->makeOriginals(row);
+        row.originals[column - 1] = m_store->makeItem(item(index, column));
+        row.flags.set(RFRowFlag::modified);
+        if (isKey && !row.isNew())
+            row.flags.set(RFRowFlag::keyChanged);
+        return;
+    }
+    m_store->releaseItem(row.originals[column - 1], m_store->columns()[column]);
+    row.originals[column - 1] = RFItem::notKept();
+    if (isKey)
+        row.flags.set(RFRowFlag::keyChanged, false);
+    if (std::none_of(row.originals, row.originals + m_table.count() - 1, [](const RFItem& i) { return i.isKept(); })) {
+        row.flags.set(RFRowFlag::modified, false);
+        m_store->dropOriginals(row);
+    }
+}
+
 int RFDataBuffer::AppendRow(RFRow* row) {
     m_rows->push_back(row);
     return rowCount() - 1;
@@ -68,6 +124,36 @@ RFRow* RFDataBuffer::RemoveRowAt(int index) {
 
 void RFDataBuffer::DestroyRow(int index) {
     m_store->destroyRow(RemoveRowAt(index));
+}
+
+std::vector<RFRow*> RFDataBuffer::RemoveRows(int first, int end) {
+    std::vector<RFRow*> removed(m_rows->begin() + first, m_rows->begin() + end);
+    m_rows->erase(m_rows->begin() + first, m_rows->begin() + end);
+    return removed;
+}
+
+void RFDataBuffer::InsertRows(int before, const std::vector<RFRow*>& rows) {
+    m_rows->insert(m_rows->begin() + before, rows.begin(), rows.end());
+}
+
+void RFDataBuffer::DestroyRows(int first, int end) {
+    for (RFRow* row : RemoveRows(first, end))
+        m_store->destroyRow(row);
+}
+
+void RFDataBuffer::ForgetRows(const std::vector<bool>& marked) {
+    size_t kept = 0;
+    for (size_t i = 0; i < m_rows->size(); i++) {
+        if (!marked[i])
+            (*m_rows)[kept++] = (*m_rows)[i];
+    }
+    m_rows->resize(kept);
+}
+
+void RFDataBuffer::Reorder(const std::vector<int>& order) {
+    RFRowStore::Rows before = *m_rows;
+    for (size_t i = 0; i < order.size(); i++)
+        (*m_rows)[i] = before[order[i]];
 }
 
 int RFDataBuffer::FindRowById(int32_t id) const {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/engine/common/row_store.h"
+#include "rf/engine/expr/property.h"
 
 class RFColumnTable;
 struct RFInstance;
@@ -15,6 +16,7 @@ public:
     RFBufferKind GetKind() const { return m_kind; }
     std::u16string_view GetName() const;
 
+    const RFRowStore& store() const { return *m_store; }
     int rowCount() const { return int(m_rows->size()); }
     bool isRow(int row) const { return size_t(row) < m_rows->size(); }
     RFRow& row(int index) const { return *(*m_rows)[index]; }
@@ -36,6 +38,11 @@ public:
     void SetItem(int row, int column, const RFValueView& value); // the status of the row stays
     // A change by a user or a script: keeps the retrieved value and marks the row as modified.
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
+    // A value from another copy of the report, with the original if it was changed there.
+    void MergeItem(int row, int column, const RFValueView& value, const std::optional<RFValue>& original);
+    void SetRowStatus(int row, RFRowStatus status);
+    // Marks one item as changed or as the retrieved one. Its value stays.
+    void SetColumnModified(int row, int column, bool isModified);
     void GrowBy(int rows) { m_rows->reserve(m_rows->size() + rows); }
 
     // Moving rows about. Their ids, values and status go with them.
@@ -43,6 +50,11 @@ public:
     void InsertRowAt(int index, RFRow* row);
     RFRow* RemoveRowAt(int index); // the row lives on
     void DestroyRow(int index);
+    std::vector<RFRow*> RemoveRows(int first, int end); // end: one past the last
+    void InsertRows(int before, const std::vector<RFRow*>& rows);
+    void DestroyRows(int first, int end);
+    void ForgetRows(const std::vector<bool>& marked); // they stand in another buffer by now
+    void Reorder(const std::vector<int>& order);      // where each row stood before
 
     int FindRowById(int32_t id) const; // -1 when there is none
     int CountFlaggedRows() const;      // new, modified, deleted or otherwise marked
@@ -61,5 +73,9 @@ class RFDeleteBuffer : public RFDataBuffer {
 };
 
 class RFFilterBuffer : public RFDataBuffer {
+public:
     using RFDataBuffer::RFDataBuffer;
+
+    RFProperty condition;   // rows stay shown when it is true; none: no filter
+    bool isChanged = false; // set, but not applied yet
 };

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -31,7 +32,8 @@ uint64_t birthOf(const RFInstance* instance) {
 
 } // namespace
 
-RFInstance::RFInstance() : renderer(std::make_unique<RFRenderingEngine>(*this)) {
+RFInstance::RFInstance()
+    : renderer(std::make_unique<RFRenderingEngine>(*this)), totals(std::make_unique<RFTotals>(*this)) {
     std::lock_guard lock(registry().mutex);
     registry().births[this] = ++registry().lastBirth;
 }

@@ -20,6 +20,7 @@ class RFExprContext;
 class RFPrintJob;
 class RFRenderingEngine;
 class RFRowframe;
+class RFTotals;
 class VmContext;
 
 enum class RFPresentation : int16_t {
@@ -54,6 +55,7 @@ struct RFInstance {
     std::unique_ptr<RFExprContext> names; // what expressions may refer to
     std::unique_ptr<RFRowframe> rowframe;
     std::unique_ptr<RFRenderingEngine> renderer; // always there
+    std::unique_ptr<RFTotals> totals; // always there
 
     VmContext* host = nullptr; // the host's virtual machine; none for a plain host
     RFHostEvents events;
@@ -80,7 +82,7 @@ struct RFInstance {
     bool isRedrawOff = false;
     bool isNestedChild = false;
     bool isDropDownChild = false;
-    bool aggregatesAreStale = false;
+    bool isLayoutStale = true;     // rows changed since they were laid out
     bool hasRowProperties = false; // some property depends on the row
     bool tracksPointer = false;    // some object has a pointer of its own, or may be moved or resized
     bool hasOwnRowHeights = false; // rows keep individual heights

@@ -9,6 +9,8 @@
 #include <cstring>
 #include <memory>
 
+class RFRowMemory;
+
 enum class RFRowFlag : uint16_t {
     sent = 0x0800,       // the running update has written this row already
     keyChanged = 0x1000, // an item of a key column, in a row that is not new
@@ -28,12 +30,29 @@ struct RFItem {
     uint32_t size = kNull; // of texts: characters. A decimal takes all 16 bytes; it never looks like one of the marks.
 
     static RFItem notKept() { return {{}, kNotKept}; }
+    // The text stays where it is.
+    static RFItem ofText(std::u16string_view text) {
+        RFItem item;
+        const char16_t* characters = text.data();
+        std::memcpy(item.data, &characters, sizeof(characters));
+        item.size = uint32_t(text.size());
+        return item;
+    }
+    const char16_t* textAddress() const {
+        const char16_t* address;
+        std::memcpy(&address, data, sizeof(address));
+        return address;
+    }
     bool isNull() const { return size == kNull; }
     bool isKept() const { return size != kNotKept; }
     // Valid until the item changes.
     RFValueView view(RFValueType type) const;
 };
 static_assert(sizeof(RFItem) == sizeof(RFDecimal));
+
+// Copies a value into an item; a text lies in the given memory until it is released. Values that rows do not hold
+// become null.
+RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value);
 
 struct RFRow {
     // The items follow the row in memory. Columns count from 1.
@@ -80,11 +99,8 @@ inline RFValueView RFItem::view(RFValueType type) const {
     case RFValueType::unsignedLong:
         std::memcpy(&view.longInteger, data, sizeof(view.longInteger));
         break;
-    default: {
-        const char16_t* text;
-        std::memcpy(&text, data, sizeof(text));
-        view.text = {text, size};
-    }
+    default:
+        view.text = {textAddress(), size};
     }
     return view;
 }

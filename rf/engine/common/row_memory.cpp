@@ -2,16 +2,25 @@
 
 #include <algorithm>
 
+#include <sys/mman.h>
+
 namespace {
 constexpr size_t kFirstChunk = size_t(16) << 10;
-constexpr size_t kLargestChunk = size_t(4) << 20;
+constexpr size_t kLargePage = size_t(2) << 20;
+constexpr size_t kLargestChunk = 2 * kLargePage;
 } // namespace
 
 void RFRowMemory::addChunk() {
     // Small reports stay small, large ones get few large chunks.
     m_left = std::min(kFirstChunk << std::min<size_t>(m_chunks.size(), 16), kLargestChunk);
-    m_chunks.push_back(std::make_unique_for_overwrite<std::byte[]>(m_left));
-    m_next = m_chunks.back().get();
+    // Passes over many rows wait for the processor to find their pages: large ones are found faster.
+    bool isLarge = m_left >= kLargePage;
+    m_next = static_cast<std::byte*>(std::aligned_alloc(isLarge ? kLargePage : kStep, m_left));
+    if (!m_next)
+        throw std::bad_alloc();
+    if (isLarge)
+        madvise(m_next, m_left, MADV_HUGEPAGE);
+    m_chunks.emplace_back(m_next);
 }
 
 std::byte* RFRowMemory::allocateLarge(size_t size) {

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstddef>
+#include <cstdlib>
 #include <memory>
 #include <new>
 #include <vector>
@@ -58,6 +59,9 @@ private:
     size_t m_left = 0;
     size_t m_used = 0;
     std::array<FreePiece*, kLargestSmall / kStep + 1> m_free = {}; // by size
-    std::vector<std::unique_ptr<std::byte[]>> m_chunks;
+    struct FreeChunk {
+        void operator()(std::byte* chunk) const { std::free(chunk); }
+    };
+    std::vector<std::unique_ptr<std::byte, FreeChunk>> m_chunks;
     LargePiece* m_firstLarge = nullptr;
 };

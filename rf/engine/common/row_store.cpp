@@ -2,35 +2,7 @@
 
 #include <algorithm>
 
-RFRow* RFRowStore::makeRow() {
-    std::byte* memory = m_memory.allocate(rowSize());
-    RFRow* row = new (memory) RFRow;
-    std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
-    row->id = ++m_lastId;
-    if (m_reportCount > 1)
-        row->peerLayouts = std::make_unique<RFRowLayout[]>(m_reportCount - 1);
-    return row;
-}
-
-void RFRowStore::destroyRow(RFRow* row) {
-    dropOriginals(*row);
-    for (int column = 1; column < int(m_columns.size()); column++)
-        releaseItem(row->item(column), m_columns[column]);
-    row->~RFRow();
-    m_memory.release(static_cast<std::byte*>(static_cast<void*>(row)), rowSize());
-}
-
-void RFRowStore::reset() {
-    for (Rows& rows : m_rows) {
-        for (RFRow* row : rows)
-            row->~RFRow(); // items need no farewell: their memory goes at once
-        Rows().swap(rows);
-    }
-    m_memory.reset();
-    m_lastId = 0;
-}
-
-RFItem RFRowStore::makeItem(const RFValueView& value) {
+RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
     RFItem item;
     if (value.isNull())
         return item;
@@ -55,14 +27,12 @@ RFItem RFRowStore::makeItem(const RFValueView& value) {
         break;
     case RFValueType::string:
     case RFValueType::timestamp: {
-        std::byte* text = nullptr;
-        if (!value.text.empty()) {
-            text = m_memory.allocate(value.text.size() * sizeof(char16_t));
-            std::memcpy(text, value.text.data(), value.text.size() * sizeof(char16_t));
-        }
-        std::memcpy(item.data, &text, sizeof(text));
-        item.size = uint32_t(value.text.size());
-        break;
+        if (value.text.empty())
+            return RFItem::ofText({});
+        size_t size = value.text.size() * sizeof(char16_t);
+        std::byte* text = memory.allocate(size);
+        std::memcpy(text, value.text.data(), size);
+        return RFItem::ofText({static_cast<const char16_t*>(static_cast<void*>(text)), value.text.size()});
     }
     default:
         return RFItem();
@@ -70,13 +40,111 @@ RFItem RFRowStore::makeItem(const RFValueView& value) {
     return item;
 }
 
+RFRow* RFRowStore::makeRow() {
+    std::byte* memory = m_memory.allocate(rowSize());
+    RFRow* row = new (memory) RFRow;
+    std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
+    row->id = ++m_lastId;
+    if (m_reports.size() > 1)
+        row->peerLayouts = std::make_unique<RFRowLayout[]>(m_reports.size() - 1);
+    return row;
+}
+
+void RFRowStore::destroyRow(RFRow* row) {
+    dropOriginals(*row);
+    for (int column = 1; column < int(m_columns.size()); column++)
+        releaseItem(row->item(column), m_columns[column]);
+    row->~RFRow();
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(row)), rowSize());
+}
+
+void RFRowStore::reset() {
+    for (Rows& rows : m_rows) {
+        for (RFRow* row : rows)
+            row->~RFRow(); // items need no farewell: their memory goes at once
+        Rows().swap(rows);
+    }
+    m_memory.reset();
+    if (m_file)
+        m_file->truncate();
+    m_lastId = 0;
+}
+
+RFItem RFRowStore::makeItem(const RFValueView& value) {
+    if (m_file && rfIsText(value.type) && !value.isNull()) {
+        std::u16string_view stored = m_file->append(value.text);
+        if (stored.data())
+            return RFItem::ofText(stored);
+    }
+    return rfMakeItem(m_memory, value);
+}
+
 void RFRowStore::releaseItem(RFItem& item, RFValueType type) {
     if (rfIsText(type) && !item.isNull() && item.isKept() && item.size > 0) {
-        std::byte* text;
-        std::memcpy(&text, item.data, sizeof(text));
-        m_memory.release(text, item.size * sizeof(char16_t));
+        std::u16string_view text = item.view(type).text;
+        if (m_passes > 0)
+            m_releasedInPass.push_back(text);
+        else
+            releaseText(text);
     }
     item = RFItem();
+}
+
+void RFRowStore::releaseText(std::u16string_view text) {
+    if (m_file && m_file->contains(text.data()))
+        return;
+    auto* memory = const_cast<char16_t*>(text.data());
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(memory)), text.size() * sizeof(char16_t));
+}
+
+void RFRowStore::endPass() {
+    if (--m_passes > 0)
+        return;
+    for (std::u16string_view text : std::exchange(m_releasedInPass, {}))
+        releaseText(text);
+}
+
+template <typename Mover>
+void RFRowStore::moveTexts(Mover move) {
+    for (size_t column = 1; column < m_columns.size(); column++) {
+        RFValueType type = m_columns[column];
+        if (!rfIsText(type))
+            continue;
+        auto moveItem = [&](RFItem& item) {
+            if (!item.isNull() && item.isKept() && item.size > 0)
+                move(item, item.view(type));
+        };
+        for (Rows& rows : m_rows) {
+            for (RFRow* row : rows) {
+                moveItem(row->item(int(column)));
+                if (row->originals)
+                    moveItem(row->originals[column - 1]);
+            }
+        }
+    }
+}
+
+void RFRowStore::setOnDisk(bool onDisk) {
+    if (onDisk == isOnDisk() || isInPass())
+        return;
+    if (onDisk) {
+        m_file = RFItemFile::open();
+        if (!m_file)
+            return;
+        moveTexts([&](RFItem& item, const RFValueView& value) {
+            std::u16string_view stored = m_file->append(value.text);
+            if (stored.data()) {
+                releaseText(value.text);
+                item = RFItem::ofText(stored);
+            }
+        });
+        return;
+    }
+    moveTexts([&](RFItem& item, const RFValueView& value) {
+        if (m_file->contains(value.text.data()))
+            item = rfMakeItem(m_memory, value);
+    });
+    m_file = nullptr;
 }
 
 void RFRowStore::makeOriginals(RFRow& row) {
@@ -129,5 +197,44 @@ void RFRowStore::setColumns(std::vector<RFValueType> types) {
             old->~RFRow();
             m_memory.release(static_cast<std::byte*>(static_cast<void*>(old)), oldRowSize);
         }
+    }
+}
+
+namespace {
+
+// The layouts of the rows in the reports that share them, with one place more or one less.
+void changeLayouts(RFRow& row, size_t oldCount, size_t newCount, size_t without) {
+    std::unique_ptr<RFRowLayout[]> old = std::exchange(row.peerLayouts, nullptr);
+    if (newCount == 0)
+        return;
+    row.peerLayouts = std::make_unique<RFRowLayout[]>(newCount);
+    for (size_t from = 0, to = 0; from < oldCount; from++) {
+        if (from != without)
+            row.peerLayouts[to++] = std::move(old[from]);
+    }
+}
+
+} // namespace
+
+void RFRowStore::addReport(RFColumnTable& table) {
+    m_reports.push_back(&table);
+    size_t peers = m_reports.size() - 1;
+    if (peers == 0)
+        return;
+    for (Rows& rows : m_rows) {
+        for (RFRow* row : rows)
+            changeLayouts(*row, peers - 1, peers, peers);
+    }
+}
+
+void RFRowStore::removeReport(RFColumnTable& table) {
+    size_t index = std::find(m_reports.begin(), m_reports.end(), &table) - m_reports.begin();
+    m_reports.erase(m_reports.begin() + index);
+    if (index == 0)
+        return; // the rows go with the report they belong to
+    size_t peers = m_reports.size() - 1;
+    for (Rows& rows : m_rows) {
+        for (RFRow* row : rows)
+            changeLayouts(*row, peers + 1, peers, index - 1);
     }
 }

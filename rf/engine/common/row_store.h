@@ -2,6 +2,7 @@
 // store.
 #pragma once
 
+#include "rf/engine/common/item_file.h"
 #include "rf/engine/common/row.h"
 #include "rf/engine/common/row_memory.h"
 
@@ -9,6 +10,8 @@
 #include <vector>
 
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
+
+class RFColumnTable;
 
 class RFRowStore {
 public:
@@ -32,23 +35,43 @@ public:
 
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
+    int32_t lastId() const { return m_lastId; }
     // Originals are made on the first change of a row and go when nothing is changed any more.
     void makeOriginals(RFRow& row);
     void dropOriginals(RFRow& row);
 
-    // How many reports show the rows: the owner of the rows is the first.
-    int reportCount() const { return m_reportCount; }
+    // Texts lie in a temporary file. When there is no room for it they stay in memory.
+    void setOnDisk(bool onDisk);
+    bool isOnDisk() const { return m_file != nullptr; }
+
+    // The reports that show the rows, the one they belong to first.
+    const std::vector<RFColumnTable*>& reports() const { return m_reports; }
+    void addReport(RFColumnTable& table);
+    void removeReport(RFColumnTable& table);
+
+    // See RFRowPass.
+    void beginPass() { m_passes++; }
+    void endPass();
+    bool isInPass() const { return m_passes > 0; }
 
     // No row was made since the last reset.
     bool isEmpty() const { return m_lastId == 0; }
     size_t bytesUsed() const { return m_memory.bytesUsed(); }
 
 private:
+    void releaseText(std::u16string_view text);
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
 
+    // Puts every text somewhere else; the mover gives its new item.
+    template <typename Mover>
+    void moveTexts(Mover move);
+
     RFRowMemory m_memory;
+    std::unique_ptr<RFItemFile> m_file;
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
-    int m_reportCount = 1;
+    std::vector<RFColumnTable*> m_reports;
+    int m_passes = 0;
+    std::vector<std::u16string_view> m_releasedInPass;
 };

@@ -10,12 +10,16 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 class CVSheetTarget;
 class RFComputeGob;
+struct RFRequiredItem;
+struct RFRowsEvent;
 class RFGroup;
 class RFSlidingObjects;
 class RFTable;
@@ -90,6 +94,37 @@ public:
     bool PrintCancel();                  // of the running job; false when there is none
     bool PrintToNativePdf(RFNativePdfRequest& request);
     void UpdatePrintMetrics(); // paper, margins and pages of the print preview (preview_metrics.cpp)
+
+    // Rows (rf/engine/common/rows). Rows of hosts count from 1; codes below 0 say what was wrong.
+    int RowCount() const;
+    int FilteredCount() const;
+    int DeletedCount() const;
+    int InsertRow(int row, int buffer = 0); // 0: at the end. Gives the number of the new row.
+    int DeleteRow(int row, int buffer = 0); // 0: the current row. The row waits in the delete buffer for the update.
+    int DiscardRows(int first, int last, int buffer = 0); // the rows are gone
+    int MoveRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer);
+    int CopyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer);
+    int GetRowIdFromRow(int row, int buffer) const;
+    int GetRowFromRowId(int id, int buffer) const;
+    // The next empty item that must not stay empty, from a row and column on. Nothing when there is none.
+    std::optional<RFRequiredItem> FindRequired(int buffer, int row, int column, bool onlyChanged) const;
+    int SetDetailHeight(int first, int last, int height); // in report units
+    void ResetRows();
+    void ResetUpdate(); // after an update: what the rows hold now is what the database holds
+    // Rows that the condition does not keep wait in the filter buffer. A text that does not compile gives -1 and
+    // changes nothing; an empty one shows all rows again.
+    int SetFilter(std::u16string_view text);
+    int ApplyFilter();                     // gives the number of hidden rows
+    int SetSort(std::u16string_view text); // 1, or -1 when the text does not compile: the old order stays in force
+    int Sort();
+    bool SortRows();                  // without telling anybody
+    int ShareData(RFInstance& other); // the other report shows the rows of this one
+    int ShareDataOff();
+    // The changed rows, for another copy of the report with the same columns. Nothing when no row changed.
+    std::vector<std::byte> GetChangeBlob(int& rowCount);
+    int SetChangeBlob(std::span<const std::byte> blob); // 0; -3 for other columns, -1 when it is damaged
+    // Called after every change of the rows. Whatever shows them follows from here.
+    void RowsChanged(const RFRowsEvent& event);
 
 private:
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);

@@ -122,7 +122,12 @@ constexpr SortDirection kSortDirections[] = {
 using Property = std::shared_ptr<RFPropertyExpr>;
 
 // Reads the next expression as a property of its own. None when there is no further one, or after an error.
-Property nextElement(RFExprParser& parser, std::u16string_view text) {
+void bindTotals(RFExprContext& context, RFExprNode* tree) {
+    if (tree && context.instance.columns)
+        rfInstanceBindExprAggregates(context.instance.columns->aggregates, *tree);
+}
+
+Property nextElement(RFExprContext& context, RFExprParser& parser, std::u16string_view text) {
     size_t begin = parser.scanner.position();
     RFExprParser::Node tree = parser.parseExpression();
     if (!tree)
@@ -136,6 +141,7 @@ Property nextElement(RFExprParser& parser, std::u16string_view text) {
     auto element = std::make_shared<RFPropertyExpr>(RFExprKind::any);
     element->kind = kindOf(tree->type);
     element->source = ShrTrim(text.substr(begin, parser.scanner.position() - begin));
+    bindTotals(context, tree.get());
     element->tree = std::move(tree);
     return element;
 }
@@ -144,7 +150,7 @@ Property compileList(RFExprContext& context, std::u16string_view text, std::u16s
     auto list = std::make_shared<RFPropertyExpr>(RFExprKind::list);
     list->source = text;
     RFExprParser parser(context, text);
-    while (Property element = nextElement(parser, text)) {
+    while (Property element = nextElement(context, parser, text)) {
         list->elements.push_back(std::move(element));
         if (!parser.scanner.accept(u','))
             break;
@@ -216,6 +222,7 @@ Property rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprK
         return nullptr;
     if (tree && expected == RFExprKind::any)
         property->kind = kindOf(tree->type);
+    bindTotals(context, tree.get());
     property->tree = std::move(tree);
     return property;
 }
@@ -247,7 +254,7 @@ std::vector<RFSortKey> rfExprParseSortList(RFExprContext& context, std::u16strin
                                            std::u16string& message) {
     std::vector<RFSortKey> keys;
     RFExprParser parser(context, text);
-    while (Property key = nextElement(parser, text)) {
+    while (Property key = nextElement(context, parser, text)) {
         keys.push_back({std::move(key)});
         for (const SortDirection& direction : kSortDirections) {
             if (!parser.scanner.acceptWord(direction.word))

@@ -148,8 +148,12 @@ void rfInstanceBindExprAggregates(RFAggregateLists& lists, RFExprNode& tree) {
         tree.aggregate = *known;
         return;
     }
-    tree.aggregate->slot = int(list.size());
-    list.push_back(tree.aggregate);
+    // No expression refers any more to a total that only the list holds.
+    auto place = std::ranges::find_if(list, [](const auto& entry) { return entry.use_count() == 1; });
+    if (place == list.end())
+        place = list.emplace(list.end());
+    tree.aggregate->slot = int(place - list.begin());
+    *place = tree.aggregate;
 }
 
 void rfExprSetRowOffset(RFExprNode& tree, int16_t offset) {

@@ -1,0 +1,109 @@
+// The changes of a report as one block of bytes: what columns it has, then the marked rows of each buffer.
+#include "rf/engine/common/changes/change_rows.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr std::u16string_view kBanner = u"Corvane ChangeBlob";
+constexpr std::u16string_view kVersion = u"Version 25.0"; // readers take any
+
+struct Section {
+    RFBufferKind kind;
+    std::u16string_view label;
+};
+constexpr Section kSections[] = {
+    {RFBufferKind::primary, u"DATA"}, {RFBufferKind::deleted, u"DELETE"}, {RFBufferKind::filtered, u"FILTER"}};
+
+// The row header as column 0.
+constexpr int32_t kHeaderType = 17, kHeaderMark = 4;
+
+void writeColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB& stream) {
+    stream.WriteInt32(int32_t(types.size()));
+    stream.WriteInt32(kHeaderType);
+    stream.WriteInt32(kHeaderMark);
+    for (size_t column = 1; column < types.size(); column++)
+        stream.WriteInt32(int32_t(types[column]));
+}
+
+bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& stream) {
+    if (stream.ReadInt32() != int32_t(types.size()) || stream.ReadInt32() != kHeaderType ||
+        stream.ReadInt32() != kHeaderMark)
+        return false;
+    auto isDate = [](int32_t type) {
+        return type == int32_t(RFValueType::datetime) || type == int32_t(RFValueType::date);
+    };
+    for (size_t column = 1; column < types.size(); column++) {
+        int32_t theirs = stream.ReadInt32(), ours = int32_t(types[column]);
+        if (theirs != ours && !(isDate(theirs) && isDate(ours)))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
+    RFColumnTable& table = *instance.columns;
+    rowCount = 0;
+    for (RFDataBuffer* buffer : table.buffers())
+        rowCount += buffer->CountFlaggedRows();
+    if (rowCount == 0)
+        return {};
+
+    RF_MI_DATA_BLOB stream;
+    stream.WriteText(kBanner);
+    stream.WriteText(kVersion);
+    writeColumns(table.rows().columns(), stream);
+    for (const Section& section : kSections) {
+        stream.WriteText(section.label);
+        stream.WriteInt32(table.buffer(section.kind).CountFlaggedRows());
+        rfTableWriteChangeRows(table, section.kind, stream);
+    }
+
+    bool anySent = false;
+    for (int row = 0; row < table.deleted.rowCount(); row++) {
+        anySent |= table.deleted.row(row).flags.has(RFRowFlag::sent);
+        table.deleted.row(row).flags.set(RFRowFlag::sent, false);
+    }
+    if (anySent)
+        ResetUpdate();
+    return stream.takeBytes();
+}
+
+int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
+    constexpr int kOtherColumns = -3, kDamaged = -1;
+    RFColumnTable& table = *instance.columns;
+    RF_MI_DATA_BLOB_ITER stream(blob);
+    std::optional<std::u16string> banner = stream.ReadText();
+    if (!banner || !ShrEqualsIgnoringCase(*banner, kBanner) || table.rows().isInPass())
+        return kDamaged;
+    stream.ReadText(); // the version
+    table.columnsChanged();
+    if (!readColumns(table.rows().columns(), stream))
+        return stream.isGood() ? kOtherColumns : kDamaged;
+
+    RFChangeMerge merge;
+    merge.appendsOnly = table.primary.rowCount() + table.deleted.rowCount() + table.filtered.rowCount() == 0;
+    int result = 0;
+    for (const Section& section : kSections) {
+        if (stream.ReadText() != section.label ||
+            !rfInstanceApplyChangeRows(table, section.kind, stream.ReadInt32(), stream, merge) || !stream.isGood()) {
+            result = kDamaged;
+            break;
+        }
+    }
+    if (merge.rowsApplied == 0)
+        return result;
+
+    // The rows before a damaged one stay: they must be seen in order as well.
+    if (merge.hasSent)
+        ResetUpdate();
+    SortRows();
+    if (table.filtered.condition)
+        ApplyFilter();
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+    return result;
+}

@@ -1,0 +1,254 @@
+#include "rf/engine/common/changes/change_rows.h"
+
+#include <algorithm>
+
+namespace {
+
+// What stands before a value, before an original value, and in place of the items of a row that was sent.
+enum class Mark : uint8_t { value = 0, null = 1, original = 2, nullOriginal = 3, noOriginal = 4, sentRow = 5 };
+
+// Timestamps and blobs do not travel.
+bool travels(RFValueType type) {
+    return type == RFValueType::string || rfIsNumeric(type) || rfIsDateTime(type);
+}
+
+void writeMark(RF_MI_DATA_BLOB& stream, Mark mark) {
+    stream.WriteByte(uint8_t(mark));
+}
+
+void writeValue(RF_MI_DATA_BLOB& stream, const RFValueView& value) {
+    switch (value.type) {
+    case RFValueType::string:
+        return stream.WriteText(value.text);
+    case RFValueType::number:
+        return stream.WriteDouble(value.number);
+    case RFValueType::decimal:
+        return stream.WriteDecimal(value.decimal);
+    case RFValueType::real:
+        return stream.WriteReal(value.real);
+    case RFValueType::longInteger:
+        return stream.WriteInt32(value.longInteger);
+    case RFValueType::unsignedLong:
+        return stream.WriteInt32(int32_t(value.unsignedLong));
+    default:
+        return stream.WriteDateTime(value.dateTime);
+    }
+}
+
+void writeItem(RF_MI_DATA_BLOB& stream, const RFRow& row, int column, RFValueType type) {
+    RFValueView value = row.item(column).view(type);
+    writeMark(stream, value.isNull() ? Mark::null : Mark::value);
+    if (!value.isNull())
+        writeValue(stream, value);
+
+    if (!row.hasOriginal(column))
+        return writeMark(stream, Mark::noOriginal);
+    RFValueView original = row.original(column).view(type);
+    writeMark(stream, original.isNull() ? Mark::nullOriginal : Mark::original);
+    if (!original.isNull())
+        writeValue(stream, original);
+}
+
+// A date or time that no calendar and no clock knows.
+bool isSound(const RFDateTime& value) {
+    bool dateIsSound =
+        !value.hasDate() || RFDateTime::checkedDate(value.year(), value.month + 1, value.day).has_value();
+    bool timeIsSound = !value.hasTime() ||
+                       RFDateTime::checkedTime(value.hour, value.minute, value.second, value.microseconds).has_value();
+    return dateIsSound && timeIsSound;
+}
+
+RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    switch (type) {
+    case RFValueType::string:
+        return RFValueView::ofText(stream.ReadText().value_or(u""));
+    case RFValueType::number:
+        return RFValueView::ofNumber(stream.ReadDouble());
+    case RFValueType::decimal: {
+        RFDecimal value = stream.ReadDecimal();
+        if (!value.isNull() && value.rounded(value.scale()).isNull())
+            stream.fail();
+        return RFValueView::ofDecimal(value);
+    }
+    case RFValueType::real:
+        return RFValueView::ofReal(stream.ReadReal());
+    case RFValueType::longInteger:
+        return RFValueView::ofLong(stream.ReadInt32());
+    case RFValueType::unsignedLong:
+        return RFValueView::ofUnsignedLong(uint32_t(stream.ReadInt32()));
+    default: {
+        RFDateTime value = stream.ReadDateTime();
+        if (!isSound(value))
+            stream.fail();
+        return RFValueView::ofDateTime(value, type);
+    }
+    }
+}
+
+struct ItemRecord {
+    RFValue value;
+    std::optional<RFValue> original;
+};
+
+struct RowRecord {
+    RFFlags<RFRowFlag> flags;
+    int32_t peerId = 0;
+    std::vector<ItemRecord> items; // by column, from 1; none of a row that was sent
+
+    bool isSent() const { return flags.has(RFRowFlag::sent); }
+};
+
+ItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    ItemRecord item{RFValueView(type), std::nullopt};
+    switch (Mark(stream.ReadByte())) {
+    case Mark::value:
+        item.value = readValue(stream, type);
+        break;
+    case Mark::null:
+        break;
+    default:
+        stream.fail();
+    }
+    switch (Mark(stream.ReadByte())) {
+    case Mark::original:
+        item.original = readValue(stream, type);
+        break;
+    case Mark::nullOriginal:
+        item.original = RFValueView(type);
+        break;
+    case Mark::noOriginal:
+        break;
+    default:
+        stream.fail();
+    }
+    return item;
+}
+
+RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types) {
+    RowRecord record;
+    record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
+    stream.ReadInt32(); // the id, the same as the next
+    record.peerId = stream.ReadInt32();
+    stream.ReadInt32(); // how often it was changed
+    stream.ReadInt32();
+    if (record.isSent()) {
+        if (Mark(stream.ReadByte()) != Mark::sentRow)
+            stream.fail();
+        return record;
+    }
+    record.items.resize(types.size());
+    for (size_t column = 1; column < types.size() && stream.isGood(); column++) {
+        if (travels(types[column]))
+            record.items[column] = readItem(stream, types[column]);
+    }
+    return record;
+}
+
+// Merges the records of one section. Rows stay where they are until its end, so that they are found by their ids in no
+// time.
+class SectionMerger {
+public:
+    SectionMerger(RFColumnTable& table, RFBufferKind kind, bool appendsOnly)
+        : m_table(table), m_target(table.buffer(kind)) {
+        if (appendsOnly)
+            return;
+        m_places.resize(size_t(table.rows().lastId()) + 1);
+        for (RFDataBuffer* buffer : table.buffers()) {
+            for (int row = 0; row < buffer->rowCount(); row++)
+                m_places[buffer->row(row).id] = {buffer, row};
+        }
+    }
+
+    void merge(const RowRecord& record) {
+        Place place = find(record);
+        if (!place.buffer) {
+            if (record.isSent())
+                return; // nothing is known of the row but that it is settled
+            m_target.NewRow().peerId = record.peerId;
+            place = {&m_target, m_target.rowCount() - 1};
+        }
+        for (int column = 1; column < int(record.items.size()); column++) {
+            if (travels(m_table.rows().columns()[column]))
+                place.buffer->MergeItem(place.row, column, record.items[column].value, record.items[column].original);
+        }
+        RFRow& row = place.buffer->row(place.row);
+        row.flags = record.flags;
+        row.flags.set(RFRowFlag::sent, false);
+        if (place.buffer != &m_target)
+            m_moving.push_back(place);
+    }
+
+    // Rows that stand in another section than before change buffers.
+    void finish() {
+        for (RFDataBuffer* buffer : m_table.buffers()) {
+            std::vector<bool> isMoving(buffer->rowCount());
+            for (const Place& place : m_moving) {
+                if (place.buffer == buffer && !isMoving[place.row]) {
+                    isMoving[place.row] = true;
+                    m_target.AppendRow(&buffer->row(place.row));
+                }
+            }
+            if (buffer != &m_target && !m_moving.empty())
+                buffer->ForgetRows(isMoving);
+        }
+    }
+
+private:
+    struct Place {
+        RFDataBuffer* buffer = nullptr;
+        int row = 0;
+    };
+
+    Place find(const RowRecord& record) const {
+        if (record.peerId < 0 || size_t(record.peerId) >= m_places.size())
+            return {};
+        Place place = m_places[record.peerId];
+        return record.isSent() && place.buffer != &m_target ? Place() : place;
+    }
+
+    RFColumnTable& m_table;
+    RFDataBuffer& m_target;
+    std::vector<Place> m_places; // by id
+    std::vector<Place> m_moving;
+};
+
+} // namespace
+
+void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream) {
+    const std::vector<RFValueType>& types = table.rows().columns();
+    RFDataBuffer& buffer = table.buffer(kind);
+    for (int index = 0; index < buffer.rowCount(); index++) {
+        RFRow& row = buffer.row(index);
+        if (row.flags.word() == 0)
+            continue;
+        row.peerId = row.id;
+        stream.WriteInt16(int16_t(row.flags.word()));
+        stream.WriteInt32(row.id);
+        stream.WriteInt32(row.peerId);
+        stream.WriteInt32(row.changes);
+        stream.WriteInt32(0);
+        if (row.flags.has(RFRowFlag::sent)) {
+            writeMark(stream, Mark::sentRow);
+            continue;
+        }
+        for (int column = 1; column < int(types.size()); column++) {
+            if (travels(types[column]))
+                writeItem(stream, row, column, types[column]);
+        }
+    }
+}
+
+bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream,
+                               RFChangeMerge& merge) {
+    SectionMerger merger(table, kind, merge.appendsOnly);
+    for (; count > 0; count--) {
+        RowRecord record = readRow(stream, table.rows().columns());
+        if (!stream.isGood())
+            break;
+        merger.merge(record);
+        merge.hasSent |= record.isSent();
+        merge.rowsApplied++;
+    }
+    merger.finish();
+    return count <= 0;
+}

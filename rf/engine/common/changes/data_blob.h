@@ -1,0 +1,55 @@
+// The byte stream in which changes travel to another copy of a report. Numbers stand with their highest byte first.
+#pragma once
+
+#include "runtime/value/value.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+class RF_MI_DATA_BLOB {
+public:
+    void WriteByte(uint8_t value) { m_bytes.push_back(std::byte(value)); }
+    void WriteInt16(int16_t value);
+    void WriteInt32(int32_t value);
+    void WriteReal(float value);
+    void WriteDouble(double value);
+    void WriteDecimal(const RFDecimal& value);
+    void WriteDateTime(const RFDateTime& value);
+    // With the number of its characters before it and a zero behind it, both counted.
+    void WriteText(std::u16string_view value);
+
+    std::vector<std::byte> takeBytes() { return std::move(m_bytes); }
+
+private:
+    void write(uint64_t value, int bytes);
+
+    std::vector<std::byte> m_bytes;
+};
+
+// Reads such a stream. After the first value that is cut off or makes no sense everything reads as 0 or empty; whoever
+// reads a record asks isGood before believing any of it.
+class RF_MI_DATA_BLOB_ITER {
+public:
+    explicit RF_MI_DATA_BLOB_ITER(std::span<const std::byte> bytes) : m_rest(bytes) {}
+
+    uint8_t ReadByte() { return uint8_t(read(1)); }
+    int16_t ReadInt16() { return int16_t(read(2)); }
+    int32_t ReadInt32() { return int32_t(read(4)); }
+    float ReadReal();
+    double ReadDouble();
+    RFDecimal ReadDecimal();
+    RFDateTime ReadDateTime();
+    std::optional<std::u16string> ReadText(); // nothing for a null text
+    void Skip(int64_t bytes);
+
+    bool isGood() const { return m_isGood; }
+    void fail();
+
+private:
+    uint64_t read(int bytes);
+
+    std::span<const std::byte> m_rest;
+    bool m_isGood = true;
+};

@@ -1,0 +1,29 @@
+#include "rf/engine/common/code_table.h"
+
+std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text) {
+    std::vector<RFCodeTableEntry> entries;
+    RFCodeTableEntry entry;
+    bool hasValue = false;
+    auto finish = [&] {
+        if (!hasValue && entry.display.empty())
+            return;
+        if (!hasValue)
+            entry.value = entry.display;
+        entries.push_back(std::exchange(entry, {}));
+        hasValue = false;
+    };
+    for (size_t i = 0; i < text.size(); i++) {
+        std::u16string& part = hasValue ? entry.value : entry.display;
+        if (text[i] == u'\t' && !hasValue) {
+            hasValue = true;
+        } else if (text[i] != u'/') {
+            part += text[i];
+        } else if (i + 1 < text.size() && text[i + 1] == u'/') {
+            part += text[i++];
+        } else {
+            finish();
+        }
+    }
+    finish();
+    return entries;
+}

@@ -1,0 +1,100 @@
+// Filtering hides rows: they wait in the filter buffer until the condition changes.
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/read_ahead.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kRefused = -1;
+
+// " \s" at the end of a condition: texts compare by their code units.
+constexpr std::u16string_view kBinaryMark = u" \\s";
+
+std::u16string_view withoutTrailingBlanks(std::u16string_view text) {
+    return text.substr(0, text.find_last_not_of(u' ') + 1);
+}
+
+// Which rows the condition does not keep. Unknown is not true.
+struct Selection {
+    std::vector<bool> isHidden;
+    bool anyHidden = false, anyBack = false;
+};
+
+// The rows behind the shown ones were hidden before.
+Selection select(RFInstance& instance, const RFExprNode* condition, int shown) {
+    RFColumnTable& table = *instance.columns;
+    RFRowPass pass(table);
+    RFReadAhead readAhead(table.primary);
+    if (condition)
+        readAhead.add(*condition);
+    RFExprEvaluator evaluator({instance, table});
+    Selection selection{std::vector<bool>(table.primary.rowCount())};
+    for (int row = 0; row < table.primary.rowCount(); row++) {
+        readAhead.at(row);
+        evaluator.moveTo(row);
+        bool isHidden = condition && evaluator.boolean(*condition) != 1;
+        bool wasHidden = row >= shown;
+        selection.isHidden[row] = isHidden;
+        if (isHidden == wasHidden)
+            continue;
+        table.primary.row(row).changes++;
+        (isHidden ? selection.anyHidden : selection.anyBack) = true;
+    }
+    return selection;
+}
+
+} // namespace
+
+int RFRowframe::SetFilter(std::u16string_view text) {
+    std::u16string_view condition = withoutTrailingBlanks(text);
+    bool isBinary = condition.size() >= kBinaryMark.size() && condition.ends_with(kBinaryMark);
+    condition = isBinary ? condition.substr(0, condition.size() - kBinaryMark.size()) : text;
+
+    RFProperty compiled;
+    if (!text.empty()) {
+        std::u16string message;
+        compiled = rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, message);
+        if (!compiled) {
+            rfShowMessage(instance, message);
+            return kRefused;
+        }
+    }
+    instance.columns->filtered.condition = std::move(compiled);
+    instance.columns->filtered.isChanged = true;
+    instance.columns->comparesTextBinary = isBinary;
+    if (table)
+        table->filter = text;
+    return 0;
+}
+
+int RFRowframe::ApplyFilter() {
+    RFColumnTable& table = *instance.columns;
+    if (table.rows().isInPass())
+        return kRefused;
+    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen.
+    int shown = table.primary.rowCount();
+    if (table.filtered.isChanged)
+        table.primary.InsertRows(shown, table.filtered.RemoveRows(0, table.filtered.rowCount()));
+    RFProperty condition = table.filtered.condition; // host code may put another one in its place
+    Selection selection = select(instance, condition ? condition->tree.get() : nullptr, shown);
+    for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
+        if (selection.isHidden[row])
+            table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
+    }
+    table.primary.ForgetRows(selection.isHidden);
+    table.filtered.isChanged = false;
+    if (selection.anyBack && !table.sortKeys.empty())
+        SortRows();
+    if (selection.anyHidden || selection.anyBack) {
+        table.currentRow = table.primary.rowCount() > 0 ? 0 : -1;
+        rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+    }
+    return table.filtered.rowCount();
+}

@@ -1,0 +1,27 @@
+#include "rf/engine/common/rows/row_changes.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/rowframe.h"
+
+void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
+    std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    for (size_t i = 0; i < rows->reports().size(); i++) {
+        RFInstance& shown = rows->reports()[i]->instance;
+        shown.totals->rowsChanged(event);
+        if (shown.rowframe)
+            shown.rowframe->RowsChanged(event);
+    }
+}
+
+void RFRowframe::RowsChanged(const RFRowsEvent&) {
+    instance.isLayoutStale = true;
+}
+
+RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.sharedRows()) {
+    m_rows->beginPass();
+}
+
+RFRowPass::~RFRowPass() {
+    m_rows->endPass();
+}

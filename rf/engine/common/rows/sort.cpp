@@ -1,0 +1,114 @@
+// The order of the rows.
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/text/text.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr int kRefused = -1;
+
+// What most sort texts look like: "name A, 3D". A column number is followed by its direction at once. Everything else
+// is for the expression compiler.
+class SimpleSortText {
+public:
+    SimpleSortText(RFInstance& instance, std::u16string_view text) : m_instance(instance), m_text(text) {}
+
+    std::optional<std::vector<RFSortKey>> read() {
+        std::vector<RFSortKey> keys;
+        for (;;) {
+            skip(u" ,");
+            if (m_text.empty())
+                return keys;
+            int column = readColumn();
+            std::optional<bool> isDescending = readDirection();
+            const RFColumnTable& table = *m_instance.columns;
+            if (!isDescending || !table.isColumn(column) || table.columns[column].isBlob())
+                return std::nullopt;
+            keys.push_back({rfExprMakeColumnReference(*m_instance.names, column), *isDescending, false});
+        }
+    }
+
+private:
+    static bool isDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+    static bool isNameCharacter(char16_t c) {
+        return isDigit(c) || c == u'_' || c == u'$' || ShrLower(c) != ShrUpper(c);
+    }
+
+    void skip(std::u16string_view characters) {
+        m_text.remove_prefix(std::min(m_text.find_first_not_of(characters), m_text.size()));
+    }
+
+    int readColumn() {
+        constexpr size_t kMaxDigits = 5;
+        size_t size = 0;
+        if (isDigit(m_text[0])) {
+            int number = 0;
+            while (size < m_text.size() && size < kMaxDigits && isDigit(m_text[size]))
+                number = number * 10 + (m_text[size++] - u'0');
+            m_text.remove_prefix(size);
+            return number;
+        }
+        while (size < m_text.size() && isNameCharacter(m_text[size]))
+            size++;
+        if (size == 0)
+            return 0;
+        int number = m_instance.columns->numberOf(m_text.substr(0, size));
+        m_text.remove_prefix(size);
+        skip(u" ");
+        return number;
+    }
+
+    std::optional<bool> readDirection() {
+        char16_t direction = m_text.empty() ? u'\0' : ShrLower(m_text[0]);
+        if (direction != u'a' && direction != u'd')
+            return std::nullopt;
+        m_text.remove_prefix(1);
+        return direction == u'd';
+    }
+
+    RFInstance& m_instance;
+    std::u16string_view m_text;
+};
+
+} // namespace
+
+int RFRowframe::SetSort(std::u16string_view text) {
+    std::optional<std::vector<RFSortKey>> keys = SimpleSortText(instance, text).read();
+    if (!keys) {
+        std::u16string message;
+        keys = rfExprParseSortList(*instance.names, text, false, message);
+        if (keys->empty()) {
+            rfShowMessage(instance, message);
+            return kRefused;
+        }
+    }
+    instance.columns->sortKeys = std::move(*keys);
+    if (table)
+        table->sort = text;
+    return 1;
+}
+
+bool RFRowframe::SortRows() {
+    RFColumnTable& table = *instance.columns;
+    if (table.sortKeys.empty() || table.primary.rowCount() == 0 || table.rows().isInPass())
+        return false;
+    std::vector<int> order(table.primary.rowCount());
+    std::iota(order.begin(), order.end(), 0);
+    rfSortRowNumbers(instance, table.sortKeys, order);
+    table.primary.Reorder(order);
+    return true;
+}
+
+int RFRowframe::Sort() {
+    if (!SortRows())
+        return 0;
+    instance.columns->currentRow = 0;
+    rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+    return 1;
+}

@@ -1,0 +1,20 @@
+// The values that a DISTINCT total has seen.
+#pragma once
+
+#include "rf/engine/expr/evaluate.h"
+
+#include <string>
+#include <unordered_set>
+
+class RFDistinctValues {
+public:
+    explicit RFDistinctValues(const RFAggregate& total) : m_total(total) {}
+
+    // Whether the evaluator's row is the first with its values. A row with a null among them is never a repetition.
+    bool isFirst(RFExprEvaluator& evaluator);
+    void forget() { m_seen.clear(); }
+
+private:
+    const RFAggregate& m_total;
+    std::unordered_set<std::string> m_seen;
+};

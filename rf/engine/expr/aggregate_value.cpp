@@ -1,5 +1,0 @@
-#include "rf/engine/expr/evaluate.h"
-
-RFValueView rfAggregateValue(const RFEvalContext&, const RFAggregate&) {
-    return {};
-}

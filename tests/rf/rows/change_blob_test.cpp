@@ -1,0 +1,129 @@
+#include "rf/engine/common/changes/data_blob.h"
+#include "tests/rf/rows/report.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Orders : TestReport {
+    Orders()
+        : TestReport({{u"id", RFValueType::longInteger, {RFColumnFlag::updatable, RFColumnFlag::key}},
+                      {u"name", RFValueType::string},
+                      {u"price", RFValueType::number}}) {
+        add({u"1", u"a", u"1.5"});
+        add({u"2", u"b", u""});
+        add({u"3", u"c", u"3"});
+        add({u"4", u"d", u"4"});
+    }
+    std::vector<std::byte> changes() {
+        int count = 0;
+        return rowframe().GetChangeBlob(count);
+    }
+};
+
+std::string hex(std::span<const std::byte> bytes) {
+    std::string text;
+    for (std::byte b : bytes)
+        text += "0123456789ABCDEF"[int(b) >> 4], text += "0123456789ABCDEF"[int(b) & 15];
+    return text;
+}
+
+} // namespace
+
+TEST(ChangeBlob, ValuesAreWrittenHighestByteFirst) {
+    RF_MI_DATA_BLOB stream;
+    stream.WriteInt32(258);
+    stream.WriteInt16(-2);
+    stream.WriteText(u"abc");
+    stream.WriteDouble(1);
+    stream.WriteDateTime(RFDateTime::dateTime(2024, 1, 31, 10, 20, 30, 7));
+    stream.WriteDecimal(RFDecimal::fromInteger(1));
+    EXPECT_EQ(hex(stream.takeBytes()), "00000102"
+                                       "FFFE"
+                                       "000000040061006200630000"
+                                       "3FF0000000000000"
+                                       "00000007007C001F0A141E"
+                                       "00010000000000000000000000000200");
+}
+
+// Worked out by hand from the rules of the format.
+TEST(ChangeBlob, TheWholeBlock) {
+    TestReport report({{u"name", RFValueType::string}, {u"price", RFValueType::number}});
+    report.add({u"x", u""});
+    report.add({u"untouched", u"1"});
+    report.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofNumber(2.5));
+    int count = 0;
+    std::string written = hex(report.rowframe().GetChangeBlob(count));
+    EXPECT_EQ(count, 1);
+    auto text = [](std::u16string_view text) {
+        RF_MI_DATA_BLOB stream;
+        stream.WriteText(text);
+        return hex(stream.takeBytes());
+    };
+    EXPECT_EQ(written, text(u"Corvane ChangeBlob") + text(u"Version 25.0") +
+                           "00000003"
+                           "0000001100000004"
+                           "00000001"
+                           "00000002" +
+                           text(u"DATA") +
+                           "00000001"
+                           "4000"
+                           "00000001"
+                           "00000001"
+                           "00000001"
+                           "00000000" +
+                           "00"
+                           "0000000200780000"
+                           "04"
+                           "00"
+                           "4004000000000000"
+                           "03" +
+                           text(u"DELETE") + "00000000" + text(u"FILTER") + "00000000");
+}
+
+TEST(ChangeBlob, CarriesChangesToAnotherCopy) {
+    Orders client, server;
+    RFRowframe& rowframe = client.rowframe();
+    client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
+    rowframe.DeleteRow(2);
+    rowframe.MoveRows(2, 2, 0, client.instance, 1, 2);
+    client.table().filtered.SetItemKeepOriginal(0, 3, RFValueView::ofNumber(33));
+    rowframe.InsertRow(1);
+    client.table().primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(5));
+
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.column(1), u"1,4,5");
+    EXPECT_EQ(server.column(2), u"A,d,-");
+    EXPECT_EQ(server.column(1, RFBufferKind::deleted), u"2");
+    EXPECT_EQ(server.column(3, RFBufferKind::filtered), u"33") << "edited, then filtered: the edit counts";
+    EXPECT_EQ(server.table().primary.item(0, 2, true).text, u"a");
+    EXPECT_EQ(server.table().filtered.item(0, 3, true).number, 3);
+    EXPECT_EQ(server.table().primary.row(0).status(), RFRowStatus::dataModified);
+    EXPECT_EQ(server.table().primary.row(2).status(), RFRowStatus::newModified);
+
+    // A copy without rows takes them as they come.
+    Orders empty;
+    empty.rowframe().ResetRows();
+    EXPECT_EQ(empty.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(empty.column(1), u"5,1");
+}
+
+TEST(ChangeBlob, RefusesWhatDoesNotFit) {
+    Orders client;
+    EXPECT_TRUE(client.changes().empty());
+    client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
+    client.rowframe().DeleteRow(2);
+    std::vector<std::byte> blob = client.changes();
+
+    TestReport other({{u"id", RFValueType::longInteger}, {u"day", RFValueType::date}, {u"price", RFValueType::number}});
+    EXPECT_EQ(other.rowframe().SetChangeBlob(blob), -3);
+    EXPECT_EQ(other.rowframe().SetChangeBlob({}), -1);
+
+    // Cut off anywhere: whole rows or nothing.
+    for (size_t size = 0; size < blob.size(); size++) {
+        Orders server;
+        EXPECT_EQ(server.rowframe().SetChangeBlob(std::span(blob).first(size)), -1) << size;
+        std::u16string names = server.column(2);
+        EXPECT_TRUE(names == u"a,b,c,d" || names == u"A,b,c,d" || names == u"A,c,d") << size;
+    }
+}

@@ -1,0 +1,136 @@
+#include "tests/rf/rows/report.h"
+
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Sales : TestReport {
+    Sales()
+        : TestReport({{u"id", RFValueType::longInteger},
+                      {u"region", RFValueType::string},
+                      {u"amount", RFValueType::decimal},
+                      {u"day", RFValueType::date}}) {
+        add({u"1", u"north", u"10.50", u"2024-01-31"});
+        add({u"2", u"South", u"10.25", u"2023-12-01"});
+        add({u"3", u"", u"7", u""});
+        add({u"4", u"south", u"", u"2024-01-30"});
+        add({u"5", u"Abc", u"-3", u"2024-01-31"});
+        add({u"6", u"north", u"10.50", u"1999-01-01"});
+    }
+};
+
+} // namespace
+
+TEST(Sort, ByAnyKeys) {
+    struct Case {
+        std::u16string_view sort, expected;
+    };
+    const Case cases[] = {
+        {u"amount A, id D", u"4,5,3,2,6,1"},
+        {u"amount D id A", u"4,1,6,2,3,5"},
+        {u"region a, id a", u"3,5,1,6,4,2"},
+        {u"region s, id a", u"3,5,2,1,6,4"},
+        {u"4D, 1A", u"3,1,5,4,2,6"},
+        {u"#2 D, #1 A", u"3,2,4,1,6,5"},
+        {u"len(region) a, upper(region) d, id d", u"3,5,4,2,6,1"},
+        {u"day A, id A", u"3,6,2,4,1,5"},
+        {u"id > 3 d, id a", u"4,5,6,1,2,3"},
+    };
+    for (const Case& c : cases) {
+        Sales report;
+        EXPECT_EQ(report.rowframe().SetSort(c.sort), 1);
+        EXPECT_EQ(report.rowframe().Sort(), 1);
+        EXPECT_EQ(report.column(1), c.expected) << ShrToUtf8(c.sort);
+    }
+}
+
+TEST(Sort, EqualRowsKeepTheirOrderAndRowsTheirIds) {
+    Sales report;
+    report.rowframe().SetSort(u"region A");
+    report.rowframe().Sort();
+    report.rowframe().SetSort(u"amount A");
+    report.rowframe().Sort();
+    EXPECT_EQ(report.column(1), u"4,5,3,2,1,6");
+    for (int row = 0; row < 6; row++)
+        EXPECT_EQ(report.table().primary.row(row).id, report.table().primary.item(row, 1).longInteger);
+}
+
+TEST(Sort, ABadTextLeavesTheOldOrder) {
+    Sales report;
+    report.rowframe().SetSort(u"id D");
+    EXPECT_EQ(report.rowframe().SetSort(u"id A, nosuch A"), -1);
+    EXPECT_EQ(report.rowframe().SetSort(u"id ) A"), -1);
+    report.rowframe().Sort();
+    EXPECT_EQ(report.column(1), u"6,5,4,3,2,1");
+    EXPECT_EQ(report.rowframe().SetSort(u""), 1);
+    EXPECT_EQ(report.rowframe().Sort(), 0);
+}
+
+// Many texts take other ways than few, and long common beginnings yet others: all must give the same order.
+TEST(Sort, ManyTexts) {
+    std::vector<std::u16string> texts;
+    TestReport report({{u"s", RFValueType::string}, {u"n", RFValueType::longInteger}});
+    uint32_t random = 1;
+    const std::u16string_view letters[] = {u"a", u"B", u"é", u"z", u"-", u"7", u"ß", u"е", u" "};
+    for (int i = 0; i < 30'000; i++) {
+        std::u16string text = u"Customer ";
+        for (int length = 0; length < 6; length++) {
+            random = random * 1664525 + 1013904223;
+            text += letters[(random >> 16) % std::size(letters)];
+        }
+        texts.push_back(text);
+        report.add({text, ShrIntegerText(i % 100)});
+    }
+    std::stable_sort(texts.begin(), texts.end(),
+                     [](const auto& a, const auto& b) { return ShrCompareLocale(a, b) < 0; });
+    report.rowframe().SetSort(u"s A");
+    report.rowframe().Sort();
+    for (int i = 0; i < int(texts.size()); i++)
+        ASSERT_EQ(report.table().primary.item(i, 1).text, texts[i]) << i;
+    report.rowframe().SetSort(u"n A, s D");
+    report.rowframe().Sort();
+    for (int i = 1; i < int(texts.size()); i++) {
+        RFValueView n = report.table().primary.item(i, 2), before = report.table().primary.item(i - 1, 2);
+        ASSERT_GE(n.longInteger, before.longInteger);
+        if (n.longInteger == before.longInteger)
+            ASSERT_LE(
+                ShrCompareLocale(report.table().primary.item(i, 1).text, report.table().primary.item(i - 1, 1).text),
+                0);
+    }
+}
+
+TEST(Filter, HidesRowsAndBringsThemBack) {
+    Sales report;
+    RFRowframe& rowframe = report.rowframe();
+    EXPECT_EQ(rowframe.SetFilter(u"amount > 8 and region like 'n%'"), 0);
+    EXPECT_EQ(report.column(1), u"1,2,3,4,5,6") << "not applied yet";
+    EXPECT_EQ(rowframe.ApplyFilter(), 4);
+    EXPECT_EQ(report.column(1), u"1,6");
+    EXPECT_EQ(report.column(1, RFBufferKind::filtered), u"5,4,3,2");
+
+    // Unknown is not true: rows 3 and 4 have no region or no amount.
+    rowframe.SetFilter(u"region <> 'north'");
+    EXPECT_EQ(rowframe.ApplyFilter(), 3);
+    EXPECT_EQ(report.column(1), u"5,4,2");
+
+    EXPECT_EQ(rowframe.SetFilter(u"region = "), -1);
+    EXPECT_EQ(rowframe.SetFilter(u"amount"), -1);
+    EXPECT_EQ(rowframe.ApplyFilter(), 3) << "the old condition holds";
+
+    rowframe.SetSort(u"id A");
+    EXPECT_EQ(rowframe.SetFilter(u""), 0);
+    EXPECT_EQ(rowframe.ApplyFilter(), 0);
+    EXPECT_EQ(report.column(1), u"1,2,3,4,5,6") << "rows that come back are put in order";
+}
+
+TEST(Filter, ComparesByCodeUnitWhenAsked) {
+    Sales report;
+    report.rowframe().SetFilter(u"region > 'Z'");
+    report.rowframe().ApplyFilter();
+    EXPECT_EQ(report.column(1), u"");
+    report.rowframe().SetFilter(u"region > 'Z' \\s  ");
+    report.rowframe().ApplyFilter();
+    EXPECT_EQ(report.column(1), u"6,4,1");
+}

@@ -1,0 +1,206 @@
+#include "rf/engine/common/items.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/group.h"
+#include "rf/engine/expr/evaluate.h"
+#include "runtime/text/text.h"
+#include "tests/rf/rows/report.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Sales : TestReport {
+    Sales()
+        : TestReport({{u"region", RFValueType::string},
+                      {u"city", RFValueType::string},
+                      {u"n", RFValueType::number},
+                      {u"price", RFValueType::decimal},
+                      {u"day", RFValueType::date}}) {}
+
+    void group(std::u16string_view by, std::u16string_view sort = {}) {
+        auto group = std::make_unique<RFGroup>(instance);
+        group->level = int(rowframe().groups.size());
+        group->breaks = {compile(by)};
+        group->sort = sort;
+        rowframe().groups.push_back(std::move(group));
+    }
+    RFProperty compile(std::u16string_view text) {
+        std::u16string message;
+        RFProperty property = rfExprCompile(*instance.names, text, RFExprKind::any, RFExprForm::whole, message);
+        EXPECT_EQ(message, u"") << ShrToUtf8(text);
+        return property ? property : std::make_shared<RFPropertyExpr>(RFExprKind::any);
+    }
+    // "-" for no value.
+    std::string value(std::u16string_view text, int row = 0) {
+        RFValue value = rfExprEvaluate(*compile(text), {instance, table(), row});
+        return value.isNull() ? "-" : ShrToUtf8(value.view().asText());
+    }
+    void ordered() { rfInstanceRowsChanged(instance, {RFRowsChange::ordered}); }
+};
+
+struct Case {
+    std::u16string_view total;
+    std::string_view expected;
+};
+
+} // namespace
+
+TEST(Totals, OfAllKinds) {
+    Sales report;
+    report.add({u"b", u"x", u"2", u"2.00", u"2024-01-02"});
+    report.add({u"a", u"x", u"", u"", u""});
+    report.add({u"B", u"y", u"4", u"4.50", u"2024-01-01"});
+    report.add({u"", u"y", u"4", u"4.50", u"2024-01-03"});
+    const Case cases[] = {
+        {u"sum(n)", "10"},
+        {u"sum(price)", "11"},
+        {u"avg(n)", "3.3333333333333335"},
+        {u"count(n)", "3"},
+        {u"count(region)", "3"},
+        {u"count(day)", "3"},
+        {u"count(n for all distinct)", "2"},
+        {u"count(n for all distinct region)", "3"},
+        {u"sum(n for all distinct)", "6"},
+        {u"first(n)", "2"},
+        {u"last(region)", "B"},
+        {u"max(n)", "4"},
+        {u"min(price)", "2"},
+        {u"max(region)", "b"},
+        {u"min(region)", "B"},
+        {u"max(day)", "2024-01-03"},
+        {u"var(n)", "1.3333333333333333"},
+        {u"varp(n)", "0.8888888888888888"},
+        {u"stdevp(n)", "0.9428090415820634"},
+        {u"median(n)", "4"},
+        {u"median(price)", "4.5"},
+        {u"mode(n)", "4"},
+        {u"mode(price)", "4.5"},
+        {u"large(region, n, 3)", "b"},
+        {u"large(region, n, 4)", "-"},
+        {u"small(region, n, 1)", "b"},
+        {u"small(region, n, 0)", "-"},
+        {u"sum(n * 2 + 1)", "23"},
+        {u"percent(n)", "0.2"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(report.value(c.total), c.expected) << ShrToUtf8(c.total);
+}
+
+TEST(Totals, OfNothing) {
+    Sales report;
+    report.add({u"a"});
+    report.add({u"b"});
+    const Case cases[] = {{u"sum(n)", "0"},        {u"sum(price)", "0"}, {u"avg(n)", "-"},        {u"count(n)", "0"},
+                          {u"first(n)", "-"},      {u"max(day)", "-"},   {u"stdev(n)", "-"},      {u"median(n)", "-"},
+                          {u"median(price)", "-"}, {u"mode(n)", "-"},    {u"small(n, n, 1)", "-"}};
+    for (const Case& c : cases)
+        EXPECT_EQ(report.value(c.total), c.expected) << ShrToUtf8(c.total);
+}
+
+TEST(Totals, ExactForLargeCloseValues) {
+    Sales report;
+    for (std::u16string_view n : {u"1000000001", u"1000000002", u"1000000003"})
+        report.add({u"", u"", n});
+    EXPECT_EQ(report.value(u"var(n)"), "1");
+}
+
+TEST(Totals, DistinctOverSeveralTexts) {
+    Sales report;
+    report.add({u"ab", u"c", u"1"});
+    report.add({u"a", u"bc", u"1"});
+    report.add({u"a", u"bc", u"1"});
+    EXPECT_EQ(report.value(u"sum(n for all distinct region, city)"), "2");
+}
+
+TEST(Totals, FollowChanges) {
+    Sales report;
+    report.add({u"a", u"", u"1"});
+    report.add({u"a", u"", u"2"});
+    EXPECT_EQ(report.value(u"sum(n)"), "3");
+    rfTableSetItemTyped(report.table(), {0, 1, 3}, RFValueView::ofNumber(10));
+    EXPECT_EQ(report.value(u"sum(n)"), "12");
+    report.rowframe().DeleteRow(1);
+    EXPECT_EQ(report.value(u"sum(n)"), "2");
+    report.rowframe().SetFilter(u"n > 2");
+    report.rowframe().ApplyFilter();
+    EXPECT_EQ(report.value(u"sum(n)"), "0");
+}
+
+TEST(Totals, OverAPage) {
+    Sales report;
+    for (std::u16string_view n : {u"1", u"2", u"3", u"4"})
+        report.add({u"", u"", n});
+    report.table().firstRowOnPage = 1;
+    report.table().lastRowOnPage = 2;
+    EXPECT_EQ(report.value(u"sum(n for page)"), "5");
+    report.table().lastRowOnPage = -1;
+    report.instance.totals->pageChanged();
+    EXPECT_EQ(report.value(u"sum(n for page)"), "0");
+}
+
+TEST(Groups, BreaksAndTotals) {
+    Sales report;
+    report.add({u"a", u"x", u"1"});
+    report.add({u"a", u"x", u"2"});
+    report.add({u"a", u"y", u"3"});
+    report.add({u"b", u"y", u"4"});
+    report.add({u"", u"", u"5"});
+    report.add({u"", u"", u"6"});
+    report.group(u"region");
+    report.group(u"city");
+    report.ordered();
+
+    std::string breaks;
+    for (int row = 0; row < 6; row++) {
+        const auto& groupBreak = report.table().primary.layout(row).groupBreak;
+        breaks += groupBreak
+                      ? std::to_string(groupBreak->firstBeginning) + "/" + std::to_string(groupBreak->firstEnding)
+                      : "none";
+        breaks += " ";
+    }
+    EXPECT_EQ(breaks, "0/-1 -1/1 1/0 0/0 0/-1 -1/0 ");
+
+    std::string sums;
+    for (int row = 0; row < 6; row++)
+        sums += report.value(u"sum(n for group 1)", row) + "/" + report.value(u"count(n for group 2)", row) + "/" +
+                report.value(u"cumulativesum(n for group 1)", row) + " ";
+    EXPECT_EQ(sums, "6/2/1 6/2/3 6/1/6 4/1/4 11/2/5 11/2/11 ");
+    EXPECT_EQ(report.value(u"cumulativesum(n)", 3), "10");
+
+    // An item changes: nobody has to say so twice.
+    rfTableSetItemTyped(report.table(), {0, 4, 1}, RFValueView::ofText(u"a"));
+    EXPECT_EQ(report.value(u"sum(n for group 1)", 0), "10");
+}
+
+TEST(Groups, OrderedByTheirTotals) {
+    Sales report;
+    report.add({u"a", u"x", u"1"});
+    report.add({u"a", u"y", u"2"});
+    report.add({u"b", u"x", u"9"});
+    report.add({u"c", u"x", u""});
+    report.add({u"d", u"x", u"1"});
+    report.add({u"d", u"y", u"4"});
+    report.group(u"region", u"avg(n for group 1) d");
+    report.group(u"city");
+    report.ordered();
+    EXPECT_EQ(report.column(1), u"c,b,d,d,a,a") << "no value first, in both directions";
+    EXPECT_EQ(report.column(2), u"x,x,x,y,x,y") << "what is inside keeps its order";
+    EXPECT_EQ(report.value(u"sum(n for group 1)", 2), "5");
+}
+
+TEST(Totals, CannotDependOnThemselves) {
+    struct Names : RFExprContext {
+        using RFExprContext::RFExprContext;
+        const RFPropertyExpr* computedField(std::u16string_view) const override { return field.get(); }
+        RFProperty field;
+    };
+    Sales report;
+    report.add({u"", u"", u"1"});
+    auto names = std::make_unique<Names>(report.instance);
+    Names& known = *names;
+    report.instance.names = std::move(names);
+    known.field = report.compile(u"n + 1");
+    known.field = report.compile(u"sum(n + ring)");
+    EXPECT_EQ(report.value(u"ring"), "0");
+}
