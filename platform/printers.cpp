@@ -132,7 +132,7 @@ bool CVPrinter::endSheet() {
 bool CVPrinter::finish() {
     if (!m_pages->finish())
         return false;
-    const std::vector<std::byte> document = m_pages->takeBytes();
+    const std::span<const std::byte> document = m_pages->bytes();
     return m_settings.fileName.empty() ? sendToSpooler(document) : cvReplaceFile(m_settings.fileName, document);
 }
 

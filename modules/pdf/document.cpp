@@ -9,17 +9,17 @@ namespace pdf {
 bool Document::setProperty(std::u16string_view name, const char16_t* value) {
     struct Text {
         std::u16string_view name;
-        std::u16string Finishing::*text;
+        std::u16string CVPdfOptions::*text;
     };
-    constexpr Text texts[] = {{u"Title", &Finishing::title},
-                              {u"Author", &Finishing::author},
-                              {u"Subject", &Finishing::subject},
-                              {u"keywords", &Finishing::keywords},
-                              {u"Creator", &Finishing::creator}};
+    constexpr Text texts[] = {{u"Title", &CVPdfOptions::title},
+                              {u"Author", &CVPdfOptions::author},
+                              {u"Subject", &CVPdfOptions::subject},
+                              {u"keywords", &CVPdfOptions::keywords},
+                              {u"Creator", &CVPdfOptions::creator}};
     const std::u16string given = value ? value : u"";
     for (const Text& text : texts) {
         if (text.name == name) {
-            m_finishing.*text.text = given;
+            m_options.*text.text = given;
             return true;
         }
     }
@@ -28,19 +28,19 @@ bool Document::setProperty(std::u16string_view name, const char16_t* value) {
         return true;
     }
     if (name == u"imageformat") {
-        m_keepsPicturesExact = given != u"jpg";
+        m_options.keepsPicturesExact = given != u"jpg";
         return true;
     }
     if (name == u"PDFStandard")
         return setStandard(given);
-    if (m_finishing.archive && (name == u"masterpassword" || name == u"userpassword" || name == u"permissions"))
+    if (m_options.archive && (name == u"masterpassword" || name == u"userpassword" || name == u"permissions"))
         return fail(u"A document for the archive cannot be protected.");
     if (name == u"masterpassword")
-        m_finishing.masterPassword = given;
+        m_protection.masterPassword = given;
     else if (name == u"userpassword")
-        m_finishing.userPassword = given;
+        m_protection.userPassword = given;
     else if (name == u"permissions")
-        m_finishing.restrictions = Restrictions::fromWord(std::atoi(std::string(given.begin(), given.end()).c_str()));
+        m_protection.restrictions = Restrictions::fromWord(std::atoi(std::string(given.begin(), given.end()).c_str()));
     else
         return false;
     return true;
@@ -49,15 +49,15 @@ bool Document::setProperty(std::u16string_view name, const char16_t* value) {
 bool Document::setStandard(std::u16string_view name) {
     struct Standard {
         std::u16string_view name;
-        Archive archive;
+        CVPdfArchive archive;
     };
     constexpr Standard standards[] = {
-        {u"PDFA-1a", {1, 'a'}}, {u"PDFA-1b", {1, 'b'}}, {u"PDFA-3a", {3, 'a'}},
-        {u"PDFA-3b", {3, 'b'}}, {u"PDFA-3u", {3, 'u'}},
+        {u"PDFA-1a", {1, 'A'}}, {u"PDFA-1b", {1, 'B'}}, {u"PDFA-3a", {3, 'A'}},
+        {u"PDFA-3b", {3, 'B'}}, {u"PDFA-3u", {3, 'U'}},
     };
     for (const Standard& standard : standards) {
         if (standard.name == name) {
-            m_finishing.archive = standard.archive;
+            m_options.archive = standard.archive;
             return true;
         }
     }
@@ -66,14 +66,10 @@ bool Document::setStandard(std::u16string_view name) {
 
 bool Document::addPage(const CVRecording& page) {
     if (!m_output) {
-        CVPdfOptions options;
-        options.page = page.metrics().paper;
-        options.dpi = page.metrics().dpiX;
-        options.title = m_finishing.title;
-        options.creator = m_finishing.creator;
-        options.isArchive = m_finishing.archive.has_value();
-        options.keepsPicturesExact = m_keepsPicturesExact;
-        m_output = isInMemory() ? std::make_unique<CVPdfFile>(options) : std::make_unique<CVPdfFile>(m_file, options);
+        m_options.page = page.metrics().paper;
+        m_options.dpi = page.metrics().dpiX;
+        m_output =
+            isInMemory() ? std::make_unique<CVPdfFile>(m_options) : std::make_unique<CVPdfFile>(m_file, m_options);
     }
     CVDevice* device = m_output->beginSheet();
     if (!device)
@@ -88,14 +84,11 @@ bool Document::finish() {
     if (!m_output || !m_output->finish())
         return fail(u"The file cannot be written.");
     if (isInMemory()) {
-        m_bytes = m_output->takeBytes();
-        if (m_finishing.isNeeded()) {
-            try {
-                m_bytes = pdf::finish(m_bytes, m_finishing);
-            } catch (const std::exception&) {
-                m_bytes.clear();
-                return fail(u"The document cannot be finished.");
-            }
+        const std::span<const std::byte> plain = m_output->bytes();
+        try {
+            m_bytes = m_protection.isWanted() ? protect(plain, m_protection) : std::vector(plain.begin(), plain.end());
+        } catch (const std::exception&) {
+            return fail(u"The document cannot be protected.");
         }
         if (!m_keepsBytes && !cvReplaceFile(m_file, m_bytes))
             return fail(u"The file cannot be written.");

@@ -1,7 +1,7 @@
 // One PDF document in the making: first its properties, then its pages, then the file or its bytes.
 #pragma once
 
-#include "modules/pdf/finishing.h"
+#include "modules/pdf/protection.h"
 #include "platform/draw/pdf_file.h"
 #include "platform/draw/recording.h"
 
@@ -20,19 +20,19 @@ public:
 
     // Writes the file, or readies the bytes. Without it the document leaves nothing behind.
     bool finish();
-    const std::vector<std::byte>& bytes() const { return m_bytes; }
+    std::span<const std::byte> bytes() const { return m_bytes; }
 
     std::u16string error; // the last one, as "caption:message"
 
 private:
     bool setStandard(std::u16string_view name);
-    bool isInMemory() const { return m_keepsBytes || m_finishing.isNeeded(); }
+    bool isInMemory() const { return m_keepsBytes || m_protection.isWanted(); }
     bool fail(std::u16string_view message);
 
     std::u16string m_file;
-    Finishing m_finishing;
+    CVPdfOptions m_options;
+    Protection m_protection;
     bool m_keepsBytes = false;
-    bool m_keepsPicturesExact = true;
     bool m_isFinished = false;
     std::unique_ptr<CVPdfFile> m_output; // from the first page on
     std::vector<std::byte> m_bytes;

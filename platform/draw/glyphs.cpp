@@ -4,7 +4,6 @@
 
 #include <QCoreApplication>
 #include <QFontMetricsF>
-#include <QPainter>
 #include <QTextLayout>
 #include <QThread>
 
@@ -91,9 +90,7 @@ int cvWholePixels(double width) {
 
 CVGlyphs::CVGlyphs(const CVFontSpec& spec)
     : m_font(makeFont(spec)), m_raw(QRawFont::fromFont(m_font)), m_extra(spec.characterExtra),
-      m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {
-    m_run.setRawFont(m_raw);
-}
+      m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {}
 
 CVGlyphs& CVGlyphs::of(const CVFont& font) {
     thread_local ThreadFontsOwner owner;
@@ -205,37 +202,37 @@ const CVGlyphs::ShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRi
     return shaped;
 }
 
-void CVGlyphs::draw(QPainter& painter, std::u16string_view text, QPointF at, const CVLineStyle& style) {
+void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine) {
     m_indexes.clear();
     m_positions.clear();
     double x = 0;
     for (char16_t c : text) {
         const Glyph* glyph = plainGlyph(c);
-        if (!glyph) {
-            drawShaped(painter, text, at, style);
-            return;
-        }
+        if (!glyph)
+            break;
         m_indexes.push_back(glyph->index);
         m_positions.emplace_back(x, 0);
         x += glyph->advance + (c == u' ' ? style.wordGap : 0);
     }
-    m_run.setRawData(m_indexes.data(), m_positions.data(), int(m_indexes.size()));
-    painter.drawGlyphRun(at, m_run);
-    drawLines(painter, at, x);
+    if (m_indexes.size() == text.size())
+        draw({m_raw, m_indexes, m_positions, {}, text});
+    else
+        x = placeShaped(text, style, draw);
+
+    const double thickness = std::max(1.0, std::round(m_raw.lineThickness()));
+    if (m_isUnderlined)
+        drawLine(std::round(std::max(1.0, m_raw.underlinePosition())), x, thickness);
+    if (m_isStruckOut)
+        drawLine(std::round(-m_raw.ascent() / 3), x, thickness);
 }
 
-void CVGlyphs::drawShaped(QPainter& painter, std::u16string_view text, QPointF at, const CVLineStyle& style) {
+double CVGlyphs::placeShaped(std::u16string_view text, const CVLineStyle& style, const Draw& draw) {
     const ShapedText& line = shaped(text, style.isRightToLeft);
-    if (style.wordGap == 0) {
-        for (const QGlyphRun& run : line.runs)
-            painter.drawGlyphRun(at - line.origin, run);
-        drawLines(painter, at, line.width);
-        return;
-    }
-
-    // Wherever a blank ended up, everything to the right of it moves.
+    // Wherever a blank ended up, a gap moves everything to the right of it.
     std::vector<double> blanks;
     for (const QGlyphRun& run : line.runs) {
+        if (style.wordGap == 0)
+            break;
         const quint32 blank = run.rawFont().glyphIndexesForString(QStringLiteral(" ")).value(0);
         const QList<quint32> indexes = run.glyphIndexes();
         for (qsizetype i = 0; i < indexes.size(); ++i) {
@@ -243,27 +240,20 @@ void CVGlyphs::drawShaped(QPainter& painter, std::u16string_view text, QPointF a
                 blanks.push_back(run.positions()[i].x());
         }
     }
-    for (QGlyphRun run : line.runs) {
+    for (const QGlyphRun& run : line.runs) {
+        const QRawFont font = run.rawFont();
+        const QList<quint32> indexes = run.glyphIndexes();
         QList<QPointF> positions = run.positions();
-        for (QPointF& position : positions) {
-            const auto before = std::ranges::count_if(blanks, [&](double blank) { return blank < position.x(); });
-            position.rx() += double(before) * style.wordGap;
+        for (std::size_t i = 0; !blanks.empty() && i < std::size_t(positions.size()); ++i) {
+            const double x = positions[qsizetype(i)].x();
+            const auto before = std::ranges::count_if(blanks, [x](double blank) { return blank < x; });
+            positions[qsizetype(i)].rx() += double(before) * style.wordGap;
         }
-        run.setPositions(positions);
-        painter.drawGlyphRun(at - line.origin, run);
+        draw({font,
+              std::span(indexes.data(), std::size_t(indexes.size())),
+              std::span(positions.data(), std::size_t(positions.size())),
+              -line.origin,
+              {}});
     }
-    drawLines(painter, at, line.width + double(blanks.size()) * style.wordGap);
-}
-
-void CVGlyphs::drawLines(QPainter& painter, QPointF at, double width) {
-    if (!m_isUnderlined && !m_isStruckOut)
-        return;
-    const double thickness = std::max(1.0, std::round(m_raw.lineThickness()));
-    const auto draw = [&](double below) {
-        painter.fillRect(QRectF(at.x(), at.y() + std::round(below), width, thickness), painter.pen().color());
-    };
-    if (m_isUnderlined)
-        draw(std::max(1.0, m_raw.underlinePosition()));
-    if (m_isStruckOut)
-        draw(-m_raw.ascent() / 3);
+    return line.width + double(blanks.size()) * style.wordGap;
 }

@@ -10,16 +10,25 @@
 #include <QRawFont>
 
 #include <array>
+#include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
-class QPainter;
-
 struct CVFont::Face {
     CVFontSpec spec;
     CVTextMetrics metrics;
+};
+
+// Glyphs of one font with their places on the base line.
+struct CVPlacedGlyphs {
+    const QRawFont& font;
+    std::span<const quint32> indexes;
+    std::span<const QPointF> positions;
+    QPointF offset;            // to be added to every position
+    std::u16string_view plain; // one character for every glyph; empty when the text was shaped as a whole
 };
 
 // The whole pixels that a text takes.
@@ -33,7 +42,11 @@ public:
     double width(std::u16string_view text, bool isRightToLeft = false);
     // How many characters from the start fit into the width.
     std::size_t fitting(std::u16string_view text, double width);
-    void draw(QPainter& painter, std::u16string_view text, QPointF at, const CVLineStyle& style);
+    // Calls `draw` for every run of one font, then for every line below or through the text `drawLine` with its
+    // distance from the base line and its thickness. Gives the width.
+    using Draw = std::function<void(const CVPlacedGlyphs&)>;
+    using DrawLine = std::function<void(double below, double width, double thickness)>;
+    void place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine);
 
     CVTextMetrics metrics() const;
 
@@ -53,10 +66,8 @@ private:
     };
 
     const Glyph* plainGlyph(char16_t c);
-    bool isPlain(std::u16string_view text);
     const ShapedText& shaped(std::u16string_view text, bool isRightToLeft);
-    void drawShaped(QPainter& painter, std::u16string_view text, QPointF at, const CVLineStyle& style);
-    void drawLines(QPainter& painter, QPointF at, double width); // below and through the text
+    double placeShaped(std::u16string_view text, const CVLineStyle& style, const Draw& draw);
 
     QFont m_font;
     QRawFont m_raw;
@@ -65,7 +76,6 @@ private:
     std::array<std::unique_ptr<Page>, kPlainEnd / kPageSize> m_pages;
     std::unordered_map<std::u16string, ShapedText> m_shaped,
         m_shapedBefore;             // the older half goes when the newer is full
-    std::vector<quint32> m_indexes; // of the text being drawn
+    std::vector<quint32> m_indexes; // of the text being placed
     std::vector<QPointF> m_positions;
-    QGlyphRun m_run;
 };

@@ -1,18 +1,18 @@
 // Devices that draw at once: into a picture in memory here, and whatever else the platform opens a painter on.
 #pragma once
 
-#include "platform/draw/device.h"
+#include "platform/draw/path_device.h"
 #include "platform/draw/picture.h"
 
 #include <memory>
 #include <optional>
 #include <utility>
 
+class QGlyphRun;
 class QPaintDevice;
 class QPainter;
-class QPainterPath;
 
-class CVPainterDevice : public CVDevice {
+class CVPainterDevice : public CVPathDevice {
 public:
     ~CVPainterDevice() override;
 
@@ -23,15 +23,10 @@ public:
     void scale(double x, double y) override;
     void rotate(double degrees, CVPoint about) override;
     void clip(const CVRegion& region) override;
-    void clipShape(const CVShape& shape) override;
     CVRect clipBounds() const override;
     void fillRect(const CVRect& rect, CVColor color, int transparency = 0) override;
     void fillGradient(const CVShape& shape, const CVGradient& gradient) override;
     void invertRect(const CVRect& rect) override;
-    void drawShape(const CVShape& shape, const CVPen& pen, const CVBrush& brush) override;
-    void drawLine(CVPoint from, CVPoint to, const CVPen& pen) override;
-    void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) override;
-    void drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) override;
     using CVDevice::drawPicture;
     void drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source,
                      int transparency = 0) override;
@@ -47,11 +42,13 @@ protected:
 
 private:
     void smoothEdges(bool on);
-    void fillPath(const QPainterPath& path, const CVBrush& brush);
-    void strokePath(const QPainterPath& path, const CVPen& pen);
+    void clipPath(const QPainterPath& path) override;
+    void fillPath(const QPainterPath& path, CVColor color, int transparency) override;
+    void strokePath(const QPainterPath& path, const QPen& pen) override;
 
     CVDeviceMetrics m_metrics;
     std::unique_ptr<QPainter> m_painter;
+    std::unique_ptr<QGlyphRun> m_run;                   // the text being drawn
     std::optional<std::pair<CVColor, int>> m_textColor; // what the painter's pen is set to, with its transparency
 };
 

@@ -1,95 +1,104 @@
 #include "platform/draw/pdf_file.h"
 
 #include "platform/application.h"
-#include "platform/draw/painter_device.h"
+#include "platform/pdf/facts.h"
+#include "platform/pdf/page_device.h"
 
-#include <QBuffer>
-#include <QPageSize>
-#include <QPainter>
-#include <QPdfWriter>
-#include <QSaveFile>
+struct CVPdfFile::Document {
+    Document(std::u16string_view file, bool isInMemory, const CVPdfOptions& options)
+        : options(options),
+          isOldArchive(options.archive && options.archive->part == 1), metrics{CVDeviceKind::pdf, options.dpi,
+                                                                               options.dpi, options.page, options.page},
+          objects(file, isInMemory, isOldArchive ? "1.4" : "1.7"), resources{{},
+                                                                             {objects, options.keepsPicturesExact,
+                                                                              isOldArchive},
+                                                                             isOldArchive} {}
 
-class CVPdfFile::Device final : public CVPainterDevice {
-public:
-    Device(std::unique_ptr<QIODevice> output, const CVPdfOptions& options)
-        : CVPainterDevice({CVDeviceKind::pdf, options.dpi, options.dpi, options.page, options.page}),
-          m_output(std::move(output)), m_writer(m_output.get()), m_keepsPicturesExact(options.keepsPicturesExact) {
-        const QSizeF points(options.page.width * 72.0 / options.dpi, options.page.height * 72.0 / options.dpi);
-        m_writer.setPageSize(QPageSize(points, QPageSize::Point, {}, QPageSize::ExactMatch));
-        m_writer.setPageMargins({});
-        m_writer.setResolution(options.dpi);
-        m_writer.setTitle(QString::fromStdU16String(options.title));
-        m_writer.setCreator(QString::fromStdU16String(options.creator));
-        m_writer.setPdfVersion(options.isArchive ? QPagedPaintDevice::PdfVersion_A1b
-                                                 : QPagedPaintDevice::PdfVersion_1_6);
-    }
-    ~Device() override { end(); }
+    bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
+    void writePage();
+    bool finish();
 
-    bool beginSheet() {
-        if (m_sheets++ > 0)
-            return m_writer.newPage();
-        if (!m_output->open(QIODevice::WriteOnly))
-            return false;
-        begin(m_writer);
-        painter().setRenderHint(QPainter::LosslessImageRendering, m_keepsPicturesExact);
-        return true;
-    }
-
-    bool finish() {
-        if (m_sheets == 0)
-            return false;
-        end();
-        auto* file = qobject_cast<QSaveFile*>(m_output.get());
-        return !file || file->commit();
-    }
-
-    std::vector<std::byte> takeBytes() {
-        auto* buffer = qobject_cast<QBuffer*>(m_output.get());
-        if (!buffer)
-            return {};
-        const QByteArray& content = buffer->data();
-        const auto bytes = std::as_bytes(std::span(content.constData(), std::size_t(content.size())));
-        return {bytes.begin(), bytes.end()};
-    }
-
-private:
-    std::unique_ptr<QIODevice> m_output;
-    QPdfWriter m_writer;
-    bool m_keepsPicturesExact;
-    int m_sheets = 0;
+    const CVPdfOptions options;
+    const bool isOldArchive;
+    const CVDeviceMetrics metrics;
+    cvpdf::Objects objects;
+    cvpdf::Resources resources;
+    const int pageTree = objects.reserve(), shared = objects.reserve();
+    std::vector<int> pages;
+    std::unique_ptr<cvpdf::PageDevice> page; // that is drawn on
 };
+
+void CVPdfFile::Document::writePage() {
+    using namespace cvpdf;
+    std::string content = page->content();
+    std::string marks;
+    if (hasStructure()) {
+        content = "/Sect << /MCID 0 >> BDC\n" + content + "EMC\n";
+        marks = " /StructParents " + std::to_string(pages.size()) + " /Tabs /S";
+    }
+    const int stream = objects.addStream("", content);
+    std::string size;
+    appendNumber(size, options.page.width * 72.0 / options.dpi);
+    size += ' ';
+    appendNumber(size, options.page.height * 72.0 / options.dpi);
+    pages.push_back(objects.add("<< /Type /Page /Parent " + reference(pageTree) + " /Resources " + reference(shared) +
+                                " /MediaBox [0 0 " + size + "] /Contents " + reference(stream) + marks + " >>"));
+    page.reset();
+}
+
+bool CVPdfFile::Document::finish() {
+    using namespace cvpdf;
+    objects.write(shared, resources.write(objects, options.archive.has_value()));
+    std::string list;
+    for (int page : pages)
+        list += reference(page) + " ";
+    objects.write(pageTree, "<< /Type /Pages /Count " + std::to_string(pages.size()) + " /Kids [" + list + "] >>");
+
+    const Facts facts(options);
+    std::string marks;
+    if (options.archive)
+        marks += facts.writeArchiveMarks(objects);
+    if (hasStructure())
+        marks += writeStructure(objects, pages);
+    const int catalog = objects.add("<< /Type /Catalog /Pages " + reference(pageTree) + marks + " >>");
+    return objects.finish(catalog, objects.add(facts.information()));
+}
 
 CVPdfFile::CVPdfFile(std::u16string_view file, const CVPdfOptions& options) {
     cvEnsureApplication();
-    m_device = std::make_unique<Device>(std::make_unique<QSaveFile>(QStringView(file).toString()), options);
+    m_document = std::make_unique<Document>(file, false, options);
 }
 
 CVPdfFile::CVPdfFile(const CVPdfOptions& options) {
     cvEnsureApplication();
-    m_device = std::make_unique<Device>(std::make_unique<QBuffer>(), options);
+    m_document = std::make_unique<Document>(std::u16string_view(), true, options);
 }
 
 CVPdfFile::~CVPdfFile() = default;
 
 const CVDeviceMetrics& CVPdfFile::metrics() const {
-    return m_device->metrics();
+    return m_document->metrics;
 }
 
 CVDevice* CVPdfFile::beginSheet() {
-    if (!m_device->beginSheet())
+    if (!m_document->objects.isOpen())
         return nullptr;
-    m_device->save();
-    return m_device.get();
+    m_document->page = std::make_unique<cvpdf::PageDevice>(m_document->metrics, m_document->resources);
+    return m_document->page.get();
 }
 
 bool CVPdfFile::endSheet() {
-    m_device->restore();
+    if (!m_document->page)
+        return false;
+    m_document->writePage();
     return true;
 }
 
 bool CVPdfFile::finish() {
-    return m_device->finish();
+    return !m_document->pages.empty() && m_document->finish();
 }
-std::vector<std::byte> CVPdfFile::takeBytes() {
-    return m_device->takeBytes();
+
+std::span<const std::byte> CVPdfFile::bytes() const {
+    const std::string& bytes = m_document->objects.bytes();
+    return std::as_bytes(std::span(bytes.data(), bytes.size()));
 }

@@ -4,15 +4,23 @@
 #include "platform/draw/sheet_target.h"
 
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
-#include <vector>
+
+// The standards for documents that are kept for long: part 1 or 3; conformance A with a structure, B that only looks
+// the same for ever, U that can be searched besides.
+struct CVPdfArchive {
+    int part = 1;
+    char conformance = 'B';
+};
 
 struct CVPdfOptions {
     CVSize page{794, 1123}; // in pixels of the resolution
     int dpi = 96;
-    std::u16string title, creator;
-    bool isArchive = false;          // the PDF/A form, for keeping
-    bool keepsPicturesExact = false; // otherwise photographs may lose what nobody sees
+    std::u16string title, author, subject, keywords, creator;
+    std::optional<CVPdfArchive> archive;
+    bool keepsPicturesExact = true; // otherwise large pictures may lose what nobody sees
 };
 
 class CVPdfFile final : public CVSheetTarget {
@@ -27,9 +35,9 @@ public:
     CVDevice* beginSheet() override;
     bool endSheet() override;
     bool finish() override;
-    std::vector<std::byte> takeBytes(); // of a finished document in memory
+    std::span<const std::byte> bytes() const; // of a finished document in memory
 
 private:
-    class Device;
-    std::unique_ptr<Device> m_device;
+    struct Document;
+    std::unique_ptr<Document> m_document;
 };

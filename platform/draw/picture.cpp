@@ -22,23 +22,42 @@ struct CVPicture::Data {
     };
     std::vector<Frame> frames;
     int dpi = 0;
+    QByteArray photograph; // see CVPicture::photograph
 };
 
 namespace {
 constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the rest of a longer film is left out
 constexpr std::size_t kRememberedFiles = 64;
+constexpr qint64 kLargestFile = 256 * 1024 * 1024;
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
 }
 
-CVPicture::Data read(QImageReader& reader) {
+// Three colours of eight bits each, or one gray: the frame header of the file says so.
+bool isPlainPhotograph(const QByteArray& content) {
+    const auto byteAt = [&](qsizetype at) { return at < content.size() ? int(uchar(content[at])) : 0; };
+    constexpr int marker = 0xFF, startOfImage = 0xD8, firstFrame = 0xC0, lastFrame = 0xC2; // of the JPEG format
+    if (byteAt(0) != marker || byteAt(1) != startOfImage)
+        return false;
+    for (qsizetype at = 2; byteAt(at) == marker; at += 2 + (byteAt(at + 2) << 8 | byteAt(at + 3))) {
+        if (byteAt(at + 1) >= firstFrame && byteAt(at + 1) <= lastFrame)
+            return byteAt(at + 4) == 8 && (byteAt(at + 9) == 3 || byteAt(at + 9) == 1);
+    }
+    return false;
+}
+
+CVPicture::Data read(QByteArray content) {
     cvEnsureApplication();
+    QBuffer buffer(&content);
+    QImageReader reader(&buffer);
     reader.setAutoTransform(true);
     CVPicture::Data data;
     const QImage first = reader.read();
     if (first.isNull())
         return data;
+    if (reader.transformation() == QImageIOHandler::TransformationNone && isPlainPhotograph(content))
+        data.photograph = content;
     if (const int perMeter = first.dotsPerMeterX(); perMeter > 0)
         data.dpi = int(std::lround(perMeter * 0.0254));
     data.frames.push_back({first, reader.nextImageDelay()});
@@ -69,9 +88,10 @@ public:
                 return at->data;
             }
         }
-        QImageReader reader(info.filePath());
-        reader.setDecideFormatFromContent(true);
-        CVPicture::Data data = read(reader);
+        QFile content(info.filePath());
+        if (info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
+            return nullptr;
+        CVPicture::Data data = read(content.readAll());
         if (data.frames.empty())
             return nullptr;
         auto shared = std::make_shared<const CVPicture::Data>(std::move(data));
@@ -110,9 +130,7 @@ CVPicture CVPicture::load(std::u16string_view file) {
 CVPicture CVPicture::load(std::span<const std::byte> bytes) {
     QByteArray content(bytes.size(), Qt::Uninitialized);
     std::ranges::copy(std::as_bytes(bytes), std::as_writable_bytes(std::span(content.data(), bytes.size())).begin());
-    QBuffer buffer(&content);
-    QImageReader reader(&buffer);
-    Data data = read(reader);
+    Data data = read(std::move(content));
     CVPicture picture;
     if (!data.frames.empty())
         picture.m_data = std::make_shared<const Data>(std::move(data));
@@ -122,6 +140,11 @@ CVPicture CVPicture::load(std::span<const std::byte> bytes) {
 const QImage& CVPicture::qt() const {
     static const QImage none;
     return m_data ? m_data->frames.front().image : none;
+}
+
+std::string_view CVPicture::photograph() const {
+    return m_data ? std::string_view(m_data->photograph.constData(), std::size_t(m_data->photograph.size()))
+                  : std::string_view();
 }
 
 CVSize CVPicture::size() const {

@@ -38,6 +38,8 @@ public:
     std::vector<std::byte> png() const;
 
     const QImage& qt() const; // for the platform itself
+    // The file as it was, when it is a photograph that PDF files can hold as it stands; else empty.
+    std::string_view photograph() const;
     struct Data;
 
 private:

@@ -2,16 +2,9 @@
 
 #include "platform/draw/font.h"
 #include "platform/draw/picture.h"
-#include "platform/draw/qt_shapes.h"
-
-#include <QTransform>
+#include "platform/draw/place.h"
 
 #include <string>
-
-struct CVRecorder::Place {
-    QTransform transform;
-    QRectF clip; // on the page
-};
 
 void CVRecording::replay(CVDevice& device) const {
     CVSavedState saved(device);
@@ -19,9 +12,8 @@ void CVRecording::replay(CVDevice& device) const {
         step(device);
 }
 
-CVRecorder::CVRecorder(const CVDeviceMetrics& metrics) {
+CVRecorder::CVRecorder(const CVDeviceMetrics& metrics) : m_places(std::make_unique<CVPlaces>(metrics.printable)) {
     m_recording.m_metrics = metrics;
-    m_places.push_back({{}, QRectF(0, 0, metrics.printable.width, metrics.printable.height)});
 }
 
 CVRecorder::~CVRecorder() = default;
@@ -30,8 +22,7 @@ CVRecording CVRecorder::take() {
     CVRecording page = std::move(m_recording);
     m_recording = {};
     m_recording.m_metrics = page.m_metrics;
-    m_places.resize(1);
-    m_places[0] = {{}, QRectF(0, 0, page.m_metrics.printable.width, page.m_metrics.printable.height)};
+    *m_places = CVPlaces(page.m_metrics.printable);
     return page;
 }
 
@@ -41,48 +32,42 @@ void CVRecorder::add(Step step) {
 }
 
 void CVRecorder::save() {
-    m_places.push_back(m_places.back());
+    m_places->save();
     add([](CVDevice& device) { device.save(); });
 }
 
 void CVRecorder::restore() {
-    if (m_places.size() == 1)
-        return;
-    m_places.pop_back();
-    add([](CVDevice& device) { device.restore(); });
+    if (m_places->restore())
+        add([](CVDevice& device) { device.restore(); });
 }
 
 void CVRecorder::translate(double dx, double dy) {
-    m_places.back().transform.translate(dx, dy);
+    m_places->transform().translate(dx, dy);
     add([=](CVDevice& device) { device.translate(dx, dy); });
 }
 
 void CVRecorder::scale(double x, double y) {
-    m_places.back().transform.scale(x, y);
+    m_places->transform().scale(x, y);
     add([=](CVDevice& device) { device.scale(x, y); });
 }
 
 void CVRecorder::rotate(double degrees, CVPoint about) {
-    m_places.back().transform.translate(about.x, about.y).rotate(degrees).translate(-about.x, -about.y);
+    m_places->rotate(degrees, about);
     add([=](CVDevice& device) { device.rotate(degrees, about); });
 }
 
 void CVRecorder::clip(const CVRegion& region) {
-    Place& place = m_places.back();
-    place.clip &= place.transform.mapRect(QRectF(cvToQt(region.bounds())));
+    m_places->clip(QRectF(cvToQt(region.bounds())));
     add([=](CVDevice& device) { device.clip(region); });
 }
 
 void CVRecorder::clipShape(const CVShape& shape) {
-    Place& place = m_places.back();
-    place.clip &= place.transform.mapRect(QRectF(cvToQt(shape.rect)));
+    m_places->clip(QRectF(cvToQt(shape.rect)));
     add([=](CVDevice& device) { device.clipShape(shape); });
 }
 
 CVRect CVRecorder::clipBounds() const {
-    const Place& place = m_places.back();
-    const QRect bounds = place.transform.inverted().mapRect(place.clip).toAlignedRect();
-    return CVRect::at(bounds.x(), bounds.y(), bounds.width(), bounds.height());
+    return m_places->clipBounds();
 }
 
 void CVRecorder::fillRect(const CVRect& rect, CVColor color, int transparency) {

@@ -8,6 +8,8 @@
 #include <memory>
 #include <vector>
 
+class CVPlaces;
+
 class CVRecording {
 public:
     const CVDeviceMetrics& metrics() const { return m_metrics; }
@@ -50,10 +52,9 @@ public:
                       const CVLineStyle& style) override;
 
 private:
-    struct Place;
     template <typename Step>
     void add(Step step);
 
     CVRecording m_recording;
-    std::vector<Place> m_places; // where drawing goes at present, the innermost last
+    std::unique_ptr<CVPlaces> m_places;
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/draw/painter_device.h"
+#include "platform/draw/text.h"
 
 #include <string>
 
@@ -30,4 +31,25 @@ inline CVRect inkOf(const CVPicture& picture) {
         }
     }
     return ink;
+}
+
+// Every operation of a device, on 200 by 100 pixels.
+inline void drawOneOfEach(CVDevice& device) {
+    const CVFont font;
+    CVSavedState saved(device);
+    device.clip(CVRect{0, 0, 190, 95});
+    device.fillRect({0, 0, 60, 20}, cvRgb(255, 255, 200), 30);
+    device.fillGradient(CVShape::ellipse({60, 0, 100, 20}), {CVGradientKind::vertical});
+    device.drawShape(CVShape::roundRectangle({100, 0, 140, 20}, {10, 10}), CVPen::solid(kBlack),
+                     {CVBrushStyle::diagonalCross, kBlack});
+    device.drawLine({0, 25}, {200, 40}, {CVPenStyle::dashDot, 1, cvRgb(200, 0, 0)});
+    const CVPoint points[] = {{150, 0}, {180, 0}, {165, 30}};
+    device.drawPolygon(points, CVPen::solid(kBlack), CVBrush::solid(cvRgb(128, 128, 128)));
+    device.drawPolyline(points, CVPen::solid(cvRgb(0, 0, 255), 3));
+    CVPictureDevice stamp({10, 10}, 96, cvRgb(0, 128, 0));
+    device.drawPicture(stamp.picture(), {5, 50, 25, 70}, {0, 0, 5, 5}, 50);
+    ShrDrawText(device, u"Wrapped and justified text, \u05D0\u05D1\u05D2", {30, 45, 130, 90}, font,
+                {CVTextBit::wordBreak, CVTextBit::justify}, cvRgb(0, 0, 128));
+    device.rotate(-30, {140, 90});
+    device.drawFocusRect({140, 80, 180, 90});
 }

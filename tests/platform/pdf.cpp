@@ -1,6 +1,7 @@
 #include "platform/draw/pdf_file.h"
 
 #include "platform/draw/text.h"
+#include "tests/platform/drawing.h"
 
 #include <gtest/gtest.h>
 
@@ -43,6 +44,44 @@ TEST(PdfFile, HoldsTextThatCanBeFound) {
     std::filesystem::remove(path);
 }
 
+// A reader's picture of the page beside our own.
+TEST(PdfFile, LooksLikeThePicture) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_look";
+    CVPictureDevice picture({200, 100});
+    drawOneOfEach(picture);
+    CVPdfOptions options;
+    options.page = {200, 100};
+    for (const bool isArchive : {false, true}) {
+        options.archive = isArchive ? std::optional(CVPdfArchive{}) : std::nullopt;
+        CVPdfFile file(path.u16string(), options);
+        drawOneOfEach(*file.beginSheet());
+        file.endSheet();
+        ASSERT_TRUE(file.finish());
+        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
+        const CVPicture page = CVPicture::load(path.u16string() + u".png");
+        EXPECT_LT(cvPictureDifference(page, picture.picture(), 100), 0.02) << isArchive;
+        std::filesystem::remove(path.string() + ".png");
+    }
+    std::filesystem::remove(path);
+}
+
+TEST(PdfFile, HoldsTextOfEveryDirection) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_directions.pdf";
+    CVPdfFile file(path.u16string(), {});
+    const std::u16string_view texts[] = {u"\u0645\u0631\u062D\u0628\u0627", u"\u05E9\u05DC\u05D5\u05DD",
+                                         u"e\u0301t\u00E9"};
+    CVDevice& device = *file.beginSheet();
+    int y = 0;
+    for (std::u16string_view text : texts)
+        ShrDrawText(device, text, {20, y += 40, 380, y + 30}, CVFont(), {}, kBlack);
+    file.endSheet();
+    ASSERT_TRUE(file.finish());
+    const std::string text = outputOf("pdftotext " + path.string() + " -");
+    for (const char* expected : {"\u0645\u0631\u062D\u0628\u0627", "\u05E9\u05DC\u05D5\u05DD", "t\u00E9"})
+        EXPECT_NE(text.find(expected), text.npos) << text;
+    std::filesystem::remove(path);
+}
+
 TEST(PdfFile, LeavesNothingBehindWhenItIsGivenUp) {
     const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "rowframe_given_up";
     std::filesystem::create_directories(folder);
@@ -54,5 +93,9 @@ TEST(PdfFile, LeavesNothingBehindWhenItIsGivenUp) {
     EXPECT_TRUE(std::filesystem::is_empty(folder));
     std::filesystem::remove_all(folder);
     EXPECT_EQ(CVPdfFile(u"/no/such/folder/a.pdf", {}).beginSheet(), nullptr);
+    CVPdfFile full(u"/dev/full", {});
+    ASSERT_TRUE(full.beginSheet());
+    full.endSheet();
+    EXPECT_FALSE(full.finish());
 }
 } // namespace

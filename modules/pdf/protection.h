@@ -1,5 +1,4 @@
-// What a PDF file gets after its pages were written: facts about the document, passwords and permissions, and the marks
-// of the archive standards.
+// Passwords and permissions of a PDF document.
 #pragma once
 
 #include "runtime/flags.h"
@@ -27,22 +26,14 @@ enum class Restriction : std::int32_t {
 };
 using Restrictions = RFFlags<Restriction>;
 
-struct Archive {
-    int part = 1;
-    char conformance = 'b'; // a: with structure, b: looks the same for ever, u: b with text that can be searched
-};
-
-struct Finishing {
-    std::u16string title, author, subject, keywords, creator;
+struct Protection {
     std::optional<std::u16string> masterPassword, userPassword;
     Restrictions restrictions;
-    std::optional<Archive> archive;
 
-    bool protects() const { return masterPassword || userPassword || restrictions != Restrictions(); }
-    bool isNeeded() const { return protects() || archive || !author.empty() || !subject.empty() || !keywords.empty(); }
+    bool isWanted() const { return masterPassword || userPassword || restrictions != Restrictions(); }
 };
 
 // Throws std::exception when the document is damaged.
-std::vector<std::byte> finish(std::span<const std::byte> document, const Finishing& finishing);
+std::vector<std::byte> protect(std::span<const std::byte> document, const Protection& protection);
 
 } // namespace pdf

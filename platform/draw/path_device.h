@@ -1,0 +1,27 @@
+// Shapes and lines, made of filled and stroked paths: the rules about which pixels they cover, for every device that
+// knows paths.
+#pragma once
+
+#include "platform/draw/device.h"
+
+class QPainterPath;
+class QPen;
+
+class CVPathDevice : public CVDevice {
+public:
+    void clipShape(const CVShape& shape) override;
+    void drawShape(const CVShape& shape, const CVPen& pen, const CVBrush& brush) override;
+    void drawLine(CVPoint from, CVPoint to, const CVPen& pen) override;
+    void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) override;
+    void drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) override;
+
+protected:
+    virtual void clipPath(const QPainterPath& path) = 0;
+    virtual void fillPath(const QPainterPath& path, CVColor color, int transparency) = 0;
+    virtual void strokePath(const QPainterPath& path, const QPen& pen) = 0;
+
+private:
+    void fill(const QPainterPath& path, const CVBrush& brush);
+    void hatch(const QPainterPath& path, const CVBrush& brush);
+    void stroke(const QPainterPath& path, const CVPen& pen);
+};

@@ -1,0 +1,97 @@
+#include "platform/pdf/facts.h"
+
+#include <QColorSpace>
+#include <QDateTime>
+
+namespace cvpdf {
+namespace {
+constexpr std::u16string_view kProducer = u"rowframe";
+
+std::string bytesOf(const QByteArray& bytes) {
+    return {bytes.constData(), std::size_t(bytes.size())};
+}
+
+std::string escapeXml(std::u16string_view text) {
+    QString plain = QStringView(text).toString();
+    plain.removeIf([](QChar c) { return c.unicode() < ' ' && c != QLatin1Char('\t'); });
+    return bytesOf(plain.toHtmlEscaped().toUtf8());
+}
+} // namespace
+
+Facts::Facts(const CVPdfOptions& options)
+    : m_options(options), m_date(QDateTime::currentDateTimeUtc().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ssZ"))) {}
+
+std::string Facts::information() const {
+    QString digits = m_date;
+    digits.removeIf([](QChar c) { return !c.isDigit(); });
+    const std::string date = " (D:" + digits.toStdString() + "Z)";
+    std::string text = "<< /CreationDate" + date + " /ModDate" + date;
+    const auto add = [&](const char* name, std::u16string_view value) {
+        if (!value.empty())
+            text += name + textString(value);
+    };
+    add(" /Title ", m_options.title);
+    add(" /Author ", m_options.author);
+    add(" /Subject ", m_options.subject);
+    add(" /Keywords ", m_options.keywords);
+    add(" /Creator ", m_options.creator);
+    add(" /Producer ", kProducer);
+    return text + " >>";
+}
+
+std::string Facts::metadata() const {
+    std::string text = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
+                       "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">\n"
+                       "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">\n"
+                       "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\" "
+                       "xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\" xmlns:pdf=\"http://ns.adobe.com/pdf/1.3/\" "
+                       "xmlns:pdfaid=\"http://www.aiim.org/pdfa/ns/id/\">\n";
+    const auto add = [&](std::string_view name, std::string_view before, std::u16string_view value,
+                         std::string_view after) {
+        if (value.empty())
+            return;
+        text.append("<").append(name).append(">").append(before).append(escapeXml(value));
+        text.append(after).append("</").append(name).append(">\n");
+    };
+    constexpr std::string_view anyLanguage = "<rdf:Alt><rdf:li xml:lang=\"x-default\">", end = "</rdf:li></rdf:Alt>";
+    add("dc:title", anyLanguage, m_options.title, end);
+    add("dc:creator", "<rdf:Seq><rdf:li>", m_options.author, "</rdf:li></rdf:Seq>");
+    add("dc:description", anyLanguage, m_options.subject, end);
+    add("pdf:Keywords", "", m_options.keywords, "");
+    add("pdf:Producer", "", kProducer, "");
+    add("xmp:CreatorTool", "", m_options.creator, "");
+    const std::u16string date = m_date.toStdU16String();
+    add("xmp:CreateDate", "", date, "");
+    add("xmp:ModifyDate", "", date, "");
+    add("pdfaid:part", "", m_options.archive->part == 1 ? u"1" : u"3", "");
+    const char16_t conformance[] = {char16_t(m_options.archive->conformance), u'\0'};
+    add("pdfaid:conformance", "", conformance, "");
+    return text + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
+}
+
+std::string Facts::writeArchiveMarks(Objects& objects) const {
+    // Plain text, so that programs that know nothing of PDF find it.
+    const int metadata = objects.addStream("/Type /Metadata /Subtype /XML", this->metadata(), false);
+    const int profile = objects.addStream("/N 3", bytesOf(QColorSpace(QColorSpace::SRgb).iccProfile()));
+    return " /Metadata " + reference(metadata) +
+           " /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFA1 /OutputConditionIdentifier (sRGB) /Info (sRGB) "
+           "/DestOutputProfile " +
+           reference(profile) + " >>]";
+}
+
+std::string writeStructure(Objects& objects, const std::vector<int>& pages) {
+    const int root = objects.reserve(), whole = objects.reserve();
+    std::string sections, parents;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const std::string section = reference(objects.add("<< /Type /StructElem /S /Sect /P " + reference(whole) +
+                                                          " /Pg " + reference(pages[i]) + " /K 0 >>"));
+        sections += section + " ";
+        parents += std::to_string(i) + " [" + section + "] ";
+    }
+    objects.write(whole, "<< /Type /StructElem /S /Document /P " + reference(root) + " /K [" + sections + "] >>");
+    objects.write(root, "<< /Type /StructTreeRoot /K " + reference(whole) + " /ParentTree << /Nums [" + parents +
+                            "] >> /ParentTreeNextKey " + std::to_string(pages.size()) + " >>");
+    return " /StructTreeRoot " + reference(root) + " /MarkInfo << /Marked true >> /Lang (x-unknown)";
+}
+
+} // namespace cvpdf

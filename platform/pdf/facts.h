@@ -1,0 +1,29 @@
+// What a PDF document says about itself, and the marks of the archive standards.
+#pragma once
+
+#include "platform/draw/pdf_file.h"
+#include "platform/pdf/objects.h"
+
+#include <QString>
+
+namespace cvpdf {
+
+class Facts {
+public:
+    explicit Facts(const CVPdfOptions& options);
+
+    std::string information() const; // the document's dictionary
+    // Entries of the catalog: the same facts once more, and the meaning of the colours.
+    std::string writeArchiveMarks(Objects& objects) const;
+
+private:
+    std::string metadata() const;
+
+    const CVPdfOptions& m_options;
+    QString m_date;
+};
+
+// Every page becomes a section of the document, read in the order in which it was drawn. Gives entries of the catalog.
+std::string writeStructure(Objects& objects, const std::vector<int>& pages);
+
+} // namespace cvpdf

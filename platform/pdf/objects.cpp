@@ -1,0 +1,128 @@
+#include "platform/pdf/objects.h"
+
+#include <QByteArray>
+#include <QUuid>
+
+#include <charconv>
+#include <cmath>
+
+namespace cvpdf {
+namespace {
+constexpr int kCompression = 4; // higher levels take twice the time for a few percent
+
+QByteArray compressed(std::string_view content) {
+    // Behind the four bytes of the length lies what a PDF file wants.
+    const auto* bytes = static_cast<const uchar*>(static_cast<const void*>(content.data()));
+    return qCompress(bytes, qsizetype(content.size()), kCompression).mid(4);
+}
+} // namespace
+
+void appendNumber(std::string& text, double number) {
+    auto thousandths = std::llround(number * 1000);
+    if (thousandths < 0) {
+        text += '-';
+        thousandths = -thousandths;
+    }
+    char digits[24];
+    const auto append = [&](long long value) {
+        text.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
+    };
+    append(thousandths / 1000);
+    if (long long rest = thousandths % 1000; rest != 0) {
+        text += '.';
+        for (int place = 100; rest != 0; rest %= place, place /= 10)
+            text += char('0' + rest / place);
+    }
+}
+
+std::string reference(int object) {
+    return std::to_string(object) + " 0 R";
+}
+
+std::string hexadecimal(std::string_view bytes) {
+    static constexpr char digits[] = "0123456789ABCDEF";
+    std::string text = "<";
+    for (char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        text += digits[byte >> 4];
+        text += digits[byte & 15];
+    }
+    return text += '>';
+}
+
+std::string textString(std::u16string_view text) {
+    std::string bytes = "\xFE\xFF";
+    for (char16_t c : text) {
+        bytes += char(c >> 8);
+        bytes += char(c & 255);
+    }
+    return hexadecimal(bytes);
+}
+
+Objects::Objects(std::u16string_view file, bool isInMemory, std::string_view version) {
+    if (!isInMemory)
+        m_file = std::make_unique<CVOutputFile>(file);
+    // Bytes above 127 tell whoever copies the file that it is no text.
+    put(std::string("%PDF-").append(version).append("\n%\xE2\xE3\xCF\xD3\n"));
+}
+
+void Objects::put(std::string_view text) {
+    m_position += text.size();
+    if (m_file)
+        m_isSound = m_isSound && m_file->write(text);
+    else
+        m_memory += text;
+}
+
+int Objects::reserve() {
+    m_places.push_back(0);
+    return int(m_places.size());
+}
+
+void Objects::write(int object, std::string_view body) {
+    m_places[std::size_t(object - 1)] = m_position;
+    put(std::to_string(object) + " 0 obj\n");
+    put(body);
+    put("\nendobj\n");
+}
+
+int Objects::add(std::string_view body) {
+    const int object = reserve();
+    write(object, body);
+    return object;
+}
+
+void Objects::writeStream(int object, std::string_view entries, std::string_view content, bool compresses) {
+    const QByteArray packed = compresses ? compressed(content) : QByteArray();
+    const std::string_view data = compresses ? std::string_view(packed.data(), std::size_t(packed.size())) : content;
+    m_places[std::size_t(object - 1)] = m_position;
+    put(std::to_string(object) + " 0 obj\n<< ");
+    put(entries);
+    put((compresses ? " /Filter /FlateDecode" : "") + std::string(" /Length ") + std::to_string(data.size()) +
+        " >>\nstream\n");
+    put(data);
+    put("\nendstream\nendobj\n");
+}
+
+int Objects::addStream(std::string_view entries, std::string_view content, bool compresses) {
+    const int object = reserve();
+    writeStream(object, entries, content, compresses);
+    return object;
+}
+
+bool Objects::finish(int catalog, int info) {
+    const std::size_t table = m_position;
+    std::string text = "xref\n0 " + std::to_string(m_places.size() + 1) + "\n0000000000 65535 f \n";
+    for (std::size_t place : m_places) {
+        const std::string digits = std::to_string(place);
+        text.append(10 - std::min<std::size_t>(digits.size(), 10), '0').append(digits).append(" 00000 n \n");
+    }
+    const QByteArray random = QUuid::createUuid().toRfc4122();
+    const std::string id = hexadecimal({random.data(), std::size_t(random.size())});
+    text += "trailer\n<< /Size " + std::to_string(m_places.size() + 1) + " /Root " + reference(catalog) + " /Info " +
+            reference(info) + " /ID [" + id + " " + id + "] >>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n";
+    put(text);
+    return m_isSound && (!m_file || m_file->commit());
+}
+
+} // namespace cvpdf

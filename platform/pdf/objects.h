@@ -1,0 +1,46 @@
+// The body of a PDF file: numbered objects one after the other, and at the end the table that says where each lies.
+#pragma once
+
+#include "platform/files.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace cvpdf {
+
+void appendNumber(std::string& text, double number); // three places behind the point, no more than needed
+std::string reference(int object);
+std::string textString(std::u16string_view text);
+std::string hexadecimal(std::string_view bytes);
+
+class Objects {
+public:
+    // Into a file that appears when all is written, or into memory without one.
+    Objects(std::u16string_view file, bool isInMemory, std::string_view version);
+
+    bool isOpen() const { return !m_file || m_file->isOpen(); }
+    // A number for an object that is written later, or that others refer to before.
+    int reserve();
+    void write(int object, std::string_view body);
+    int add(std::string_view body);
+    // `entries` of the dictionary, without the length.
+    void writeStream(int object, std::string_view entries, std::string_view content, bool compresses = true);
+    int addStream(std::string_view entries, std::string_view content, bool compresses = true);
+
+    // Writes the table. False when something did not reach the disk.
+    bool finish(int catalog, int info);
+    const std::string& bytes() const { return m_memory; }
+
+private:
+    void put(std::string_view text);
+
+    std::unique_ptr<CVOutputFile> m_file;
+    std::string m_memory;
+    std::size_t m_position = 0;
+    std::vector<std::size_t> m_places; // by number, from 1 on
+    bool m_isSound = true;
+};
+
+} // namespace cvpdf

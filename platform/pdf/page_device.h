@@ -1,0 +1,76 @@
+// One page of a PDF document while it is drawn on: everything becomes a line of its content.
+#pragma once
+
+#include "platform/draw/glyphs.h"
+#include "platform/draw/path_device.h"
+#include "platform/draw/place.h"
+#include "platform/pdf/fonts.h"
+#include "platform/pdf/pictures.h"
+
+namespace cvpdf {
+
+// What the pages of a document share.
+struct Resources {
+    Fonts fonts;
+    Pictures pictures;
+    bool isOpaque; // an old archive form: what should be seen through is mixed with white
+
+    std::string write(Objects& objects, bool listsGlyphs);
+};
+
+class PageDevice final : public CVPathDevice {
+public:
+    PageDevice(const CVDeviceMetrics& metrics, Resources& resources);
+    std::string content() const;
+
+    const CVDeviceMetrics& metrics() const override { return m_metrics; }
+    void save() override;
+    void restore() override;
+    void translate(double dx, double dy) override;
+    void scale(double x, double y) override;
+    void rotate(double degrees, CVPoint about) override;
+    void clip(const CVRegion& region) override;
+    CVRect clipBounds() const override { return m_places.clipBounds(); }
+    void fillRect(const CVRect& rect, CVColor color, int transparency = 0) override;
+    void fillGradient(const CVShape& shape, const CVGradient& gradient) override;
+    void invertRect(const CVRect& rect) override;
+    using CVDevice::drawPicture;
+    void drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source,
+                     int transparency = 0) override;
+    void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
+                      const CVLineStyle& style) override;
+
+protected:
+    void clipPath(const QPainterPath& path) override;
+    void fillPath(const QPainterPath& path, CVColor color, int transparency) override;
+    void strokePath(const QPainterPath& path, const QPen& pen) override;
+
+private:
+    // What the reader of the page goes by at present; said again only when it changes.
+    struct State {
+        CVColor fill = kBlack, stroke = kBlack;
+        int transparency = 0;
+        const Font* font = nullptr;
+        int fontSize = 0;
+        bool isEmboldened = false;
+    };
+
+    void add(std::initializer_list<double> numbers, std::string_view operation);
+    void addPath(const QPainterPath& path);
+    void transform(const QTransform& transform);
+    void setFill(CVColor color, int transparency);
+    void setStroke(CVColor color, int transparency);
+    void setColor(CVColor color, CVColor& present, std::string_view grayOperation, std::string_view operation);
+    void setTransparency(int transparency);
+    void placePicture(const std::string& name, const QRectF& target);
+    void showGlyphs(const CVPlacedGlyphs& glyphs, QPointF at, CVColor color);
+
+    CVDeviceMetrics m_metrics;
+    Resources& m_resources;
+    CVPlaces m_places;
+    std::vector<State> m_states{1}; // the innermost last
+    std::string m_content;
+    bool m_inverts = false;
+};
+
+} // namespace cvpdf

@@ -1,0 +1,43 @@
+// The pictures of a PDF document. The same picture is stored once, however often it is drawn.
+#pragma once
+
+#include "platform/draw/picture.h"
+#include "platform/pdf/objects.h"
+
+#include <QImage>
+
+#include <map>
+#include <vector>
+
+namespace cvpdf {
+
+class Pictures {
+public:
+    // A photograph may lose what nobody sees; pictures without transparency are what old archive forms want.
+    Pictures(Objects& objects, bool keepsExact, bool isOpaque)
+        : m_objects(objects), m_keepsExact(keepsExact), m_isOpaque(isOpaque) {}
+
+    // Both give the name within the pages.
+    std::string add(const CVPicture& picture);
+    std::string add(const CVGradient& gradient, CVSize size);
+
+    std::string resources() const; // entries of the pages' resources
+
+private:
+    struct Gradient {
+        CVGradient gradient;
+        CVSize size;
+        std::string name;
+    };
+
+    std::string add(const QImage& image, std::string_view photograph);
+    int write(const QImage& image, std::string_view photograph);
+
+    Objects& m_objects;
+    bool m_keepsExact, m_isOpaque;
+    std::map<qint64, std::string> m_byKey;
+    std::vector<Gradient> m_gradients;
+    std::vector<int> m_pictures;
+};
+
+} // namespace cvpdf
