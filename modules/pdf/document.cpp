@@ -2,8 +2,6 @@
 
 #include "platform/files.h"
 
-#include <exception>
-
 namespace pdf {
 
 bool Document::setProperty(std::u16string_view name, const char16_t* value) {
@@ -85,11 +83,9 @@ bool Document::finish() {
         return fail(u"The file cannot be written.");
     if (isInMemory()) {
         const std::span<const std::byte> plain = m_output->bytes();
-        try {
-            m_bytes = m_protection.isWanted() ? protect(plain, m_protection) : std::vector(plain.begin(), plain.end());
-        } catch (const std::exception&) {
+        m_bytes = m_protection.isWanted() ? protect(plain, m_protection) : std::vector(plain.begin(), plain.end());
+        if (m_bytes.empty())
             return fail(u"The document cannot be protected.");
-        }
         if (!m_keepsBytes && !cvReplaceFile(m_file, m_bytes))
             return fail(u"The file cannot be written.");
     }

@@ -33,7 +33,7 @@ struct Protection {
     bool isWanted() const { return masterPassword || userPassword || restrictions != Restrictions(); }
 };
 
-// Throws std::exception when the document is damaged.
+// Empty when it failed.
 std::vector<std::byte> protect(std::span<const std::byte> document, const Protection& protection);
 
 } // namespace pdf
