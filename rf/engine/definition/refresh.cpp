@@ -1,19 +1,13 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/label_layout.h"
 
 namespace {
 
 constexpr RFFlags<RFModifyEffect> kMovesRows = {RFModifyEffect::relayout, RFModifyEffect::bandHeight,
-                                                RFModifyEffect::autosize};
-
-void measureContentWidth(RFInstance& instance) {
-    instance.contentWidth = 0;
-    instance.rowframe->forEachBand([&](const RFBand& band) {
-        for (const auto& object : band.objects)
-            object->widenContent(instance, object->designedBorder());
-    });
-}
+                                                RFModifyEffect::autosize, RFModifyEffect::labels};
 
 } // namespace
 
@@ -21,9 +15,11 @@ void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
     instance.hasRowProperties |= context.hasRowProperties;
     if (context.effects.has(RFModifyEffect::contentWidth))
-        measureContentWidth(instance);
+        rfInstanceComputeContentWidth(instance);
     // Who has not been laid out yet is laid out when it is shown.
     bool isLaidOut = instance.pages.totalHeight > 0;
+    if (isLaidOut && context.effects.has(RFModifyEffect::labels))
+        rfPrepareLabelLayout(*instance.rowframe);
     if (isLaidOut && !instance.isRedrawOff && context.effects.hasAny(kMovesRows))
         instance.rowframe->Relayout(true);
 }

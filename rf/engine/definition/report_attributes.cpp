@@ -1,9 +1,9 @@
 // The attributes of the report statement and of requests about the report as a whole.
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/definition/report_answers.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
-#include "rf/engine/definition/writer.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -129,46 +129,6 @@ constexpr RFAttribute withCodec(std::u16string_view name, const RFAttributeCodec
 // Settings that only requests know.
 constexpr RFAttribute request(RFAttribute attribute) {
     return attribute.notInStatement().unwritten();
-}
-
-template <auto Answer>
-constexpr RFAttributeCodec kAnswer = {nullptr,
-                                      [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-                                          context.answerText(Answer(*ownerAs<RFRowframe>(member)));
-                                      },
-                                      nullptr};
-
-template <auto Answer>
-constexpr RFAttribute answer(std::u16string_view name) {
-    return custom(name, kAnswer<Answer>).answersOnly();
-}
-
-constexpr RFAttributeCodec kUnanswered = {nullptr, nullptr, nullptr};
-constexpr RFAttribute unanswered(std::u16string_view name) {
-    return custom(name, kUnanswered).answersOnly();
-}
-
-std::u16string kindName(const RFRowframe&) {
-    return u"rowframe";
-}
-
-std::u16string columnCount(const RFRowframe& report) {
-    int count = 0;
-    for (int column = 1; column < report.instance.columns->count(); ++column)
-        count += report.instance.columns->isColumn(column);
-    return ShrIntegerText(count);
-}
-
-std::u16string storage(const RFRowframe& report) {
-    return ShrIntegerText(int64_t(report.instance.columns->rows().bytesUsed()));
-}
-
-std::u16string objectNames(const RFRowframe& report) {
-    return rfDescribeObjectNames(report, false);
-}
-
-std::u16string visualObjectNames(const RFRowframe& report) {
-    return rfDescribeObjectNames(report, true);
 }
 
 constexpr RFAttribute kUnits[] = {integer<&RFUnits::kind>(u"units").between(0, 3).alwaysWritten().notModifiable()};
@@ -423,49 +383,6 @@ constexpr RFAttribute kState[] = {
     yesNo<&RFInstance::isQueryMode>(u"querymode").answersOnly(),
 };
 
-constexpr RFAttribute kAnswers[] = {
-    answer<kindName>(u"name"),
-    answer<kindName>(u"type"),
-    answer<columnCount>(u"column.count"),
-    answer<visualObjectNames>(u"visualobjects"),
-    answer<rfSyntaxDataOf>(u"syntax.data"),
-    answer<rfSyntaxOf>(u"syntax"),
-    answer<objectNames>(u"objects"),
-    answer<rfDescribeDataText>(u"data"),
-    answer<rfDescribeBandNames>(u"bands"),
-    unanswered(u"attributes"), // the object answers with the names of its parts as well
-    unanswered(u"crosstab.columns"),
-    unanswered(u"crosstab.rows"),
-    unanswered(u"crosstab.sourcenames"),
-    unanswered(u"crosstab.staticmode"),
-    unanswered(u"crosstab.values"),
-    unanswered(u"data.html"),
-    unanswered(u"data.htmltable"),
-    unanswered(u"data.xhtml"),
-    unanswered(u"data.xml"),
-    unanswered(u"data.xmldtd"),
-    unanswered(u"data.xmlschema"),
-    unanswered(u"data.xmlweb"),
-    unanswered(u"data.xslfo"),
-    unanswered(u"firstrowonpage"),
-    unanswered(u"header"),
-    unanswered(u"horizontalscrollmaximum"),
-    unanswered(u"horizontalscrollmaximum2"),
-    unanswered(u"horizontalscrollposition"),
-    unanswered(u"horizontalscrollposition2"),
-    unanswered(u"horizontalscrollsplit"),
-    unanswered(u"lastrowonpage"),
-    unanswered(u"queryclear").unlisted(),
-    unanswered(u"querysort"),
-    unanswered(u"selected"),
-    unanswered(u"selected.data"),
-    answer<storage>(u"storage"),
-    unanswered(u"storagefull"),
-    unanswered(u"trailer"),
-    unanswered(u"verticalscrollmaximum"),
-    unanswered(u"verticalscrollposition"),
-};
-
 const RFRowframe& reportOf(const RFObject& object) {
     return static_cast<const RFRowframe&>(object);
 }
@@ -537,7 +454,7 @@ const RFAttributeTable& RFRowframe::attributes() const {
         ::settings(kSettingRequests),
         ::table(kTableRequests),
         ::instance(kState),
-        own<RFRowframe>(kAnswers),
+        own<RFRowframe>(rfReportAnswers()),
     });
     return table;
 }

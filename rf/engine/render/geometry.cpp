@@ -109,3 +109,11 @@ int32_t rfTotalHeaderHeight(const RFInstance& instance) {
         total += rfBandHeightInPixels(instance, *header) + 1;
     return total;
 }
+
+void rfInstanceComputeContentWidth(RFInstance& instance) {
+    instance.contentWidth = 0;
+    instance.rowframe->forEachBand([&](const RFBand& band) {
+        for (const auto& object : band.objects)
+            object->widenContent(instance, object->designedBorder());
+    });
+}

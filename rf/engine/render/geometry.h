@@ -28,3 +28,5 @@ int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band);
 bool rfInstancePushCutControlToNextPage(const RFInstance& instance);
 // All header bands stacked, one pixel added for each.
 int32_t rfTotalHeaderHeight(const RFInstance& instance);
+// Finds the widest object anew, after objects went or became narrower.
+void rfInstanceComputeContentWidth(RFInstance& instance);

@@ -8,6 +8,7 @@
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/line.h"
 #include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/geometry.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -157,11 +158,7 @@ void rfPrepareLabelLayout(RFRowframe& report) {
     RFLabelSheet(report).fill(instance.rowsPerDetail);
     report.detail->height = (settings.height + settings.rowsSpacing) * atLeastOne(settings.rows);
 
-    instance.contentWidth = 0;
-    report.forEachBand([&](RFBand& band) {
-        for (const auto& object : band.objects)
-            object->widenContent(instance, object->designedBorder());
-    });
+    rfInstanceComputeContentWidth(instance);
 }
 
 void rfRemoveLabelCopies(RFRowframe& report) {

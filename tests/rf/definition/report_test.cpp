@@ -121,6 +121,18 @@ TEST(ReportRequests, ChangesAndAnswers) {
     EXPECT_EQ(report.report().settings.grid.lineColor, -1);
 }
 
+TEST(ReportRequests, WhatIsSeen) {
+    CompiledReport report("rowframe(units=1)", "data(\"a\" 1 \"b\" 2)");
+    ASSERT_TRUE(report) << report.error;
+    EXPECT_EQ(report.describe("lastrowonpage"), "0");
+    report.instance->view.firstRow = 1;
+    report.instance->view.lastRow = 7; // not measured again since rows went
+    report.instance->view.scrollX = 30;
+    EXPECT_EQ(report.describe("firstrowonpage"), "2");
+    EXPECT_EQ(report.describe("lastrowonpage"), "2");
+    EXPECT_EQ(report.describe("horizontalscrollposition"), "30");
+}
+
 TEST(ReportRequests, PresentationsRefuseWhatTheyCannotDo) {
     CompiledReport grid("rowframe(processing=1)");
     EXPECT_EQ(grid.describe("selected.mouse"), "yes");
