@@ -54,9 +54,9 @@ constexpr RFAttribute kFace[] = {
     answeredAsNumber<&RFButtonGob::suppressEventProcessing>(u"suppresseventprocessing"),
     custom(u"enabled", kButtonEnabled),
     property<&RFButtonGob::border>(u"border").statementOnly().unwritten(),
-    property<&RFButtonGob::transparentColor>(u"transparentcolor"),
-    property<&RFButtonGob::rotation>(u"rotation"),
-    property<&RFButtonGob::page>(u"page"),
+    property<&RFButtonGob::transparentColor>(u"transparentcolor").unwritten(),
+    property<&RFButtonGob::rotation>(u"rotation").unwritten(),
+    property<&RFButtonGob::page>(u"page").unwritten(),
 };
 
 constexpr RFAttribute kEnd[] = {tabSequence<&RFButtonGob::tabSequence>()};

@@ -114,7 +114,8 @@ constexpr RFAttribute kHeightAutosize[] = {
     yesNoFlag<&RFGob::flags>(u"height.autosize", RFObjectFlag::heightAutosize).refreshes(RFModifyEffect::relayout),
     yesNoFlag<&RFGob::flags>(u"height.hasminheight", RFObjectFlag::keepsMinimumHeight)
         .refreshes(RFModifyEffect::relayout)
-        .unlisted(),
+        .unlisted()
+        .unwritten(),
 };
 constexpr RFAttribute kEnd[] = {
     flag<&RFGob::flags>(u"hidesnaked", RFObjectFlag::firstNewspaperColumnOnly).unlisted(),

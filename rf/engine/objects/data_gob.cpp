@@ -22,16 +22,6 @@ bool isKnown(const RFInstance& instance, std::u16string_view name) {
     return name != u"width.autosize" || isRichText(instance) || isGridStyle(instance);
 }
 
-void writeWidthAutosize(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
-    const RFDataGob& object = *ownerAs<RFDataGob>(owner);
-    if (isGridStyle(writer.instance)) {
-        if (object.widthAutosizeMode != 0)
-            writer.integer(name, object.widthAutosizeMode);
-    } else if (object.flags.has(RFObjectFlag::widthAutosize)) {
-        writer.word(name, u"yes");
-    }
-}
-
 // A way of sizing in the grid styles, otherwise a switch.
 constexpr RFAttributeCodec kWidthAutosize = {[](RFCompileContext& context, const RFAttribute&, void* owner) {
                                                  RFDataGob& object = *ownerAs<RFDataGob>(owner);
@@ -56,15 +46,15 @@ constexpr RFAttributeCodec kWidthAutosize = {[](RFCompileContext& context, const
                                                  context.answerInteger(
                                                      isGridStyle(context.instance) ? object.widthAutosizeMode : isOn);
                                              },
-                                             writeWidthAutosize};
+                                             nullptr};
 
 constexpr RFAttribute kData[] = {
     yesNoFlag<&RFDataGob::options>(u"crosstab.repeat", RFDataOption::crosstabRepeat)
         .alwaysWritten()
         .statementOnly()
         .unlisted(),
-    yesNoFlag<&RFDataGob::options>(u"multiline", RFDataOption::multiline),
-    yesNoFlag<&RFDataGob::options>(u"lineremove", RFDataOption::lineRemove),
+    yesNoFlag<&RFDataGob::options>(u"multiline", RFDataOption::multiline).unwritten(),
+    yesNoFlag<&RFDataGob::options>(u"lineremove", RFDataOption::lineRemove).unwritten(),
     custom(u"width.autosize", kWidthAutosize).refreshes(RFModifyEffect::gridAutosize),
 };
 

@@ -30,8 +30,8 @@ constexpr RFAttribute kPicture[] = {
      .codec = &kPropertyReadBy<parseTransparentColor>,
      .member = rfattribute::memberOf<&RFBitmapGob::transparentColor>},
     property<&RFBitmapGob::invert>(u"invert"),
-    property<&RFBitmapGob::rotation>(u"rotation"),
-    property<&RFBitmapGob::page>(u"page"),
+    property<&RFBitmapGob::rotation>(u"rotation").unwritten(),
+    property<&RFBitmapGob::page>(u"page").unwritten(),
 };
 
 constexpr RFAttribute kHtml[] = {property<&RFBitmapGob::appendedHtml>(u"html.appendedhtml", RFExprKind::text)};
