@@ -93,6 +93,7 @@ BENCHMARK_CAPTURE(filterRows, amountAndName, u"amount > 100 and name like 'A%'")
 BENCHMARK_CAPTURE(filterRows, nameOnly, u"name like '%7_'")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(filterRows, arithmetic, u"(amount * 2 - id) / 3 < 10 or id in (1, 5, 9)")
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(filterRows, order, u"name >= 'K' and name < 'M'")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(filterRows, equality, u"name = 'K customer 7' or id between 5 and 9")->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -36,6 +36,7 @@ RFExprParser::Node RFExprParser::parseFunction(std::u16string_view name) {
         return parseUserFunction(name, inPaint);
     scanner.expect(ShrTokenClass::open);
     Node node = parseBuiltIn(rows);
+    m_inPaint = false;
     if (node && !scanner.expect(ShrTokenClass::close))
         fail(RFExprError::closeExpected);
     return hasFailed() ? nullptr : std::move(node);

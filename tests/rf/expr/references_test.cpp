@@ -80,6 +80,8 @@ TEST_F(ExprTest, HostFunctions) {
         {u"draw()", "error: Invalid argument to function."},
         {u"paint(draw())", "null"},
         {u"paint(left(draw(), 1))", "error: Invalid argument to function."},
+        {u"if(paint('a') = paint('b'), 1, draw())", "error: Expecting NUMBER expression."},
+        {u"fontheight(paint('a')) + draw()", "error: Invalid argument to function."},
     });
     EXPECT_EQ(calls, 2);
 
