@@ -1,7 +1,7 @@
 // The values that a retrieve is called with.
 #pragma once
 
-#include "rf/engine/definition/table.h"
+#include "rf/engine/common/column_table.h"
 
 #include <optional>
 #include <span>
@@ -16,10 +16,13 @@ struct RFRetrieveValue {
 
 using RFRetrieveArgList = std::vector<RFRetrieveValue>;
 
-// Values given as texts, the way people type them: one for each declared argument, nothing for null. Arrays are
-// separated by blanks or commas, with texts in single quotes. Nothing when the numbers of texts and arguments differ.
+// Takes the values over as those of the table's arguments. False, and the user has been told, when there are too few or
+// one is of the wrong type.
+bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given);
+
+// Values given as texts, the way people type them: one for each declared argument, nothing for null. Nothing when the
+// numbers of texts and arguments differ. What cannot be read is null.
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(const RFInstance& instance,
                                                               std::span<const std::optional<std::u16string>> texts);
-// The elements of an array text. Those that cannot be read are null.
-std::vector<RFValue> rfInstanceParseArrayArgument(const RFInstance& instance, std::u16string_view text,
-                                                  RFValueType type);
+// The elements of an array text: separated by blanks or commas, with texts in single quotes.
+std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type);

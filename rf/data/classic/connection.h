@@ -3,11 +3,61 @@
 
 #include "runtime/database/transaction.h"
 
+#include <memory>
+#include <string>
+#include <string_view>
+
+class RFRetrieveDbi;
+class RFRowframe;
+
 struct RFTableConnection {
     CVTransaction* transaction = nullptr; // the host's; it lives longer than the table uses it
     ShrDbLogin login;
 
-    // The last database error, for those who ask during and after its event.
+    // The last database error, for those who ask during its event.
     int32_t errorCode = 0;
     std::u16string errorText;
+
+    // The retrieve that runs, or that has more rows to come.
+    std::shared_ptr<RFRetrieveDbi> retrieve;
 };
+
+// The transaction that one piece of work runs on. One that was opened for it closes with it, and what was not committed
+// is undone.
+class RFDbContext {
+public:
+    // Without a transaction in the end the host and the user have been told.
+    static RFDbContext open(RFRowframe& rowframe);
+
+    explicit operator bool() const { return m_transaction != nullptr; }
+    CVTransaction& operator*() const { return *m_transaction; }
+    CVTransaction* operator->() const { return m_transaction; }
+    CVTransaction* get() const { return m_transaction; }
+    bool isOwn() const { return m_own != nullptr; }
+
+private:
+    std::unique_ptr<CVTransaction> m_own;
+    CVTransaction* m_transaction = nullptr;
+};
+
+struct RFDbError {
+    int32_t code = 0;
+    std::u16string message;
+    std::u16string sql = {};
+    int buffer = 0; // where the row stands that could not be written
+    int row = 0;    // counted from 1, 0 for none
+};
+
+// Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2
+// no word to the watcher, 3 neither.
+void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFDbError& error);
+
+enum class RFSqlRequest { retrieve = 1, reselect = 2, update = 3 };
+
+// Shows the host a statement that is about to run. The host may put another text into its place. Gives its answer; 0
+// when the statement shall run.
+int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
+                     int buffer = 0, int row = 0);
+// Tells whoever watches the transaction.
+void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
+                       std::u16string_view sql);

@@ -79,6 +79,7 @@ struct RFInstance {
     bool isQuiet = false;           // no message boxes
     bool isDataStore = false;
     bool isQueryMode = false;
+    bool isRetrieving = false;
     bool isRedrawOff = false;
     bool isNestedChild = false;
     bool isDropDownChild = false;

@@ -16,9 +16,11 @@
 #include <unordered_map>
 #include <vector>
 
+class CVTransaction;
 class CVSheetTarget;
 class RFComputeGob;
 struct RFRequiredItem;
+struct RFRetrieveValue;
 struct RFRowsEvent;
 class RFGroup;
 class RFSlidingObjects;
@@ -125,6 +127,18 @@ public:
     int SetChangeBlob(std::span<const std::byte> blob); // 0; -3 for other columns, -1 when it is damaged
     // Called after every change of the rows. Whatever shows them follows from here.
     void RowsChanged(const RFRowsEvent& event);
+
+    // The database (rf/data/classic). A report that shows the rows of another one works on those.
+    // Gives the number of rows; -1 failed, -2 a retrieve is running, -9 the host refused.
+    int Retrieve(bool tellsEveryRow = false, const std::vector<RFRetrieveValue>* arguments = nullptr);
+    int RetrieveMore(bool all);                       // of a retrieve as needed: 1, or 0 when there is nothing more
+    int CancelRetrieve();                             // 1, or -3 when nothing is being retrieved
+    int Update(bool resetsStatus = true);             // 0 when all changes are saved; -1 failed, -9 the host refused
+    int ReselectRow(int row);                         // 1 when the row shows what the database holds now
+    std::optional<std::u16string> GetSQLText() const; // the select with its arguments by name; nothing without one
+    int SetSQLSelect(std::u16string_view select);     // 1, or -1 when it does not fit the columns
+    void SetTransaction(CVTransaction* transaction);  // null: the table logs in itself
+    RFRowframe& RowOwner() const;
 
 private:
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);

@@ -1,0 +1,96 @@
+#include "rf/data/classic/arguments.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "runtime/region.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+
+namespace {
+
+constexpr int kMessageTooFew = 85;
+constexpr int kMessageWrongType = 86;
+
+RFValue readTyped(std::u16string_view text, RFValueType type) {
+    return ShrParseValue(text, type).value_or(RFValue(RFValueView(type)));
+}
+
+// A decimal is as good as a number; anything else has to be what was declared.
+bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
+    const bool isDecimalForNumber = argument.type == RFValueType::number && given.type == RFValueType::decimal;
+    if (given.isArray != argument.isArray || (given.type != argument.type && !isDecimalForNumber))
+        return false;
+    argument.values.clear();
+    for (const RFValue& value : given.values)
+        argument.values.push_back(value.isNull() ? RFValue(RFValueView(argument.type))
+                                                 : value.convertedTo(argument.type).value_or(RFValue()));
+    if (!argument.isArray)
+        argument.values.resize(1, RFValueView(argument.type));
+    return true;
+}
+
+} // namespace
+
+bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given) {
+    std::vector<RFRetrievalArgument> arguments = instance.columns->arguments;
+    if (given.size() < arguments.size()) {
+        rfShowMessage(instance, rfLoadMessage(kMessageTooFew, arguments.size(), given.size()));
+        return false;
+    }
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (!takeArgument(arguments[i], given[i])) {
+            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            return false;
+        }
+    }
+    instance.columns->arguments = std::move(arguments);
+    return true;
+}
+
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(const RFInstance& instance,
+                                                              std::span<const std::optional<std::u16string>> texts) {
+    const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
+    if (declared.empty() || declared.size() != texts.size())
+        return std::nullopt;
+    RFRetrieveArgList list;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const RFValueType type = declared[i].type;
+        RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
+        if (texts[i] && value.isArray)
+            value.values = rfParseArrayArgument(*texts[i], type);
+        else if (!value.isArray)
+            value.values.push_back(texts[i] ? readTyped(*texts[i], type) : RFValue(RFValueView(type)));
+    }
+    return list;
+}
+
+std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type) {
+    // Where people write 1,5 for one and a half, commas separate nothing.
+    const bool commaSeparates = ShrUserRegion()->decimalPoint != u',';
+    const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
+    std::vector<RFValue> elements;
+    size_t at = 0;
+    const auto skipBlanks = [&] {
+        while (at < text.size() && ShrIsBlank(text[at]))
+            ++at;
+    };
+    for (skipBlanks(); at < text.size(); skipBlanks()) {
+        size_t end = at;
+        if (text[at] == u'\'') {
+            end = std::min(text.find(u'\'', ++at), text.size());
+            elements.push_back(readTyped(text.substr(at, end - at), type));
+            ++end;
+        } else if (isSeparator(text[at])) {
+            elements.push_back(RFValueView(type));
+        } else {
+            while (end < text.size() && !ShrIsBlank(text[end]) && !isSeparator(text[end]))
+                ++end;
+            elements.push_back(readTyped(text.substr(at, end - at), type));
+        }
+        at = std::min(end, text.size());
+        skipBlanks();
+        if (at < text.size() && isSeparator(text[at]))
+            ++at;
+    }
+    return elements;
+}

@@ -1,0 +1,84 @@
+#include "rf/data/classic/connection.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+
+#include <utility>
+
+namespace {
+
+constexpr int kMessageCannotConnect = 50;
+constexpr int kMessageNoTransaction = 81;
+
+} // namespace
+
+RFDbContext RFDbContext::open(RFRowframe& rowframe) {
+    RFDbContext context;
+    const RFTableConnection& connection = rowframe.table->connection;
+    // The last chance for a host that gives transactions on demand.
+    if (!connection.transaction && !connection.login.isComplete())
+        rowframe.FireEvent(RFEventCode::transactionMissing);
+    context.m_transaction = connection.transaction;
+    if (context.m_transaction)
+        return context;
+    if (!connection.login.isComplete()) {
+        rfReportDbError(rowframe, nullptr, {-1, rfLoadMessage(kMessageNoTransaction)});
+        return context;
+    }
+
+    auto own = std::make_unique<CVTransaction>(connection.login);
+    if (!ShrDbConnect(*own)) {
+        rfReportDbError(rowframe, nullptr, {own->status, rfLoadMessage(kMessageCannotConnect, own->errorText)});
+        return context;
+    }
+    context.m_own = std::move(own);
+    context.m_transaction = context.m_own.get();
+    return context;
+}
+
+void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFDbError& error) {
+    RFInstance& instance = rowframe.instance;
+    const RFInstanceGuard guard(instance);
+    RFTableConnection& connection = rowframe.table->connection;
+    connection.errorCode = error.code;
+    connection.errorText = error.message;
+    const std::u16string outerStatement = std::exchange(instance.events.statement, error.sql);
+
+    const int32_t answer =
+        rowframe.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
+                                                        std::u16string_view(error.sql), error.buffer, error.row});
+    if (answer != 1 && answer != 3) {
+        rfShowMessage(instance, error.message);
+        guard.requireAlive();
+    }
+    if (answer != 2 && answer != 3 && transaction && transaction->notify && error.code != CVTransaction::kSilentError) {
+        transaction->notify(*transaction, {ShrDbNotice::Kind::error, error.code, error.message, error.sql});
+        guard.requireAlive();
+    }
+    instance.events.statement = outerStatement;
+    rowframe.table->connection.errorCode = 0;
+    rowframe.table->connection.errorText.clear();
+}
+
+int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
+                     int buffer, int row) {
+    if (!rfInstanceWantsEvent(rowframe.instance, RFEventCode::sqlPreview))
+        return 0;
+    std::u16string& published = rowframe.instance.events.statement;
+    const std::u16string outerStatement = std::exchange(published, sql);
+    const int32_t answer =
+        rowframe.FireEvent(RFEventCode::sqlPreview, {int(request), int(kind), std::u16string_view(sql), buffer, row});
+    sql = std::exchange(published, outerStatement);
+    return answer;
+}
+
+void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
+                       std::u16string_view sql) {
+    if (!transaction.notify)
+        return;
+    const RFInstanceGuard guard(rowframe.instance);
+    transaction.notify(transaction, {ShrDbNotice::Kind::statement, int32_t(kind), {}, sql});
+    guard.requireAlive();
+}

@@ -1,0 +1,148 @@
+// Reads one row again from the database.
+#include "rf/data/classic/connection.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/database/sql_writer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageSelectError = 48;
+constexpr int kMessageColumnsDiffer = 49;
+constexpr int kMessageRowChanged = 99;
+constexpr int kFailed = -1;
+constexpr int kReselected = 1;
+
+// Versions of the row, and whatever an update would write.
+std::vector<int> reselectedColumns(const RFColumnTable& table) {
+    std::vector<int> numbers;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        const bool isUpdated = column.flags.has(RFColumnFlag::updatable) && !column.isBlob() && !column.isDeleted();
+        if (!column.compute && !column.flags.has(RFColumnFlag::notFetched) &&
+            (isUpdated || column.type == RFValueType::timestamp))
+            numbers.push_back(number);
+    }
+    return numbers;
+}
+
+// The row is found by the key that it was retrieved with. Nothing when the key cannot be written.
+std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, const ShrSqlWriter& writer,
+                                          const std::vector<int>& numbers, int row) {
+    const RFColumnTable& table = *rowframe.instance.columns;
+    std::u16string sql = u"SELECT ";
+    for (int number : numbers)
+        sql.append(number == numbers.front() ? u"" : u", ").append(writer.lastName(table.columns[number].databaseName));
+    sql += u" FROM " + writer.name(rowframe.table->updateTable) + u" WHERE ";
+    const size_t begin = sql.size();
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (!column.flags.has(RFColumnFlag::key) || column.isDeleted() || column.compute)
+            continue;
+        sql.append(sql.size() == begin ? u"" : u" AND ").append(writer.lastName(column.databaseName));
+        const RFValueView value = table.primary.item(row, number, true);
+        sql += value.isNull() ? u" IS NULL" : u" = ";
+        if (!value.isNull() && !writer.appendLiteral(sql, {value, column.flags.has(RFColumnFlag::binaryHex)}))
+            return std::nullopt;
+    }
+    return sql.size() == begin || numbers.empty() ? std::nullopt : std::optional(std::move(sql));
+}
+
+class Reselect {
+public:
+    Reselect(RFRowframe& rowframe, int row) : m_rowframe(rowframe), m_table(*rowframe.instance.columns), m_row(row) {}
+
+    int run() {
+        m_context = RFDbContext::open(m_rowframe);
+        if (!m_context)
+            return kFailed;
+        const std::vector<int> numbers = reselectedColumns(m_table);
+        auto sql = buildSelect(m_rowframe, m_context->connection->writer(), numbers, m_row);
+        if (!sql)
+            return kFailed;
+        m_sql = std::move(*sql);
+        const int32_t answer =
+            rfPreviewSql(m_rowframe, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
+        if (answer == 0)
+            rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+        // What the host answered is the result when nothing is found, unless it reads like success.
+        const int notFound = answer == kReselected ? 0 : answer;
+
+        const auto statement = ShrDbPrepare(*m_context, m_sql);
+        if (!statement)
+            return fail(*m_context), kFailed;
+        std::vector<ShrDbWanted> wanted;
+        for (int number : numbers)
+            wanted.push_back({m_table.columns[number].type, m_table.columns[number].scale});
+        if (statement->describe().size() != wanted.size() && statement->succeeded())
+            return fail({-1, {}}, kMessageColumnsDiffer), notFound;
+        statement->fetchAs(wanted);
+        if (!statement->execute({}) || !statement->fetch()) {
+            const bool isGone = statement->status == ShrDbOutcome::kNoRow;
+            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageRowChanged)}
+                               : *statement),
+                   notFound;
+        }
+        store(numbers, statement->row());
+        return kReselected;
+    }
+
+private:
+    void fail(const ShrDbOutcome& outcome, int message = kMessageSelectError) {
+        rfReportDbError(m_rowframe, m_context.get(),
+                        {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql});
+    }
+
+    void store(const std::vector<int>& numbers, std::span<const RFValueView> values);
+
+    RFRowframe& m_rowframe;
+    RFColumnTable& m_table;
+    const int m_row;
+    RFDbContext m_context;
+    std::u16string m_sql;
+};
+
+void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueView> values) {
+    RFRow& row = m_table.primary.row(m_row);
+    for (size_t i = 0; i < numbers.size(); ++i)
+        m_table.primary.SetItem(m_row, numbers[i], values[i]);
+    row.flags.set(RFRowFlag::modified, false);
+    row.flags.set(RFRowFlag::keyChanged, false);
+    ++row.changes;
+
+    // A key that the user changed, but that was not read again, is still the way to find the row.
+    std::vector<std::pair<int, RFValue>> keys;
+    for (int number = 1; number < m_table.count(); ++number) {
+        const bool isRead = std::find(numbers.begin(), numbers.end(), number) != numbers.end();
+        if (m_table.columns[number].flags.has(RFColumnFlag::key) && row.hasOriginal(number) && !isRead)
+            keys.emplace_back(number, m_table.primary.item(m_row, number, true));
+    }
+    m_table.rows().dropOriginals(row);
+    for (const auto& [number, value] : keys) {
+        m_table.rows().makeOriginals(row);
+        row.originals[number - 1] = m_table.rows().makeItem(value);
+    }
+}
+
+} // namespace
+
+int RFRowframe::ReselectRow(int row) {
+    RFRowframe& owner = RowOwner();
+    const bool canSelect = owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
+    if (!canSelect || row < 1 || row > owner.instance.columns->primary.rowCount())
+        return kFailed;
+    try {
+        const int result = Reselect(owner, row - 1).run();
+        if (result == kReselected)
+            rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
+        return result;
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+}

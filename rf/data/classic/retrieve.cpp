@@ -1,0 +1,190 @@
+#include "rf/data/classic/retrieve.h"
+
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/database/procedure.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageSelectError = 48;
+constexpr int kMessageColumnsDiffer = 49;
+constexpr int kMessageBadArguments = 68;
+
+bool isFetched(const RFColumnDef& column) {
+    return !column.isDeleted() && !column.compute && !column.isBlob() && !column.flags.has(RFColumnFlag::notFetched);
+}
+
+bool fits(ShrDbType type, const RFColumnDef& column) {
+    const RFValueType wanted = column.type;
+    if (type == ShrDbType::other)
+        return false;
+    // The version of a row may be anything that changes with it.
+    if (type == ShrDbType::anything || wanted == RFValueType::timestamp)
+        return true;
+    switch (type) {
+    case ShrDbType::text:
+    case ShrDbType::longText:
+        return wanted == RFValueType::string;
+    case ShrDbType::looseText:
+        return wanted == RFValueType::string || rfIsDateTime(wanted);
+    case ShrDbType::number:
+        return rfIsNumeric(wanted);
+    case ShrDbType::date:
+        return wanted == RFValueType::date || wanted == RFValueType::datetime;
+    case ShrDbType::time:
+        return wanted == RFValueType::time;
+    case ShrDbType::datetime:
+        return rfIsDateTime(wanted);
+    case ShrDbType::binary:
+        return wanted == RFValueType::string && column.flags.has(RFColumnFlag::binaryHex);
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result) {
+    RFColumnMatch match = {std::vector<int>(result.size()), true};
+    size_t next = 0;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (!isFetched(column))
+            continue;
+        if (next == result.size()) {
+            match.isComplete = false;
+            break;
+        }
+        if (!fits(result[next].type, column))
+            return std::nullopt;
+        match.targets[next++] = number;
+    }
+    match.isComplete = match.isComplete && next == result.size();
+    return match;
+}
+
+RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
+    : m_rowframe(rowframe), m_table(rowframe.table.get()), m_columns(rowframe.instance.columns.get()),
+      m_tellsEveryRow(tellsEveryRow) {}
+
+bool RFRetrieveDbi::isOver() const {
+    return m_isCancelled || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_columns;
+}
+
+bool RFRetrieveDbi::fail(int message, const ShrDbOutcome& outcome) {
+    const RFDbError error = {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql};
+    m_statement = nullptr;
+    rfReportDbError(m_rowframe, m_context.get(), error);
+    return false;
+}
+
+int RFRetrieveDbi::Run(int rows) {
+    m_context = RFDbContext::open(m_rowframe);
+    if (!m_context || isOver())
+        return 0;
+    std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
+    if (!sql)
+        return fail(kMessageBadArguments, {});
+    m_sql = sql->text;
+    if (const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
+        return answer;
+    rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+    if (isOver() || !open(*sql))
+        return 0;
+    return FetchRows(rows);
+}
+
+// A procedure says only while it runs what it gives; a select says it before.
+bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
+    const bool isProcedure = m_table->kind == RFTableKind::procedure;
+    m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
+    if (!m_statement)
+        return fail(kMessageSelectError, *m_context);
+    if (!describe())
+        return false;
+    // A text that the host wrote itself may hold the values already.
+    if (m_statement->parameterCount() == 0)
+        sql.values.clear();
+    if (!isProcedure && !m_statement->execute(sql.values))
+        return fail(kMessageSelectError, *m_statement);
+    if (!m_statement->errorText.empty()) {
+        const RFInstanceGuard guard(m_rowframe.instance);
+        rfShowMessage(m_rowframe.instance, m_statement->errorText);
+        guard.requireAlive();
+    }
+    return !isOver();
+}
+
+bool RFRetrieveDbi::describe() {
+    const std::vector<ShrDbColumn> result = m_statement->describe();
+    if (!m_statement->succeeded())
+        return fail(kMessageSelectError, *m_statement);
+    return bindColumns(result) || fail(kMessageColumnsDiffer, {});
+}
+
+bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
+    const auto match = rfMatchColumns(*m_columns, result);
+    if (!match)
+        return false;
+    m_targets = match->targets;
+    std::vector<ShrDbWanted> wanted(result.size());
+    for (size_t i = 0; i < result.size(); ++i) {
+        if (m_targets[i] == 0)
+            continue;
+        RFColumnDef& column = m_columns->columns[m_targets[i]];
+        wanted[i] = {column.type, column.scale};
+        if (result[i].type == ShrDbType::longText)
+            column.flags.set(RFColumnFlag::notInWhere);
+    }
+    m_statement->fetchAs(wanted);
+    return true;
+}
+
+void RFRetrieveDbi::storeRow() {
+    RFRow& row = m_columns->primary.NewRow();
+    RFRowStore& rows = m_columns->rows();
+    const std::span<const RFValueView> values = m_statement->row();
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (m_targets[i] != 0)
+            row.item(m_targets[i]) = rows.makeItem(values[i]);
+    }
+}
+
+bool RFRetrieveDbi::FetchRows(int rows) {
+    for (int fetched = 0; fetched < rows; ++fetched) {
+        if (!m_statement->fetch()) {
+            if (m_statement->status != ShrDbOutcome::kNoRow)
+                return fail(kMessageSelectError, *m_statement);
+            m_statement = nullptr;
+            break;
+        }
+        storeRow();
+        const bool isStopped =
+            m_tellsEveryRow && m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) != 0;
+        if (isStopped || isOver()) {
+            m_statement = nullptr;
+            break;
+        }
+    }
+    return true;
+}
+
+int rfInstanceRowsToFillView(const RFInstance& instance) {
+    const RFRowframe& rowframe = *instance.rowframe;
+    const RFTable& table = *rowframe.table;
+    const RFAggregateLists& totals = instance.columns->aggregates;
+    const bool needsAllRows = !table.retrievesAsNeeded || !table.sort.empty() || !table.filter.empty() ||
+                              !totals.report.empty() || !totals.page.empty() || !totals.groups.empty();
+    const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
+                                                         : instance.units.toPixelsY(rowframe.settings.viewHeight);
+    const int rowHeight = instance.units.toPixelsY(rowframe.detail->height);
+    if (needsAllRows || rowHeight <= 0 || viewHeight <= 0)
+        return RFRetrieveDbi::kAllRows;
+    return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;
+}

@@ -1,0 +1,138 @@
+#include "rf/data/classic/retrieve_text.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/database/painted_select.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Stands in the text where an argument goes; the letter behind it counts the references. No text holds the first, and
+// whoever reads SQL takes both for a name.
+constexpr char16_t kMarker = u'\uFDD0';
+constexpr char16_t kFirstReference = u'\u4E00';
+
+std::u16string markReferences(const RFTable& table) {
+    std::u16string text;
+    size_t copied = 0;
+    for (size_t i = 0; i < table.references.size(); ++i) {
+        const RFArgumentRef& reference = table.references[i];
+        text.append(table.source, copied, reference.position - copied);
+        text += kMarker;
+        text += char16_t(kFirstReference + i);
+        copied = reference.position + reference.length;
+    }
+    return text.append(table.source, copied);
+}
+
+// Nothing equals null: "= " becomes a question for null.
+void appendNullComparison(std::u16string& text) {
+    const auto endsWithout = [&text](std::u16string_view operation) {
+        std::u16string_view before = text;
+        if (before.ends_with(u' '))
+            before.remove_suffix(1);
+        if (!before.ends_with(operation))
+            return false;
+        before.remove_suffix(operation.size());
+        if (operation == u"=" && !before.empty() && std::u16string_view(u"!<>").find(before.back()) != before.npos)
+            return false;
+        if (before.ends_with(u' '))
+            before.remove_suffix(1);
+        text.resize(before.size());
+        return true;
+    };
+    if (endsWithout(u"="))
+        text += u" IS NULL";
+    else if (endsWithout(u"<>"))
+        text += u" IS NOT NULL";
+    else
+        text += u"NULL";
+}
+
+class RetrieveText {
+public:
+    RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
+        : m_table(*instance.rowframe->table), m_arguments(instance.columns->arguments), m_transaction(transaction),
+          m_writer(transaction.connection->writer()), m_isProcedure(m_table.kind == RFTableKind::procedure) {}
+
+    std::optional<RFRetrieveSql> build() {
+        std::u16string source = markReferences(m_table);
+        const bool isPainted = ShrIsPaintedSelect(source);
+        if (isPainted) {
+            auto select = ShrSelectToSql(source, m_writer);
+            if (!select)
+                return std::nullopt;
+            source = std::move(*select);
+        }
+        if (isPainted || m_table.references.empty())
+            source = ShrSqlJoinLines(source);
+        const bool binds = bindsValues();
+        for (size_t i = 0; i < source.size(); ++i) {
+            if (source[i] != kMarker) {
+                m_sql.text += source[i];
+                continue;
+            }
+            const bool isInList = ShrSqlIsInSelectList(source, i);
+            const RFRetrievalArgument& argument =
+                m_arguments[m_table.references[source[++i] - kFirstReference].argument];
+            if (!(argument.isArray ? appendArray(argument) : appendValue(argument, binds && !isInList, isInList)))
+                return std::nullopt;
+        }
+        return std::move(m_sql);
+    }
+
+private:
+    bool bindsValues() const {
+        const ShrDbParameters& settings = m_transaction.parameters;
+        const bool hasArray = std::any_of(m_arguments.begin(), m_arguments.end(),
+                                          [](const RFRetrievalArgument& argument) { return argument.isArray; });
+        return !m_isProcedure && !settings.isOn(u"DisableBind") &&
+               !(hasArray && settings.isOn(u"DisableBindWhenListInArgs"));
+    }
+
+    bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList) {
+        const RFValueView value = argument.values.empty() ? RFValueView(argument.type) : argument.values[0].view();
+        const bool comparesNull =
+            value.isNull() && !m_isProcedure && !isInList && !m_transaction.parameters.isOn(u"NoCheckNullBind");
+        if (comparesNull) {
+            appendNullComparison(m_sql.text);
+            return true;
+        }
+        if (!isBound)
+            return m_writer.appendLiteral(m_sql.text, {value});
+        m_sql.text += u'?';
+        m_sql.values.push_back({value});
+        return true;
+    }
+
+    bool appendArray(const RFRetrievalArgument& argument) {
+        for (const RFValue& value : argument.values) {
+            if (&value != &argument.values.front())
+                m_sql.text += u',';
+            if (!m_writer.appendLiteral(m_sql.text, {value}))
+                return false;
+        }
+        // An empty list would be no list at all, and nothing is in a list of null.
+        if (argument.values.empty())
+            m_sql.text += u"NULL";
+        return true;
+    }
+
+    const RFTable& m_table;
+    const std::vector<RFRetrievalArgument>& m_arguments;
+    const CVTransaction& m_transaction;
+    const ShrSqlWriter& m_writer;
+    const bool m_isProcedure;
+    RFRetrieveSql m_sql;
+};
+
+} // namespace
+
+std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, const CVTransaction& transaction) {
+    return RetrieveText(instance, transaction).build();
+}

@@ -1,0 +1,72 @@
+// The select of a report as its host reads and replaces it.
+#include "rf/data/classic/retrieve.h"
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/database/painted_select.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageSelectError = 48;
+constexpr int kMessageColumnsDiffer = 49;
+constexpr int kDone = 1;
+constexpr int kFailed = -1;
+
+// Nothing, and the host has been told, when the database refuses the select or gives other columns.
+bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
+    const RFDbContext context = RFDbContext::open(rowframe);
+    if (!context)
+        return false;
+    const auto report = [&](int message, const ShrDbOutcome& outcome) {
+        rfReportDbError(rowframe, context.get(),
+                        {outcome.status, rfLoadMessage(message, outcome.errorText), std::u16string(select)});
+        return false;
+    };
+    const auto statement = ShrDbPrepare(*context, select);
+    if (!statement)
+        return report(kMessageSelectError, *context);
+    const std::vector<ShrDbColumn> result = statement->describe();
+    if (!statement->succeeded())
+        return report(kMessageSelectError, *statement);
+    const auto targets = rfMatchColumns(*rowframe.instance.columns, result);
+    return (targets && targets->isComplete) || report(kMessageColumnsDiffer, {});
+}
+
+} // namespace
+
+std::optional<std::u16string> RFRowframe::GetSQLText() const {
+    const RFTable& source = *RowOwner().table;
+    if (source.kind != RFTableKind::select)
+        return std::nullopt;
+    const CVTransaction* const transaction = source.connection.transaction;
+    if (!transaction || !transaction->connection || !ShrIsPaintedSelect(source.source))
+        return source.source;
+    return ShrSelectToSql(source.source, transaction->connection->writer());
+}
+
+int RFRowframe::SetSQLSelect(std::u16string_view select) {
+    RFTable& target = *RowOwner().table;
+    if (target.kind != RFTableKind::select || !target.arguments.empty())
+        return kFailed;
+    // Without updates nothing depends on what the select gives until it runs.
+    if (target.updateTable.empty())
+        return target.setSource(RFTableKind::select, select) ? kDone : kFailed;
+    try {
+        if (!fitsReport(RowOwner(), select))
+            return kFailed;
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+    const std::vector<std::u16string> tables = ShrSqlParseTables(select);
+    if (!target.setSource(RFTableKind::select, select))
+        return kFailed;
+    if (tables.size() != 1)
+        target.updateTable.clear();
+    else if (!ShrEqualsIgnoringCase(target.updateTable, tables[0]))
+        target.updateTable = tables[0];
+    return kDone;
+}

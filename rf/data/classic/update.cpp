@@ -1,0 +1,214 @@
+#include "rf/data/classic/update.h"
+
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageUpdateFailed = 55;
+constexpr int kMessageNotUpdatable = 87;
+
+constexpr int kDone = 0;
+constexpr int kFailed = -1;
+constexpr int kRefusedByHost = -9;
+
+} // namespace
+
+RFUpdateDbi::RFUpdateDbi(RFRowframe& rowframe)
+    : m_rowframe(rowframe), m_table(*rowframe.table), m_columns(*rowframe.instance.columns), m_pass(m_columns) {}
+
+bool RFUpdateDbi::Prepare() {
+    m_context = RFDbContext::open(m_rowframe);
+    if (!m_context)
+        return false;
+    // A host's transaction goes on whatever happens here: only our part of it is taken back.
+    if (!(m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context))) {
+        fail(*m_context);
+        undo();
+        return false;
+    }
+    setUpColumns();
+    return true;
+}
+
+void RFUpdateDbi::setUpColumns() {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    m_binds = !m_context->parameters.isOn(u"DisableBind");
+    m_tableName = writer.name(m_table.updateTable);
+    m_names.resize(size_t(m_columns.count()));
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        m_names[number] = writer.lastName(column.databaseName);
+        if (column.flags.has(RFColumnFlag::identity) && isWritten(number))
+            m_identity = number;
+    }
+    if (m_identity != 0)
+        m_identityQuery = writer.fill(writer.dialect().identityQuery, m_table.updateTable,
+                                      m_columns.columns[m_identity].databaseName);
+    findTimestamp();
+}
+
+// The first one, unless a later one names the table that is updated.
+void RFUpdateDbi::findTimestamp() {
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (column.type != RFValueType::timestamp || column.compute || column.flags.has(RFColumnFlag::notFetched))
+            continue;
+        const size_t dot = column.databaseName.find(u'.');
+        const bool isOfTable = dot != column.databaseName.npos &&
+                               ShrEqualsIgnoringCase(column.databaseName.substr(0, dot), m_table.updateTable);
+        if (m_timestamp == 0 || isOfTable)
+            m_timestamp = number;
+    }
+}
+
+bool RFUpdateDbi::Run() {
+    const bool movesRows = !m_table.updatesKeyInPlace;
+    const bool isDone = deleteRows() &&
+                        (!movesRows || (deleteMovedRows(m_columns.primary) && deleteMovedRows(m_columns.filtered))) &&
+                        writeRows(m_columns.primary) && writeRows(m_columns.filtered) && finish();
+    if (!isDone)
+        undo();
+    return isDone;
+}
+
+bool RFUpdateDbi::deleteRows() {
+    RFDataBuffer& rows = m_columns.deleted;
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        // The database never saw rows that were inserted and deleted again.
+        if (row.row().isNew())
+            continue;
+        if (!DeleteRow(row))
+            return false;
+        row.row().flags.set(RFRowFlag::sent);
+        ++m_counts.deleted;
+    }
+    return true;
+}
+
+// Rows with another key than before leave their old place first, so that they can trade keys.
+bool RFUpdateDbi::deleteMovedRows(RFDataBuffer& rows) {
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        if (row.row().isNew() || !row.row().flags.has(RFRowFlag::keyChanged))
+            continue;
+        if (!DeleteRow(row))
+            return false;
+        row.row().flags.set(RFRowFlag::sent);
+    }
+    return true;
+}
+
+bool RFUpdateDbi::writeRows(RFDataBuffer& rows) {
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        if (!row.row().isModified())
+            continue;
+        if (!writeRow(row))
+            return false;
+        row.row().flags.set(RFRowFlag::sent);
+    }
+    return executeBatch();
+}
+
+bool RFUpdateDbi::writeRow(const Row& row) {
+    const bool isNew = row.row().isNew();
+    const bool isMoved = row.row().flags.has(RFRowFlag::keyChanged) && !m_table.updatesKeyInPlace;
+    if (!(isNew || isMoved ? InsertRow(row) : UpdateRow(row)))
+        return false;
+    ++(isNew ? m_counts.inserted : m_counts.updated);
+    return true;
+}
+
+bool RFUpdateDbi::finish() {
+    m_sql.clear();
+    return (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context)) || fail(*m_context);
+}
+
+// The rows are what they were, so that the next try does the same again.
+void RFUpdateDbi::undo() {
+    m_counts = {};
+    m_statements.clear();
+    m_batch = nullptr;
+    for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item)
+        item->buffer.SetItem(item->row, item->column, item->before);
+    m_replaced.clear();
+    clearMarks();
+    if (m_context.isOwn())
+        ShrDbRollback(*m_context);
+    else
+        ShrDbRollbackToSavepoint(*m_context);
+
+    const std::u16string message =
+        m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_sql);
+    rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_sql, m_currentBuffer, m_currentRow});
+}
+
+void RFUpdateDbi::clearMarks() {
+    for (RFBufferKind kind : {RFBufferKind::deleted, RFBufferKind::primary, RFBufferKind::filtered}) {
+        RFDataBuffer& rows = m_columns.buffer(kind);
+        for (int index = 0; index < rows.rowCount(); ++index)
+            rows.row(index).flags.set(RFRowFlag::sent, false);
+    }
+}
+
+bool RFUpdateDbi::fail(const ShrDbOutcome& outcome) {
+    m_errorCode = outcome.status;
+    m_errorText = outcome.errorText;
+    return false;
+}
+
+bool RFUpdateDbi::failRow(int message) {
+    m_errorCode = CVTransaction::kRowConflict;
+    m_errorText = rfLoadMessage(message);
+    return false;
+}
+
+namespace {
+
+int update(RFRowframe& rowframe, bool resetsStatus) {
+    const RFTable& table = *rowframe.table;
+    const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
+    if (table.updateTable.empty() && !hasMethod) {
+        rfShowMessage(rowframe.instance, rfLoadMessage(kMessageNotUpdatable));
+        return kFailed;
+    }
+    if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
+        return kRefusedByHost;
+
+    RFUpdateCounts counts;
+    bool isDone = false, hasChangedItems = false;
+    {
+        RFUpdateDbi update(rowframe);
+        if (!update.Prepare())
+            return kFailed;
+        isDone = update.Run();
+        counts = update.counts();
+        hasChangedItems = update.hasChangedItems();
+    }
+    if (isDone && resetsStatus)
+        rowframe.ResetUpdate();
+    if (hasChangedItems)
+        rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
+    rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
+    return isDone ? kDone : kFailed;
+}
+
+} // namespace
+
+int RFRowframe::Update(bool resetsStatus) {
+    RFRowframe& owner = RowOwner();
+    if (owner.instance.isRetrieving)
+        return kFailed;
+    try {
+        return update(owner, resetsStatus);
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+}

@@ -1,0 +1,120 @@
+// Writes the changed rows of a report back to its database: deleted rows first, then rows whose key moves away, then
+// everything new and modified. All of it succeeds, or the database and the rows are as they were.
+#pragma once
+
+#include "rf/data/classic/connection.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/rows/row_changes.h"
+
+#include <unordered_map>
+
+class RFTable;
+struct RFMethodArgument;
+struct RFUpdateMethod;
+struct ShrDbProcedureArgument;
+
+struct RFUpdateCounts {
+    int inserted = 0;
+    int updated = 0;
+    int deleted = 0;
+};
+
+class RFUpdateDbi {
+public:
+    explicit RFUpdateDbi(RFRowframe& rowframe);
+
+    // Opens the connection. False, and the host has been told, when there is none.
+    bool Prepare();
+    bool Run();
+    const RFUpdateCounts& counts() const { return m_counts; }
+    // Whether the database gave values back, such as the key of a new row.
+    bool hasChangedItems() const { return !m_replaced.empty(); }
+
+private:
+    enum class Outcome { done, skipped, failed };
+
+    // A row that is being written
+    struct Row {
+        RFDataBuffer& buffer;
+        int index;
+        RFRow& row() const { return buffer.row(index); }
+    };
+
+    void setUpColumns();
+    void findTimestamp();
+
+    // Passes over the buffers (update.cpp)
+    bool deleteRows();
+    bool deleteMovedRows(RFDataBuffer& buffer);
+    bool writeRows(RFDataBuffer& buffer);
+    bool writeRow(const Row& row);
+    bool finish();
+    void undo();
+    void clearMarks();
+
+    // One row (update_row.cpp). A method of the definition takes the place of the statement.
+    bool DeleteRow(const Row& row);
+    bool InsertRow(const Row& row);
+    bool UpdateRow(const Row& row);
+    bool insertByStatement(const Row& row);
+    bool updateByStatement(const Row& row);
+    void beginStatement(std::u16string_view verb);
+    void appendValue(const Row& row, int column, bool original);
+    void appendWhere(const Row& row);
+    void appendComparison(const Row& row, int column);
+    bool isInWhere(const Row& row, int column) const;
+    bool isWritten(int column) const;
+    Outcome execute(const Row& row, ShrDbStatementKind kind);
+    bool executeBatch();
+    ShrDbStatement* statementFor(const std::u16string& sql);
+    bool checkAffected(std::optional<int64_t> count);
+    bool fetchIdentity(const Row& row);
+    bool fetchTimestamp(const Row& row);
+    bool fetchItem(const Row& row, int column, const std::u16string& query, std::span<const ShrDbBind> values);
+    void replaceItem(const Row& row, int column, const RFValueView& value);
+
+    // Procedures (update_procedure.cpp)
+    std::optional<bool> byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
+    ShrDbProcedureArgument argumentFor(const Row& row, const RFMethodArgument& source);
+    bool callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
+
+    bool fail(const ShrDbOutcome& outcome);
+    bool failRow(int message);
+
+    RFRowframe& m_rowframe;
+    const RFTable& m_table;
+    RFColumnTable& m_columns;
+    RFDbContext m_context;
+    RFRowPass m_pass; // nobody moves rows about meanwhile
+    RFUpdateCounts m_counts;
+
+    // How the database names things
+    std::u16string m_tableName;
+    std::vector<std::u16string> m_names; // by column
+    std::u16string m_identityQuery;
+    int m_identity = 0;  // column that the database fills in
+    int m_timestamp = 0; // column that tells one version of a row from the next
+    bool m_binds = true;
+
+    // The statement being built, and those that may be needed again
+    std::u16string m_sql;
+    std::vector<ShrDbBind> m_values;
+    bool m_isWhole = true; // every value could be written
+    std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
+    ShrDbStatement* m_batch = nullptr; // rows wait in it
+
+    // Items that the database replaced, with what they held before
+    struct Replaced {
+        RFDataBuffer& buffer;
+        int row, column;
+        RFValue before;
+    };
+    std::vector<Replaced> m_replaced;
+
+    // What went wrong
+    int32_t m_errorCode = 0;
+    std::u16string m_errorText;
+    bool m_isPlainMessage = false;
+    int m_currentBuffer = 0;
+    int m_currentRow = 0; // counted from 1
+};

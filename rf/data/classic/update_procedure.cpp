@@ -1,0 +1,104 @@
+// Rows that are written by procedures of the database.
+#include "rf/data/classic/update.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/compute.h"
+#include "runtime/database/procedure.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageRowChanged = 88;
+constexpr int32_t kNoMethodError = -5;
+
+enum PreviewAnswer { kCall = 0, kStop = 1, kSkip = 2 };
+
+int missingMethodMessage(ShrDbStatementKind kind) {
+    switch (kind) {
+    case ShrDbStatementKind::remove:
+        return 111;
+    case ShrDbStatementKind::insert:
+        return 112;
+    default:
+        return 110;
+    }
+}
+
+RFValue textOf(const RFValue& value) {
+    return value.isNull() ? RFValue(RFValueView(RFValueType::string))
+                          : RFValue(RFValueView::ofText(value.view().asText()));
+}
+
+} // namespace
+
+std::optional<bool> RFUpdateDbi::byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
+    if (method.isDefined && method.kind == RFMethodKind::procedure)
+        return executeBatch() && callProcedure(row, method, kind);
+    if (method.isDefined && method.kind == RFMethodKind::webService)
+        return fail({-1, u"Web services cannot be called from here."});
+    if (method.isDefined || !ShrEqualsIgnoringCase(m_table.updateTable, u"Stored Procedure"))
+        return std::nullopt;
+    m_isPlainMessage = true;
+    return fail({kNoMethodError, rfLoadMessage(missingMethodMessage(kind))});
+}
+
+ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodArgument& source) {
+    ShrDbProcedureArgument argument;
+    argument.value = RFValueView(RFValueType::string);
+    const RFEvalContext context = {m_rowframe.instance, m_columns, row.index, row.buffer.GetKind()};
+    switch (source.kind) {
+    case RFMethodArgumentKind::column: {
+        if (!m_columns.isColumn(source.column))
+            break;
+        const RFColumnDef& column = m_columns.columns[source.column];
+        argument.value = row.buffer.item(row.index, source.column, source.version == RFValueVersion::original);
+        argument.isHexadecimal = column.flags.has(RFColumnFlag::binaryHex);
+        argument.isInput = source.direction != RFMethodDirection::out;
+        argument.isOutput = source.direction != RFMethodDirection::in;
+        argument.wanted = {column.type, column.scale};
+        break;
+    }
+    case RFMethodArgumentKind::expression:
+        if (source.expression)
+            argument.value = textOf(rfExprEvaluate(*source.expression, context));
+        break;
+    case RFMethodArgumentKind::compute: {
+        RFGob* const object = m_rowframe.FindObjectByName(ShrLower(source.valueName));
+        if (!object || object->kind != RFObjectKind::compute)
+            break;
+        if (const RFProperty& field = static_cast<RFComputeGob*>(object)->expression)
+            argument.value = textOf(rfExprEvaluate(*field, context));
+        break;
+    }
+    default:
+        break;
+    }
+    return argument;
+}
+
+bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
+    m_currentBuffer = int(row.buffer.GetKind());
+    m_currentRow = row.index + 1;
+    m_sql = u"execute " + method.procedure + u" ";
+    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
+    if (answer == kStop || answer == kSkip)
+        return answer == kSkip;
+    if (answer == kCall) {
+        rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::procedure, m_sql);
+    }
+
+    std::vector<ShrDbProcedureArgument> arguments;
+    for (const RFMethodArgument& source : method.arguments)
+        arguments.push_back(argumentFor(row, source));
+    const ShrDbProcedureResult result = ShrDbCallProcedure(*m_context, method.procedure, arguments);
+    if (!result.isDone)
+        return fail(*m_context);
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (arguments[i].isOutput)
+            replaceItem(row, method.arguments[i].column, arguments[i].value);
+    }
+    return result.affectedRows != 0 || failRow(kMessageRowChanged);
+}

@@ -1,0 +1,314 @@
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/definition/table.h"
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr std::u16string_view kColumns =
+    u"column=(type=long name=id dbname=\"emp.id\" key=yes) column=(type=char(20) name=name dbname=\"emp.name\") "
+    u"column=(type=decimal(2) name=pay dbname=\"emp.pay\") column=(type=date name=born dbname=\"emp.born\") ";
+
+class Retrieve : public ReportTest {
+protected:
+    void SetUp() override {
+        database.run(u"create table emp (id integer primary key, name varchar(20), pay numeric(10,2), born date);"
+                     u"insert into emp values (1, 'Ann', 1000.50, '1980-02-29');"
+                     u"insert into emp values (2, 'O''Brien', 2000, null);"
+                     u"insert into emp values (3, null, null, '1990-12-31')");
+    }
+    void compileSelect(std::u16string_view rest, std::u16string_view arguments = {},
+                       std::u16string_view settings = {}) {
+        compile(std::u16string(kColumns) + std::u16string(arguments) +
+                    u"retrieve=\"select id, name, pay, born from emp " + std::u16string(rest) + u"\"",
+                settings);
+    }
+};
+ROWFRAME_ON_EVERY_DATABASE(Retrieve);
+
+TEST_P(Retrieve, BringsRowsAndTellsTheHost) {
+    compileSelect(u"order by id");
+    EXPECT_EQ(report().Retrieve(true), 3);
+    EXPECT_EQ(rows(), "1|Ann|1000.5|1980-02-29\n2|O'Brien|2000|null\n3|null|null|1990-12-31\n");
+    EXPECT_THAT(host->heard, ElementsAre("start", "preview 1 1 select id, name, pay, born from emp order by id",
+                                         "row 1", "row 2", "row 3", "end 3"));
+    EXPECT_EQ(table().primary.row(0).status(), RFRowStatus::notModified);
+
+    // Once more, behind the rows that are there.
+    host->heard.clear();
+    host->answers[RFEventCode::retrieveStart] = 2;
+    EXPECT_EQ(report().Retrieve(), 6);
+    host->answers[RFEventCode::retrieveStart] = 1;
+    EXPECT_EQ(report().Retrieve(), -9);
+    EXPECT_EQ(table().primary.rowCount(), 6);
+    EXPECT_THAT(host->heard, ElementsAre("start", HasSubstr("preview"), "end 6", "start"));
+}
+
+struct ArgumentCase {
+    std::u16string_view condition;
+    std::optional<std::u16string> value;
+    std::string sql;     // what the host sees behind "from emp "
+    std::string literal; // the same without binding
+    std::string ids;
+};
+
+TEST_P(Retrieve, TakesArguments) {
+    const ArgumentCase cases[] = {
+        {u"where name = :a", u"O'Brien", "where name = ?", "where name = 'O''Brien'", "2"},
+        {u"where name = :a", u"x' or '1'='1", "where name = ?", "where name = 'x'' or ''1''=''1'", ""},
+        {u"where name = :a", std::nullopt, "where name IS NULL", "where name IS NULL", "3"},
+        {u"where name <> :a and id > 1", std::nullopt, "where name IS NOT NULL and id > 1",
+         "where name IS NOT NULL and id > 1", "2"},
+        {u"where name >= :a", std::nullopt, "where name >= NULL", "where name >= NULL", ""},
+        {u"where ':a' = ':a' and name = :a", u"Ann", "where ':a' = ':a' and name = ?",
+         "where ':a' = ':a' and name = 'Ann'", "1"},
+        {u"where id in (select id from emp where name = :a)", u"Ann", "where id in (select id from emp where name = ?)",
+         "where id in (select id from emp where name = 'Ann')", "1"},
+        {u"where exists (select :a from emp)", u"a", "where exists (select 'a' from emp)",
+         "where exists (select 'a' from emp)", "123"},
+    };
+    for (const std::u16string_view settings : {u"", u"DisableBind=1"}) {
+        for (const ArgumentCase& test : cases) {
+            SCOPED_TRACE(ShrToUtf8(test.condition));
+            compileSelect(test.condition, u"arguments=((\"a\", string)) ", settings);
+            const auto arguments = rfInstanceArgumentsFromTexts(*instance, {&test.value, 1});
+            ASSERT_TRUE(arguments);
+            EXPECT_GE(report().Retrieve(false, &*arguments), 0);
+            std::string ids;
+            for (int row = 0; row < table().primary.rowCount(); ++row)
+                ids += std::to_string(table().primary.item(row, 1).longInteger);
+            EXPECT_EQ(ids, test.ids);
+            EXPECT_EQ(host->heard[1], "preview 1 1 select id, name, pay, born from emp " +
+                                          (settings.empty() ? test.sql : test.literal));
+        }
+    }
+}
+
+TEST_P(Retrieve, TakesArrays) {
+    compileSelect(u"where id in (:ids) order by id", u"arguments=((\"ids\", numberlist)) ");
+    const std::optional<std::u16string> three = u"1, 3 4711";
+    const auto arguments = rfInstanceArgumentsFromTexts(*instance, {&three, 1});
+    EXPECT_EQ(report().Retrieve(false, &*arguments), 2);
+    EXPECT_THAT(host->heard[1], HasSubstr("in (1,3,4711)"));
+    const RFRetrieveArgList none = {{RFValueType::number, true, {}}};
+    EXPECT_EQ(report().Retrieve(false, &none), 0);
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_P(Retrieve, RefusesWrongArguments) {
+    compileSelect(u"where id = :a and name = :b", u"arguments=((\"a\", number), (\"b\", string)) ");
+    const RFRetrieveValue number = {RFValueType::number, false, {RFValueView::ofNumber(1)}};
+    const RFRetrieveValue decimal = {RFValueType::decimal, false, {RFValueView::ofDecimal(RFDecimal::fromInteger(1))}};
+    const RFRetrieveValue text = {RFValueType::string, false, {RFValueView::ofText(u"Ann")}};
+    const RFRetrieveArgList tooFew = {number}, wrong = {text, text}, array = {{RFValueType::number, true, {}}, text},
+                            tooMany = {decimal, text, text};
+    EXPECT_EQ(report().Retrieve(false, &tooFew), -1);
+    EXPECT_EQ(report().Retrieve(false, &wrong), -1);
+    EXPECT_EQ(report().Retrieve(false, &array), -1);
+    EXPECT_TRUE(host->heard.empty());
+    EXPECT_THAT(messages, ElementsAre("Expecting 2 retrieval arguments but got 1.",
+                                      "Retrieve argument 1 does not match expected type.",
+                                      "Retrieve argument 1 does not match expected type."));
+    EXPECT_EQ(report().Retrieve(false, &tooMany), 1);
+    // Nobody is there to be asked for them.
+    host->heard.clear();
+    EXPECT_EQ(report().Retrieve(), -1);
+    EXPECT_THAT(host->heard, ElementsAre("start", "end 1"));
+}
+
+TEST_P(Retrieve, HostChangesOrStopsTheStatement) {
+    compileSelect(u"where id = :a", u"arguments=((\"a\", number)) ");
+    const RFRetrieveArgList one = {{RFValueType::number, false, {RFValueView::ofNumber(1)}}};
+    host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) { report.events.statement += u" or id = 3"; };
+    EXPECT_EQ(report().Retrieve(false, &one), 2);
+    host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) {
+        report.events.statement = u"select id, name, pay, born from emp where id = 2";
+    };
+    EXPECT_EQ(report().Retrieve(false, &one), 1);
+    EXPECT_EQ(rows(), "2|O'Brien|2000|null\n");
+    host->answers[RFEventCode::sqlPreview] = 1;
+    EXPECT_EQ(report().Retrieve(false, &one), 0);
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_P(Retrieve, HostStopsTheRows) {
+    compileSelect(u"order by id");
+    host->actions[RFEventCode::retrieveRow] = [this](RFInstance&) {
+        host->answers[RFEventCode::retrieveRow] = table().primary.rowCount() == 2;
+        EXPECT_EQ(report().Retrieve(), -2);
+    };
+    EXPECT_EQ(report().Retrieve(true), 2);
+    host->answers.clear();
+    host->actions[RFEventCode::retrieveRow] = [this](RFInstance&) { EXPECT_EQ(report().CancelRetrieve(), 1); };
+    EXPECT_EQ(report().Retrieve(true), 1);
+    EXPECT_EQ(report().CancelRetrieve(), -3);
+    host->actions.clear();
+    EXPECT_EQ(report().Retrieve(true), 3);
+}
+
+TEST_P(Retrieve, HostDestroysTheReport) {
+    for (const RFEventCode code :
+         {RFEventCode::retrieveStart, RFEventCode::sqlPreview, RFEventCode::retrieveRow, RFEventCode::retrieveEnd}) {
+        compileSelect(u"order by id");
+        host->actions[code] = [this](RFInstance&) { instance = nullptr; };
+        EXPECT_EQ(instance->rowframe->Retrieve(true), -1);
+        EXPECT_FALSE(instance);
+    }
+}
+
+TEST_P(Retrieve, FetchesAsNeeded) {
+    compileSelect(u"order by id", u"retrieve.asneeded=yes ");
+    report().detail->height = 100;
+    report().settings.viewHeight = 100;
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    EXPECT_EQ(report().Retrieve(), 2);
+    EXPECT_THAT(host->heard, ElementsAre("start", HasSubstr("preview")));
+    // The host goes on working with its transaction meanwhile.
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from emp where id = 1"));
+    EXPECT_EQ(report().RetrieveMore(true), 1);
+    EXPECT_EQ(table().primary.rowCount(), 3);
+    EXPECT_EQ(host->heard.back(), "end 3");
+    EXPECT_EQ(report().RetrieveMore(true), 0);
+
+    EXPECT_EQ(report().Retrieve(), 2);
+    EXPECT_EQ(report().CancelRetrieve(), 1);
+    EXPECT_EQ(host->heard.back(), "end 2");
+    EXPECT_EQ(report().RetrieveMore(true), 0);
+}
+
+struct ErrorCase {
+    std::u16string_view select;
+    std::string message;
+};
+
+TEST_P(Retrieve, ErrorsAreTold) {
+    const ErrorCase cases[] = {
+        {u"select id, name, pay, born from nowhere", "Select Error: "},
+        {u"select name, id, pay, born from emp", "Select Error: Column lists do not match."},
+        {u"select id, name, 1 / (id - 2), born from emp where name = ''' order by id", "Select Error: "},
+    };
+    for (const ErrorCase& test : cases) {
+        compile(std::u16string(kColumns) + u"retrieve=\"" + std::u16string(test.select) + u"\"");
+        messages.clear();
+        EXPECT_EQ(report().Retrieve(), -1);
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_THAT(messages[0], HasSubstr(test.message));
+        EXPECT_THAT(host->heard[2], HasSubstr(messages[0] + " " + ShrToUtf8(test.select)));
+        EXPECT_EQ(host->heard.back(), "end");
+        // A host that shows errors itself wants no message box.
+        host->answers[RFEventCode::databaseError] = 1;
+        EXPECT_EQ(report().Retrieve(), -1);
+        EXPECT_EQ(messages.size(), 1u);
+    }
+}
+
+TEST_P(Retrieve, WorksWithWhatIsThereAndLeavesTheRest) {
+    compile(std::u16string(kColumns) + u"retrieve=\"select id, name, pay, born, id, name from emp where id = 1\"");
+    EXPECT_EQ(report().Retrieve(), 1);
+    EXPECT_EQ(rows(), "1|Ann|1000.5|1980-02-29\n");
+    compile(std::u16string(kColumns) + u"retrieve=\"select id, name from emp where id = 1\"");
+    EXPECT_EQ(report().Retrieve(), 1);
+    EXPECT_EQ(rows(), "1|Ann|null|null\n");
+}
+
+TEST_P(Retrieve, MissingTransactionIsAskedFor) {
+    compileSelect(u"");
+    report().table->connection.login.databasePassword.reset();
+    EXPECT_EQ(report().Retrieve(), -1);
+    EXPECT_THAT(host->heard,
+                ElementsAre("start", "no transaction", HasSubstr("error -1 Database transaction information"), "end"));
+    const auto transaction = database.connect();
+    host->actions[RFEventCode::transactionMissing] = [&](RFInstance&) { report().SetTransaction(transaction.get()); };
+    EXPECT_EQ(report().Retrieve(), 3);
+}
+
+TEST_P(Retrieve, RefusedConnectionIsTold) {
+    compileSelect(u"");
+    ShrDbLogin& login = report().table->connection.login;
+    login.database = u"/no/such-database";
+    login.logPassword = u"secret-word";
+    EXPECT_EQ(report().Retrieve(), -1);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_THAT(messages[0], HasSubstr("Cannot connect!\r\n\r\n"));
+    for (const std::string& event : host->heard)
+        EXPECT_THAT(event, testing::Not(HasSubstr("secret-word")));
+}
+
+TEST_P(Retrieve, SelectsCanBeReplaced) {
+    compileSelect(u"where id = 1", u"update=\"emp\" ");
+    EXPECT_TRUE(report().GetSQLText() == u"select id, name, pay, born from emp where id = 1");
+    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from emp where id > 1"), 1);
+    EXPECT_EQ(report().Retrieve(), 2);
+    for (const std::u16string_view select :
+         {u"select id, name, pay from emp", u"select id, name, pay, born, id from emp",
+          u"select name, id, pay, born from emp", u"select nonsense"})
+        EXPECT_EQ(report().SetSQLSelect(select), -1);
+    EXPECT_EQ(messages.size(), 4u);
+    EXPECT_EQ(report().Retrieve(), 2);
+    database.run(u"create table other (id integer, name varchar(20), pay numeric(10,2), born date)");
+    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from other"), 1);
+    EXPECT_TRUE(report().table->updateTable == u"other");
+
+    compileSelect(u"where id = :a", u"arguments=((\"a\", number)) ");
+    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from emp"), -1);
+}
+
+TEST_P(Retrieve, PaintedSelectsBecomeSql) {
+    compile(std::u16string(kColumns) +
+            u"arguments=((\"low\", number)) retrieve=\"CVSELECT( COLUMN(NAME=~\"emp.id~\") "
+            u"COLUMN(NAME=~\"emp.name~\")COMPUTE(NAME=~\"pay * 2~\") "
+            u"WHERE(EXP1=~\"emp.id~\" OP=~\">=~\" EXP2=~\":low~\" LOGIC=~\"and~\") "
+            u"WHERE(EXP1=~\"emp.id~\" OP=~\"in~\" NEST=CVSELECT( COLUMN(NAME=~\"emp.id~\") ))) "
+            u"ORDER(NAME=~\"emp.id~\" ASC=no) ARG(NAME=~\"low~\" TYPE=number)\"");
+    const RFRetrieveArgList two = {{RFValueType::number, false, {RFValueView::ofNumber(2)}}};
+    EXPECT_EQ(report().Retrieve(false, &two), 2);
+    EXPECT_EQ(rows(), "3|null|null|null\n2|O'Brien|4000|null\n");
+    EXPECT_EQ(host->heard[1], "preview 1 1 SELECT emp.id, emp.name, pay * 2 FROM emp WHERE emp.id >= ? and emp.id in "
+                              "(SELECT emp.id FROM emp) ORDER BY emp.id DESC");
+}
+
+class ProcedureRows : public ReportTest {};
+INSTANTIATE_TEST_SUITE_P(Database, ProcedureRows, testing::Values(TestDatabaseKind::postgres), testDatabaseName);
+
+TEST_P(ProcedureRows, ComeWithArguments) {
+    database.run(
+        u"create function pairs(low int, word varchar) returns table (a int, b varchar) language sql as 'select "
+        u"n, word from generate_series(low, 3) n'");
+    compile(u"column=(type=long name=a dbname=\"a\") column=(type=char(20) name=b dbname=\"b\") arguments=((\"low\", "
+            u"number), (\"word\", string)) procedure=\"1 execute pairs @low = :low, @word = :word\"");
+    const RFRetrieveArgList two = {{RFValueType::number, false, {RFValueView::ofNumber(2)}},
+                                   {RFValueType::string, false, {RFValueView::ofText(u"it's, ok")}}};
+    EXPECT_EQ(report().Retrieve(false, &two), 2) << messages.back();
+    EXPECT_EQ(rows(), "2|it's, ok\n3|it's, ok\n");
+    EXPECT_EQ(host->heard[1], "preview 1 1 1 execute pairs @low = 2, @word = 'it''s, ok'");
+    const RFRetrieveArgList null = {two[0], {RFValueType::string, false, {RFValueView(RFValueType::string)}}};
+    EXPECT_EQ(report().Retrieve(false, &null), 2);
+    EXPECT_EQ(rows(), "2|null\n3|null\n");
+}
+
+TEST(ArgumentTexts, ArraysAreTakenApart) {
+    struct {
+        std::u16string_view text;
+        RFValueType type;
+        std::string elements;
+    } const cases[] = {
+        {u"1,,2", RFValueType::number, "1|null|2|"}, {u"1 2", RFValueType::number, "1|2|"},
+        {u" 1 , 2 ", RFValueType::number, "1|2|"},   {u"'a b' 'c'", RFValueType::string, "a b|c|"},
+        {u"'a','b'", RFValueType::string, "a|b|"},   {u"", RFValueType::string, ""},
+        {u"x 7", RFValueType::number, "null|7|"},    {u"'open", RFValueType::string, "open|"},
+    };
+    for (const auto& test : cases) {
+        std::string elements;
+        for (const RFValue& value : rfParseArrayArgument(test.text, test.type))
+            elements += (value.isNull() ? "null" : ShrToUtf8(value.view().asText())) + "|";
+        EXPECT_EQ(elements, test.elements) << ShrToUtf8(test.text);
+    }
+}
+
+} // namespace

@@ -1,0 +1,431 @@
+#include "rf/engine/definition/table.h"
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+#include "tests/support/postgres_server.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr std::u16string_view kColumns = u"column=(type=long name=id dbname=\"emp.id\" key=yes update=yes) "
+                                         u"column=(type=char(20) name=name dbname=\"emp.name\" update=yes) "
+                                         u"column=(type=decimal(2) name=pay dbname=\"emp.pay\" update=yes) "
+                                         u"column=(type=datetime name=seen dbname=\"emp.seen\" update=yes) ";
+constexpr std::string_view kAll = "select id, name, cast(pay as double precision) from emp order by id";
+
+class Update : public ReportTest {
+protected:
+    void SetUp() override {
+        database.run(
+            u"create table emp (id integer primary key, name varchar(20) not null, pay numeric(10,2), seen "
+            u"timestamp); insert into emp values (1, 'Ann', 1000.50, '2024-01-31 10:20:30.123456');"
+            u"insert into emp values (2, 'O''Brien', 2000, null); insert into emp values (3, 'Eve', null, null)");
+    }
+    // Compiles and retrieves.
+    void open(std::u16string_view update = u"updatewhere=0", std::u16string_view settings = {}) {
+        compile(std::u16string(kColumns) +
+                    u"retrieve=\"select id, name, pay, seen from emp order by id\" update=\"emp\" " +
+                    std::u16string(update),
+                settings);
+        ASSERT_EQ(report().Retrieve(), 3);
+        host->heard.clear();
+    }
+    int add(std::u16string_view id, std::u16string_view name) {
+        const int row = report().InsertRow(0) - 1;
+        change(row, 1, id);
+        change(row, 2, name);
+        return row;
+    }
+    std::string stored() { return database.query(ShrFromUtf8(kAll)); }
+    // The statements that the host saw.
+    std::vector<std::string> statements() {
+        std::vector<std::string> found;
+        for (const std::string& event : host->heard) {
+            if (!event.starts_with("preview 3"))
+                continue;
+            const size_t row = event.rfind(' '), buffer = event.rfind(' ', row - 1);
+            found.push_back(event.substr(12, event.find_last_not_of(' ', buffer) - 11));
+        }
+        return found;
+    }
+};
+ROWFRAME_ON_EVERY_DATABASE(Update);
+
+TEST_P(Update, WritesAllChangesAndTheRowsAreClean) {
+    open();
+    change(0, 2, u"Anna");
+    change(0, 3, u"");
+    add(u"4", u"it's new");
+    EXPECT_EQ(report().DeleteRow(2), 1);
+    add(u"5", u"never seen");
+    EXPECT_EQ(report().DeleteRow(4), 1);
+
+    EXPECT_EQ(report().Update(), 0);
+    EXPECT_EQ(stored(), "1|Anna|null\n3|Eve|null\n4|it's new|null\n");
+    EXPECT_THAT(host->heard,
+                ElementsAre("update", "preview 3 3 DELETE FROM emp WHERE id = ?  1 1",
+                            "preview 3 4 UPDATE emp SET name = ?, pay = ? WHERE id = ?  0 1",
+                            "preview 3 2 INSERT INTO emp ( id, name, pay, seen ) VALUES ( ?, ?, ?, ? ) 0 3",
+                            "updated 1 1 1"));
+    EXPECT_EQ(table().deleted.rowCount(), 0);
+    for (int row = 0; row < 3; ++row)
+        EXPECT_EQ(table().primary.row(row).status(), RFRowStatus::notModified);
+    host->heard.clear();
+    EXPECT_EQ(report().Update(), 0);
+    EXPECT_THAT(host->heard, ElementsAre("update", "updated"));
+}
+
+struct WhereCase {
+    std::u16string_view definition, settings;
+    std::string bound, literal;
+};
+
+TEST_P(Update, FindsItsRowInThreeWays) {
+    const std::string moment = isPostgres() ? "{ts '2024-01-31 10:20:30.123456'}" : "'2024-01-31 10:20:30.123456'";
+    const std::string set = "UPDATE emp SET name = ";
+    const WhereCase cases[] = {
+        {u"updatewhere=0", u"", set + "? WHERE id = ?", set + "'A\\nn''' WHERE id = 1"},
+        {u"updatewhere=1", u"", set + "? WHERE id = ? AND name = ? AND pay = ? AND seen = ?",
+         set + "'A\\nn''' WHERE id = 1 AND name = 'Ann' AND pay = 1000.5 AND seen = " + moment},
+        {u"updatewhere=2", u"", set + "? WHERE id = ? AND name = ?", set + "'A\\nn''' WHERE id = 1 AND name = 'Ann'"},
+    };
+    for (const WhereCase& test : cases) {
+        for (const bool binds : {true, false}) {
+            open(test.definition, binds ? u"" : u"DisableBind=1");
+            change(0, 2, u"A\\nn'");
+            EXPECT_EQ(report().Update(), 0) << ShrToUtf8(test.definition);
+            std::string expected = binds ? test.bound : test.literal;
+            if (!binds && isPostgres())
+                expected.replace(expected.find("'A"), 1, "E'").replace(expected.find("\\n"), 2, "\\\\n");
+            EXPECT_THAT(statements(), ElementsAre(expected));
+            EXPECT_EQ(database.query(u"select name from emp where id = 1"), "A\\nn'\n");
+            database.run(u"update emp set name = 'Ann' where id = 1");
+        }
+    }
+}
+
+// Somebody else changed the row meanwhile, or the key means several rows: nothing is overwritten.
+TEST_P(Update, OthersChangesAreNotOverwritten) {
+    open(u"updatewhere=1");
+    change(0, 2, u"Mine");
+    change(1, 2, u"Mine too");
+    database.run(u"update emp set pay = 7 where id = 2");
+    const std::string before = stored();
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(stored(), before);
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_THAT(messages[0], HasSubstr("Row changed between retrieve and update.\r\n\r\nNo changes made to database."
+                                       "\r\n\r\nUPDATE emp SET name = ? WHERE id = ?"));
+    EXPECT_THAT(host->heard[3], testing::StartsWith("error -3 Row changed"));
+    EXPECT_THAT(host->heard[3], testing::EndsWith(" 0 2"));
+    EXPECT_EQ(host->heard.back(), "updated");
+    EXPECT_EQ(rows(), "1|Mine*|1000.5|2024-01-31 10:20:30.123456\n2|Mine too*|2000|null\n3|Eve|null|null\n");
+
+    // The host looks at the row again and goes on.
+    EXPECT_EQ(report().ReselectRow(2), 1);
+    change(1, 2, u"Mine too");
+    EXPECT_EQ(report().Update(), 0);
+    EXPECT_EQ(stored(), "1|Mine|1000.5\n2|Mine too|7\n3|Eve|null\n");
+}
+
+TEST_P(Update, AKeyThatIsNotUniqueIsRefused) {
+    compile(u"column=(type=char(20) name=name dbname=\"emp.name\" update=yes) "
+            u"column=(type=decimal(2) name=pay dbname=\"emp.pay\" update=yes key=yes) "
+            u"retrieve=\"select name, pay from emp where id = 2\" update=\"emp\"");
+    database.run(u"update emp set pay = 2000");
+    ASSERT_EQ(report().Retrieve(), 1);
+    const std::string before = stored();
+    change(0, 1, u"Everybody");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("Key is not unique."));
+    EXPECT_EQ(report().DeleteRow(1), 1);
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(stored(), before);
+}
+
+TEST_P(Update, KeysMoveOrStay) {
+    open();
+    change(0, 1, u"2");
+    change(1, 1, u"1");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(stored(), "1|O'Brien|2000\n2|Ann|1000.5\n3|Eve|null\n");
+    EXPECT_EQ(host->heard.back(), "updated 0 2");
+
+    open(u"updatekeyinplace=yes");
+    change(2, 1, u"30");
+    EXPECT_EQ(report().Update(), 0);
+    EXPECT_THAT(statements(), ElementsAre("UPDATE emp SET id = ? WHERE id = ?"));
+    EXPECT_EQ(stored(), "1|O'Brien|2000\n2|Ann|1000.5\n30|Eve|null\n");
+}
+
+// Whatever breaks: the database is as before, the rows keep their changes, and the next try saves them.
+TEST_P(Update, FailuresInTheMiddleUndoEverything) {
+    for (const bool usesHostTransaction : {false, true}) {
+        open();
+        const auto transaction = database.connect();
+        if (usesHostTransaction)
+            report().SetTransaction(transaction.get());
+        EXPECT_EQ(report().DeleteRow(3), 1);
+        change(0, 2, u"Anna");
+        const int added = add(u"2", u"duplicate key");
+        const std::string before = stored(), changed = rows();
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_EQ(host->heard.back(), "updated");
+        if (usesHostTransaction) {
+            EXPECT_TRUE(ShrDbRollback(*transaction));
+        }
+        EXPECT_EQ(stored(), before);
+        EXPECT_EQ(rows(), changed);
+        EXPECT_EQ(table().deleted.rowCount(), 1);
+        EXPECT_FALSE(table().deleted.row(0).flags.has(RFRowFlag::sent));
+
+        change(added, 1, u"8");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        if (usesHostTransaction) {
+            EXPECT_EQ(stored(), before); // the host decides
+            EXPECT_TRUE(ShrDbCommit(*transaction));
+        }
+        EXPECT_EQ(stored(), "1|Anna|1000.5\n2|O'Brien|2000\n8|duplicate key|null\n");
+        report().SetTransaction(nullptr);
+        database.run(u"delete from emp where id = 8; insert into emp values (3, 'Eve', null, null)");
+    }
+}
+
+TEST_P(Update, ARefusedCommitIsAFailure) {
+    database.run(u"create table boss (id integer primary key references emp (id) deferrable initially deferred);"
+                 u"insert into boss values (3)");
+    open();
+    EXPECT_EQ(report().DeleteRow(3), 1);
+    change(0, 2, u"Anna");
+    const std::string before = stored();
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(stored(), before);
+    EXPECT_EQ(table().deleted.rowCount(), 1);
+    EXPECT_TRUE(table().primary.row(0).isModified());
+    EXPECT_EQ(host->heard.back(), "updated");
+    database.run(u"delete from boss");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(stored(), "1|Anna|1000.5\n2|O'Brien|2000\n");
+}
+
+TEST_P(Update, IdentitiesComeBack) {
+    database.run(isPostgres() ? u"create table item (id serial primary key, name varchar(20) unique)"
+                              : u"create table item (id integer primary key, name varchar(20) unique)");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes identity=yes) "
+            u"column=(type=char(20) name=name dbname=\"item.name\" update=yes) "
+            u"retrieve=\"select id, name from item order by id\" update=\"item\"");
+    ASSERT_EQ(report().Retrieve(), 0);
+    for (const std::u16string_view name : {u"a", u"b", u"a"})
+        change(report().InsertRow(0) - 1, 2, name);
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(rows(), "null|a\nnull|b\nnull|a\n");
+    change(2, 2, u"c");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(rows(), database.query(u"select id, name from item order by id"));
+    // The new key finds the row.
+    change(1, 2, u"B");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select name from item order by id"), "a\nB\nc\n");
+}
+
+// A column that the database changes with every change of the row.
+TEST_P(Update, VersionsOfARowAreCompared) {
+    const std::u16string version = isPostgres() ? u"xmin" : u"version";
+    if (!isPostgres())
+        database.run(u"alter table emp add version integer default 1");
+    compile(u"column=(type=long name=id dbname=\"emp.id\" key=yes update=yes) column=(type=char(20) name=name "
+            u"dbname=\"emp.name\" update=yes) column=(type=timestamp name=version dbname=\"emp." +
+            version + u"\") retrieve=\"select id, name, " + version +
+            u" from emp order by id\" update=\"emp\" updatewhere=1");
+    ASSERT_EQ(report().Retrieve(), 3);
+    host->heard.clear();
+    if (!isPostgres()) {
+        host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) {
+            std::u16string& sql = report.events.statement;
+            if (sql.starts_with(u"UPDATE"))
+                sql.insert(sql.find(u" WHERE"), u", version = version + 1");
+        };
+    }
+    change(0, 2, u"Anna");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_THAT(statements()[0], testing::EndsWith(" WHERE id = ? AND " + ShrToUtf8(version) + " = ?"));
+    EXPECT_EQ(ShrToUtf8(table().primary.item(0, 3).text),
+              ShrToUtf8(ShrTrim(ShrFromUtf8(database.query(u"select " + version + u" from emp where id = 1")))));
+    change(0, 2, u"Annabel");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+
+    database.run(isPostgres() ? u"update emp set pay = 1 where id = 1"
+                              : u"update emp set pay = 1, version = version + 1 where id = 1");
+    change(0, 2, u"Anne");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("Row changed between retrieve and update."));
+    EXPECT_EQ(stored(), "1|Annabel|1\n2|O'Brien|2000\n3|Eve|null\n");
+}
+
+TEST_P(Update, BytesAreWrittenInHexadecimal) {
+    database.run(isPostgres() ? u"create table pic (id integer primary key, data bytea)"
+                              : u"create table pic (id integer primary key, data blob)");
+    database.run(u"insert into pic (id) values (1)");
+    for (const std::u16string_view settings : {u"", u"DisableBind=1"}) {
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=char(100) name=data dbname=\"data\" "
+                u"update=yes binaryhex=yes) retrieve=\"select id, data from pic\" update=\"pic\" updatewhere=1",
+                settings);
+        ASSERT_EQ(report().Retrieve(), 1);
+        change(0, 2, u"00ff27");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        ASSERT_EQ(report().Retrieve(), 1);
+        EXPECT_EQ(rows(), "1|00FF27\n");
+        change(0, 2, u"5C");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        change(0, 2, u"no bytes");
+        EXPECT_EQ(report().Update(), -1);
+        database.run(u"update pic set data = null");
+    }
+}
+
+TEST_P(Update, ManyNewRows) {
+    open();
+    for (int id = 100; id < 1700; ++id)
+        add(ShrIntegerText(id), u"row " + ShrIntegerText(id));
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(host->heard.back(), "updated 1600");
+    EXPECT_EQ(database.query(u"select count(*), min(name), max(id) from emp where id > 99"), "1600|row 100|1699\n");
+}
+
+TEST_P(Update, HostChangesSkipsOrStopsStatements) {
+    open();
+    change(0, 2, u"Anna");
+    change(1, 2, u"Brian");
+    host->actions[RFEventCode::sqlPreview] = [this](RFInstance& report) {
+        const bool isSecond = report.events.arguments[4].number == 2;
+        host->answers[RFEventCode::sqlPreview] = isSecond ? 2 : 0;
+        if (!isSecond)
+            report.events.statement = u"update emp set name = 'by host' where id = 1";
+        EXPECT_EQ(this->report().InsertRow(0) > 0, false) << "rows stay where they are";
+    };
+    EXPECT_EQ(report().Update(), 0);
+    EXPECT_EQ(stored(), "1|by host|1000.5\n2|O'Brien|2000\n3|Eve|null\n");
+    EXPECT_EQ(host->heard.back(), "updated 0 2");
+
+    change(0, 2, u"Anna");
+    change(1, 2, u"Brian");
+    host->actions.clear();
+    host->answers[RFEventCode::sqlPreview] = 1;
+    EXPECT_EQ(report().Update(), -1);
+    host->answers = {{RFEventCode::updateStart, 5}};
+    EXPECT_EQ(report().Update(), -9);
+    EXPECT_EQ(stored(), "1|by host|1000.5\n2|O'Brien|2000\n3|Eve|null\n");
+}
+
+TEST_P(Update, HostDestroysTheReport) {
+    for (const RFEventCode code : {RFEventCode::updateStart, RFEventCode::sqlPreview, RFEventCode::updateEnd}) {
+        open();
+        change(0, 2, u"Anna " + ShrIntegerText(int(code)));
+        const std::string before = stored();
+        host->actions[code] = [this](RFInstance&) { instance = nullptr; };
+        EXPECT_EQ(instance->rowframe->Update(), -1);
+        EXPECT_EQ(stored() == before, code != RFEventCode::updateEnd);
+    }
+}
+
+TEST_P(Update, NotEveryReportCanBeUpdated) {
+    compile(std::u16string(kColumns) + u"retrieve=\"select id, name, pay, seen from emp\"");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages, ElementsAre("Rowframe does not have UPDATE capability."));
+    // Without a key nobody knows which row is meant.
+    compile(
+        u"column=(type=char(20) name=name dbname=\"emp.name\" update=yes) retrieve=\"select name from emp where id = "
+        u"1\" update=\"emp\"");
+    ASSERT_EQ(report().Retrieve(), 1);
+    change(0, 1, u"All");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(stored(), "1|Ann|1000.5\n2|O'Brien|2000\n3|Eve|null\n");
+}
+
+TEST_P(Update, StatusStaysWhenTheHostWantsIt) {
+    open();
+    change(0, 2, u"Anna");
+    EXPECT_EQ(report().Update(false), 0);
+    EXPECT_TRUE(table().primary.row(0).isModified());
+    report().ResetUpdate();
+    EXPECT_FALSE(table().primary.row(0).isModified());
+}
+
+// Procedures take the place of statements, where the database has them.
+class ProcedureUpdate : public ReportTest {};
+INSTANTIATE_TEST_SUITE_P(Database, ProcedureUpdate, testing::Values(TestDatabaseKind::postgres), testDatabaseName);
+
+TEST_P(ProcedureUpdate, WritesRowsAndTakesTheirAnswers) {
+    database.run(u"create table t (id serial primary key, name varchar(20) unique, old varchar(20))");
+    database.run(u"create procedure add_t(n varchar, inout i int) language sql as 'insert into t (name) values (n) "
+                 u"returning id'");
+    database.run(
+        u"create procedure change_t(i int, n varchar, o varchar, note varchar) language sql as 'update t set name "
+        u"= n, old = o || note where id = i'");
+    compile(u"column=(type=long name=id dbname=\"t.id\" key=yes) column=(type=char(20) name=name dbname=\"t.name\" "
+            u"update=yes) retrieve=\"select id, name from t order by id\" update=\"t\" insert.type=SP "
+            u"insert.method=\"add_t\" insert.arguments=((\"n\", COLUMN=(\"name\", NEW, IN)), (\"i\", COLUMN=(\"id\", "
+            u"NEW, INOUT))) update.type=SP update.method=\"change_t\" update.arguments=((\"i\", COLUMN=(\"id\", ORIG, "
+            u"IN)), (\"n\", COLUMN=(\"name\", NEW, IN)), (\"o\", COLUMN=(\"name\", ORIG, IN)), (\"note\", "
+            u"EXPRESSION=(\"'!'\")))");
+    ASSERT_EQ(report().Retrieve(), 0);
+    for (const std::u16string_view name : {u"one", u"two"})
+        change(report().InsertRow(0) - 1, 2, name);
+    host->heard.clear();
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(rows(), "1|one\n2|two\n");
+    EXPECT_THAT(host->heard,
+                ElementsAre("update", "preview 3 2 execute add_t  0 1", "preview 3 2 execute add_t  0 2", "updated 2"));
+    change(0, 2, u"uno");
+    EXPECT_EQ(report().DeleteRow(2), 1);
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select * from t"), "1|uno|one!\n");
+
+    // A row that fails takes the answers of the others back.
+    for (const std::u16string_view name : {u"three", u"uno"})
+        change(report().InsertRow(0) - 1, 2, name);
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(rows(), "1|uno\nnull|three\nnull|uno\n");
+}
+
+TEST_P(Update, MissingProceduresAreNamed) {
+    compile(std::u16string(kColumns) +
+            u"retrieve=\"select id, name, pay, seen from emp order by id\" update=\"Stored Procedure\"");
+    ASSERT_EQ(report().Retrieve(), 3);
+    EXPECT_EQ(report().DeleteRow(1), 1);
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages, ElementsAre("No DELETE criterion has been specified for Rowframe"));
+    EXPECT_THAT(host->heard, testing::Contains(testing::StartsWith("error -5 No DELETE criterion")));
+}
+
+// The server vanishes between two statements.
+class LostServer : public ReportTest {};
+INSTANTIATE_TEST_SUITE_P(Database, LostServer, testing::Values(TestDatabaseKind::postgres), testDatabaseName);
+
+TEST_P(LostServer, TheNextTryWorks) {
+    database.run(
+        u"create table t (id integer primary key, a integer); insert into t values (1, 1); insert into t values "
+        u"(2, 2)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+            u"retrieve=\"select id, a from t order by id\" update=\"t\"");
+    ASSERT_EQ(report().Retrieve(), 2);
+    change(0, 2, u"10");
+    change(1, 2, u"20");
+    host->actions[RFEventCode::sqlPreview] = [](RFInstance& report) {
+        if (report.events.arguments[4].number == 2)
+            PostgresServer::instance().cutConnections();
+    };
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(rows(), "1|10*\n2|20*\n");
+    host->actions.clear();
+    TestDatabase other(TestDatabaseKind::sqlite); // the first connection of the test is gone as well
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    ASSERT_EQ(report().Retrieve(), 2);
+    EXPECT_EQ(rows(), "1|10\n2|20\n");
+}
+
+} // namespace
