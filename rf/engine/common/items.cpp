@@ -1,5 +1,6 @@
 #include "rf/engine/common/items.h"
 
+#include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 
 namespace {
@@ -65,7 +66,9 @@ RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, co
     RFValueView item = itemAt(table, place);
     if (item.isNull())
         return RFItemResult::isNull;
-    return item.asText();
+    std::u16string text;
+    table.instance.formats.format({}, item, text);
+    return text;
 }
 
 RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemPlace& place) {

@@ -35,7 +35,7 @@ struct RFItemPlace {
 RFItemAnswer<bool> rfTableIsItemNull(const RFColumnTable& table, const RFItemPlace& place);
 // As a number, a decimal or a date and time. The value is valid until the item changes.
 RFItemAnswer<RFValueView> rfTableGetItemTyped(const RFColumnTable& table, RFValueType asType, const RFItemPlace& place);
-// Texts as they are, other values in their plain form.
+// Texts as they are, other values in the format of their type.
 RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, const RFItemPlace& place);
 // Characters of a text, bytes of any other value.
 RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemPlace& place);

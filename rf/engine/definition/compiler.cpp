@@ -87,6 +87,7 @@ void rfCompileFinish(RFCompileContext& context) {
         for (const auto& object : band.objects)
             object->Bind(context);
     });
+    report.UseTableOrder();
     instance.hasRowProperties |= context.hasRowProperties;
 }
 

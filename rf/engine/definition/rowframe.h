@@ -117,8 +117,12 @@ public:
     // changes nothing; an empty one shows all rows again.
     int SetFilter(std::u16string_view text);
     int ApplyFilter();                     // gives the number of hidden rows
+    // While a filter change is pending, SetFilter leaves alone what ApplyPendingFilter will put back.
+    void SetFilterPending(bool isPending) { m_isFilterPending = isPending; }
+    void ApplyPendingFilter();
     int SetSort(std::u16string_view text); // 1, or -1 when the text does not compile: the old order stays in force
     int Sort();
+    void UseTableOrder(); // the filter and sort of the table definition, as far as they compile
     bool SortRows();                  // without telling anybody
     int ShareData(RFInstance& other); // the other report shows the rows of this one
     int ShareDataOff();
@@ -141,6 +145,9 @@ public:
     RFRowframe& RowOwner() const;
 
 private:
+    bool m_isFilterPending = false;
+    std::u16string m_lastFilter; // set while no change was pending
+
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);
 
     std::unordered_map<std::u16string_view, RFGob*> m_objectsByName; // by the objects' own names

@@ -3,6 +3,7 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/read_ahead.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -20,6 +21,29 @@ constexpr std::u16string_view kBinaryMark = u" \\s";
 std::u16string_view withoutTrailingBlanks(std::u16string_view text) {
     return text.substr(0, text.find_last_not_of(u' ') + 1);
 }
+
+struct Condition {
+    // Nothing when the text does not compile. An empty text keeps all rows.
+    static std::optional<Condition> compile(RFInstance& instance, std::u16string_view text, std::u16string& message) {
+        std::u16string_view condition = withoutTrailingBlanks(text);
+        bool isBinary = condition.size() >= kBinaryMark.size() && condition.ends_with(kBinaryMark);
+        condition = isBinary ? condition.substr(0, condition.size() - kBinaryMark.size()) : text;
+        if (text.empty())
+            return Condition{};
+        RFProperty compiled =
+            rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, message);
+        return compiled ? std::optional<Condition>({std::move(compiled), isBinary}) : std::nullopt;
+    }
+
+    void use(RFColumnTable& table) {
+        table.filtered.condition = std::move(compiled);
+        table.filtered.isChanged = true;
+        table.comparesTextBinary = isBinary;
+    }
+
+    RFProperty compiled;
+    bool isBinary = false;
+};
 
 // Which rows the condition does not keep. Unknown is not true.
 struct Selection {
@@ -53,25 +77,26 @@ Selection select(RFInstance& instance, const RFExprNode* condition, int shown) {
 } // namespace
 
 int RFRowframe::SetFilter(std::u16string_view text) {
-    std::u16string_view condition = withoutTrailingBlanks(text);
-    bool isBinary = condition.size() >= kBinaryMark.size() && condition.ends_with(kBinaryMark);
-    condition = isBinary ? condition.substr(0, condition.size() - kBinaryMark.size()) : text;
-
-    RFProperty compiled;
-    if (!text.empty()) {
-        std::u16string message;
-        compiled = rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, message);
-        if (!compiled) {
-            rfShowMessage(instance, message);
-            return kRefused;
-        }
+    std::u16string message;
+    std::optional<Condition> condition = Condition::compile(instance, text, message);
+    if (!condition) {
+        rfShowMessage(instance, message);
+        return kRefused;
     }
-    instance.columns->filtered.condition = std::move(compiled);
-    instance.columns->filtered.isChanged = true;
-    instance.columns->comparesTextBinary = isBinary;
+    condition->use(*instance.columns);
+    if (!m_isFilterPending)
+        m_lastFilter = text;
     if (table)
         table->filter = text;
     return 0;
+}
+
+void RFRowframe::ApplyPendingFilter() {
+    if (!m_isFilterPending)
+        return;
+    SetFilter(std::u16string(m_lastFilter));
+    ApplyFilter();
+    m_isFilterPending = false;
 }
 
 int RFRowframe::ApplyFilter() {
@@ -97,4 +122,14 @@ int RFRowframe::ApplyFilter() {
         rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
     }
     return table.filtered.rowCount();
+}
+
+void RFRowframe::UseTableOrder() {
+    if (!table)
+        return;
+    std::u16string message;
+    if (std::optional<Condition> condition = Condition::compile(instance, table->filter, message))
+        condition->use(*instance.columns);
+    m_lastFilter = table->filter;
+    instance.columns->sortKeys = rfReadSortKeys(instance, table->sort, true, message);
 }

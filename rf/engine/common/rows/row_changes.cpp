@@ -3,14 +3,20 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/dependencies.h"
 
 void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
     std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     for (size_t i = 0; i < rows->reports().size(); i++) {
         RFInstance& shown = rows->reports()[i]->instance;
         shown.totals->rowsChanged(event);
-        if (shown.rowframe)
-            shown.rowframe->RowsChanged(event);
+        if (!shown.rowframe)
+            continue;
+        shown.rowframe->RowsChanged(event);
+        if (event.change == RFRowsChange::itemChanged)
+            rfInstanceRefreshDependentObjects(shown, event.column, event.row);
+        else
+            rfInstanceRefreshDependentObjects(shown, RFDependency::rows);
     }
 }
 

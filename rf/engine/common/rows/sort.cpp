@@ -5,6 +5,7 @@
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <numeric>
@@ -35,10 +36,7 @@ public:
     }
 
 private:
-    static bool isDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-    static bool isNameCharacter(char16_t c) {
-        return isDigit(c) || c == u'_' || c == u'$' || ShrLower(c) != ShrUpper(c);
-    }
+    static bool isNameCharacter(char16_t c) { return ShrIsDigit(c) || c == u'_' || c == u'$' || ShrIsAlphabetic(c); }
 
     void skip(std::u16string_view characters) {
         m_text.remove_prefix(std::min(m_text.find_first_not_of(characters), m_text.size()));
@@ -47,9 +45,9 @@ private:
     int readColumn() {
         constexpr size_t kMaxDigits = 5;
         size_t size = 0;
-        if (isDigit(m_text[0])) {
+        if (ShrIsDigit(m_text[0])) {
             int number = 0;
-            while (size < m_text.size() && size < kMaxDigits && isDigit(m_text[size]))
+            while (size < m_text.size() && size < kMaxDigits && ShrIsDigit(m_text[size]))
                 number = number * 10 + (m_text[size++] - u'0');
             m_text.remove_prefix(size);
             return number;
@@ -78,17 +76,21 @@ private:
 
 } // namespace
 
+std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view text, bool keepsGoodKeys,
+                                      std::u16string& message) {
+    if (auto keys = SimpleSortText(instance, text).read())
+        return std::move(*keys);
+    return rfExprParseSortList(*instance.names, text, keepsGoodKeys, message);
+}
+
 int RFRowframe::SetSort(std::u16string_view text) {
-    std::optional<std::vector<RFSortKey>> keys = SimpleSortText(instance, text).read();
-    if (!keys) {
-        std::u16string message;
-        keys = rfExprParseSortList(*instance.names, text, false, message);
-        if (keys->empty()) {
-            rfShowMessage(instance, message);
-            return kRefused;
-        }
+    std::u16string message;
+    std::vector<RFSortKey> keys = rfReadSortKeys(instance, text, false, message);
+    if (keys.empty() && !ShrTrim(text).empty()) {
+        rfShowMessage(instance, message);
+        return kRefused;
     }
-    instance.columns->sortKeys = std::move(*keys);
+    instance.columns->sortKeys = std::move(keys);
     if (table)
         table->sort = text;
     return 1;

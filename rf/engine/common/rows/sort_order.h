@@ -7,5 +7,10 @@
 #include <span>
 #include <vector>
 
+// Reads "name A, 3D" or a list of expressions with directions. A key that is wrong ends the list; then it is empty
+// unless the keys before it are to be kept.
+std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view text, bool keepsGoodKeys,
+                                      std::u16string& message);
+
 // Sorts numbers of rows of the primary buffer. Nulls come first in both directions; equal rows keep their order.
 void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows);

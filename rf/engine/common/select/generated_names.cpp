@@ -1,5 +1,6 @@
 #include "rf/engine/common/select/generated_names.h"
 
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -32,8 +33,7 @@ std::u16string sanitized(std::u16string name) {
     if (ShrEqualsIgnoringCase(name, u"column"))
         name += u"_c";
     for (char16_t& c : name) {
-        bool isDigit = c >= u'0' && c <= u'9';
-        if (!ShrIsAlphabetic(c) && !isDigit && c != u'$')
+        if (!ShrIsAlphabetic(c) && !ShrIsDigit(c) && c != u'$')
             c = u'_';
     }
     return ShrLower(name);

@@ -16,7 +16,7 @@ public:
         for (const auto& group : instance.rowframe->groups) {
             std::u16string message;
             m_keys.push_back(group->sort.empty() ? std::vector<RFSortKey>()
-                                                 : rfExprParseSortList(*instance.names, group->sort, true, message));
+                                                 : rfReadSortKeys(instance, group->sort, true, message));
         }
     }
 

@@ -1,0 +1,87 @@
+// What a definition asks of the rows.
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/rows/required_item.h"
+#include "rf/engine/common/totals/repeated_values.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::unique_ptr<RFInstance> compile(std::u16string_view text) {
+    std::u16string error;
+    auto instance = rfCompile(text, error);
+    EXPECT_TRUE(instance) << ShrToUtf8(error);
+    instance->isQuiet = true;
+    return instance;
+}
+
+constexpr std::u16string_view kSales = uR"-(release 25;
+rowframe(units=1) header(height=0) detail(height=20) summary(height=0) footer(height=0)
+table(column=(type=char(10) updatewhereclause=yes name=region dbname="region")
+      column=(type=char(10) update=yes updatewhereclause=yes name=city dbname="city")
+      column=(type=long name=n dbname="n")
+      sort="region A n A " filter="n > 0")
+group(level=1 by=("region") header.height=0 trailer.height=0)
+column(band=detail id=1 x="0" y="0" width="50" height="20" name=region)
+column(band=detail id=2 x="50" y="0" width="50" height="20" name=city edit.required=yes)
+compute(band=detail x="100" y="0" width="50" height="20" name=half expression="int(n / 2)")
+sparse(names="region~thalf~tcity")
+data("b", "y", 3, "a", "x", 2, "a", "x", 3, "a", null, 0, "a", "z", 4, "b", "x", 6))-";
+
+} // namespace
+
+TEST(DefinedRows, FilterAndSort) {
+    auto instance = compile(kSales);
+    RFRowframe& report = *instance->rowframe;
+    EXPECT_EQ(report.ApplyFilter(), 1);
+    EXPECT_EQ(report.Sort(), 1);
+    std::u16string rows;
+    for (int row = 0; row < report.RowCount(); row++)
+        rows += instance->columns->primary.item(row, 1).asText() + instance->columns->primary.item(row, 3).asText();
+    EXPECT_EQ(rows, u"a2a3a4b3b6");
+}
+
+TEST(DefinedRows, RepeatedValuesAreShownOnce) {
+    auto instance = compile(kSales);
+    instance->rowframe->ApplyFilter();
+    instance->rowframe->Sort();
+    std::string shown;
+    for (int row = 0; row < 5; row++) {
+        rfInstanceMarkSuppressedValues(*instance, row);
+        for (std::u16string_view name : {u"region", u"half", u"city"}) {
+            const RFGob* object = instance->rowframe->FindObjectByName(name);
+            shown += object->flags.has(RFObjectFlag::suppressed) ? '-' : 'x';
+        }
+        shown += ' ';
+    }
+    EXPECT_EQ(shown, "xxx --- -xx xxx -xx ");
+}
+
+TEST(DefinedRows, RequiredItemsThatAreEmpty) {
+    auto instance = compile(kSales);
+    RFRowframe& report = *instance->rowframe;
+    auto found = report.FindRequired(0, 1, 0, false);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->row, 4);
+    EXPECT_EQ(found->columnName, u"city");
+    EXPECT_FALSE(report.FindRequired(0, 4, 3, false));
+    EXPECT_FALSE(report.FindRequired(0, 1, 0, true)) << "nobody changed the row";
+    report.InsertRow(1);
+    EXPECT_EQ(report.FindRequired(0, 1, 0, false)->row, 1);
+}
+
+TEST(DefinedRows, PendingFilter) {
+    auto instance = compile(kSales);
+    RFRowframe& report = *instance->rowframe;
+    report.SetFilter(u"n > 3");
+    report.SetFilterPending(true);
+    report.SetFilter(u"n = 0");
+    report.ApplyFilter();
+    EXPECT_EQ(report.RowCount(), 1);
+    report.ApplyPendingFilter();
+    EXPECT_EQ(report.RowCount(), 2);
+}
