@@ -1,5 +1,7 @@
+#include "rf/engine/common/instance.h"
 #include "rf/engine/common/select/generated_names.h"
 #include "rf/engine/common/select/merge_clauses.h"
+#include "rf/engine/common/select/result_table.h"
 
 #include <gtest/gtest.h>
 
@@ -67,4 +69,20 @@ TEST(MergeClauses, StoredSelects) {
     EXPECT_EQ(rfMergeWhereClause(columns + u")", kNew), columns + u" " + std::u16string(kNew) + u" )");
     EXPECT_EQ(rfMergeWhereClause(columns + u") ARG(NAME=\"n\")", kNew),
               columns + u" " + std::u16string(kNew) + u" ) ARG(NAME=\"n\")");
+}
+
+TEST(ResultTable, NamesNoTwoColumnsAlike) {
+    RFInstance instance;
+    const ShrDbColumn columns[] = {{.name = u"a", .type = ShrDbType::text, .length = 10},
+                                   {.name = u"A", .type = ShrDbType::number, .scale = 2},
+                                   {.name = u"a", .type = ShrDbType::datetime},
+                                   {.name = u"a_2", .type = ShrDbType::binary}};
+    auto table = rfInstanceCreateTableFromResultSet(instance, columns, 1);
+    std::u16string names;
+    for (const RFColumnDef& column : table->columns)
+        names += column.name + u" ";
+    EXPECT_EQ(names, u" a a_1 a_2 a_2_3 ");
+    EXPECT_EQ(table->columns[1].length, 11u);
+    EXPECT_EQ(table->columns[2].type, RFValueType::decimal);
+    EXPECT_EQ(table->columns[4].type, RFValueType::blob);
 }

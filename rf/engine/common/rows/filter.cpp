@@ -4,6 +4,7 @@
 #include "rf/engine/common/rows/read_ahead.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -132,4 +133,5 @@ void RFRowframe::UseTableOrder() {
         condition->use(*instance.columns);
     m_lastFilter = table->filter;
     instance.columns->sortKeys = rfReadSortKeys(instance, table->sort, true, message);
+    instance.totals->rowsChanged({RFRowsChange::replaced}); // rows that are part of the definition
 }

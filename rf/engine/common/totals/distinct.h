@@ -17,4 +17,5 @@ public:
 private:
     const RFAggregate& m_total;
     std::unordered_set<std::string> m_seen;
+    std::string m_key; // of the current row
 };

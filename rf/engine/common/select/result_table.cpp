@@ -1,0 +1,53 @@
+#include "rf/engine/common/select/result_table.h"
+
+#include "rf/engine/common/select/generated_names.h"
+#include "runtime/text/text.h"
+
+#include <unordered_set>
+
+namespace {
+
+RFValueType typeOf(const ShrDbColumn& column) {
+    switch (column.type) {
+    case ShrDbType::number:
+        return column.scale > 0 ? RFValueType::decimal : RFValueType::number;
+    case ShrDbType::date:
+        return RFValueType::date;
+    case ShrDbType::time:
+        return RFValueType::time;
+    case ShrDbType::datetime:
+        return RFValueType::datetime;
+    case ShrDbType::binary:
+    case ShrDbType::other:
+        return RFValueType::blob;
+    default:
+        return RFValueType::string;
+    }
+}
+
+} // namespace
+
+std::unique_ptr<RFColumnTable>
+rfInstanceCreateTableFromResultSet(RFInstance& instance, std::span<const ShrDbColumn> columns, int tableCount) {
+    auto table = std::make_unique<RFColumnTable>(instance);
+    std::unordered_set<std::u16string> names;
+    int repeated = 0;
+    for (const ShrDbColumn& result : columns) {
+        RFColumnDef& column = table->columns.emplace_back();
+        column.databasePosition = table->count() - 1;
+        column.databaseName = result.name;
+        column.type = typeOf(result);
+        column.scale = result.scale;
+        column.length = rfIsText(column.type) ? result.length + 1 : 0;
+
+        const std::u16string name = rfGenTableName({.name = result.name,
+                                                    .table = result.table,
+                                                    .number = column.databasePosition,
+                                                    .isQualified = tableCount > 1});
+        column.name = name;
+        while (!names.insert(column.name).second)
+            column.name = name + u"_" + ShrIntegerText(++repeated);
+    }
+    table->columnsChanged();
+    return table;
+}
