@@ -187,6 +187,8 @@ TEST(Groups, OrderedByTheirTotals) {
     EXPECT_EQ(report.column(1), u"c,b,d,d,a,a") << "no value first, in both directions";
     EXPECT_EQ(report.column(2), u"x,x,x,y,x,y") << "what is inside keeps its order";
     EXPECT_EQ(report.value(u"sum(n for group 1)", 2), "5");
+    report.rowframe().ResetRows();
+    EXPECT_EQ(report.value(u"sum(n for group 1)"), "-");
 }
 
 TEST(Totals, CannotDependOnThemselves) {

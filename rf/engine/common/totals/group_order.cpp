@@ -58,8 +58,10 @@ private:
 } // namespace
 
 void RFTotals::sortGroups() {
+    if (m_instance.columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
+        return;
     GroupSorter sorter(m_instance, *this);
-    if (!sorter.hasKeys() || m_instance.columns->rows().isInPass())
+    if (!sorter.hasKeys())
         return;
     std::vector<int> order = sorter.order();
     if (std::is_sorted(order.begin(), order.end()))
