@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/objects/column.h"
+#include "rf/engine/objects/dependencies.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -195,8 +195,10 @@ std::optional<RFColumnDef> rfSyntaxParseTableColumn(RFCompileContext& context) {
     RFColumnEntry entry;
     bool isRead = context.scanner.expect(ShrTokenClass::open) && entry.attributes().parse(context, entry) &&
                   context.scanner.expect(ShrTokenClass::close);
-    const RFColumnDef& column = entry.column;
+    RFColumnDef& column = entry.column;
     bool isComplete = column.compute || (column.type != RFValueType::none && !column.databaseName.empty());
+    if (column.type == RFValueType::none)
+        column.type = RFValueType::string; // until the column has become a computed field
     return isRead && isComplete ? std::optional(std::move(entry.column)) : std::nullopt;
 }
 
