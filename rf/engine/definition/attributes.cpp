@@ -1,9 +1,11 @@
 #include "rf/engine/definition/attributes.h"
 
 #include "rf/engine/definition/object.h"
+#include "runtime/text/hash.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <bit>
 #include <bitset>
 
 namespace rfattribute {
@@ -283,8 +285,20 @@ RFAttributeTable::RFAttributeTable(std::vector<RFAttributeSection> sections) : m
             m_requiredCount += attribute.required;
         }
     }
-    for (const Entry& entry : m_entries)
-        m_byName.emplace(entry.name, &entry);
+    m_slots.resize(std::bit_ceil(2 * m_entries.size() + 1));
+    for (const Entry& entry : m_entries) {
+        if (size_t slot = slotOf(entry.name); !m_slots[slot])
+            m_slots[slot] = &entry;
+        if (entry.attribute->codec->forEachProperty)
+            m_withProperties.push_back(&entry);
+    }
+}
+
+size_t RFAttributeTable::slotOf(std::u16string_view name) const {
+    size_t slot = ShrHashText(name) & (m_slots.size() - 1);
+    while (m_slots[slot] && !ShrIsSameText(m_slots[slot]->name, name))
+        slot = (slot + 1) & (m_slots.size() - 1);
+    return slot;
 }
 
 const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) const {
@@ -294,8 +308,7 @@ const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) 
         return nullptr;
     std::transform(name.begin(), name.end(), lowered,
                    [](char16_t c) { return c >= u'A' && c <= u'Z' ? char16_t(c + 32) : c; });
-    auto found = m_byName.find({lowered, name.size()});
-    return found == m_byName.end() ? nullptr : found->second;
+    return m_slots[slotOf({lowered, name.size()})];
 }
 
 bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry, RFObject& object) {
@@ -355,6 +368,19 @@ RFOutcome RFAttributeTable::describe(RFDescribeContext& context, const RFObject&
     return RFOutcome::done;
 }
 
+namespace {
+
+bool hasExpression(const RFAttribute& attribute, void* member) {
+    bool isFound = false;
+    if (attribute.codec->forEachProperty)
+        attribute.codec->forEachProperty(attribute, member, [&](RFProperty& property, const RFAttribute&) {
+            isFound |= property && !property->isConstant();
+        });
+    return isFound;
+}
+
+} // namespace
+
 RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, std::u16string_view name) const {
     const Entry* entry = find(name);
     if (!entry)
@@ -362,6 +388,7 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
     void* member = entry->memberOf(object);
     if (!entry->attribute->modifiable || !entry->attribute->codec->parse || !member)
         return RFOutcome::failed;
+    bool hadExpression = hasExpression(*entry->attribute, member);
     object.beforeChange(context, *entry->attribute);
     size_t valueStart = context.scanner.position();
     if (!entry->attribute->codec->parse(context, *entry->attribute, member)) {
@@ -372,6 +399,7 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
         return RFOutcome::done;
     }
     context.effects = RFFlags<RFModifyEffect>::fromWord(context.effects.word() | entry->attribute->effects.word());
+    context.changesExpression = hadExpression || hasExpression(*entry->attribute, member);
     object.afterChange(context, *entry->attribute);
     return RFOutcome::done;
 }
@@ -406,10 +434,13 @@ std::vector<std::u16string_view> RFAttributeTable::listedNames() const {
 }
 
 void RFAttributeTable::forEachProperty(RFObject& object, const RFPropertyVisitor& visit) const {
-    for (const Entry& entry : m_entries)
-        if (entry.attribute->codec->forEachProperty)
-            if (void* member = entry.memberOf(object))
-                entry.attribute->codec->forEachProperty(*entry.attribute, member, visit);
+    for (const Entry* entry : m_withProperties) {
+        void* member = entry->memberOf(object);
+        bool isUnset =
+            !member || (entry->attribute->codec == &rfattribute::kProperty && !rfattribute::at<RFProperty>(member));
+        if (!isUnset)
+            entry->attribute->codec->forEachProperty(*entry->attribute, member, visit);
+    }
 }
 
 void RFAttributeTable::forEachAttribute(

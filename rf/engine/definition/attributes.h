@@ -16,7 +16,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 struct RFAttribute;
@@ -324,7 +323,7 @@ public:
     // All rows with their full names.
     void forEachAttribute(const std::function<void(std::u16string_view name, const RFAttribute&)>&) const;
 
-    // Every expression of the object, for recompiling, dependencies and images.
+    // Every expression that the object has, for recompiling, dependencies and images.
     void forEachProperty(RFObject&, const RFPropertyVisitor&) const;
 
 private:
@@ -337,10 +336,12 @@ private:
         const void* memberOf(const RFObject& object) const { return memberOf(const_cast<RFObject&>(object)); }
     };
     const Entry* find(std::u16string_view name) const;
+    size_t slotOf(std::u16string_view name) const; // where the entry stands, or the free place where it would
     static bool parseValue(RFCompileContext&, const Entry&, RFObject&);
 
     std::vector<RFAttributeSection> m_sections;
-    std::vector<Entry> m_entries; // in the order written
-    std::unordered_map<std::u16string_view, const Entry*> m_byName;
+    std::vector<Entry> m_entries;      // in the order written
+    std::vector<const Entry*> m_slots; // by the hash of the name; a power of two of them
+    std::vector<const Entry*> m_withProperties;
     size_t m_requiredCount = 0;
 };

@@ -4,6 +4,7 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/expr/context.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/hash.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -69,8 +70,11 @@ bool rfReadIndex(ShrTokenizer& scanner, int& index) {
     return scanner.expect(ShrTokenClass::close);
 }
 
-RFCompileContext::RFCompileContext(RFInstance& instance, std::u16string_view text)
-    : instance(instance), scanner(text) {}
+RFCompileContext::RFCompileContext(RFInstance& instance, std::u16string_view text) : instance(instance), scanner(text) {
+    constexpr size_t kUsualConstants = 500;
+    if (text.size() > kUsualConstants * 16)
+        m_constants.reserve(kUsualConstants);
+}
 
 std::optional<int32_t> RFCompileContext::readInteger() {
     bool isOpen = !isModifying() && scanner.expect(ShrTokenClass::open);
@@ -199,8 +203,12 @@ std::u16string RFCompileContext::syntaxError() const {
     return rfLoadMessage(93, scanner.line(), scanner.column());
 }
 
+bool RFCompileContext::ConstantKey::operator==(const ConstantKey& other) const {
+    return kind == other.kind && axis == other.axis && ShrIsSameText(text, other.text);
+}
+
 size_t RFCompileContext::ConstantHash::operator()(const ConstantKey& key) const {
-    return std::hash<std::u16string_view>()(key.text) * 31 + size_t(key.kind) * 4 + size_t(key.axis);
+    return ShrHashText(key.text) + size_t(key.kind) * 4 + size_t(key.axis);
 }
 
 void RFDescribeContext::answerText(std::u16string_view text) {

@@ -66,7 +66,7 @@ private:
         std::u16string_view text; // of the property itself
         RFExprKind kind;
         RFAxis axis;
-        bool operator==(const ConstantKey&) const = default;
+        bool operator==(const ConstantKey&) const;
     };
     struct ConstantHash {
         size_t operator()(const ConstantKey&) const;
@@ -104,6 +104,8 @@ public:
     bool isModifying() const override { return !isCreating; }
 
     bool isCreating = false; // a whole statement is read, as in a definition
+    bool changesExpression =
+        false; // the attribute that just changed has or had one: its object may read other data now
 
     RFFlags<RFModifyEffect> effects;
     std::vector<RFGob*> changedObjects;  // their editors are made again

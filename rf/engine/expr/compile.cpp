@@ -207,6 +207,8 @@ Property rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprK
         }
         if (value)
             property->fallback = std::move(*value);
+        if (expression.empty())
+            return property->fallback.type() == RFValueType::none ? nullptr : property;
     }
 
     RFExprParser parser(context, expression);

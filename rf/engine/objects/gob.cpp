@@ -97,8 +97,10 @@ void RFGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) 
         context.changedObjects.push_back(this);
 
     noticePointer(context.instance);
-    rfInstanceUnregisterObjectDependencies(context.instance, *this);
-    rfInstanceRegisterObjectDependencies(context.instance, *this);
+    if (context.changesExpression) {
+        rfInstanceUnregisterObjectDependencies(context.instance, *this);
+        rfInstanceRegisterObjectDependencies(context.instance, *this);
+    }
     rfInstanceRefreshObject(context.instance, *this);
 }
 
