@@ -83,6 +83,7 @@ void rfCompileFinish(RFCompileContext& context) {
     numberGroups(report);
     rfConvertCalculatedColumns(instance);
     context.compileDeferred();
+    rfTableApplyRowSettings(instance);
     report.forEachBand([&](RFBand& band) {
         for (const auto& object : band.objects)
             object->Bind(context);

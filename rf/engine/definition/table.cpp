@@ -368,6 +368,8 @@ bool parseStorage(RFCompileContext& context, const RFAttribute&, void* owner) {
     for (const RFKeyword& keyword : kStorageWords) {
         if (word == keyword.word) {
             ownerAs<RFTable>(owner)->isStoredOnDisk = keyword.value != 0;
+            if (context.isModifying())
+                context.instance.columns->rows().setOnDisk(keyword.value != 0);
             return true;
         }
     }
@@ -410,6 +412,55 @@ void writeCrosstabData(RFSyntaxWriter& writer, std::u16string_view name, const R
     }
 }
 
+// "price D,region A"; a text that did not compile stays as it was given.
+std::u16string sortText(const RFTable& table, std::u16string_view separator, auto sourceOf) {
+    std::u16string text;
+    for (const RFSortKey& key : table.instance.columns->sortKeys) {
+        if (!text.empty())
+            text += separator;
+        std::u16string_view direction =
+            key.isBinary ? (key.isDescending ? u" DS" : u" S") : (key.isDescending ? u" D" : u" A");
+        text.append(sourceOf(key.key->source)).append(direction);
+    }
+    return text.empty() ? table.sort : text;
+}
+
+bool parseSort(RFCompileContext& context, const RFAttribute&, void* owner) {
+    auto text = context.readText();
+    if (text && context.isModifying())
+        return context.instance.rowframe->SetSort(*text) == 1;
+    if (text)
+        ownerAs<RFTable>(owner)->sort = std::move(*text);
+    return text.has_value();
+}
+
+void describeSort(RFDescribeContext& context, const RFAttribute&, const void* owner) {
+    std::u16string text = sortText(*ownerAs<RFTable>(owner), u",", [](const std::u16string& source) { return source; });
+    context.answerText(text.empty() ? u"?" : text);
+}
+
+void writeSort(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
+    std::u16string text = sortText(*ownerAs<RFTable>(owner), u", ",
+                                   [&](const std::u16string& source) { return writer.renumbered(source); });
+    if (!text.empty())
+        writeLine(writer, name, text);
+}
+
+bool parseFilter(RFCompileContext& context, const RFAttribute&, void* owner) {
+    auto text = context.readText();
+    if (text && context.isModifying())
+        return context.instance.rowframe->SetFilter(*text) == 0;
+    if (text)
+        ownerAs<RFTable>(owner)->filter = std::move(*text);
+    return text.has_value();
+}
+
+void writeFilter(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
+    const std::u16string& filter = ownerAs<RFTable>(owner)->filter;
+    if (!filter.empty())
+        writeLine(writer, name, writer.renumbered(filter));
+}
+
 bool parseIgnoredText(RFCompileContext& context, const RFAttribute&, void*) {
     return context.readText().has_value();
 }
@@ -426,6 +477,8 @@ constexpr RFAttributeCodec kProcedure = {parseSource<RFTableKind::procedure>, de
                                          nullptr};
 constexpr RFAttributeCodec kUnbound = {parseSource<RFTableKind::unbound>, nullptr, nullptr};
 constexpr RFAttributeCodec kWebService = {parseWebService, describeWebService, nullptr};
+constexpr RFAttributeCodec kSort = {parseSort, describeSort, writeSort};
+constexpr RFAttributeCodec kFilter = {parseFilter, kEscapedText<&RFTable::filter>.describe, writeFilter};
 constexpr RFAttributeCodec kUpdateTable = {kEscapedText<&RFTable::updateTable>.parse, describeUpdateTable, nullptr};
 constexpr RFAttributeCodec kUpdates = {kEscapedText<&RFTable::updateTable>.parse, describeUpdateTable, writeUpdates};
 constexpr RFAttributeCodec kStorage = {parseStorage, describeStorage, writeStorage};
@@ -452,9 +505,9 @@ constexpr RFAttribute kTableAttributes[] = {
     yesNo<&RFTable::retrievesAsNeeded>(u"retrieve.asneeded").unlisted().statementOnly(),
     custom(u"data.storage", kStorage),
     custom(u"arguments", kArguments).notModifiable(),
-    custom(u"sort", kEscapedText<&RFTable::sort>),
+    custom(u"sort", kSort),
     custom(u"sort.sequence", kEscapedText<&RFTable::sortSequence>).unlisted().statementOnly(),
-    custom(u"filter", kEscapedText<&RFTable::filter>),
+    custom(u"filter", kFilter),
 };
 
 } // namespace
@@ -569,4 +622,14 @@ bool rfSyntaxParseTable(RFCompileContext& context) {
     context.instance.columns = std::move(parts->columns);
     context.instance.rowframe->table = std::move(parts->table);
     return true;
+}
+
+void rfTableApplyRowSettings(RFInstance& instance) {
+    RFRowframe& report = *instance.rowframe;
+    bool wasQuiet = std::exchange(instance.isQuiet, true); // what does not compile keeps its text
+    if (!report.table->sort.empty())
+        report.SetSort(std::u16string(report.table->sort));
+    if (!report.table->filter.empty())
+        report.SetFilter(std::u16string(report.table->filter));
+    instance.isQuiet = wasQuiet;
 }

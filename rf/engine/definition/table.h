@@ -111,3 +111,6 @@ void rfTableResolveMethodArgColumns(const RFColumnTable&, std::vector<RFMethodAr
 
 // A column by the digits behind "#"; 0 when there is no such column.
 int rfColumnNumberIn(const RFColumnTable&, std::u16string_view digits);
+
+// Compiles the sort and the filter of the definition. Neither is applied to rows that are there already.
+void rfTableApplyRowSettings(RFInstance&);

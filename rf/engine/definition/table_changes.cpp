@@ -103,6 +103,7 @@ bool rfModifyTable(RFModifyContext& context) {
     for (RFGob* object : orphans)
         rfModifyDestroyObject(context, *object);
     recompileExpressions(context);
+    rfTableApplyRowSettings(instance);
     context.effects.set(RFModifyEffect::relayout);
     context.effects.set(RFModifyEffect::gridRebuild);
     context.effects.set(RFModifyEffect::regroup);

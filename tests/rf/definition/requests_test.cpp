@@ -56,6 +56,7 @@ TEST_F(Requests, AreAnsweredByWhoeverThePathNames) {
         {u"evaluate(\"id + 1\", 0) evaluate(\"id + 1\", 1) evaluate('region', 99)", "2\n2\nsouth"},
         {u"evaluate(\"id +\", 1)", "!"},
         {u"evaluate(\"twice\", 2)", "8"},
+        {u"evaluate(\"sum(price for all) + id\", 2)", "8.5"},
         {u"rowframe.objects", "id\tprice\ttitle\tprice_t\tregion\ttwice"},
         {u"rowframe.visualobjects", "title\tprice_t\tregion\ttwice"},
         {u"rowframe.bands", "header\tdetail\tsummary\tfooter"},

@@ -106,6 +106,11 @@ TEST(Table, AnswersAndChanges) {
          "x\n?"},
         {u"rowframe.table.updatetable='\"My\" table'", u"rowframe.table.update", "~\"My~\" table"},
         {u"rowframe.table.data.storage=disk", u"rowframe.table.data.storage", "disk"},
+        {u"rowframe.table.sort='b D, a'", u"rowframe.table.sort", "b D,a A"},
+        {u"rowframe.table.sort='a + b DS 2A'", u"rowframe.table.sort", "a + b DS,2 A"},
+        {u"rowframe.table.sort=''", u"rowframe.table.sort", "?"},
+        {u"rowframe.table.filter='string(a) > ~\"1~\"'", u"rowframe.table.filter", "string(a) > ~\"1~\""},
+        {u"rowframe.table.filter=''", u"rowframe.table.filter", "?"},
         {u"rowframe.table.updatekeyinplace=yes", u"rowframe.table.updatekeyinplace", "yes"},
     };
     for (const auto& test : cases) {
@@ -121,6 +126,8 @@ TEST(Table, RefusedChangesLeaveItAlone) {
     constexpr std::u16string_view kRefused[] = {
         u"rowframe.table.select='select :x'",
         u"rowframe.table.delete.method='p'",
+        u"rowframe.table.sort='nothing D'",
+        u"rowframe.table.filter='a >'",
         u"rowframe.table.data.storage=tape",
         u"rowframe.table.updatekeyinplace=maybe",
         u"rowframe.table.retrieve='select b'",
