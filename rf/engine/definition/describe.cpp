@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/objects/column.h"
 #include "runtime/text/text.h"
 
@@ -50,7 +51,8 @@ bool describeEvaluation(RFDescribeContext& context) {
 
     const RFColumnTable& table = *context.instance.columns;
     int index = int(std::clamp<int64_t>(number, 1, std::max(table.primary.rowCount(), 1))) - 1;
-    context.answerText(rfExprEvaluate(*expression, {context.instance, table, index}).view().asText());
+    RFEvaluationRow evaluation(context.instance, index);
+    context.answerText(rfInstanceEvalExprAsText(context.instance, expression));
     return true;
 }
 

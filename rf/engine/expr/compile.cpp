@@ -121,12 +121,12 @@ constexpr SortDirection kSortDirections[] = {
 
 using Property = std::shared_ptr<RFPropertyExpr>;
 
-// Reads the next expression as a property of its own. None when there is no further one, or after an error.
 void bindTotals(RFExprContext& context, RFExprNode* tree) {
     if (tree && context.instance.columns)
         rfInstanceBindExprAggregates(context.instance.columns->aggregates, *tree);
 }
 
+// Reads the next expression as a property of its own. None when there is no further one, or after an error.
 Property nextElement(RFExprContext& context, RFExprParser& parser, std::u16string_view text) {
     size_t begin = parser.scanner.position();
     RFExprParser::Node tree = parser.parseExpression();

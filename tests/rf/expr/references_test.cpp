@@ -152,6 +152,26 @@ TEST_F(ExprTest, TotalsAreSharedInTheListsOfTheirRange) {
     EXPECT_EQ(lists.report[2]->slot, 2);
 }
 
+TEST_F(ExprTest, TotalsHaveValues) {
+    check({
+        {u"sum(amount)", "9.5"},
+        {u"amount / sum(amount for all) = percent(amount)", "1"},
+        {u"count(name) + count(id)", "5"},
+        {u"max(name) + '/' + min(name)", "Bert/Anna  "},
+        {u"first(ordered)", "2024-01-31"},
+        {u"sum(price)", "10.09"},
+        {u"cumulativesum(id)", "1"},
+        {u"cumulativesum(id)", "6", 2},
+        {u"large(name, amount, 1)", "Anna  "},
+        {u"sum(if(id > 1, id, 0))", "5"},
+    });
+
+    names->add(u"a", u"1");
+    names->add(u"all_a", u"sum(a)");
+    names->add(u"a", u"all_a + 1"); // a ring through a total
+    evaluate(u"a");
+}
+
 TEST_F(ExprTest, TellsWhatATreeRefersTo) {
     names->add(u"total", u"id");
     auto tree = compile(u"if(id > 1 or #3[1] = 2, total, sum(price for all distinct name))")->tree;
