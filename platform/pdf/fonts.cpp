@@ -9,7 +9,9 @@
 
 namespace cvpdf {
 namespace {
-constexpr unsigned kBoldMark = 1, kItalicMark = 2;      // of the style in a font's head
+constexpr unsigned kBoldMark = 1, kItalicMark = 2; // of the style in a font's head
+constexpr unsigned kNoEmbedding = 2;               // of its licence
+constexpr qsizetype kLicenceOffset = 8;
 constexpr qsizetype kBoxOffset = 36, kStyleOffset = 44; // there
 constexpr std::size_t kCharactersPerList = 100;         // in a character map
 
@@ -95,7 +97,8 @@ void FreeBlob::operator()(hb_blob_t* blob) const {
 
 Font::Font(const QRawFont& font, std::string name)
     : m_face(openFace(font)), m_name(std::move(name)), m_fontName(subsetMark() + plainName(font)),
-      m_head(font.fontTable("head")) {}
+      m_head(font.fontTable("head")),
+      m_canBeEmbedded(!m_head.isEmpty() && (wordAt(font.fontTable("OS/2"), kLicenceOffset) & kNoEmbedding) == 0) {}
 
 bool Font::isBold() const {
     return (wordAt(m_head, kStyleOffset) & kBoldMark) != 0;
@@ -274,6 +277,8 @@ Font& Fonts::of(const QRawFont& font) {
 std::string Fonts::write(Objects& objects, bool listsGlyphs) {
     std::string entries = "/Font <<";
     for (const auto& [key, font] : m_fonts) {
+        if (!font->canBeEmbedded())
+            continue;
         const int object = objects.reserve();
         font->write(objects, object, listsGlyphs);
         entries += " /" + font->name() + " " + reference(object);

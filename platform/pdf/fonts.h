@@ -26,6 +26,8 @@ public:
     Font(const QRawFont& font, std::string name);
 
     const std::string& name() const { return m_name; } // within the pages
+    // False for old formats and for fonts whose maker forbids it: their letters are drawn as shapes.
+    bool canBeEmbedded() const { return m_canBeEmbedded; }
     // The glyph is on a page, for a character if it stands for one.
     void use(quint32 glyph, char32_t character) {
         if (glyph >= m_used.size())
@@ -55,6 +57,7 @@ private:
     std::shared_ptr<hb_face_t> m_face;
     std::string m_name, m_fontName;
     QByteArray m_head;
+    bool m_canBeEmbedded;
     std::vector<char32_t> m_used; // by glyph: its character, 0 when it is not known
     std::vector<float> m_advances;
     std::set<char16_t> m_shapedCharacters;

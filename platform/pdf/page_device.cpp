@@ -252,6 +252,14 @@ void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, QPointF at, CVColor co
         return;
     static constexpr char digits[] = "0123456789ABCDEF";
     Font& font = m_resources.fonts.of(glyphs.font);
+    if (!font.canBeEmbedded()) {
+        QPainterPath letters;
+        for (std::size_t i = 0; i < glyphs.indexes.size(); ++i)
+            letters.addPath(glyphs.font.pathForGlyph(glyphs.indexes[i]).translated(at + glyphs.positions[i]));
+        addPath(letters);
+        m_content += "f\n";
+        return;
+    }
     State& state = m_states.back();
     const int size = int(std::lround(glyphs.font.pixelSize()));
     const bool isEmboldened = glyphs.font.weight() >= QFont::DemiBold && !font.isBold();
