@@ -1,7 +1,7 @@
 # Warnings, sanitizers and the linker that every target of ours shares.
 add_library(house INTERFACE)
 target_include_directories(house INTERFACE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/include)
-target_compile_options(house INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers)
+target_compile_options(house INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers -fPIC)
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE -Wno-undefined-var-template)
 endif()

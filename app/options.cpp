@@ -1,0 +1,64 @@
+#include "options.h"
+
+#include <cstdio>
+#include <functional>
+#include <map>
+#include <stdexcept>
+
+Options readOptions(int count, char** words) {
+    Options options;
+    const std::map<std::string, std::function<void(std::string)>> withValue = {
+        {"--db", [&](std::string value) { options.database = std::move(value); }},
+        {"--arg", [&](std::string value) { options.arguments.push_back(std::move(value)); }},
+        {"--filter", [&](std::string value) { options.filter = std::move(value); }},
+        {"--sort", [&](std::string value) { options.sort = std::move(value); }},
+        {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
+        {"--describe", [&](std::string value) { options.questions.push_back(std::move(value)); }},
+        {"-o", [&](std::string value) { options.outputs.push_back(std::move(value)); }},
+    };
+    const std::map<std::string, bool Options::*> alone = {{"--update", &Options::updates},
+                                                          {"--show", &Options::shows},
+                                                          {"--help", &Options::wantsHelp},
+                                                          {"-h", &Options::wantsHelp}};
+    for (int i = 1; i < count; ++i) {
+        const std::string word = words[i];
+        if (const auto option = alone.find(word); option != alone.end()) {
+            options.*option->second = true;
+        } else if (const auto option = withValue.find(word); option != withValue.end()) {
+            if (i + 1 == count)
+                throw std::runtime_error(word + " wants a value behind it");
+            option->second(words[++i]);
+        } else if (word.size() > 1 && word[0] == '-') {
+            throw std::runtime_error("unknown option " + word);
+        } else if (!options.report.empty()) {
+            throw std::runtime_error("one report at a time: " + options.report + " or " + word + "?");
+        } else {
+            options.report = word;
+        }
+    }
+    if (options.report.empty() && !options.wantsHelp)
+        throw std::runtime_error("which report? Name its definition, a .srf file");
+    return options;
+}
+
+void printHelp() {
+    std::puts(R"(rowframe: reports and data from a definition and a database
+
+  rowframe REPORT.srf [options]
+
+  --db TARGET       a SQLite file, or an ODBC connection string such as
+                    "DSN=sales;UID=anna"; a password comes from PWD= in a file
+                    named with --db @FILE, from ROWFRAME_PASSWORD, or is asked for
+  --arg VALUE       an argument of the report's select, in order
+  --filter EXPR     only rows for which this holds:   "amount > 100"
+  --sort KEYS       in this order:                    "region a, amount d"
+  --modify TEXT     change the report:                "title.text='Sales'"
+  --describe TEXT   print properties:                 "rowframe.units"
+  --update          write changed rows back to the database
+  -o FILE           .pdf, .png (a file a page), .txt (tabs), .srf (definition)
+  --show            in a window
+
+Without -o, --describe or --show the rows are printed.
+
+  rowframe examples/sales.srf --db out/sales.db --filter "amount > 900" -o big.pdf)");
+}

@@ -1,0 +1,45 @@
+#include "text.h"
+
+#include <cuchar>
+#include <cwchar>
+
+// The program runs in a UTF-8 locale of its own choice; see main.
+std::u16string toUtf16(std::string_view text) {
+    std::u16string result;
+    std::mbstate_t state{};
+    while (!text.empty()) {
+        char16_t unit = u'\ufffd';
+        const size_t used = std::mbrtoc16(&unit, text.data(), text.size(), &state);
+        if (used == size_t(-3)) { // the second half of a pair
+            result += unit;
+            continue;
+        }
+        if (used == size_t(-1) || used == size_t(-2)) {
+            result += u'\ufffd';
+            state = {};
+            text.remove_prefix(1);
+            continue;
+        }
+        result += unit;
+        text.remove_prefix(used == 0 ? 1 : used);
+    }
+    // A pair at the very end still owes its second half.
+    char16_t unit;
+    if (!std::mbsinit(&state) && std::mbrtoc16(&unit, "", 0, &state) == size_t(-3))
+        result += unit;
+    return result;
+}
+
+std::string toUtf8(std::u16string_view text) {
+    std::string result;
+    std::mbstate_t state{};
+    char bytes[16];
+    for (char16_t unit : text) {
+        const size_t length = std::c16rtomb(bytes, unit, &state);
+        if (length == size_t(-1))
+            state = {};
+        else
+            result.append(bytes, length);
+    }
+    return result;
+}

@@ -1,0 +1,8 @@
+// The program speaks UTF-8, the library UTF-16.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+std::u16string toUtf16(std::string_view text);
+std::string toUtf8(std::u16string_view text);

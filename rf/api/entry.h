@@ -1,0 +1,37 @@
+// What every exported function does first and last: it turns the handle into a report that is alive, and lets no
+// exception out of the library.
+#pragma once
+
+#include "include/rowframe.h"
+#include "rf/control/control_window.h"
+#include "rf/engine/definition/rowframe.h"
+
+#include <type_traits>
+
+template <typename Result, typename Operation>
+Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
+    try {
+        if (!instance || !rfInstanceIsAlive(instance) || !instance->rowframe)
+            return unknown;
+        return static_cast<Result>(operation(*instance->rowframe));
+    } catch (...) {
+        // The report vanished during a call into host code, or memory ran out.
+        if constexpr (std::is_pointer_v<Result>)
+            return nullptr;
+        else
+            return Result(RF_FAILED);
+    }
+}
+
+template <typename Result, typename Operation>
+Result rfWithWindow(RFWindow window, Result unknown, Operation operation) noexcept {
+    return rfWithReport<Result>(rfControlReport(window), unknown, operation);
+}
+
+// A host's text; a null pointer reads as an empty one.
+inline std::u16string_view rfHostText(const char16_t* text) {
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+
+// As much of the text as fits; the rest of the buffer becomes zero. There is no zero behind a text that fills it.
+void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity);

@@ -1,0 +1,96 @@
+// Exported functions: rows, and which of them are shown in which order.
+#include "rf/api/entry.h"
+#include "rf/api/find.h"
+#include "rf/engine/common/items.h"
+
+#include <algorithm>
+
+int32_t rfRowCount(RFWindow window, int16_t buffer) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        switch (buffer) {
+        case RF_PRIMARY:
+            return rowframe.RowCount();
+        case RF_DELETED:
+            return rowframe.DeletedCount();
+        case RF_FILTERED:
+            return rowframe.FilteredCount();
+        default:
+            return RF_UNKNOWN;
+        }
+    });
+}
+
+int32_t rfInsertRow(RFWindow window, int32_t before) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rowframe.InsertRow(before); });
+}
+
+int32_t rfDeleteRow(RFWindow window, int32_t row) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rowframe.DeleteRow(row); });
+}
+
+int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buffer) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& rowframe) { return rowframe.DiscardRows(first, last, buffer); });
+}
+
+int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
+                   int16_t targetBuffer, int16_t copies) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFInstance* other = rfControlReport(target);
+        if (!other)
+            return RF_UNKNOWN;
+        return copies ? rowframe.CopyRows(first, last, buffer, *other, before, targetBuffer)
+                      : rowframe.MoveRows(first, last, buffer, *other, before, targetBuffer);
+    });
+}
+
+int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        const RFColumnTable& table = *rowframe.instance.columns;
+        for (int row = std::max(after, 0) + 1;; ++row) {
+            const auto status = rfTableGetRowStatus(table, buffer, row);
+            if (!status.isDone())
+                return status.result == RFItemResult::noRow ? 0 : RF_UNKNOWN;
+            if (status.value != RFRowStatus::notModified && status.value != RFRowStatus::isNew)
+                return row;
+        }
+    });
+}
+
+int16_t rfClearOriginalValues(RFWindow window) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
+        rowframe.ResetUpdate();
+        return 1;
+    });
+}
+
+int16_t rfShareData(RFWindow window, RFWindow owner) {
+    return rfWithWindow<int16_t>(owner, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFInstance* viewer = rfControlReport(window);
+        return viewer ? rowframe.ShareData(*viewer) : RF_UNKNOWN;
+    });
+}
+
+int16_t rfShareDataOff(RFWindow window) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) { return rowframe.ShareDataOff(); });
+}
+
+int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        const int result = rowframe.SetFilter(rfHostText(condition));
+        return result < 0 ? result : rowframe.ApplyFilter();
+    });
+}
+
+int32_t rfSetSort(RFWindow window, const char16_t* keys) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        const int result = rowframe.SetSort(rfHostText(keys));
+        return result < 0 ? result : rowframe.Sort();
+    });
+}
+
+int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+        return rfFindRow(rowframe.instance, rfHostText(condition), start, end);
+    });
+}

@@ -1,0 +1,66 @@
+#include "rf/output/print/picture_pages.h"
+
+#include "platform/draw/painter_device.h"
+#include "platform/draw/sheet_target.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/output/print/paper.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+
+constexpr int kLowestResolution = 24, kHighestResolution = 1200;
+
+class PictureTarget final : public CVSheetTarget {
+public:
+    PictureTarget(std::u16string_view file, CVSize page, int dpi)
+        : m_file(file), m_metrics{CVDeviceKind::picture, dpi, dpi, page, page} {}
+
+    const CVDeviceMetrics& metrics() const override { return m_metrics; }
+    CVDevice* beginSheet() override {
+        m_page = std::make_unique<CVPictureDevice>(m_metrics.paper, m_metrics.dpiX);
+        return m_page.get();
+    }
+    // The first page waits until it is known whether it is the only one.
+    bool endSheet() override {
+        ++m_pageCount;
+        const CVPicture picture = m_page->picture();
+        m_page.reset();
+        if (m_pageCount == 1) {
+            m_firstPage = picture;
+            return true;
+        }
+        return (m_pageCount > 2 || m_firstPage.save(nameOf(1))) && picture.save(nameOf(m_pageCount));
+    }
+    bool finish() override { return m_pageCount != 1 || m_firstPage.save(m_file); }
+    int pageCount() const { return m_pageCount; }
+
+private:
+    std::u16string nameOf(int page) const {
+        const size_t folder = m_file.find_last_of(u'/');
+        size_t ending = m_file.find_last_of(u'.');
+        if (ending == m_file.npos || (folder != m_file.npos && ending < folder))
+            ending = m_file.size();
+        return m_file.substr(0, ending) + u"-" + ShrIntegerText(page) + m_file.substr(ending);
+    }
+
+    std::u16string m_file;
+    CVDeviceMetrics m_metrics;
+    std::unique_ptr<CVPictureDevice> m_page;
+    CVPicture m_firstPage;
+    int m_pageCount = 0;
+};
+
+} // namespace
+
+std::optional<int> rfSaveAsPictures(RFRowframe& rowframe, std::u16string_view file, int dotsPerInch) {
+    const int dpi = std::clamp(dotsPerInch, kLowestResolution, kHighestResolution);
+    const RFInstance& instance = rowframe.instance;
+    const CVSize page = rfPaperPixelSize(rowframe.settings.print.paperSize, rfReportOrientation(instance), dpi, dpi);
+    PictureTarget target(file, page, dpi);
+    if (!rowframe.PrintOn(target) || !target.finish() || target.pageCount() == 0)
+        return std::nullopt;
+    return target.pageCount();
+}
