@@ -26,6 +26,7 @@ public:
     constexpr bool has(Bit bit) const { return (m_word & Word(bit)) != 0; }
     constexpr bool hasAny(RFFlags bits) const { return (m_word & bits.m_word) != 0; }
     constexpr void set(Bit bit, bool on = true) { m_word = on ? Word(m_word | Word(bit)) : Word(m_word & ~Word(bit)); }
+    constexpr RFFlags operator|(RFFlags other) const { return fromWord(Word(m_word | other.m_word)); }
     constexpr bool operator==(const RFFlags&) const = default;
 
 private:

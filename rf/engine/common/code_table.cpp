@@ -27,3 +27,10 @@ std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text) {
     finish();
     return entries;
 }
+
+RFCodeTable::RFCodeTable(std::u16string_view text) : text(text), entries(rfReadCodeTable(text)) {
+    for (size_t i = 0; i < entries.size(); i++) {
+        m_byValue.emplace(entries[i].value, int(i));
+        m_byDisplay.emplace(entries[i].display, int(i));
+    }
+}

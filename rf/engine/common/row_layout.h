@@ -6,22 +6,19 @@
 #include <memory>
 #include <vector>
 
+// The headers that stand above a row: those of groups that begin with it, and others that a new page shows again.
+struct RFRowHeaders {
+    int32_t top = 0;              // in pixels of the layout
+    std::vector<int32_t> heights; // by group, in report units; 0 when the group shows none here
+};
+
 // Kept for rows at which groups begin or end. Groups are numbered from 0, outermost first.
 struct RFGroupBreak {
     int firstBeginning = -1; // outermost group that begins at the row: it and all inner ones show their headers
     int firstEnding = -1;    // outermost group that ends with the row: it and all inner ones show their trailers
 
-    // The row begins a page, so that outer groups show their headers again as well (unless they suppress it).
-    bool repeatsOuterHeaders = false;
-
-    // In pixels of the layout
-    int32_t headersTop = 0;
-    int32_t headersHeight = 0;
-    int32_t trailersTop = 0;
-
-    // By group, in report units
-    std::vector<int32_t> headerHeights;
-    std::vector<int32_t> trailerHeights;
+    int32_t trailersTop = 0;             // in pixels of the layout
+    std::vector<int32_t> trailerHeights; // by group, in report units; 0 when the group does not end here
 };
 
 struct RFRowLayout {
@@ -34,6 +31,5 @@ struct RFRowLayout {
     bool isSelected = false;
 
     std::unique_ptr<RFGroupBreak> groupBreak;
-    // Headers shown again because the row begins a page in the middle of its groups.
-    std::unique_ptr<RFGroupBreak> repeatedHeaders;
+    std::unique_ptr<RFRowHeaders> headers;
 };

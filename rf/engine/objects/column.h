@@ -1,9 +1,11 @@
 // Shows the item of a table column in every row, or once in a header or footer, and says how it is edited.
 #pragma once
 
+#include "rf/engine/common/code_table.h"
 #include "rf/engine/objects/edit_styles.h"
 #include "rf/engine/objects/gob.h"
 
+#include <memory>
 #include <optional>
 
 class RFColumnGob : public RFDataGob {
@@ -12,7 +14,7 @@ public:
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
-    std::u16string_view GetText(RFInstance&, int row, std::u16string& buffer) const override;
+    std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
     void Join(RFCompileContext&) override;
     void Release(RFInstance&) override;
@@ -32,6 +34,8 @@ public:
     int16_t imeMode = 0;
     std::optional<RFInkSettings> ink;
 
+    const RFCodeTable& codeTable(const RFInstance&) const; // of the table column; empty when it has none
+
     RFEditStyle editStyle() const { return RFEditStyle(1 << edit.index()); }
     // Null when the column has another style: if (auto* checkBox = column.editAs<RFCheckBoxSettings>()) ...
     template <typename Settings>
@@ -44,5 +48,7 @@ protected:
     bool finishStatement(RFCompileContext&) override;
 
 private:
+    mutable std::shared_ptr<const RFCodeTable> m_codeTable;
+
     RFOutcome describeHidden(RFDescribeContext&, std::u16string_view attribute) const;
 };

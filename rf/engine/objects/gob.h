@@ -156,13 +156,19 @@ private:
     mutable uint32_t m_fontGeneration = 0; // RFInstance::metricsGeneration it was made for; 0: make it anew
 };
 
+// What an object shows, and the colour that its display format names for it: 0 for none.
+struct RFShownText {
+    std::u16string text;
+    uint32_t formatColor = 0;
+};
+
 // A box filled by one text.
 class RFTextualGob : public RFLetteredGob {
 public:
     using RFLetteredGob::RFLetteredGob;
 
     // What the object shows in a row counted from 0. The buffer may hold it.
-    virtual std::u16string_view GetText(RFInstance&, int row, std::u16string& buffer) const = 0;
+    virtual std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const = 0;
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
 

@@ -89,20 +89,14 @@ const CVFont& RFLetteredGob::GetFont(RFInstance& instance) const {
     return *m_font;
 }
 
-std::u16string_view RFTextGob::GetText(RFInstance& instance, int row, std::u16string&) const {
+std::u16string_view RFTextGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
+    buffer.formatColor = 0;
     RFEvaluationRow evaluation(instance, row);
     return rfInstanceEvalStringProperty(instance, text);
 }
 
-std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, std::u16string& buffer) const {
-    RFEvaluationRow evaluation(instance, row);
-    RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
-    instance.formats.format(rfInstanceEvalStringProperty(instance, format), item, buffer);
-    return buffer;
-}
-
 // Behind the last row, fields show the last row's values.
-std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, std::u16string& buffer) const {
+std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     row = std::min(row, std::max(instance.columns->primary.rowCount() - 1, 0));
     RFEvaluationRow evaluation(instance, row);
     RFEvalContext context{instance, *instance.columns, row};
@@ -111,15 +105,15 @@ std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, std::u1
         int value = rfExprEvalBoolean(*expression, context);
         RFValueView text =
             value < 0 ? RFValueView(RFValueType::string) : RFValueView::ofText(value != 0 ? u"true" : u"false");
-        instance.formats.format(pattern, text, buffer);
+        buffer.formatColor = instance.formats.format(pattern, text, buffer.text);
     } else {
-        instance.formats.format(pattern, rfExprEvaluate(*expression, context), buffer);
+        buffer.formatColor = instance.formats.format(pattern, rfExprEvaluate(*expression, context), buffer.text);
     }
-    return buffer;
+    return buffer.text;
 }
 
 int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
-    std::u16string buffer;
+    RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
     RFEvaluationRow evaluation(instance, row);
     int32_t height = 0;
@@ -135,7 +129,7 @@ int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
     int32_t side = rfInstanceEvalInteger(instance, alignment);
     if (side >= 1 && side <= 3)
         return GetWidth(instance);
-    std::u16string buffer;
+    RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
     // In labels "&" marks a letter and takes no room.
     CVTextFlags textFlags = kind == RFObjectKind::text ? CVTextFlags() : CVTextBit::noPrefix;
@@ -166,7 +160,7 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
     }
 
     int32_t widest = 0;
-    std::u16string buffer;
+    RFShownText buffer;
     for (int row = firstRow; row <= lastRow; ++row) {
         instance.evaluationRow = row;
         std::u16string_view text = object.GetText(instance, row, buffer);

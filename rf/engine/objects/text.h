@@ -9,7 +9,7 @@ public:
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
-    std::u16string_view GetText(RFInstance&, int row, std::u16string& buffer) const override;
+    std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
 
     RFProperty text;
     RFProperty enabled; // none: enabled

@@ -55,10 +55,8 @@ int32_t rfBorderExtent(int borderStyle) {
     return borderStyle >= 0 && borderStyle < int(std::size(kExtents)) ? kExtents[borderStyle] : 0;
 }
 
-int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, int32_t available, bool* isCut) {
+int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     int32_t defined = instance.units.toPixelsY(band.height);
-    if (isCut)
-        *isCut = false;
     if (!band.heightAutosize) {
         bool isDetail = band.kind == RFBandKind::detail && row >= 0 && row < instance.columns->primary.rowCount();
         if (isDetail && instance.hasOwnRowHeights && instance.columns->primary.layout(row).hasOwnHeight)
@@ -83,8 +81,6 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, in
     if (lowest == INT32_MIN)
         return defined;
     int32_t slack = std::max(0, defined - lowestDefined);
-    if (isCut)
-        *isCut = available < lowest + 2 * slack;
     int32_t height = std::max(defined, lowest + slack);
     if (band.kind == RFBandKind::detail)
         instance.pages.detailHeight = height;

@@ -18,10 +18,8 @@ int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row);
 // Pixels that a border style adds below an object.
 int32_t rfBorderExtent(int borderStyle);
 
-// The pixel height of a band for a row. `available` is the room left on the page; `isCut` tells that an object does not
-// fit into it.
-int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row, int32_t available = 0,
-                           bool* isCut = nullptr);
+// The pixel height of a band for a row.
+int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row);
 // The height as laid out last: of a band that sizes itself the measured one.
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band);
 // Objects that the end of a page would cut go to the next page: the definition or the environment asks for it.

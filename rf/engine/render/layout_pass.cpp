@@ -6,19 +6,18 @@
 #include "rf/engine/render/sliding_objects.h"
 
 #include <algorithm>
+#include <numeric>
 
 struct RFLayoutPass::Row {
     int index;
     RFRowLayout& layout;
     RFGroupBreak* groupBreak; // none when no group begins or ends here
     bool isInLastLine;
-    bool isCut = true;
-    bool opensRecord = false;
-    int32_t repeatedHeaders = 0; // pixels of group headers above the row
-    int32_t trailing = 0;        // pixels of group trailers and summary below it
+    std::vector<int32_t> headers = {}; // by group, in report units
+    int32_t headersHeight = 0;         // in pixels, like the next one
+    int32_t trailing = 0;              // group trailers and summary below the row
 
-    bool beginsGroup() const { return groupBreak && groupBreak->firstBeginning >= 0; }
-    bool endsGroup() const { return groupBreak && groupBreak->firstEnding >= 0; }
+    int firstBeginning() const { return groupBreak ? groupBreak->firstBeginning : -1; }
 };
 
 RFLayoutPass::RFLayoutPass(RFInstance& instance)
@@ -29,7 +28,6 @@ int32_t RFLayoutPass::run(bool isFull) {
     if (isFull)
         measureFixedBands();
     RFPages& pages = m_instance.pages;
-    pages.records.clear();
     pages.breaks = 0;
     pages.totalHeight = 0;
     if (m_rowCount == 0)
@@ -40,17 +38,11 @@ int32_t RFLayoutPass::run(bool isFull) {
     m_hasPages = wantsPages();
     if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
         m_rowHeight = std::min(m_rowHeight, m_pageHeight);
-    if (m_instance.units.isPrinting || m_instance.units.isPreview)
-        pages.records.push_back({});
 
     for (int row = 0; row < m_rowCount; ++row)
         placeRow(row);
 
-    if (!pages.records.empty()) {
-        RFPageRecord& last = pages.records.back();
-        last.pageCount = m_pagesBefore + 1 - last.pagesBefore;
-    }
-    pages.breaks = m_pagesBefore + m_firstRowMoved;
+    pages.breaks = m_pagesBefore;
     pages.totalHeight = m_y;
     return m_y;
 }
@@ -87,132 +79,83 @@ void RFLayoutPass::placeRow(int index) {
             .layout = layout,
             .groupBreak = layout.groupBreak.get(),
             .isInLastLine = index + rowsInLastLine > m_rowCount - 1};
-    if (index % m_rowsPerLine == 0)
-        m_lineHeight = 0;
-    layout.repeatedHeaders.reset();
     layout.top = m_y;
-
-    if (m_yOnPage <= 0)
-        row.repeatedHeaders = repeatedHeaderHeight(row);
-    if (row.isInLastLine && !m_report.summary->objects.empty())
-        row.trailing = rfBandHeightInPixels(m_instance, *m_report.summary);
-    if (row.groupBreak) {
-        int32_t headers = groupHeaderHeights(row);
-        if (row.repeatedHeaders == 0)
-            row.repeatedHeaders = headers;
-        row.trailing += groupTrailerHeights(row);
+    findTrailers(row);
+    if (m_rowsInLine == 0) {
+        findHeaders(row, m_yOnPage == 0);
+        measureRow(row);
+        if (startsPage(row)) {
+            beginPage();
+            findHeaders(row, m_hasPages);
+        }
     }
+    const RFGroup* beginning = row.firstBeginning() >= 0 ? m_report.groups[row.firstBeginning()].get() : nullptr;
+    if (m_hasPages && m_yOnPage == 0 && beginning && beginning->restartsPageCount)
+        m_groupPage = 1;
 
-    bool measures = m_report.detail->heightAutosize || m_instance.hasOwnRowHeights;
-    if (measures) {
-        int32_t available = m_pageHeight - (m_yOnPage + row.trailing + row.repeatedHeaders);
-        m_rowHeight = rfBandHeightForRow(m_instance, *m_report.detail, index, available, &row.isCut);
-    }
-
-    if (row.groupBreak)
-        breakPageAtGroup(row);
-    else
-        breakPage(row);
-
-    m_y += row.repeatedHeaders;
-    m_yOnPage += row.repeatedHeaders;
+    layout.headers.reset();
+    if (row.headersHeight > 0)
+        layout.headers = std::make_unique<RFRowHeaders>(m_y, std::move(row.headers));
+    advance(row.headersHeight);
+    const int32_t before = layout.top;
     layout.top = m_y;
     // An object may have been pushed over the page end where the row stood before.
-    if (row.repeatedHeaders != 0 && m_report.detail->heightAutosize && rfInstancePushCutControlToNextPage(m_instance))
-        m_rowHeight = rfBandHeightForRow(m_instance, *m_report.detail, index);
-    if (!m_instance.pages.records.empty())
-        m_instance.pages.records.back().lastRow = index;
+    if (before != m_y && m_report.detail->heightAutosize && rfInstancePushCutControlToNextPage(m_instance))
+        measureRow(row);
 
     layout.height = m_rowHeight;
     layout.groupPage = m_groupPage;
-    layout.page = m_pagesBefore + m_firstRowMoved + 1;
+    layout.page = m_pagesBefore + 1;
 
-    m_lineHeight = std::max(m_lineHeight, m_rowHeight);
-    bool endsLine = (index + 1) % m_rowsPerLine == 0 || row.groupBreak || index == m_rowCount - 1;
+    const bool isLast = index == m_rowCount - 1;
+    const bool endsLine =
+        ++m_rowsInLine == m_rowsPerLine || isLast || (row.groupBreak && row.groupBreak->firstEnding >= 0);
     if (endsLine) {
-        int32_t advance = m_report.detail->heightAutosize ? m_lineHeight : m_rowHeight;
-        m_y += advance;
-        m_yOnPage += advance;
+        advance(m_rowHeight);
+        m_rowsInLine = 0;
     }
-    if (m_instance.units.isPrinting && m_pageHeight > 0 && m_yOnPage > m_pageHeight) {
-        // The row is taller than the page; an exact fit leaves the page full.
-        m_pagesBefore += (m_yOnPage - 1) / m_pageHeight;
-        m_yOnPage = (m_yOnPage - 1) % m_pageHeight + 1;
-    }
-    if (row.groupBreak) {
+    if (row.groupBreak)
         row.groupBreak->trailersTop = m_y;
-        m_y += row.trailing;
-        m_yOnPage += row.trailing;
-    }
+    if (row.groupBreak || isLast)
+        advance(row.trailing);
+}
+
+void RFLayoutPass::measureRow(Row& row) {
+    if (m_report.detail->heightAutosize || m_instance.hasOwnRowHeights)
+        m_rowHeight = rfBandHeightForRow(m_instance, *m_report.detail, row.index);
 }
 
 bool RFLayoutPass::fitsOnPage(const Row& row) const {
-    return m_pageHeight < 1 || m_yOnPage + row.repeatedHeaders + m_rowHeight + row.trailing <= m_pageHeight;
+    return m_pageHeight < 1 || m_yOnPage + row.headersHeight + m_rowHeight + row.trailing <= m_pageHeight;
 }
 
-void RFLayoutPass::breakPage(Row& row) {
-    if (m_yOnPage <= 0 || fitsOnPage(row))
-        return;
-    if (m_hasPages)
-        moveToNextPage(row);
-    m_yOnPage = 0;
-    ++m_groupPage;
-    if (!m_hasPages)
-        return;
-    row.repeatedHeaders = repeatedHeaderHeight(row);
-    if (row.repeatedHeaders == 0)
-        return;
-    row.layout.repeatedHeaders = std::make_unique<RFGroupBreak>();
-    RFGroupBreak& repeated = *row.layout.repeatedHeaders;
-    repeated.headersTop = m_y;
-    repeated.headersHeight = row.repeatedHeaders;
-    for (const auto& group : m_report.groups)
-        repeated.headerHeights.push_back(group->suppressesHeader ? 0 : groupBandHeight(group->header, row.index));
+bool RFLayoutPass::startsPage(const Row& row) const {
+    if (m_yOnPage == 0)
+        return false;
+    const int beginning = row.firstBeginning();
+    return !fitsOnPage(row) || (m_hasPages && beginning >= 0 && m_report.groups[beginning]->startsPage);
 }
 
-void RFLayoutPass::breakPageAtGroup(Row& row) {
-    const RFGroup* beginning = row.beginsGroup() ? m_report.groups[row.groupBreak->firstBeginning].get() : nullptr;
-    bool wantsNewPage = beginning && beginning->startsPage;
-    std::vector<RFPageRecord>& records = m_instance.pages.records;
-    auto restartPageCount = [&] {
-        m_groupPage = 1;
-        if (!records.empty())
-            records.back().restartsCount = true;
-    };
-
-    if (m_yOnPage <= 0 || !m_hasPages || (!wantsNewPage && fitsOnPage(row))) {
-        row.groupBreak->headersTop = m_y;
-        if (m_yOnPage == 0 && m_hasPages && beginning && beginning->restartsPageCount)
-            restartPageCount();
-        return;
-    }
-    moveToNextPage(row);
-    m_yOnPage = 0;
-    row.groupBreak->headersTop = m_y;
-    ++m_groupPage;
-    if (beginning && beginning->restartsPageCount)
-        restartPageCount();
-    row.repeatedHeaders = repeatedHeaderHeight(row);
-    row.groupBreak->repeatsOuterHeaders = true;
-    row.groupBreak->headersHeight = row.repeatedHeaders;
-}
-
-void RFLayoutPass::moveToNextPage(Row& row) {
-    m_y += m_pageHeight - m_yOnPage;
-    std::vector<RFPageRecord>& records = m_instance.pages.records;
-    if (row.index == 0 && !records.empty()) {
-        records.back().top = m_y;
-        m_firstRowMoved = 1;
-    } else {
+// Without pages the rows go on without a gap, but page numbers count what fits into the view.
+void RFLayoutPass::beginPage() {
+    if (m_hasPages) {
+        m_y += m_pageHeight - m_yOnPage;
         ++m_pagesBefore;
-        if (!records.empty()) {
-            records.back().pageCount = m_pagesBefore - records.back().pagesBefore;
-            records.push_back({.firstRow = row.index, .lastRow = row.index, .top = m_y, .pagesBefore = m_pagesBefore});
-        }
     }
-    if (!records.empty())
-        records.back().opensByBreak = true;
-    row.opensRecord = true;
+    m_yOnPage = 0;
+    ++m_groupPage;
+}
+
+// What is taller than the page goes on over the next ones; an exact fit leaves the page full.
+void RFLayoutPass::advance(int32_t height) {
+    m_y += height;
+    m_yOnPage += height;
+    if (!m_hasPages || m_yOnPage <= m_pageHeight)
+        return;
+    const int32_t pages = (m_yOnPage - 1) / m_pageHeight;
+    m_pagesBefore += pages;
+    m_groupPage += pages;
+    m_yOnPage -= pages * m_pageHeight;
 }
 
 int32_t RFLayoutPass::groupBandHeight(const RFBand& band, int row) {
@@ -221,44 +164,31 @@ int32_t RFLayoutPass::groupBandHeight(const RFBand& band, int row) {
     return m_instance.units.fromPixelsY(rfBandHeightForRow(m_instance, band, row));
 }
 
-int32_t RFLayoutPass::groupHeaderHeights(Row& row) {
-    RFGroupBreak& groupBreak = *row.groupBreak;
-    groupBreak.headerHeights.assign(m_report.groups.size(), 0);
-    groupBreak.headersHeight = 0;
-    groupBreak.repeatsOuterHeaders = false;
-    if (!row.beginsGroup())
-        return 0;
-    int32_t units = 0;
-    for (size_t level = 0; level < m_report.groups.size(); ++level) {
-        groupBreak.headerHeights[level] = groupBandHeight(m_report.groups[level]->header, row.index);
-        if (int(level) >= groupBreak.firstBeginning)
-            units += groupBreak.headerHeights[level];
-    }
-    groupBreak.headersHeight = m_instance.units.toPixelsY(units);
-    return groupBreak.headersHeight;
-}
-
-int32_t RFLayoutPass::groupTrailerHeights(Row& row) {
-    RFGroupBreak& groupBreak = *row.groupBreak;
-    groupBreak.trailerHeights.assign(m_report.groups.size(), 0);
-    if (!row.endsGroup())
-        return 0;
-    int32_t units = 0;
-    for (size_t level = size_t(groupBreak.firstEnding); level < m_report.groups.size(); ++level) {
-        groupBreak.trailerHeights[level] = groupBandHeight(m_report.groups[level]->trailer, row.index);
-        units += groupBreak.trailerHeights[level];
-    }
-    return m_instance.units.toPixelsY(units);
-}
-
-// On a new page every group shows its header again unless it says otherwise; groups that begin here always do.
-int32_t RFLayoutPass::repeatedHeaderHeight(const Row& row) {
-    int firstBeginning = row.beginsGroup() ? row.groupBreak->firstBeginning : int(m_report.groups.size());
-    int32_t units = 0;
+// Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise.
+void RFLayoutPass::findHeaders(Row& row, bool isFirstOnPage) {
+    const int beginning = row.firstBeginning() >= 0 ? row.firstBeginning() : int(m_report.groups.size());
+    row.headersHeight = 0;
+    if (m_report.groups.empty() || (!isFirstOnPage && row.firstBeginning() < 0))
+        return;
+    row.headers.assign(m_report.groups.size(), 0);
     for (size_t level = 0; level < m_report.groups.size(); ++level)
-        if (int(level) >= firstBeginning || !m_report.groups[level]->suppressesHeader)
-            units += groupBandHeight(m_report.groups[level]->header, row.index);
-    return m_instance.units.toPixelsY(units);
+        if (int(level) >= beginning || (isFirstOnPage && !m_report.groups[level]->suppressesHeader))
+            row.headers[level] = groupBandHeight(m_report.groups[level]->header, row.index);
+    row.headersHeight = m_instance.units.toPixelsY(std::accumulate(row.headers.begin(), row.headers.end(), int32_t(0)));
+}
+
+void RFLayoutPass::findTrailers(Row& row) {
+    if (row.isInLastLine && !m_report.summary->objects.empty())
+        row.trailing = rfBandHeightInPixels(m_instance, *m_report.summary);
+    if (!row.groupBreak)
+        return;
+    std::vector<int32_t>& heights = row.groupBreak->trailerHeights;
+    heights.assign(m_report.groups.size(), 0);
+    if (row.groupBreak->firstEnding < 0)
+        return;
+    for (size_t level = size_t(row.groupBreak->firstEnding); level < m_report.groups.size(); ++level)
+        heights[level] = groupBandHeight(m_report.groups[level]->trailer, row.index);
+    row.trailing += m_instance.units.toPixelsY(std::accumulate(heights.begin(), heights.end(), int32_t(0)));
 }
 
 int32_t RFRowframe::Relayout(bool isFull) {

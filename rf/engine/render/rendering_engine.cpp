@@ -55,3 +55,8 @@ void RFRenderingEngine::Update() {
     if (hasWindow())
         m_view->Update();
 }
+
+void RFRenderingEngine::InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
+    if (hasWindow())
+        m_view->InvalidateLater(area, delay);
+}

@@ -4,6 +4,7 @@
 
 #include "platform/draw/device.h"
 #include "platform/draw/text.h"
+#include "rf/engine/render/pictures.h"
 
 struct RFInstance;
 
@@ -14,6 +15,8 @@ public:
     virtual void Invalidate(const CVRect& area, bool erases) = 0;
     virtual void InvalidateAll(bool erases) = 0;
     virtual void Update() = 0; // paints at once what is invalid
+    // An animated picture goes on then.
+    virtual void InvalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
 };
 
 class RFRenderingEngine {
@@ -42,6 +45,9 @@ public:
     void Invalidate(const CVRect& area, bool erases = true);
     void InvalidateAll(bool erases = true);
     void Update();
+    void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay);
+
+    RFPictures pictures;
 
 private:
     bool hasWindow() const;

@@ -2,7 +2,13 @@
 // printed. All in pixels of that surface.
 #pragma once
 
+#include "platform/draw/geometry.h"
+
 #include <cstdint>
+#include <vector>
+
+class RFBand;
+struct RFInstance;
 
 struct RFView {
     int32_t width = 0, height = 0; // while printing without the right and the bottom margin
@@ -27,3 +33,19 @@ struct RFView {
     int32_t paperWidth = 0, paperHeight = 0;   // not zoomed
     bool fitsPaper = false;                    // the zoom follows the size of the window
 };
+
+// Where the bands stand on the surface. Every row, group band and summary is seen through one window.
+struct RFBandPlaces {
+    std::vector<CVRect> headers; // by index
+    CVRect rows;
+    CVRect footer;
+    CVRect whole; // background and foreground
+};
+RFBandPlaces rfBandPlaces(const RFInstance&);
+
+// Report positions to positions on the surface. The second pane is the one behind the split bar.
+int32_t rfInstanceReportToClientX(const RFInstance&, int32_t x, bool isSecondPane = false);
+int32_t rfStripToClientY(const RFInstance&, const RFBandPlaces&, int32_t y);
+int32_t rfClientToStripY(const RFInstance&, const RFBandPlaces&, int32_t y);
+// What is seen of a pane, as an area of the surface.
+CVRect rfPaneRect(const RFInstance&, bool isSecondPane);

@@ -5,6 +5,7 @@
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint_service.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
 
@@ -34,10 +35,13 @@ int sheetsFor(int32_t length, int32_t perSheet) {
 } // namespace
 
 RFPrintJob::RFPrintJob(RFInstance& instance, CVSheetTarget& target, Options options, Painter painter)
-    : m_instance(instance), m_target(target), m_options(std::move(options)), m_painter(std::move(painter)) {}
+    : m_instance(instance), m_target(target), m_options(std::move(options)), m_painter(std::move(painter)) {
+    if (!m_painter)
+        m_painter = [](RFInstance& report, CVDevice& device) { rfPaintReport(report, device, device.clipBounds()); };
+}
 
 bool RFPrintJob::run() {
-    if (m_instance.printJob || !m_painter)
+    if (m_instance.printJob)
         return false;
     try {
         const RunningJob running(m_instance, *this);

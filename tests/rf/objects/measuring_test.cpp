@@ -15,7 +15,7 @@ struct MeasuringTest : ObjectTest {
 
     const RFTextualGob& field() const { return static_cast<const RFTextualGob&>(object()); }
     std::string textIn(int row) const {
-        std::u16string buffer;
+        RFShownText buffer;
         return ShrToUtf8(field().GetText(*instance, row, buffer));
     }
 };

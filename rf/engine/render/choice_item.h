@@ -1,0 +1,33 @@
+// Check boxes and radio buttons: what an item shows, where its boxes stand, which one a point hits, and the value that
+// choosing it stores.
+#pragma once
+
+#include "platform/draw/geometry.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class RFColumnGob;
+struct RFInstance;
+
+enum class RFChoiceState { chosen, open, other };
+
+struct RFChoice {
+    RFChoiceState state = RFChoiceState::open;
+    CVRect box;
+    std::u16string label;
+    CVRect labelRect;
+    CVRect cell;         // where a click counts
+    bool isPlain = true; // as large as the letters; otherwise the system's own
+};
+
+bool rfIsChoiceItem(const RFColumnGob&);
+// The choices of an item that stands in a rectangle, for a row counted from 0. One for a check box, one for each entry
+// of the code table for radio buttons.
+std::vector<RFChoice> rfLayOutChoices(RFInstance&, const RFColumnGob&, int row, const CVRect& rect);
+// Of the choice under a point; -1 for none.
+int rfChoiceAt(const std::vector<RFChoice>&, CVPoint);
+
+// What the item holds after a choice was clicked; "null!" stands for null. Nothing when the click changes nothing.
+std::optional<std::u16string> rfValueAfterChoice(RFInstance&, const RFColumnGob&, int row, int choice);

@@ -1,0 +1,195 @@
+// The walk over the bands: which of them are seen, what lies behind them, and their objects.
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/sliding_objects.h"
+#include "rf/engine/render/strip.h"
+
+#include <algorithm>
+
+namespace {
+
+// Bands show their own ground on paper and in previews only when the definition asks for it.
+bool paintsBackgrounds(const RFInstance& instance) {
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    if (instance.units.isPrinting)
+        return print.hasBackground;
+    return !instance.units.isPreview || print.previewHasBackground;
+}
+
+int rowWithin(const RFInstance& instance, int row) {
+    return std::clamp(row, 0, std::max(0, instance.columns->primary.rowCount() - 1));
+}
+
+} // namespace
+
+void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& update) {
+    RFPaintService(instance, device, update).VisitRowframe(*instance.rowframe);
+}
+
+RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update)
+    : m_instance(instance), m_device(device), m_update(update), m_updateBounds(update.bounds()),
+      m_places(rfBandPlaces(instance)) {}
+
+int RFPaintService::VisitRowframe(RFRowframe& report) {
+    if (m_update.isEmpty())
+        return 1;
+    CVSavedState saved(m_device);
+    m_device.clip(m_update);
+    paintPane(report, false);
+    if (m_instance.view.splitX > 0)
+        paintPane(report, true);
+    return 1;
+}
+
+void RFPaintService::paintPane(RFRowframe& report, bool isSecond) {
+    const CVRect pane = rfPaneRect(m_instance, isSecond);
+    if (!needsPaint(pane))
+        return;
+    m_isSecondPane = isSecond;
+    std::optional<CVSavedState> saved;
+    if (m_instance.view.splitX > 0) {
+        saved.emplace(m_device);
+        m_device.clip(pane);
+    }
+    if (report.background)
+        report.background->Accept(*this);
+    for (const auto& header : report.headers)
+        header->Accept(*this);
+    report.detail->Accept(*this);
+    report.footer->Accept(*this);
+    if (report.foreground)
+        report.foreground->Accept(*this);
+}
+
+int RFPaintService::VisitBackgroundBand(RFBand& band) {
+    paintFixedBand(band, m_places.whole, m_instance.view.lastRow);
+    return 1;
+}
+
+int RFPaintService::VisitForegroundBand(RFBand& band) {
+    paintFixedBand(band, m_places.whole, m_instance.view.lastRow);
+    return 1;
+}
+
+int RFPaintService::VisitHeaderBand(RFBand& band) {
+    paintFixedBand(band, m_places.headers[size_t(band.index)], m_instance.view.firstRow);
+    return 1;
+}
+
+int RFPaintService::VisitFooterBand(RFBand& band) {
+    paintFixedBand(band, m_places.footer, m_instance.view.lastRow);
+    return 1;
+}
+
+int RFPaintService::VisitDetailBand(RFBand&) {
+    const CVRect rows = m_places.rows;
+    const CVRect seen = rows.intersected(m_updateBounds);
+    if (seen.isEmpty() || m_instance.columns->primary.rowCount() == 0)
+        return 1;
+    CVSavedState saved(m_device);
+    m_device.clip(CVRect{seen.left, rows.top - 1, seen.right, rows.bottom});
+    rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, seen.top),
+                       rfClientToStripY(m_instance, m_places, seen.bottom),
+                       [&](const RFStripBand& band) { paintStripBand(band); });
+    return 1;
+}
+
+void RFPaintService::paintFixedBand(RFBand& band, const CVRect& rect, int row) {
+    if (!needsPaint(rect))
+        return;
+    const RFEvaluationRow evaluation(m_instance, rowWithin(m_instance, row));
+    paintBandBackground(band, rect, false);
+    const CVPoint origin{rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top};
+    paintObjects(band, {.origin = origin, .clip = rect, .row = rowWithin(m_instance, row)});
+}
+
+void RFPaintService::paintStripBand(const RFStripBand& band) {
+    const CVRect rect{m_places.rows.left, rfStripToClientY(m_instance, m_places, band.top), m_places.rows.right,
+                      rfStripToClientY(m_instance, m_places, band.bottom)};
+    if (!needsPaint(rect))
+        return;
+    const bool isDetail = band.band->kind == RFBandKind::detail;
+    const bool isAlone = m_instance.rowsPerDetail < 2;
+    const bool isSelected = isDetail && m_instance.columns->primary.layout(band.row).isSelected;
+    const bool isHighlighted = isSelected && isAlone && !isOnPaper();
+
+    const RFEvaluationRow evaluation(m_instance, band.row);
+    paintBandBackground(*band.band, rect, isHighlighted);
+    Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top},
+                .clip = {rect.left, rect.top - 1, rect.right, rect.bottom},
+                .row = band.row,
+                .isHighlighted = isHighlighted};
+    if (!isAlone)
+        place.rowsInLine = RFStrip(m_instance).rowsInLine(band.row);
+    paintObjects(*band.band, place);
+    if (band.startsPage && !m_instance.rowframe->settings.hidesGrayLine)
+        paintPageLine(rect.top);
+}
+
+void RFPaintService::paintBandBackground(const RFBand& band, const CVRect& rect, bool isHighlighted) {
+    if (!paintsBackgrounds(m_instance))
+        return;
+    if (isHighlighted) {
+        m_device.fillRect(rect, GetSysColor(CVSystemColor::highlight));
+        return;
+    }
+    rfPaintBackground(m_instance, m_device, rfReadBackground(m_instance, band.background), CVShape::rectangle(rect));
+}
+
+// Where a page ends, as the screen shows it between the rows.
+void RFPaintService::paintPageLine(int32_t y) {
+    const RFProperty& color = m_instance.rowframe->detail->background.color;
+    const CVColor ground = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, color, int32_t(kNoColor))));
+    const auto otherThanGround = [&](CVSystemColor usual, CVSystemColor instead) {
+        return GetSysColor(usual) == ground ? GetSysColor(instead) : GetSysColor(usual);
+    };
+    const int32_t right = m_places.rows.right;
+    m_device.fillRect({0, y, right, y + 1}, otherThanGround(CVSystemColor::light, CVSystemColor::buttonHighlight));
+    m_device.fillRect({0, y + 1, right, y + 2},
+                      otherThanGround(CVSystemColor::buttonShadow, CVSystemColor::darkShadow));
+}
+
+void RFPaintService::paintObjects(RFBand& band, const Place& place) {
+    if (band.objects.empty())
+        return;
+    m_place = place;
+    const RFEvaluationRow evaluation(m_instance, place.row);
+    m_instance.rowframe->sliding->beginRow();
+    const bool isLaterColumn = m_instance.view.printColumn > 1;
+    for (size_t i = 0; i < band.objects.size(); ++i) {
+        RFGob& object = *band.objects[i];
+        if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
+            continue;
+        // Of rows side by side, every column shows its own.
+        m_instance.evaluationRow =
+            place.row + (object.kind == RFObjectKind::column ? static_cast<RFColumnGob&>(object).rowInDetail : 0);
+        const bool isVisible = rfIsVisible(m_instance, object);
+        m_instance.evaluationRow = place.row;
+        if (isVisible)
+            object.Accept(*this);
+    }
+}
+
+std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {
+    const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
+    if (!isTurned && !needsPaint(InflateByBorder(m_instance, rect, border)))
+        return std::nullopt;
+    return rect;
+}
+
+RFPaintService::Cut::Cut(RFPaintService& service, const CVRect& drawn, bool isTurned) {
+    const CVRect& clip = service.m_place.clip;
+    if (!isTurned && drawn.top >= clip.top && drawn.bottom <= clip.bottom && drawn.left >= clip.left &&
+        drawn.right <= clip.right)
+        return;
+    m_saved.emplace(service.m_device);
+    service.m_device.clip(clip);
+}

@@ -1,0 +1,126 @@
+// Push buttons and group boxes.
+#include "platform/draw/text.h"
+#include "rf/engine/common/colors.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/button.h"
+#include "rf/engine/objects/group_box.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/rendering_engine.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+bool showsButtons(const RFInstance& instance) {
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    if (instance.units.isPrinting)
+        return print.hasButtons;
+    return !instance.units.isPreview || print.previewHasButtons;
+}
+
+// The caption is centred on both axes unless the definition says otherwise.
+CVTextFlags captionFlags(int32_t horizontal, int32_t vertical) {
+    CVTextFlags flags = vertical == 3 ? CVTextBit::wordBreak : CVTextBit::singleLine;
+    if (horizontal != 1)
+        flags.set(horizontal == 2 ? CVTextBit::right : CVTextBit::center);
+    if (vertical == 2)
+        flags.set(CVTextBit::bottom);
+    else if (vertical != 1 && vertical != 3)
+        flags.set(CVTextBit::verticalCenter);
+    return flags;
+}
+
+struct GroupBoxParts {
+    CVRect caption; // breaks the frame
+    CVRect captionText;
+    CVRect inside;
+};
+
+GroupBoxParts layOutGroupBox(RFInstance& instance, const RFGroupBoxGob& box, const CVRect& rect, int border,
+                             std::u16string_view text) {
+    const int indent = rfZoomedMetric(instance, {8, 8}).width, half = indent / 2;
+    GroupBoxParts parts{.caption = {rect.left, rect.top, rect.right, rect.top}};
+    if (!text.empty()) {
+        const CVSize size = ShrMeasureText(text, 0, box.GetFont(instance), CVTextBit::singleLine);
+        if (box.flags.has(RFObjectFlag::rightToLeft)) {
+            parts.caption.right = rect.right - indent;
+            parts.caption.left = std::max(rect.left, parts.caption.right - size.width - half);
+        } else {
+            parts.caption.left = rect.left + indent;
+            parts.caption.right = std::min(rect.right, parts.caption.left + size.width + half);
+        }
+        parts.caption.bottom = rect.top + size.height;
+    }
+    parts.captionText = {parts.caption.left + half - half / 2, parts.caption.top, parts.caption.right + half / 2 - half,
+                         parts.caption.bottom};
+    const int frame = GetBorderMetrics(instance, border).top;
+    parts.inside = {rect.left, rect.top + frame / 2 + parts.caption.height() / 2, rect.right, rect.bottom};
+    return parts;
+}
+
+} // namespace
+
+int RFPaintService::VisitButton(RFButtonGob& button) {
+    const std::optional<CVRect> place = showsButtons(m_instance) ? findPlace(button) : std::nullopt;
+    if (!place || place->isEmpty())
+        return 1;
+    const Cut cut(*this, *place);
+    constexpr int kBorder = int(RFBorderStyle::buttonUp);
+    const int frame = GetBorderMetrics(m_instance, kBorder).left;
+    const CVRect face = place->grown(-frame, -frame);
+    const bool wasHighlighted = std::exchange(m_place.isHighlighted, false);
+    if (!paintGround(button, face, {}))
+        m_device.fillRect(face, GetSysColor(CVSystemColor::buttonFace));
+    DrawBorder(m_device, m_instance, face, {.border = kBorder});
+
+    const bool isEnabled = button.isEnabled(m_instance);
+    if (const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, button.fileName); !file.empty()) {
+        PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
+                         .mode = CVPictureMode::fitBoth,
+                         .turn = rfInstanceEvalInteger(m_instance, button.rotation),
+                         .isDisabled = !isEnabled};
+        if (button.transparentColor)
+            look.transparentColor =
+                rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, button.transparentColor)));
+        paintPicture(file, face, look);
+    }
+
+    RFRenderingEngine::Text text{rfInstanceEvalStringProperty(m_instance, button.text),
+                                 face,
+                                 button.GetFont(m_instance),
+                                 captionFlags(rfInstanceEvalInteger(m_instance, button.horizontalAlignment),
+                                              rfInstanceEvalInteger(m_instance, button.verticalAlignment)),
+                                 textColor(button),
+                                 rfInstanceEvalInteger(m_instance, button.effects.transparency)};
+    if (!isEnabled) { // as if pressed into the face
+        text.rect = face.moved(2, 2);
+        text.color = kWhite;
+        m_instance.renderer->DrawText(m_device, text);
+        text.rect = face;
+        text.color = GetSysColor(CVSystemColor::grayText);
+    }
+    m_instance.renderer->DrawText(m_device, text);
+    m_place.isHighlighted = wasHighlighted;
+    return 1;
+}
+
+int RFPaintService::VisitGroupBox(RFGroupBoxGob& box) {
+    const int border = rfInstanceEvalInteger(m_instance, box.border);
+    const std::optional<CVRect> place = findPlace(box, border);
+    if (!place || place->isEmpty())
+        return 1;
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border));
+    const std::u16string text(rfInstanceEvalStringProperty(m_instance, box.text));
+    const GroupBoxParts parts = layOutGroupBox(m_instance, box, *place, border, text);
+    paintGround(box, parts.inside, {});
+    paintGround(box, parts.caption, {});
+    DrawBorder(m_device, m_instance, parts.inside, {.border = border, .gap = parts.caption, .isEngraved = true});
+    paintText(box, {.text = text,
+                    .rect = parts.captionText,
+                    .flags = CVTextBit::singleLine,
+                    .isRightToLeft = box.flags.has(RFObjectFlag::rightToLeft)});
+    return 1;
+}

@@ -1,0 +1,77 @@
+// Pictures: objects that show a file, and items and computed fields that name one.
+#include "rf/engine/common/colors.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/picture.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/rendering_engine.h"
+
+#include <algorithm>
+
+namespace {
+
+// Where a picture stands in the rectangle of its object: over all of it, unless it keeps its proportions.
+CVRect placeOf(CVSize size, const CVRect& rect, CVPictureMode mode) {
+    const auto scaled = [&](double factor) {
+        return CVRect::at(rect.left, rect.top, std::max(1, int(size.width * factor)),
+                          std::max(1, int(size.height * factor)));
+    };
+    const double byWidth = double(rect.width()) / size.width, byHeight = double(rect.height()) / size.height;
+    switch (mode) {
+    case CVPictureMode::fitWidth:
+        return scaled(byWidth);
+    case CVPictureMode::fitHeight:
+        return scaled(byHeight);
+    case CVPictureMode::fitBoth:
+        return scaled(std::min(byWidth, byHeight));
+    default:
+        return rect;
+    }
+}
+
+} // namespace
+
+int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
+    const int border = bitmap.GetBorderStyle(m_instance);
+    const int turn = rfInstanceEvalInteger(m_instance, bitmap.rotation);
+    const std::optional<CVRect> place = findPlace(bitmap, border, turn != 0);
+    if (!place || place->isEmpty())
+        return 1;
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border), turn != 0);
+    DrawBorder(m_device, m_instance, *place, {.border = border});
+
+    PictureLook look;
+    if (bitmap.transparentColor)
+        look.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, bitmap.transparentColor)));
+    look.page = rfInstanceEvalInteger(m_instance, bitmap.page);
+    look.mode = CVPictureMode(rfInstanceEvalInteger(m_instance, bitmap.stretch));
+    look.turn = turn;
+    look.transparency = rfInstanceEvalInteger(m_instance, bitmap.effects.transparency);
+    paintPicture(rfInstanceEvalStringProperty(m_instance, bitmap.fileName), *place, look);
+    if (rfInstanceEvalInteger(m_instance, bitmap.invert) != 0)
+        m_device.invertRect(*place);
+    return 1;
+}
+
+void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook& look) {
+    RFPictures& pictures = m_instance.renderer->pictures;
+    CVPicture picture = pictures.find({file, look.transparentColor, look.page});
+    if (!picture || rect.isEmpty())
+        return;
+    if (!isOnPaper()) {
+        const RFPictures::Frame frame = pictures.frameNow(picture);
+        picture = frame.picture;
+        if (frame.rest.count() > 0)
+            m_instance.renderer->InvalidateLater(rect, frame.rest);
+    }
+    if (look.isDisabled)
+        picture = picture.grayed();
+
+    std::optional<CVSavedState> saved;
+    if (look.turn != 0) {
+        saved.emplace(m_device);
+        m_device.rotate(look.turn, {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2});
+    }
+    const CVSize size = picture.size();
+    m_device.drawPicture(picture, placeOf(size, rect, look.mode), {0, 0, size.width, size.height}, look.transparency);
+}

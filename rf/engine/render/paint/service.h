@@ -1,0 +1,117 @@
+// One pass of painting over a report. Bands come in a fixed order; for each band the objects paint themselves through
+// the visits, in their places for the row.
+#pragma once
+
+#include "platform/draw/text.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/engine/objects/visitor.h"
+#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/view.h"
+
+#include <optional>
+
+class RFLetteredGob;
+class RFShapeGob;
+class RFTextualGob;
+struct RFStripBand;
+
+class RFPaintService final : public IRFVisitor {
+public:
+    RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update);
+
+    int VisitRowframe(RFRowframe&) override;
+
+private:
+    // Bands (bands.cpp). Those of groups and the summary are painted with the rows.
+    int VisitGroup(RFGroup&) override { return 1; }
+    int VisitSummaryBand(RFBand&) override { return 1; }
+    int VisitBackgroundBand(RFBand&) override;
+    int VisitDetailBand(RFBand&) override;
+    int VisitFooterBand(RFBand&) override;
+    int VisitForegroundBand(RFBand&) override;
+    int VisitHeaderBand(RFBand&) override;
+
+    // Objects: texts.cpp, columns.cpp, shapes.cpp, pictures.cpp, buttons.cpp
+    int VisitBitmap(RFBitmapGob&) override;
+    int VisitButton(RFButtonGob&) override;
+    int VisitColumn(RFColumnGob&) override;
+    int VisitCompute(RFComputeGob&) override;
+    int VisitEllipse(RFEllipseGob&) override;
+    int VisitGroupBox(RFGroupBoxGob&) override;
+    int VisitLine(RFLineGob&) override;
+    int VisitRect(RFRectGob&) override;
+    int VisitRoundRect(RFRoundRectGob&) override;
+    int VisitText(RFTextGob&) override;
+
+    // The band being painted.
+    struct Place {
+        CVPoint origin; // of its objects on the device
+        CVRect clip;    // objects are cut here
+        int row = 0;    // counted from 0; of several in a line the first one
+        int rowsInLine = 1;
+        bool isHighlighted = false; // the row is selected
+    };
+
+    void paintPane(RFRowframe&, bool isSecond);
+    void paintFixedBand(RFBand&, const CVRect& rect, int row);
+    void paintStripBand(const RFStripBand&);
+    void paintBandBackground(const RFBand&, const CVRect& rect, bool isHighlighted);
+    void paintPageLine(int32_t y);
+    void paintObjects(RFBand&, const Place&);
+
+    bool isOnPaper() const { return m_instance.units.isPrinting || m_instance.units.isPreview; }
+    bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
+
+    // Cuts what is drawn while it lives at the band, when it would reach out of it.
+    class Cut {
+    public:
+        Cut(RFPaintService& service, const CVRect& drawn, bool isTurned = false);
+
+    private:
+        std::optional<CVSavedState> m_saved;
+    };
+
+    // The object's rectangle on the device; nothing when it needs no painting. Rotated texts reach anywhere.
+    std::optional<CVRect> findPlace(const RFGob&, int border = 0, bool isTurned = false);
+
+    struct Lettering {
+        std::u16string_view text;
+        CVRect rect;
+        CVTextFlags flags; // without those of the alignment
+        int alignment = 0; // 0 left, 1 right, 2 centred, 3 justified
+        CVColor formatColor = 0;
+        bool isRightToLeft = false;
+    };
+    void paintTextObject(const RFTextualGob&, CVTextFlags flags);
+    // Gives the colour that the text stands on, if the object has one.
+    std::optional<CVColor> paintGround(const RFLetteredGob&, const CVRect& rect, const Lettering&);
+    void paintText(const RFLetteredGob&, const Lettering&);
+    CVColor textColor(const RFLetteredGob&) const;
+    // One line or several, as the height allows.
+    CVTextFlags lineFlags(const CVFont&, const CVRect& rect, bool wraps) const;
+
+    void paintItem(const RFColumnGob&, const CVRect& place);
+    void paintChoices(const RFColumnGob&, const CVRect& place);
+
+    struct PictureLook {
+        std::optional<CVColor> transparentColor;
+        int page = 0;
+        CVPictureMode mode = CVPictureMode::original;
+        int turn = 0; // degrees
+        int transparency = 0;
+        bool isDisabled = false;
+    };
+    void paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook&);
+
+    void paintShape(const RFShapeGob&, CVShape shape);
+
+    RFInstance& m_instance;
+    CVDevice& m_device;
+    const CVRegion m_update;
+    const CVRect m_updateBounds;
+    const RFBandPlaces m_places;
+    bool m_isSecondPane = false;
+    Place m_place;
+    RFShownText m_text; // what is being painted, kept to save memory requests
+};

@@ -1,0 +1,114 @@
+// Rectangles, ellipses and lines.
+#include "rf/engine/objects/shapes.h"
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/line.h"
+#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/paint/service.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+struct Ground {
+    CVColor color = kWhite;
+    bool isOpaque = false; // fills the gaps of dashes and hatches
+};
+
+Ground groundOf(RFInstance& instance, const RFBackground& background) {
+    const int32_t color = rfInstanceEvalInteger(instance, background.color, int32_t(kNoColor));
+    const bool isOpaque = !(color & int32_t(kNoColor)) && rfInstanceEvalInteger(instance, background.mode) != 1;
+    return {rfResolveColor(uint32_t(color)), isOpaque};
+}
+
+// Wide pens are solid.
+CVPen readPen(RFInstance& instance, const RFPen& settings, const Ground& ground) {
+    constexpr std::array kStyles = {CVPenStyle::solid,   CVPenStyle::dash,       CVPenStyle::dot,
+                                    CVPenStyle::dashDot, CVPenStyle::dashDotDot, CVPenStyle::none};
+    const int32_t style = rfInstanceEvalInteger(instance, settings.style);
+    CVPen pen;
+    pen.style = style >= 0 && style < int32_t(kStyles.size()) ? kStyles[size_t(style)] : CVPenStyle::solid;
+    const bool isStyled = pen.style != CVPenStyle::solid && pen.style != CVPenStyle::none;
+    const int thinnest = instance.units.isPrinting ? std::max(1, instance.units.printerX / instance.units.screenX) : 1;
+    pen.width = isStyled ? thinnest : std::max(1, rfInstanceEvalCoordinate(instance, settings.width));
+    pen.color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, settings.color)));
+    pen.gapColor = ground.color;
+    pen.fillsGaps = ground.isOpaque;
+    return pen;
+}
+
+constexpr int kSolidHatch = 6, kHollow = 7, kGroundAsBrush = 8;
+
+CVBrush readBrush(RFInstance& instance, const RFBrush& settings, const Ground& ground) {
+    constexpr std::array kStyles = {
+        CVBrushStyle::horizontal,      CVBrushStyle::backwardDiagonal, CVBrushStyle::vertical, CVBrushStyle::cross,
+        CVBrushStyle::forwardDiagonal, CVBrushStyle::diagonalCross,    CVBrushStyle::solid};
+    const int32_t hatch = rfInstanceEvalInteger(instance, settings.hatch, kHollow);
+    if (hatch == kGroundAsBrush && ground.isOpaque)
+        return CVBrush::solid(ground.color);
+    if (hatch < 0 || hatch >= int32_t(kStyles.size()))
+        return CVBrush::none();
+    CVBrush brush;
+    brush.style = kStyles[size_t(hatch)];
+    brush.color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, settings.color)));
+    brush.gapColor = ground.color;
+    brush.fillsGaps = ground.isOpaque;
+    return brush;
+}
+
+} // namespace
+
+int RFPaintService::VisitRect(RFRectGob& object) {
+    paintShape(object, {});
+    return 1;
+}
+
+int RFPaintService::VisitEllipse(RFEllipseGob& object) {
+    paintShape(object, {.kind = CVShapeKind::ellipse});
+    return 1;
+}
+
+int RFPaintService::VisitRoundRect(RFRoundRectGob& object) {
+    const CVSize corner{rfInstanceEvalCoordinate(m_instance, object.ellipseWidth),
+                        rfInstanceEvalCoordinate(m_instance, object.ellipseHeight)};
+    paintShape(object, {.kind = CVShapeKind::roundRectangle, .corner = corner});
+    return 1;
+}
+
+void RFPaintService::paintShape(const RFShapeGob& object, CVShape shape) {
+    const std::optional<CVRect> place = findPlace(object);
+    if (!place || place->isEmpty())
+        return;
+    shape.rect = *place;
+    const Cut cut(*this, *place);
+    Ground ground = groundOf(m_instance, object.background);
+    const CVBrush brush = readBrush(m_instance, object.brush, ground);
+    const CVPen pen = readPen(m_instance, object.pen, ground);
+    const CVBackground background = rfReadBackground(m_instance, object.background);
+    if (rfInstanceEvalInteger(m_instance, object.brush.hatch, kHollow) != kHollow &&
+        ShrBackgroundNeedsPaint(background)) {
+        rfPaintBackground(m_instance, m_device, background, shape);
+        m_device.drawShape(shape, pen, CVBrush::none());
+        return;
+    }
+    m_device.drawShape(shape, pen, brush);
+}
+
+// Sliding moves a line as a whole.
+int RFPaintService::VisitLine(RFLineGob& line) {
+    const auto at = [&](const RFProperty& property) { return rfInstanceEvalCoordinate(m_instance, property); };
+    const int32_t dx = m_place.origin.x + rfObjectRowX(m_instance, line, m_place.row) - line.GetX(m_instance);
+    const int32_t dy = m_place.origin.y + rfObjectRowY(m_instance, line, m_place.row) - line.GetY(m_instance);
+    const CVPoint from{at(line.x1) + dx, at(line.y1) + dy}, to{at(line.x2) + dx, at(line.y2) + dy};
+    const CVPen pen = readPen(m_instance, line.pen, groundOf(m_instance, line.background));
+    const CVRect covered =
+        CVRect{std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x) + 1, std::max(from.y, to.y) + 1}
+            .grown(pen.width, pen.width);
+    if (!needsPaint(covered))
+        return 1;
+    const Cut cut(*this, covered);
+    m_device.drawLine(from, to, pen);
+    return 1;
+}

@@ -1,0 +1,72 @@
+#include "rf/engine/render/pictures.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int64_t kMostPixels = 16'000'000; // kept at a time
+
+int64_t pixelsOf(const CVPicture& picture) {
+    return int64_t(picture.size().width) * picture.size().height;
+}
+
+} // namespace
+
+CVPicture RFPictures::find(const Request& request) {
+    if (request.file.empty())
+        return {};
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(std::filesystem::path(std::u16string(request.file)), error);
+    if (error)
+        return {};
+    const auto isAskedFor = [&](const Entry& entry) {
+        return entry.file == request.file && entry.transparentColor == request.transparentColor &&
+               entry.page == request.page;
+    };
+    const auto known = std::ranges::find_if(m_entries, isAskedFor);
+    if (known != m_entries.end() && known->written == written) {
+        m_entries.splice(m_entries.begin(), m_entries, known);
+        return known->picture;
+    }
+    if (known != m_entries.end())
+        m_entries.erase(known);
+
+    CVPicture picture = CVPicture::load(request.file);
+    if (picture && request.page > 1)
+        picture = picture.frame(std::min(request.page, picture.frameCount()) - 1);
+    if (picture && request.transparentColor)
+        picture = picture.withTransparentColor(*request.transparentColor);
+    m_entries.push_front({std::u16string(request.file), request.transparentColor, request.page, written, picture});
+    forgetOldest();
+    return picture;
+}
+
+void RFPictures::forgetOldest() {
+    int64_t pixels = 0;
+    for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
+        if (entry->picture)
+            pixels += pixelsOf(entry->picture);
+        if (pixels > kMostPixels && entry != m_entries.begin()) {
+            m_entries.erase(entry, m_entries.end());
+            return;
+        }
+    }
+}
+
+RFPictures::Frame RFPictures::frameNow(const CVPicture& picture) const {
+    constexpr std::chrono::milliseconds kShortest(20);
+    if (!picture || picture.frameCount() < 2)
+        return {picture};
+    const auto delay = [&](int frame) {
+        return std::max(kShortest, std::chrono::milliseconds(picture.frameDelay(frame)));
+    };
+    std::chrono::milliseconds round(0);
+    for (int frame = 0; frame < picture.frameCount(); ++frame)
+        round += delay(frame);
+    const auto running = std::chrono::steady_clock::now() - m_start;
+    auto rest = std::chrono::duration_cast<std::chrono::milliseconds>(running) % round;
+    int frame = 0;
+    for (; rest >= delay(frame); ++frame)
+        rest -= delay(frame);
+    return {picture.frame(frame), delay(frame) - rest};
+}

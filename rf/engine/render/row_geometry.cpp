@@ -1,0 +1,134 @@
+#include "rf/engine/render/row_geometry.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/strip.h"
+#include "rf/engine/render/view.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isInView(const RFInstance& instance, int row) {
+    const RFStrip strip(instance);
+    return row >= 0 && row < instance.columns->primary.rowCount() && strip.lineOf(row) >= instance.view.firstRow &&
+           strip.lineOf(row) <= instance.view.lastRow + 1;
+}
+
+// Nothing is left of the item when the object covers it from side to side.
+bool cutBeside(CVRect& item, const CVRect& object) {
+    if (object.left <= item.left) {
+        item.left = std::max(item.left, object.right);
+        return item.left < item.right;
+    }
+    item.right = std::min(item.right, object.left);
+    return true;
+}
+
+} // namespace
+
+int32_t rfInstanceRowPosition(const RFInstance& instance, int row) {
+    if (!instance.columns->primary.isRow(row))
+        return -1;
+    const RFRowLayout& layout = instance.columns->primary.layout(RFStrip(instance).lineOf(row));
+    return layout.headers ? layout.headers->top : layout.top;
+}
+
+int rfInstanceRowAtY(const RFInstance& instance, int32_t y) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    const RFStrip strip(instance);
+    int row = std::min(strip.firstLineBelow(std::max(y, 0)), std::max(0, rows.rowCount() - 1));
+    // Below the row itself its trailers still belong to it; what comes then are the headers of the next one.
+    for (int next = row + strip.rowsInLine(row); next < rows.rowCount() && rfInstanceRowPosition(instance, next) <= y;
+         next = row + strip.rowsInLine(row))
+        row = next;
+    return row;
+}
+
+void rfInstanceComputeVisibleRows(RFInstance& instance) {
+    RFView& view = instance.view;
+    const RFDataBuffer& rows = instance.columns->primary;
+    if (rows.rowCount() == 0) {
+        view.firstRow = 0;
+        view.lastRow = -1;
+        return;
+    }
+    const RFStrip strip(instance);
+    const int32_t bottom = view.scrollY + rfBandPlaces(instance).rows.height();
+    view.firstRow = rfInstanceRowAtY(instance, view.scrollY);
+    int line = view.firstRow;
+    for (int next = line + strip.rowsInLine(line); next < rows.rowCount() && strip.lineBottom(next) <= bottom;
+         next = line + strip.rowsInLine(line))
+        line = next;
+    view.lastRow = line + strip.rowsInLine(line) - 1;
+}
+
+std::optional<CVRect> rfInstanceGetRowRect(const RFInstance& instance, int row) {
+    if (!isInView(instance, row))
+        return std::nullopt;
+    const RFStrip strip(instance);
+    const int line = strip.lineOf(row);
+    const RFBandPlaces places = rfBandPlaces(instance);
+    return CVRect{0, rfStripToClientY(instance, places, instance.columns->primary.layout(line).top),
+                  instance.view.width, rfStripToClientY(instance, places, strip.lineBottom(line))};
+}
+
+std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, const RFGob& object, bool isSecondPane) {
+    const RFBandPlaces places = rfBandPlaces(instance);
+    const int line = RFStrip(instance).lineOf(row);
+    int32_t top = places.whole.top;
+    switch (object.band->kind) {
+    case RFBandKind::header:
+        top = places.headers[size_t(object.band->index)].top;
+        break;
+    case RFBandKind::footer:
+        top = places.footer.top;
+        break;
+    case RFBandKind::background:
+    case RFBandKind::foreground:
+        break;
+    default: {
+        if (!isInView(instance, row))
+            return std::nullopt;
+        RFStrip strip(instance);
+        const std::vector<RFStripBand>& bands = strip.bandsOfLine(line);
+        const auto band = std::ranges::find(bands, object.band, &RFStripBand::band);
+        if (band == bands.end())
+            return std::nullopt;
+        top = rfStripToClientY(instance, places, band->top);
+    }
+    }
+    return rfObjectRowRect(instance, object, line).moved(rfInstanceReportToClientX(instance, 0, isSecondPane), top);
+}
+
+std::optional<CVRect> rfInstanceGetColumnRect(RFInstance& instance, int row, const RFColumnGob& column,
+                                              bool isSecondPane) {
+    std::optional<CVRect> rect = rfInstanceGetObjectRect(instance, row, column, isSecondPane);
+    if (!rect)
+        return std::nullopt;
+    const RFEvaluationRow evaluation(instance, row);
+    if (!rfIsVisible(instance, column))
+        return std::nullopt;
+    constexpr int kLeastHeight = 2;
+    rect->bottom = std::max(rect->bottom, rect->top + kLeastHeight);
+    const CVRect pane = rfPaneRect(instance, isSecondPane);
+    rect->left = std::max(rect->left, isSecondPane ? pane.left + 1 : rect->left);
+    rect->right = std::min(rect->right, pane.right);
+
+    if (const RFBand* foreground = instance.rowframe->foreground.get()) {
+        for (const auto& object : foreground->objects) {
+            if (!rfIsVisible(instance, *object))
+                continue;
+            const std::optional<CVRect> above = rfInstanceGetObjectRect(instance, row, *object, isSecondPane);
+            const CVRect covered = InflateByBorder(instance, *above, object->GetBorderStyle(instance));
+            if (covered.intersects(*rect) && !cutBeside(*rect, covered))
+                return std::nullopt;
+        }
+    }
+    return rect->left < rect->right ? rect : std::nullopt;
+}

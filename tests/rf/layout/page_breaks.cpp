@@ -1,0 +1,119 @@
+// Which bands stand on which page.
+#include "rf/engine/render/strip.h"
+#include "tests/rf/layout/painted_report.h"
+
+namespace {
+
+// A page after the other: rows by number, group headers as "A" and "B" with their row, trailers as "a" and "b", "S" for
+// the summary. "+" marks what began on an earlier page.
+std::string pagesOf(RFInstance& instance) {
+    const int32_t height = instance.pages.pageHeight;
+    std::string pages;
+    for (int page = 0; page < instance.pages.count(); ++page) {
+        pages += page == 0 ? "" : " | ";
+        std::string bands;
+        const int32_t top = page * height;
+        rfForEachStripBand(instance, top, top + height, [&](const RFStripBand& band) {
+            bands += bands.empty() ? "" : " ";
+            if (band.top < top)
+                bands += "+";
+            const char level = char(band.band->index);
+            if (band.band->kind == RFBandKind::groupHeader)
+                bands += char('A' + level);
+            else if (band.band->kind == RFBandKind::groupTrailer)
+                bands += char('a' + level);
+            bands += band.band->kind == RFBandKind::summary ? "S" : std::to_string(band.row);
+        });
+        pages += bands;
+    }
+    return pages;
+}
+
+struct Case {
+    const char* what;
+    const char* bands;
+    const char* pages;
+    std::vector<int> groups = {};
+    int rows = 7;
+};
+
+constexpr const char* kText = R"( font.face="Liberation Sans" font.height="-9" color="0" alignment="0" border="0"
+                                  background.mode="1" background.color="536870912")";
+
+// On paper of 100 pixels. The first four of the sales are from Bremen, the others from Wien.
+PaintedReport printed(const Case& test) {
+    std::vector<Sale> sales;
+    for (int i = 0; i < test.rows; ++i)
+        sales.push_back({"Name" + std::to_string(i), i < 4 ? "Bremen" : "Wien"});
+    PaintedReport report(std::string(test.bands) + " text(band=summary text=\"all\" x=\"0\" y=\"0\" width=\"50\" " +
+                             "height=\"10\"" + kText + ")",
+                         sales);
+    if (report.instance) {
+        report.instance->units.isPrinting = true;
+        report.instance->units.printerX = report.instance->units.printerY = 96;
+        ++report.instance->metricsGeneration;
+        report.findGroups(test.groups);
+        report.layOut(300, 100);
+    }
+    return report;
+}
+
+TEST(PageBreaks, PutWholeRowsOnPages) {
+    const std::vector<int> byCity = {2}, byCityAndName = {2, 1};
+    const Case cases[] = {
+        {"an exact fit", "header(height=0) detail(height=20) footer(height=0) summary(height=0)", "0 1 2 3 4 | 5 6 S"},
+        {"room for the summary below the last row",
+         "header(height=10) detail(height=20) footer(height=10) summary(height=30)", "0 1 2 3 | 4 5 | 6 S"},
+        {"rows taller than a page go on",
+         "header(height=0) detail(height=150) footer(height=0) summary(height=20)",
+         "0 | +0 | 1 | +1 S",
+         {},
+         2},
+        {"headers of groups come again",
+         "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=20 trailer.height=10 by=(\"city\"))",
+         "A0 0 1 2 | A3 3 a3 A4 4 | A5 5 6 a6 S", byCity},
+        {"unless the group suppresses them",
+         "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=20 trailer.height=10 header.suppress=yes by=(\"city\"))",
+         "A0 0 1 2 | 3 a3 A4 4 5 | 6 a6 S", byCity},
+        {"a group on a new page",
+         "header(height=0) detail(height=10) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=20 trailer.height=0 newpage=yes by=(\"city\"))",
+         "A0 0 1 2 3 | A4 4 5 6 S", byCity},
+        {"groups in groups",
+         "header(height=0) detail(height=10) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=10 trailer.height=10 by=(\"city\")) "
+         "group(level=2 header.height=10 trailer.height=10 by=(\"name\"))",
+         "A0 B0 0 b0 B1 1 b1 B2 2 b2 | A3 B3 3 b3 a3 A4 B4 4 b4 | A5 B5 5 b5 B6 6 b6 a6 S", byCityAndName},
+        {"headers that leave no room", "header(height=99) detail(height=20) footer(height=0) summary(height=0)",
+         "0 1 2 3 4 | 5 6 S"},
+        {"headers taller than the paper", "header(height=900) detail(height=20) footer(height=900) summary(height=0)",
+         "0 1 2 3 4 | 5 6 S"},
+        {"group headers taller than the paper",
+         "header(height=0) detail(height=50) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=150 trailer.height=0 by=(\"city\"))",
+         "A0 | +A0 0 | A1 | +A1 1", byCity, 2},
+        {"rows without height", "header(height=0) detail(height=0) footer(height=0) summary(height=0)", ""},
+    };
+    for (const Case& test : cases) {
+        PaintedReport report = printed(test);
+        ASSERT_TRUE(report.instance) << test.what;
+        EXPECT_EQ(pagesOf(*report.instance), test.pages) << test.what;
+    }
+}
+
+TEST(PageBreaks, CountPagesAnewWhereAGroupAsksForIt) {
+    PaintedReport report = printed({"",
+                                    "header(height=0) detail(height=50) footer(height=0) summary(height=0) "
+                                    "group(level=1 header.height=0 trailer.height=0 newpage=yes resetpagecount=yes "
+                                    "by=(\"city\"))",
+                                    "",
+                                    {2}});
+    std::string numbers;
+    for (int row = 0; row < 7; ++row)
+        numbers += std::to_string(report.row(row).page) + "/" + std::to_string(report.row(row).groupPage) + " ";
+    EXPECT_EQ(numbers, "1/1 1/1 2/2 2/2 3/1 3/1 4/2 ");
+}
+
+} // namespace

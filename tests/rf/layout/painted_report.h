@@ -1,0 +1,94 @@
+// A definition with stored rows, laid out and painted on a picture.
+#pragma once
+
+#include "platform/draw/painter_device.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/view.h"
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+// name, city, amount, day
+inline constexpr const char* kSalesTable = R"(
+table(column=(type=char(40) name=name dbname="name") column=(type=char(40) name=city dbname="city")
+      column=(type=number name=amount dbname="amount") column=(type=date name=day dbname="day")) )";
+
+struct Sale {
+    std::string name, city;
+    double amount = 0;
+};
+
+class PaintedReport {
+public:
+    explicit PaintedReport(const std::string& statements, const std::vector<Sale>& sales = {},
+                           const std::string& settings = "units=1", const std::string& table = kSalesTable) {
+        std::u16string message;
+        instance = rfCompile(ShrFromUtf8("release 25; rowframe(" + settings + ") " + table + statements), message);
+        EXPECT_TRUE(instance) << ShrToUtf8(message);
+        if (!instance)
+            return;
+        for (const Sale& sale : sales)
+            add(sale);
+    }
+
+    void add(const Sale& sale) {
+        RFDataBuffer& rows = instance->columns->primary;
+        const int row = rows.rowCount();
+        rows.NewRow();
+        const std::u16string name = ShrFromUtf8(sale.name), city = ShrFromUtf8(sale.city);
+        rows.PutItem(row, 1, RFValueView::ofText(name));
+        rows.PutItem(row, 2, RFValueView::ofText(city));
+        if (instance->columns->isColumn(3))
+            rows.PutItem(row, 3, RFValueView::ofNumber(sale.amount));
+    }
+
+    // Groups are rows with the same value in a column each, outermost first.
+    void findGroups(const std::vector<int>& columns) {
+        RFDataBuffer& rows = instance->columns->primary;
+        const auto breakAt = [&](int row) -> RFGroupBreak& {
+            auto& found = rows.layout(row).groupBreak;
+            return found ? *found : *(found = std::make_unique<RFGroupBreak>());
+        };
+        for (int row = 0; row <= rows.rowCount(); ++row) {
+            for (size_t level = 0; level < columns.size(); ++level) {
+                const bool isInside = row > 0 && row < rows.rowCount();
+                if (isInside && rows.item(row, columns[level]).text == rows.item(row - 1, columns[level]).text)
+                    continue;
+                if (row < rows.rowCount())
+                    breakAt(row).firstBeginning = int(level);
+                if (row > 0)
+                    breakAt(row - 1).firstEnding = int(level);
+                break;
+            }
+        }
+    }
+
+    // As a window of this size shows it.
+    void layOut(int width, int height) {
+        instance->rowframe->SetViewSize(width, height);
+        instance->rowframe->Relayout(true);
+        instance->rowframe->SetViewSize(width, height);
+        instance->rowframe->Relayout(false);
+    }
+    CVPicture paint(int width, int height, int scrollY = 0) {
+        layOut(width, height);
+        instance->view.scrollY = scrollY;
+        rfInstanceComputeVisibleRows(*instance);
+        CVPictureDevice device({width, height});
+        rfPaintReport(*instance, device, CVRect{0, 0, width, height});
+        return device.picture();
+    }
+
+    RFRowframe& report() { return *instance->rowframe; }
+    const RFRowLayout& row(int index) { return instance->columns->primary.layout(index); }
+
+    std::unique_ptr<RFInstance> instance;
+};
