@@ -3,6 +3,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/sliding_objects.h"
 #include "rf/engine/objects/visitor.h"
 #include "runtime/text/text.h"
 
@@ -116,6 +117,12 @@ RFBand* groupBand(RFCompileContext& context, std::u16string_view name) {
     return nullptr;
 }
 
+// Sliding objects know their neighbours.
+void forgetNeighbours(const RFInstance& instance) {
+    if (instance.rowframe)
+        instance.rowframe->sliding->forgetNeighbours();
+}
+
 } // namespace
 
 std::span<const RFAttribute> rfGroupBandHeightAttributes() {
@@ -162,6 +169,7 @@ int RFBand::Accept(IRFVisitor& visitor) {
 }
 
 void RFBand::AppendGob(std::unique_ptr<RFGob> gob) {
+    forgetNeighbours(instance);
     gob->band = this;
     objects.push_back(std::move(gob));
 }
@@ -175,6 +183,7 @@ std::unique_ptr<RFGob> RFBand::UnlinkGob(RFGob& gob) {
     auto found = std::find_if(objects.begin(), objects.end(), [&](const auto& object) { return object.get() == &gob; });
     if (found == objects.end())
         return nullptr;
+    forgetNeighbours(instance);
     auto owned = std::move(*found);
     objects.erase(found);
     owned->band = nullptr;

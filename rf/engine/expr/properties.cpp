@@ -8,6 +8,8 @@
 #include "rf/engine/objects/dependencies.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
 RFEvalContext contextOf(RFInstance& instance) {
@@ -24,12 +26,18 @@ double numberOf(RFInstance& instance, const RFPropertyExpr& property) {
     return property.fallback.view().asNumber();
 }
 
+// Nothing lies further away: places and sizes can be added without a thought.
+int32_t withinReach(int32_t pixels) {
+    constexpr int32_t kFarthest = 1 << 26;
+    return std::clamp(pixels, -kFarthest, kFarthest);
+}
+
 int32_t toPixels(const RFInstance& instance, int32_t units, RFAxis axis) {
     switch (axis) {
     case RFAxis::horizontal:
-        return instance.units.toPixelsX(units);
+        return withinReach(instance.units.toPixelsX(units));
     case RFAxis::vertical:
-        return instance.units.toPixelsY(units);
+        return withinReach(instance.units.toPixelsY(units));
     case RFAxis::none:
         break;
     }

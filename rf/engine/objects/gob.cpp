@@ -4,7 +4,9 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/band.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/render/sliding_objects.h"
 
 #include <algorithm>
 
@@ -96,6 +98,7 @@ void RFGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) 
         std::ranges::find(context.changedObjects, this) == context.changedObjects.end())
         context.changedObjects.push_back(this);
 
+    context.instance.rowframe->sliding->forgetNeighbours();
     noticePointer(context.instance);
     if (context.changesExpression) {
         rfInstanceUnregisterObjectDependencies(context.instance, *this);

@@ -33,9 +33,9 @@ int32_t RFLayoutPass::run(bool isFull) {
     if (m_rowCount == 0)
         return 0;
 
-    m_rowHeight = m_instance.units.toPixelsY(m_report.detail->height);
     m_pageHeight = pages.pageHeight;
     m_hasPages = wantsPages();
+    m_rowHeight = limited(m_instance.units.toPixelsY(m_report.detail->height));
     if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
         m_rowHeight = std::min(m_rowHeight, m_pageHeight);
 
@@ -122,7 +122,7 @@ void RFLayoutPass::placeRow(int index) {
 
 void RFLayoutPass::measureRow(Row& row) {
     if (m_report.detail->heightAutosize || m_instance.hasOwnRowHeights)
-        m_rowHeight = rfBandHeightForRow(m_instance, *m_report.detail, row.index);
+        m_rowHeight = limited(rfBandHeightForRow(m_instance, *m_report.detail, row.index));
 }
 
 bool RFLayoutPass::fitsOnPage(const Row& row) const {
@@ -146,10 +146,17 @@ void RFLayoutPass::beginPage() {
     ++m_groupPage;
 }
 
+// Absurd heights give neither endless pages nor a strip longer than can be counted.
+int32_t RFLayoutPass::limited(int32_t height) const {
+    constexpr int32_t kMostPages = 100, kTallest = 1 << 24;
+    return std::clamp(height, 0, m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest);
+}
+
 // What is taller than the page goes on over the next ones; an exact fit leaves the page full.
 void RFLayoutPass::advance(int32_t height) {
-    m_y += height;
-    m_yOnPage += height;
+    constexpr int32_t kLongestStrip = 1 << 30;
+    m_y = std::min(m_y + height, kLongestStrip);
+    m_yOnPage = std::min(m_yOnPage + height, kLongestStrip);
     if (!m_hasPages || m_yOnPage <= m_pageHeight)
         return;
     const int32_t pages = (m_yOnPage - 1) / m_pageHeight;
@@ -162,6 +169,11 @@ int32_t RFLayoutPass::groupBandHeight(const RFBand& band, int row) {
     if (!band.heightAutosize)
         return band.height;
     return m_instance.units.fromPixelsY(rfBandHeightForRow(m_instance, band, row));
+}
+
+int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
+    const int64_t units = std::accumulate(heights.begin(), heights.end(), int64_t(0));
+    return limited(m_instance.units.toPixelsY(int32_t(std::min<int64_t>(units, INT32_MAX))));
 }
 
 // Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise.
@@ -179,7 +191,7 @@ void RFLayoutPass::findHeaders(Row& row, bool isFirstOnPage) {
 
 void RFLayoutPass::findTrailers(Row& row) {
     if (row.isInLastLine && !m_report.summary->objects.empty())
-        row.trailing = rfBandHeightInPixels(m_instance, *m_report.summary);
+        row.trailing = limited(rfBandHeightInPixels(m_instance, *m_report.summary));
     if (!row.groupBreak)
         return;
     std::vector<int32_t>& heights = row.groupBreak->trailerHeights;
@@ -188,7 +200,7 @@ void RFLayoutPass::findTrailers(Row& row) {
         return;
     for (size_t level = size_t(row.groupBreak->firstEnding); level < m_report.groups.size(); ++level)
         heights[level] = groupBandHeight(m_report.groups[level]->trailer, row.index);
-    row.trailing += m_instance.units.toPixelsY(std::accumulate(heights.begin(), heights.end(), int32_t(0)));
+    row.trailing += pixelsOf(heights);
 }
 
 int32_t RFRowframe::Relayout(bool isFull) {

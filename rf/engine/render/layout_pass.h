@@ -24,8 +24,10 @@ private:
     bool startsPage(const Row& row) const;
     void beginPage();
     void advance(int32_t height);
+    int32_t limited(int32_t height) const;
 
-    int32_t groupBandHeight(const RFBand& band, int row); // in report units
+    int32_t pixelsOf(const std::vector<int32_t>& heights) const; // given in report units
+    int32_t groupBandHeight(const RFBand& band, int row);        // in report units
     void findHeaders(Row& row, bool isFirstOnPage);
     void findTrailers(Row& row);
 

@@ -4,8 +4,13 @@
 
 #include "platform/draw/device.h"
 
+#include <cstdint>
+
 struct RFInstance;
 
 // Paints what lies in `update`, in pixels of the device; rows outside of it cost nothing. The report has been laid out
 // for the view's size. Throws RFInvalidObjectException when host code destroyed the report meanwhile.
 void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& update);
+
+// What the function GETPAINTDC gives while the host paints a computed field; none for any other number.
+CVDevice* rfPaintDevice(int32_t handle);

@@ -5,10 +5,20 @@
 #include "platform/draw/geometry.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
+class CVPicture;
 class RFBand;
 struct RFInstance;
+
+// How a window marks the current row.
+struct RFRowIndicator {
+    enum class Kind : int16_t { none = 0, frame = 1, hand = 2, picture = 3 };
+    Kind kind = Kind::none;
+    std::shared_ptr<const CVPicture> picture;
+    int32_t x = 0, y = 0; // from the corner of the row
+};
 
 struct RFView {
     int32_t width = 0, height = 0; // while printing without the right and the bottom margin
@@ -22,6 +32,9 @@ struct RFView {
     int32_t marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;
 
     int firstRow = 0, lastRow = -1; // seen, counted from 0
+
+    RFRowIndicator rowIndicator;
+    bool hasFocus = false;
 
     // While printing
     int pageNumber = 0;  // from 1; 0: not printing

@@ -36,7 +36,7 @@ void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& updat
 
 RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update)
     : m_instance(instance), m_device(device), m_update(update), m_updateBounds(update.bounds()),
-      m_places(rfBandPlaces(instance)) {}
+      m_places(rfBandPlaces(instance)), m_repeated(instance) {}
 
 int RFPaintService::VisitRowframe(RFRowframe& report) {
     if (m_update.isEmpty())
@@ -65,6 +65,8 @@ void RFPaintService::paintPane(RFRowframe& report, bool isSecond) {
         header->Accept(*this);
     report.detail->Accept(*this);
     report.footer->Accept(*this);
+    paintGridLines();
+    paintCurrentRowMark();
     if (report.foreground)
         report.foreground->Accept(*this);
 }
@@ -129,6 +131,8 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
                 .isHighlighted = isHighlighted};
     if (!isAlone)
         place.rowsInLine = RFStrip(m_instance).rowsInLine(band.row);
+    if (isDetail)
+        m_repeated.moveTo(band.row);
     paintObjects(*band.band, place);
     if (band.startsPage && !m_instance.rowframe->settings.hidesGrayLine)
         paintPageLine(rect.top);

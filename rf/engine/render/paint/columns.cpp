@@ -50,7 +50,7 @@ ItemStyle styleOf(const RFColumnGob& column) {
 
 // Right-to-left columns stand at the right unless the user's settings say otherwise.
 bool alignsRightToLeft() {
-    static const bool isOn = !ShrProfileGetInt(u"Row Frame", u"RTL_NoAlignment") != 0;
+    static const bool isOn = ShrProfileGetInt(u"Row Frame", u"RTL_NoAlignment") == 0;
     return isOn;
 }
 

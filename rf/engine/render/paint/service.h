@@ -7,6 +7,7 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/repeated_values.h"
 #include "rf/engine/render/view.h"
 
 #include <optional>
@@ -59,6 +60,8 @@ private:
     void paintBandBackground(const RFBand&, const CVRect& rect, bool isHighlighted);
     void paintPageLine(int32_t y);
     void paintObjects(RFBand&, const Place&);
+    void paintGridLines();      // grid_lines.cpp
+    void paintCurrentRowMark(); // row_mark.cpp
 
     bool isOnPaper() const { return m_instance.units.isPrinting || m_instance.units.isPreview; }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
@@ -91,6 +94,9 @@ private:
     // One line or several, as the height allows.
     CVTextFlags lineFlags(const CVFont&, const CVRect& rect, bool wraps) const;
 
+    void paintPictureField(const RFComputeGob&);
+    std::u16string_view paintByHost(const RFComputeGob&, const CVRect& place);
+
     void paintItem(const RFColumnGob&, const CVRect& place);
     void paintChoices(const RFColumnGob&, const CVRect& place);
 
@@ -111,6 +117,7 @@ private:
     const CVRegion m_update;
     const CVRect m_updateBounds;
     const RFBandPlaces m_places;
+    RFRepeatedValues m_repeated;
     bool m_isSecondPane = false;
     Place m_place;
     RFShownText m_text; // what is being painted, kept to save memory requests

@@ -39,7 +39,7 @@ CVPen readPen(RFInstance& instance, const RFPen& settings, const Ground& ground)
     return pen;
 }
 
-constexpr int kSolidHatch = 6, kHollow = 7, kGroundAsBrush = 8;
+constexpr int kHollow = 7, kGroundAsBrush = 8;
 
 CVBrush readBrush(RFInstance& instance, const RFBrush& settings, const Ground& ground) {
     constexpr std::array kStyles = {

@@ -8,7 +8,10 @@
 #include "rf/engine/objects/text.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
+
+#include <vector>
 
 namespace {
 
@@ -22,7 +25,22 @@ double turnOf(const CVFont& font) {
     return -font.spec().escapement / 10.;
 }
 
+// Devices that host functions may draw on. Painting may nest: a handle is a place in the list, from 1.
+thread_local std::vector<CVDevice*> openDevices;
+
+class OpenDevice {
+public:
+    explicit OpenDevice(CVDevice& device) { openDevices.push_back(&device); }
+    ~OpenDevice() { openDevices.pop_back(); }
+    OpenDevice(const OpenDevice&) = delete;
+    int32_t handle() const { return int32_t(openDevices.size()); }
+};
+
 } // namespace
+
+CVDevice* rfPaintDevice(int32_t handle) {
+    return handle > 0 && size_t(handle) <= openDevices.size() ? openDevices[size_t(handle) - 1] : nullptr;
+}
 
 CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bool wraps) const {
     const int line = font.metrics().height + font.metrics().externalLeading;
@@ -58,7 +76,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
 }
 
 void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& lettering) {
-    if (lettering.text.empty())
+    if (lettering.text.empty() || m_repeated.hides(object))
         return;
     const CVFont& font = object.GetFont(m_instance);
     CVTextFlags flags = lettering.flags | alignmentFlags(lettering.alignment);
@@ -83,9 +101,41 @@ int RFPaintService::VisitText(RFTextGob& object) {
 }
 
 int RFPaintService::VisitCompute(RFComputeGob& object) {
-    if (object.expression)
+    if (!object.expression)
+        return 1;
+    if (object.expression->kind == RFExprKind::bitmap)
+        paintPictureField(object);
+    else
         paintTextObject(object, CVTextBit::noPrefix);
     return 1;
+}
+
+void RFPaintService::paintPictureField(const RFComputeGob& field) {
+    const int border = field.GetBorderStyle(m_instance);
+    const std::optional<CVRect> place = findPlace(field, border);
+    if (!place)
+        return;
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border));
+    if (!m_repeated.hides(field))
+        paintPicture(field.GetText(m_instance, m_place.row, m_text), *place, {});
+    DrawBorder(m_device, m_instance, *place, {.border = border});
+}
+
+// A function of the host draws while the expression is evaluated; what it gives is shown as a text.
+std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const CVRect& place) {
+    CVSavedState saved(m_device);
+    m_device.clip(place.intersected(m_place.clip));
+    const OpenDevice open(m_device);
+    m_instance.drawing.paintDevice = open.handle();
+    m_instance.drawing.paintX = place.left;
+    m_instance.drawing.paintY = place.top;
+    m_instance.drawing.paintWidth = place.width();
+    m_instance.drawing.paintHeight = place.height();
+    const RFInstanceGuard guard(m_instance);
+    const std::u16string_view text = field.GetText(m_instance, m_place.row, m_text);
+    guard.requireAlive();
+    m_instance.drawing.paintDevice = 0;
+    return text;
 }
 
 void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags flags) {
@@ -101,7 +151,10 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
                         .alignment = rfInstanceEvalInteger(m_instance, object.alignment),
                         .isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft)};
     paintGround(object, *place, lettering);
-    lettering.text = object.GetText(m_instance, m_place.row, m_text);
+    const auto* field = object.kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(&object) : nullptr;
+    lettering.text = field && field->expression->kind == RFExprKind::paint
+                         ? paintByHost(*field, *place)
+                         : object.GetText(m_instance, m_place.row, m_text);
     lettering.formatColor = m_text.formatColor;
     paintText(object, lettering);
     DrawBorder(m_device, m_instance, *place, {.border = border});

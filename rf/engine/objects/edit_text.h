@@ -1,0 +1,16 @@
+// Items as texts that people edit: what an editor opens with.
+#pragma once
+
+#include "runtime/value/value.h"
+
+#include <string>
+
+class RFColumnGob;
+struct RFInstance;
+
+// A value in its plain form: numbers without groups, dates as 2024-01-31. Empty for null.
+std::u16string rfInstanceValueDataText(RFInstance&, const RFValueView& value);
+// A value in the column's format for editing, else in that of its type.
+std::u16string rfInstanceFormatItem(RFInstance&, const RFValueView& value, const RFColumnGob& column);
+// The item of a column in a row counted from 0, as an editor shows it.
+std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
