@@ -1,6 +1,7 @@
 #include "rf/engine/render/layout_pass.h"
 
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/sliding_objects.h"
@@ -204,5 +205,6 @@ void RFLayoutPass::findTrailers(Row& row) {
 }
 
 int32_t RFRowframe::Relayout(bool isFull) {
+    instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
     return RFLayoutPass(instance).run(isFull);
 }

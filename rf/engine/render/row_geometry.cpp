@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
@@ -30,6 +31,24 @@ bool cutBeside(CVRect& item, const CVRect& object) {
     return true;
 }
 
+struct VisibleRows {
+    int first = 0, last = -1;
+};
+
+VisibleRows findVisibleRows(const RFInstance& instance) {
+    const int count = instance.columns->primary.rowCount();
+    const int32_t height = rfBandPlaces(instance).rows.height();
+    if (count == 0 || height < 1)
+        return {0, count - 1};
+    const RFStrip strip(instance);
+    const int first = rfInstanceRowAtY(instance, instance.view.scrollY);
+    int line = first;
+    for (int next = line + strip.rowsInLine(line);
+         next < count && strip.lineBottom(next) <= instance.view.scrollY + height; next = line + strip.rowsInLine(line))
+        line = next;
+    return {first, line + strip.rowsInLine(line) - 1};
+}
+
 } // namespace
 
 int32_t rfInstanceRowPosition(const RFInstance& instance, int row) {
@@ -51,21 +70,12 @@ int rfInstanceRowAtY(const RFInstance& instance, int32_t y) {
 }
 
 void rfInstanceComputeVisibleRows(RFInstance& instance) {
-    RFView& view = instance.view;
-    const RFDataBuffer& rows = instance.columns->primary;
-    if (rows.rowCount() == 0) {
-        view.firstRow = 0;
-        view.lastRow = -1;
+    const VisibleRows rows = findVisibleRows(instance);
+    if (rows.first == instance.view.firstRow && rows.last == instance.view.lastRow)
         return;
-    }
-    const RFStrip strip(instance);
-    const int32_t bottom = view.scrollY + rfBandPlaces(instance).rows.height();
-    view.firstRow = rfInstanceRowAtY(instance, view.scrollY);
-    int line = view.firstRow;
-    for (int next = line + strip.rowsInLine(line); next < rows.rowCount() && strip.lineBottom(next) <= bottom;
-         next = line + strip.rowsInLine(line))
-        line = next;
-    view.lastRow = line + strip.rowsInLine(line) - 1;
+    instance.view.firstRow = rows.first;
+    instance.view.lastRow = rows.last;
+    instance.totals->pageChanged();
 }
 
 std::optional<CVRect> rfInstanceGetRowRect(const RFInstance& instance, int row) {

@@ -6,11 +6,11 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace {
 // The report knows the job that prints it.
@@ -180,18 +180,8 @@ void RFPrintJob::paintColumn(CVDevice& device, int32_t top, int column) {
 }
 
 void RFPrintJob::showRows(int32_t top) {
-    RFView& view = m_instance.view;
-    const RFDataBuffer& rows = m_instance.columns->primary;
-    const auto firstRowWhere = [&](auto isReached) {
-        const auto numbers = std::views::iota(0, rows.rowCount());
-        return int(std::ranges::partition_point(numbers, [&](int row) { return !isReached(rows.layout(row)); }) -
-                   numbers.begin());
-    };
-    view.scrollY = top;
-    const int first = firstRowWhere([&](const RFRowLayout& row) { return row.top + row.height > top; });
-    const int behind = firstRowWhere([&](const RFRowLayout& row) { return row.top >= top + m_pageHeight; });
-    view.firstRow = std::min(first, std::max(0, rows.rowCount() - 1));
-    view.lastRow = m_pageHeight < 1 ? rows.rowCount() - 1 : behind - 1;
+    m_instance.view.scrollY = top;
+    rfInstanceComputeVisibleRows(m_instance);
 }
 
 bool RFPrintJob::mayGoOn() {

@@ -22,7 +22,6 @@ line(band=detail name=line x1="130" y1="10" x2="190" y2="10" pen.style="0" pen.w
 TEST(HitTest, TellsBandRowAndObject) {
     PaintedReport report(kObjects, {{"a", "Bremen"}, {"b", "Bremen"}, {"c", "Wien"}});
     ASSERT_TRUE(report.instance);
-    report.findGroups({2});
     report.paint(300, 300);
 
     struct Case {
@@ -47,7 +46,6 @@ TEST(HitTest, TellsBandRowAndObject) {
 
 TEST(HitTest, FindsTheRowOfAnyPoint) {
     PaintedReport report(kObjects, {{"a", "Bremen"}, {"b", "Bremen"}, {"c", "Wien"}});
-    report.findGroups({2});
     report.paint(300, 300);
     const std::pair<int, int> rows[] = {{5, 0}, {45, 0}, {65, 1}, {85, 1}, {105, 2}, {165, 2}, {250, 2}, {299, 2}};
     for (const auto& [y, row] : rows)

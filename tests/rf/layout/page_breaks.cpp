@@ -33,7 +33,6 @@ struct Case {
     const char* what;
     const char* bands;
     const char* pages;
-    std::vector<int> groups = {};
     int rows = 7;
 };
 
@@ -52,40 +51,36 @@ PaintedReport printed(const Case& test) {
         report.instance->units.isPrinting = true;
         report.instance->units.printerX = report.instance->units.printerY = 96;
         ++report.instance->metricsGeneration;
-        report.findGroups(test.groups);
         report.layOut(300, 100);
     }
     return report;
 }
 
 TEST(PageBreaks, PutWholeRowsOnPages) {
-    const std::vector<int> byCity = {2}, byCityAndName = {2, 1};
     const Case cases[] = {
         {"an exact fit", "header(height=0) detail(height=20) footer(height=0) summary(height=0)", "0 1 2 3 4 | 5 6 S"},
         {"room for the summary below the last row",
          "header(height=10) detail(height=20) footer(height=10) summary(height=30)", "0 1 2 3 | 4 5 | 6 S"},
         {"rows taller than a page go on",
          "header(height=0) detail(height=150) footer(height=0) summary(height=20)",
-         "0 | +0 | 1 | +1 S",
-         {},
-         2},
+         "0 | +0 | 1 | +1 S", 2},
         {"headers of groups come again",
          "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
          "group(level=1 header.height=20 trailer.height=10 by=(\"city\"))",
-         "A0 0 1 2 | A3 3 a3 A4 4 | A5 5 6 a6 S", byCity},
+         "A0 0 1 2 | A3 3 a3 A4 4 | A5 5 6 a6 S"},
         {"unless the group suppresses them",
          "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
          "group(level=1 header.height=20 trailer.height=10 header.suppress=yes by=(\"city\"))",
-         "A0 0 1 2 | 3 a3 A4 4 5 | 6 a6 S", byCity},
+         "A0 0 1 2 | 3 a3 A4 4 5 | 6 a6 S"},
         {"a group on a new page",
          "header(height=0) detail(height=10) footer(height=0) summary(height=0) "
          "group(level=1 header.height=20 trailer.height=0 newpage=yes by=(\"city\"))",
-         "A0 0 1 2 3 | A4 4 5 6 S", byCity},
+         "A0 0 1 2 3 | A4 4 5 6 S"},
         {"groups in groups",
          "header(height=0) detail(height=10) footer(height=0) summary(height=0) "
          "group(level=1 header.height=10 trailer.height=10 by=(\"city\")) "
          "group(level=2 header.height=10 trailer.height=10 by=(\"name\"))",
-         "A0 B0 0 b0 B1 1 b1 B2 2 b2 | A3 B3 3 b3 a3 A4 B4 4 b4 | A5 B5 5 b5 B6 6 b6 a6 S", byCityAndName},
+         "A0 B0 0 b0 B1 1 b1 B2 2 b2 | A3 B3 3 b3 a3 A4 B4 4 b4 | A5 B5 5 b5 B6 6 b6 a6 S"},
         {"headers that leave no room", "header(height=99) detail(height=20) footer(height=0) summary(height=0)",
          "0 1 2 3 4 | 5 6 S"},
         {"headers taller than the paper", "header(height=900) detail(height=20) footer(height=900) summary(height=0)",
@@ -93,7 +88,7 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
         {"group headers taller than the paper",
          "header(height=0) detail(height=50) footer(height=0) summary(height=0) "
          "group(level=1 header.height=150 trailer.height=0 by=(\"city\"))",
-         "A0 | +A0 0 | A1 | +A1 1", byCity, 2},
+         "A0 | +A0 0 | A1 | +A1 1", 2},
         {"rows without height", "header(height=0) detail(height=0) footer(height=0) summary(height=0)", ""},
     };
     for (const Case& test : cases) {
@@ -108,8 +103,7 @@ TEST(PageBreaks, CountPagesAnewWhereAGroupAsksForIt) {
                                     "header(height=0) detail(height=50) footer(height=0) summary(height=0) "
                                     "group(level=1 header.height=0 trailer.height=0 newpage=yes resetpagecount=yes "
                                     "by=(\"city\"))",
-                                    "",
-                                    {2}});
+                                    ""});
     std::string numbers;
     for (int row = 0; row < 7; ++row)
         numbers += std::to_string(report.row(row).page) + "/" + std::to_string(report.row(row).groupPage) + " ";

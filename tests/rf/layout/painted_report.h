@@ -50,27 +50,6 @@ public:
             rows.PutItem(row, 3, RFValueView::ofNumber(sale.amount));
     }
 
-    // Groups are rows with the same value in a column each, outermost first.
-    void findGroups(const std::vector<int>& columns) {
-        RFDataBuffer& rows = instance->columns->primary;
-        const auto breakAt = [&](int row) -> RFGroupBreak& {
-            auto& found = rows.layout(row).groupBreak;
-            return found ? *found : *(found = std::make_unique<RFGroupBreak>());
-        };
-        for (int row = 0; row <= rows.rowCount(); ++row) {
-            for (size_t level = 0; level < columns.size(); ++level) {
-                const bool isInside = row > 0 && row < rows.rowCount();
-                if (isInside && rows.item(row, columns[level]).text == rows.item(row - 1, columns[level]).text)
-                    continue;
-                if (row < rows.rowCount())
-                    breakAt(row).firstBeginning = int(level);
-                if (row > 0)
-                    breakAt(row - 1).firstEnding = int(level);
-                break;
-            }
-        }
-    }
-
     // As a window of this size shows it.
     void layOut(int width, int height) {
         instance->rowframe->SetViewSize(width, height);

@@ -67,7 +67,6 @@ TEST(PaintedPages, RepeatHeadersAndCountPages) {
             kLook + ") " + pageField("'Page ' + page() + ' of ' + pagecount()"),
         sales);
     ASSERT_TRUE(report.instance);
-    report.findGroups({2});
     PictureTarget target;
     ASSERT_TRUE(RFPrintJob(*report.instance, target, {}).run());
     ASSERT_EQ(target.sheets.size(), 3u);
