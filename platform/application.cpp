@@ -44,6 +44,11 @@ private:
 };
 } // namespace
 
+bool cvHasDisplay() {
+    cvEnsureApplication();
+    return QGuiApplication::platformName() != QLatin1String("offscreen");
+}
+
 bool cvProcessMessages() {
     const QCoreApplication* application = QCoreApplication::instance();
     if (!application || QThread::currentThread() != application->thread())

@@ -1,9 +1,12 @@
 // Text and pictures need an application object. A host with windows has one of its own; for any other, the first use
-// makes one that needs no display.
+// makes one that needs no display. A host that has made one without graphics cannot draw.
 #pragma once
 
 // Call it on the thread that will show windows, if any will.
 void cvEnsureApplication();
+
+// Whether anybody could see a window and answer a question.
+bool cvHasDisplay();
 
 // Lets the messages of users and windows through while something long runs. False when the application is to end.
 bool cvProcessMessages();

@@ -2,7 +2,6 @@
 
 #include "platform/application.h"
 
-#include <QGuiApplication>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QProgressDialog>
@@ -24,8 +23,6 @@ constexpr DuplexCode kDuplexCodes[] = {{0, QPrinter::DuplexAuto},
 
 std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     cvEnsureApplication();
-    if (QGuiApplication::platformName() == QLatin1String("offscreen"))
-        return before; // nobody is there to answer
     const CVPrinterSettings& settings = before.settings;
     QPrinter printer;
     printer.setPrinterName(toQt(settings.printer));

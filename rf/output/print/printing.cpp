@@ -1,4 +1,5 @@
 // Printing as hosts ask for it: which printer, how, and what the user sees meanwhile.
+#include "platform/application.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
@@ -70,7 +71,7 @@ bool RFRowframe::Print(bool showsProgress, bool asksUser) {
     if (instance.isNestedChild || instance.printJob)
         return false;
     const bool asksFirst = settings.print.asksFirst && !settings.hidesUserPrompts && instance.renderer->view();
-    if ((asksUser || asksFirst) && !askUser(instance))
+    if ((asksUser || asksFirst) && cvHasDisplay() && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     settings.print.fileName.clear(); // good for one job
