@@ -45,7 +45,6 @@ enum class RFObjectFlag : uint16_t {
     labelCopy = 0x1000,
     moveable = 0x2000,
     resizeable = 0x4000,
-    suppressed = 0x8000, // not painted in this row: the one above shows the same value
 };
 
 using RFRect = CVRect;

@@ -1,10 +1,10 @@
 // What a definition asks of the rows.
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/rows/required_item.h"
-#include "rf/engine/common/totals/repeated_values.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/repeated_values.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>
@@ -50,11 +50,12 @@ TEST(DefinedRows, RepeatedValuesAreShownOnce) {
     instance->rowframe->ApplyFilter();
     instance->rowframe->Sort();
     std::string shown;
+    RFRepeatedValues repeated(*instance);
     for (int row = 0; row < 5; row++) {
-        rfInstanceMarkSuppressedValues(*instance, row);
+        repeated.moveTo(row);
         for (std::u16string_view name : {u"region", u"half", u"city"}) {
             const RFGob* object = instance->rowframe->FindObjectByName(name);
-            shown += object->flags.has(RFObjectFlag::suppressed) ? '-' : 'x';
+            shown += repeated.hides(*object) ? '-' : 'x';
         }
         shown += ' ';
     }
