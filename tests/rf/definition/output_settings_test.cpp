@@ -1,5 +1,6 @@
 #include "tests/rf/definition/compiled_report.h"
 
+#include "rf/engine/expr/evaluate.h"
 #include "rf/output/settings/output_settings.h"
 
 namespace {
@@ -139,4 +140,32 @@ TEST(OutputSettings, HtmlRequests) {
                       {"htmltable.stylesheet = \"td {}\"", false, "htmltable.border", "?"},
                   });
     EXPECT_EQ(report.written(*report.report().output->htmlGen), "htmlgen(pagingMethod=2 )\r\n");
+}
+
+// The way definitions are written by hand and by tools: blanks around "=", any case, settings of all outputs at the
+// end.
+TEST(OutputSettings, EndADefinitionOfTheField) {
+    CompiledReport report(
+        "rowframe(units=1 timer_interval=0 color=1073741824 processing=1 HTMLRF=no print.printername=\"\" "
+        "print.documentname=\"\" print.orientation = 0 print.margin.left = 110 print.paper.source = 0 "
+        "print.canusedefaultprinter=yes print.prompt=no print.preview.outline=yes picture.file=\"\" grid.lines=0 ) "
+        "header(height=76 color=\"536870912\" transparency=\"0\" gradient.color=\"8421504\" ) "
+        "summary(height=0 color=\"536870912\" ) footer(height=0 ) detail(height=88 height.autosize=yes )",
+        "htmltable(border=\"1\" ) "
+        "htmlgen(clientevents=\"1\" clientvalidation=\"1\" clientcomputedfields=\"1\" clientformatting=\"0\" "
+        "clientscriptable=\"0\" generatejavascript=\"1\" encodeselflinkargs=\"1\" netscapelayers=\"0\" pagingmethod=0 "
+        "generateddrfframes=\"1\" ) "
+        "xhtmlgen() cssgen(sessionspecific=\"0\" ) xmlgen(inline=\"0\" ) xsltgen() jsgen() "
+        "export.xml(headgroups=\"1\" includewhitespace=\"0\" metadatatype=0 savemetadata=0 ) import.xml() "
+        "export.pdf(method=0 distill.custompostscript=\"0\" xslfop.print=\"0\" ) export.xhtml()");
+    ASSERT_TRUE(report) << report.error;
+    EXPECT_EQ(report.describe("print.margin.left"), "110");
+    EXPECT_EQ(report.describe("htmlgen.generatejavascript"), "1");
+    EXPECT_TRUE(rfInstanceEvalBooleanProperty(*report.instance, report.report().output->htmlGen->generateJavaScript));
+    EXPECT_FALSE(rfInstanceEvalBooleanProperty(*report.instance, report.report().output->xmlGen->isInline));
+
+    std::u16string written = rfSyntaxOf(report.report()), error;
+    auto again = rfCompile(written, error);
+    ASSERT_TRUE(again) << ShrToUtf8(error);
+    EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*again->rowframe)), ShrToUtf8(written));
 }
