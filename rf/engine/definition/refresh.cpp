@@ -1,8 +1,10 @@
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/label_layout.h"
+#include "rf/engine/render/rendering_engine.h"
 
 namespace {
 
@@ -14,6 +16,8 @@ constexpr RFFlags<RFModifyEffect> kMovesRows = {RFModifyEffect::relayout, RFModi
 void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
     instance.hasRowProperties |= context.hasRowProperties;
+    if (context.effects.has(RFModifyEffect::regroup))
+        instance.totals->markStale();
     if (context.effects.has(RFModifyEffect::contentWidth))
         rfInstanceComputeContentWidth(instance);
     // Who has not been laid out yet is laid out when it is shown.
@@ -22,4 +26,6 @@ void rfModifyRefresh(RFModifyContext& context) {
         rfPrepareLabelLayout(*instance.rowframe);
     if (isLaidOut && !instance.isRedrawOff && context.effects.hasAny(kMovesRows))
         instance.rowframe->Relayout(true);
+    if (!instance.isRedrawOff && (context.effects.has(RFModifyEffect::repaint) || context.effects.hasAny(kMovesRows)))
+        instance.renderer->InvalidateAll();
 }

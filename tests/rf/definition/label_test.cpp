@@ -1,5 +1,6 @@
 #include "tests/rf/definition/compiled_report.h"
 
+#include "rf/engine/definition/requests.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/objects/tab_order.h"
@@ -64,6 +65,23 @@ TEST(Labels, EveryLabelGetsItsCopiesOfTheObjects) {
     EXPECT_EQ(copiesOf(report).size(), 18u) << "copies take the place of former ones";
     rfRemoveLabelCopies(report.report());
     EXPECT_EQ(report.report().detail->objects.size(), 3u);
+}
+
+TEST(Labels, FollowTheirDefinition) {
+    CompiledReport report(kSheet, "text(name=t band=detail text=\"x\" x=\"0\" y=\"0\" width=\"50\" height=\"10\") "
+                                  "data(\"a\" 1 \"b\" 2 \"c\" 3 \"d\" 4)");
+    ASSERT_TRUE(report) << report.error;
+    rfPrepareLabelLayout(report.report());
+    report.report().Relayout(true);
+    ASSERT_EQ(copiesOf(report).size(), 6u);
+
+    EXPECT_EQ(rfInstanceModify(*report.instance, u"rowframe.label.columns=1"), std::nullopt);
+    EXPECT_EQ(copiesOf(report).size(), 2u);
+    EXPECT_EQ(rfInstanceModify(*report.instance, u"t.text=\"new\" t.width=20"), std::nullopt);
+    ASSERT_EQ(copiesOf(report).size(), 2u);
+    EXPECT_EQ(copiesOf(report)[1]->GetWidth(*report.instance), 20);
+    EXPECT_EQ(rfInstanceModify(*report.instance, u"destroy t"), std::nullopt);
+    EXPECT_EQ(copiesOf(report).size(), 0u);
 }
 
 TEST(TabOrder, StopsBySequence) {

@@ -1,5 +1,8 @@
 #include "tests/rf/definition/compiled_report.h"
 
+#include "rf/engine/definition/requests.h"
+#include "rf/engine/render/rendering_engine.h"
+
 #include <algorithm>
 #include <sstream>
 
@@ -168,4 +171,31 @@ TEST(ReportRequests, AttributesNameThePartsToo) {
     EXPECT_EQ(names[own], "detail.height");
     for (const char* hidden : {"grid.color", "queryclear", "datastorewidth"})
         EXPECT_EQ(std::find(names.begin(), names.end(), hidden), names.end()) << hidden;
+}
+
+TEST(ReportRequests, ChangesOfTheLookPaintTheWindowAgain) {
+    struct CountingView : RFReportView {
+        void Invalidate(const CVRect&, bool) override {}
+        void InvalidateAll(bool) override { ++count; }
+        void Update() override {}
+        int count = 0;
+    } view;
+    CompiledReport report("", "group(level=1 by=(1))");
+    ASSERT_TRUE(report) << report.error;
+    report.instance->renderer->AttachView(&view);
+    struct {
+        std::u16string_view request;
+        int paintings;
+    } cases[] = {
+        {u"rowframe.color=255", 1},
+        {u"rowframe.detail.height=20 rowframe.detail.color=255 rowframe.header.1.color=5", 1}, // once for all
+        {u"rowframe.print.copies=2", 0},
+        {u"rowframe.help.file=\"a.hlp\"", 0},
+    };
+    for (const auto& c : cases) {
+        view.count = 0;
+        EXPECT_EQ(rfInstanceModify(*report.instance, c.request), std::nullopt);
+        EXPECT_EQ(view.count, c.paintings) << ShrToUtf8(c.request);
+    }
+    report.instance->renderer->AttachView(nullptr);
 }
