@@ -13,15 +13,16 @@
 
 namespace {
 
-bool hasLabels(const RFInstance& instance) {
-    return instance.presentation == RFPresentation::label;
+// Every object of a label stands on the sheet many times.
+void noticeLabels(RFModifyContext& context) {
+    if (context.instance.presentation == RFPresentation::label)
+        context.effects.set(RFModifyEffect::labels);
 }
 
 bool modifyObject(RFModifyContext& context, RFGob& object, std::u16string_view attribute) {
     if (object.Modify(context, attribute) != RFOutcome::done)
         return false;
-    if (hasLabels(context.instance))
-        context.effects.set(RFModifyEffect::labels);
+    noticeLabels(context);
     return true;
 }
 
@@ -104,6 +105,7 @@ bool create(RFModifyContext& context) {
         context.changedObjects.push_back(object);
     context.effects.set(RFModifyEffect::gridRebuild);
     context.effects.set(RFModifyEffect::regroup);
+    noticeLabels(context);
     // Without its end the statement is wrong, but the object has come to stay.
     return context.scanner.expect(ShrTokenClass::close);
 }
@@ -166,6 +168,7 @@ void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
     object.band->UnlinkGob(object);
     context.effects.set(RFModifyEffect::contentWidth);
     context.effects.set(RFModifyEffect::gridRebuild);
+    noticeLabels(context);
     if (isSummary && instance.rowframe->summary->objects.empty())
         context.effects.set(RFModifyEffect::relayout);
 }
