@@ -3,6 +3,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
@@ -48,6 +49,7 @@ public:
         rows.PutItem(row, 2, RFValueView::ofText(city));
         if (instance->columns->isColumn(3))
             rows.PutItem(row, 3, RFValueView::ofNumber(sale.amount));
+        rfInstanceRowsChanged(*instance, {RFRowsChange::inserted, row});
     }
 
     // As a window of this size shows it.
