@@ -1,0 +1,67 @@
+#include "rf/engine/common/column_table.h"
+#include "tests/rf/definition/compiled_report.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+// A spooler of our own with one printer, "Desk"; it writes down what it was asked.
+class Printing : public testing::Test {
+protected:
+    void SetUp() override {
+        std::filesystem::create_directories(m_folder);
+        command("lpstat", "case $1 in -e) echo Desk;; -d) echo 'system default destination: Desk';; esac");
+        command("lp", "echo \"$@\" > '" + (m_folder / "job").string() + "'");
+        setenv("PATH", (m_folder.string() + ":" + m_path).c_str(), 1);
+    }
+    void TearDown() override {
+        setenv("PATH", m_path.c_str(), 1);
+        std::filesystem::remove_all(m_folder);
+    }
+    void command(const char* name, const std::string& script) {
+        std::ofstream(m_folder / name) << "#!/bin/sh\n" << script << "\n";
+        std::filesystem::permissions(m_folder / name, std::filesystem::perms::owner_all);
+    }
+
+    // What the spooler got; "failed" without a job.
+    std::string print(const std::string& settings) {
+        std::filesystem::remove(m_folder / "job");
+        CompiledReport report("rowframe(units=1 " + settings + ") header(height=20) detail(height=50)");
+        report.instance->columns->primary.NewRow();
+        const bool isPrinted = report.report().Print(true, true);
+        std::ifstream stream(m_folder / "job");
+        const std::string job(std::istreambuf_iterator<char>(stream), {});
+        EXPECT_EQ(isPrinted, !job.empty() || settings.find("filename") != settings.npos);
+        return isPrinted ? job : "failed";
+    }
+
+    std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "rowframe_printing";
+    const std::string m_path = getenv("PATH");
+};
+
+TEST_F(Printing, GoesToTheReportsPrinter) {
+    EXPECT_NE(print("print.documentname=\"May\"").find("-d Desk -t May"), std::string::npos);
+    EXPECT_NE(print("print.printername=\"Desk\"").find("-d Desk -t Rowframe"), std::string::npos);
+    EXPECT_EQ(print("print.printername=\"Gone\""), "failed") << "no other printer without leave";
+    EXPECT_NE(print("print.printername=\"Gone\" print.canusedefaultprinter=yes").find("-d Desk"), std::string::npos);
+}
+
+TEST_F(Printing, LeavesCopiesToThePrinterUnlessTheyAreCollated) {
+    EXPECT_NE(print("print.copies=3 print.collate=no").find("-n 3"), std::string::npos);
+    EXPECT_EQ(print("print.copies=3 print.collate=yes").find("-n 3"), std::string::npos);
+}
+
+TEST_F(Printing, GoesIntoAFile) {
+    const std::filesystem::path file = m_folder / "out.prn";
+    EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "");
+    EXPECT_GT(std::filesystem::file_size(file), 500u);
+}
+
+TEST_F(Printing, FailsWithoutAPrinter) {
+    command("lpstat", "exit 1");
+    EXPECT_EQ(print(""), "failed");
+}
+} // namespace
