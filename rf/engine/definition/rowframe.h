@@ -87,8 +87,6 @@ public:
 
     // Drawing again what changed (rf/engine/objects/dependencies.h)
     RFDependencies dependencies;
-    // Set by whoever shows the report: draws an object again in a row counted from 0, or with -1 in all it can see.
-    std::function<void(const RFGob& object, int row)> refresh;
 
     // Printing (rf/output/print/printing.cpp). False when something was not printed: no printer, cancelled, failed.
     bool Print(bool showsProgress = false, bool asksUser = false);

@@ -85,15 +85,16 @@ constexpr RFAttributeCodec kColumnTabSequence = {
         writer.integer(name, position == kNotInTabOrder ? 0 : position);
     }};
 
-constexpr RFAttributeCodec kEditStyle = {nullptr,
-                                         [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-                                             // In the order of the settings
-                                             constexpr std::u16string_view kNames[] = {
-                                                 u"edit", u"ddlb",     u"checkbox", u"radiobuttons",
-                                                 u"ddrf", u"editmask", u"inkedit",  u"richtext"};
-                                             context.answerText(kNames[ownerAs<RFColumnGob>(owner)->edit.index()]);
-                                         },
-                                         nullptr};
+constexpr RFAttributeCodec kEditStyle = {
+    nullptr,
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        // In the order of the settings
+        constexpr std::u16string_view kNames[] = {u"edit", u"ddlb",     u"checkbox", u"radiobuttons",
+                                                  u"ddrf", u"editmask", u"inkedit",  u"richtext"};
+        context.answerText(kNames[ownerAs<RFColumnGob>(owner)->edit.index()]);
+    },
+    nullptr,
+};
 
 constexpr RFAttribute kPlace[] = {
     custom(u"id", kId).isRequired().notModifiable(),

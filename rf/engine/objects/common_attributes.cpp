@@ -90,11 +90,13 @@ constexpr RFAttributeCodec kBand = {
             writer.word(name, bandName(*band, u"header."));
     }};
 
-constexpr RFAttributeCodec kType = {nullptr,
-                                    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-                                        context.answerText(rfObjectKeyword(ownerAs<RFGob>(owner)->kind));
-                                    },
-                                    nullptr};
+constexpr RFAttributeCodec kType = {
+    nullptr,
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        context.answerText(rfObjectKeyword(ownerAs<RFGob>(owner)->kind));
+    },
+    nullptr,
+};
 
 // The table itself answers it.
 constexpr RFAttributeCodec kAttributes = {};
@@ -163,11 +165,13 @@ const RFAttributeCodec kTabSequence = {
             writer.integer(name, position);
     }};
 
-const RFAttributeCodec kAnsweredAsNumber = {rfattribute::kYesNo.parse,
-                                            [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-                                                context.answerInteger(*static_cast<const bool*>(member));
-                                            },
-                                            rfattribute::kYesNo.write};
+const RFAttributeCodec kAnsweredAsNumber = {
+    rfattribute::kYesNo.parse,
+    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+        context.answerInteger(*static_cast<const bool*>(member));
+    },
+    rfattribute::kYesNo.write,
+};
 
 std::optional<bool> rfReadYesNoOrNothing(RFCompileContext& context) {
     auto value = context.readBoolean();

@@ -43,11 +43,13 @@ const ExpressionType& typeOf(const RFProperty& expression) {
     return found == std::end(kTypes) || expression->deferred ? kUnknown : *found;
 }
 
-constexpr RFAttributeCodec kColumnType = {nullptr,
-                                          [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-                                              context.answerText(typeOf(ownerAs<RFComputeGob>(owner)->expression).name);
-                                          },
-                                          nullptr};
+constexpr RFAttributeCodec kColumnType = {
+    nullptr,
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        context.answerText(typeOf(ownerAs<RFComputeGob>(owner)->expression).name);
+    },
+    nullptr,
+};
 
 // A computed field always has an expression: an empty one in a request changes nothing.
 bool parseExpression(RFCompileContext& context, const RFAttribute& attribute, void* member) {

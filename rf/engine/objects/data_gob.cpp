@@ -23,30 +23,31 @@ bool isKnown(const RFInstance& instance, std::u16string_view name) {
 }
 
 // A way of sizing in the grid styles, otherwise a switch.
-constexpr RFAttributeCodec kWidthAutosize = {[](RFCompileContext& context, const RFAttribute&, void* owner) {
-                                                 RFDataGob& object = *ownerAs<RFDataGob>(owner);
-                                                 if (isGridStyle(context.instance)) {
-                                                     auto mode = context.readInteger();
-                                                     if (mode)
-                                                         object.widthAutosizeMode = int16_t(*mode & 3);
-                                                     return mode.has_value();
-                                                 }
-                                                 std::optional<bool> isOn;
-                                                 if (!context.isModifying())
-                                                     isOn = context.readBoolean();
-                                                 else if (auto number = context.readInteger())
-                                                     isOn = *number != 0;
-                                                 if (isOn)
-                                                     object.flags.set(RFObjectFlag::widthAutosize, *isOn);
-                                                 return isOn.has_value();
-                                             },
-                                             [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-                                                 const RFDataGob& object = *ownerAs<RFDataGob>(owner);
-                                                 bool isOn = object.flags.has(RFObjectFlag::widthAutosize);
-                                                 context.answerInteger(
-                                                     isGridStyle(context.instance) ? object.widthAutosizeMode : isOn);
-                                             },
-                                             nullptr};
+constexpr RFAttributeCodec kWidthAutosize = {
+    [](RFCompileContext& context, const RFAttribute&, void* owner) {
+        RFDataGob& object = *ownerAs<RFDataGob>(owner);
+        if (isGridStyle(context.instance)) {
+            auto mode = context.readInteger();
+            if (mode)
+                object.widthAutosizeMode = int16_t(*mode & 3);
+            return mode.has_value();
+        }
+        std::optional<bool> isOn;
+        if (!context.isModifying())
+            isOn = context.readBoolean();
+        else if (auto number = context.readInteger())
+            isOn = *number != 0;
+        if (isOn)
+            object.flags.set(RFObjectFlag::widthAutosize, *isOn);
+        return isOn.has_value();
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        const RFDataGob& object = *ownerAs<RFDataGob>(owner);
+        bool isOn = object.flags.has(RFObjectFlag::widthAutosize);
+        context.answerInteger(isGridStyle(context.instance) ? object.widthAutosizeMode : isOn);
+    },
+    nullptr,
+};
 
 constexpr RFAttribute kData[] = {
     yesNoFlag<&RFDataGob::options>(u"crosstab.repeat", RFDataOption::crosstabRepeat)

@@ -99,14 +99,6 @@ private:
     std::vector<const RFGob*> m_fields; // computed fields followed so far
 };
 
-// A total in the detail band may have changed in every row.
-bool showsTotal(const RFGob& object) {
-    if (object.kind != RFObjectKind::compute || object.band->kind != RFBandKind::detail)
-        return false;
-    const RFProperty& expression = static_cast<const RFComputeGob&>(object).expression;
-    return expression->tree && rfExprContainsAggregate(*expression->tree);
-}
-
 void refreshAll(RFInstance& instance, const RFDependentObjects& objects, int row) {
     if (instance.isRedrawOff)
         return;
@@ -146,10 +138,4 @@ void rfInstanceRefreshDependentObjects(RFInstance& instance, int column, int row
 
 void rfInstanceRefreshDependentObjects(RFInstance& instance, RFDependency what, int row) {
     refreshAll(instance, instance.rowframe->dependencies.of(what), row);
-}
-
-void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row) {
-    const auto& refresh = instance.rowframe->refresh;
-    if (refresh && !instance.isRedrawOff)
-        refresh(object, showsTotal(object) ? kAllRows : row);
 }

@@ -361,7 +361,9 @@ constexpr RFAttributeCodec kFactoid = {
 // The state of the recogniser: there is none without an open ink editor, and nobody can set it.
 constexpr RFAttributeCodec kInkStatus = {
     [](RFCompileContext& context, const RFAttribute&, void*) { return context.readInteger().has_value(); },
-    [](RFDescribeContext& context, const RFAttribute&, const void*) { context.answerInteger(0); }, nullptr};
+    [](RFDescribeContext& context, const RFAttribute&, const void*) { context.answerInteger(0); },
+    nullptr,
+};
 
 constexpr RFAttributeCodec kNothing = {};
 

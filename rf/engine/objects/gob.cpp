@@ -3,8 +3,8 @@
 #include "platform/draw/color.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/band.h"
-#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/render/sliding_objects.h"
 

@@ -22,7 +22,8 @@ constexpr RFAttributeCodec kInTable = {
     [](RFDescribeContext& context, const RFAttribute& attribute, const void* owner) {
         Codec.describe(context, attribute, &(definitionOf(context.instance, owner).*Member));
     },
-    nullptr};
+    nullptr,
+};
 
 template <auto Member>
 constexpr RFAttribute tableText(std::u16string_view name, std::u16string_view otherwise = u"?") {
@@ -49,7 +50,8 @@ constexpr RFAttributeCodec kValidation = {
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         context.answerProperty(definitionOf(context.instance, owner).validation.get());
     },
-    nullptr};
+    nullptr,
+};
 
 constexpr RFAttributeCodec kValidationMessage = {
     [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
@@ -63,7 +65,8 @@ constexpr RFAttributeCodec kValidationMessage = {
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         context.answerProperty(definitionOf(context.instance, owner).validationMessage.get());
     },
-    nullptr};
+    nullptr,
+};
 
 // "yes" for a column that takes part in the WHERE clause of updates.
 constexpr RFAttributeCodec kWhereClause = {
@@ -76,7 +79,8 @@ constexpr RFAttributeCodec kWhereClause = {
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         context.answerYesNo(!definitionOf(context.instance, owner).flags.has(RFColumnFlag::notInWhere));
     },
-    nullptr};
+    nullptr,
+};
 
 // The table remembers whether any column has the flag.
 constexpr RFAttributeCodec kCriteriaDialog = {
@@ -95,7 +99,8 @@ constexpr RFAttributeCodec kCriteriaDialog = {
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         context.answerYesNo(definitionOf(context.instance, owner).flags.has(RFColumnFlag::criteriaDialog));
     },
-    nullptr};
+    nullptr,
+};
 
 std::u16string typeName(const RFColumnDef& column) {
     switch (column.type) {
@@ -126,11 +131,13 @@ std::u16string typeName(const RFColumnDef& column) {
     }
 }
 
-constexpr RFAttributeCodec kType = {nullptr,
-                                    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-                                        context.answerText(typeName(definitionOf(context.instance, owner)));
-                                    },
-                                    nullptr};
+constexpr RFAttributeCodec kType = {
+    nullptr,
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        context.answerText(typeName(definitionOf(context.instance, owner)));
+    },
+    nullptr,
+};
 
 constexpr RFAttribute withKind(RFAttribute row, RFExprKind kind) {
     row.kind = kind;

@@ -1,0 +1,120 @@
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/dependencies.h"
+#include "rf/engine/objects/line.h"
+#include "rf/engine/objects/shapes.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/row_geometry.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+struct Rows {
+    int first, last;
+};
+
+// The rows that an object is painted for when this one changes, or any. Nothing for bands whose place only a new
+// painting finds out.
+std::optional<Rows> rowsShowing(const RFInstance& instance, const RFGob& object, int row) {
+    const RFView& view = instance.view;
+    switch (object.band->kind) {
+    case RFBandKind::detail:
+        // Of the row behind the last one, a part may be in view.
+        return row == kAllRows ? Rows{view.firstRow, view.lastRow + 1} : Rows{row, row};
+    case RFBandKind::header:
+    case RFBandKind::background:
+    case RFBandKind::foreground:
+        return Rows{view.firstRow, view.firstRow};
+    case RFBandKind::footer:
+        return Rows{view.lastRow, view.lastRow};
+    default:
+        return std::nullopt;
+    }
+}
+
+// A total in the detail band may have changed in every row.
+bool showsTotal(const RFGob& object) {
+    if (object.kind != RFObjectKind::compute || object.band->kind != RFBandKind::detail)
+        return false;
+    const RFProperty& expression = static_cast<const RFComputeGob&>(object).expression;
+    return expression->tree && rfExprContainsAggregate(*expression->tree);
+}
+
+// Only painting knows where turned text ends up.
+bool hasTurnedText(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::column:
+    case RFObjectKind::compute:
+    case RFObjectKind::text:
+        return static_cast<const RFLetteredGob&>(object).font.escapement != nullptr;
+    default:
+        return false;
+    }
+}
+
+const RFPen* penOf(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::line:
+        return &static_cast<const RFLineGob&>(object).pen;
+    case RFObjectKind::rectangle:
+    case RFObjectKind::ellipse:
+    case RFObjectKind::roundRectangle:
+        return &static_cast<const RFShapeGob&>(object).pen;
+    default:
+        return nullptr;
+    }
+}
+
+// The border that is painted around the object. Columns with a drop-down arrow have a frame at least.
+int32_t paintedBorder(RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::groupBox)
+        return rfInstanceEvalInteger(instance, static_cast<const RFBoxGob&>(object).border);
+    int32_t border = object.GetBorderStyle(instance);
+    if (object.kind != RFObjectKind::column)
+        return border;
+    const auto& column = static_cast<const RFColumnGob&>(object);
+    bool hasArrow = column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
+    if (!hasArrow)
+        return border;
+    if (border == 4)
+        return 1;
+    return border >= 1 && border <= 6 ? border : 2;
+}
+
+CVRect paintedRect(RFInstance& instance, const RFGob& object, const CVRect& rect) {
+    if (const RFPen* pen = penOf(object)) {
+        int32_t width = rfInstanceEvalCoordinate(instance, pen->width) + 1;
+        return rect.grown(width, width);
+    }
+    return InflateByBorder(instance, rect, paintedBorder(instance, object));
+}
+
+} // namespace
+
+void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row) {
+    RFRenderingEngine& renderer = *instance.renderer;
+    if (!renderer.view() || instance.isRedrawOff || instance.presentation == RFPresentation::richText)
+        return;
+    std::optional<Rows> rows = rowsShowing(instance, object, showsTotal(object) ? kAllRows : row);
+    if (!rows || hasTurnedText(object))
+        return renderer.InvalidateAll();
+
+    const int rowCount = instance.columns->primary.rowCount();
+    for (int shown = std::max(rows->first, 0); shown <= rows->last && shown < std::max(rowCount, 1); ++shown) {
+        RFEvaluationRow evaluation(instance, shown);
+        for (bool isSecondPane : {false, true}) {
+            if (isSecondPane && instance.view.splitX == 0)
+                continue;
+            if (auto rect = rfInstanceGetObjectRect(instance, shown, object, isSecondPane))
+                renderer.Invalidate(paintedRect(instance, object, *rect));
+        }
+    }
+}
