@@ -5,9 +5,14 @@ target_compile_options(house INTERFACE -Wall -Wextra -Werror -Wno-missing-field-
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE -Wno-undefined-var-template)
 endif()
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  # These see overruns inside the standard library's own strings that are not there.
+  target_compile_options(house INTERFACE -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread
+                                         -Wno-maybe-uninitialized)
+endif()
 target_link_options(house INTERFACE -fuse-ld=lld)
 if(ROWFRAME_SANITIZE)
-  target_compile_options(house INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -Wno-maybe-uninitialized)
+  target_compile_options(house INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   target_link_options(house INTERFACE -fsanitize=address,undefined)
 endif()
 

@@ -30,18 +30,18 @@ typedef struct RFInstance RFInstance; /* one report */
 typedef uint32_t RFWindow;            /* what shows or holds a report; 0 is none */
 
 enum {
-    RF_FAILED = -1,      /* or: no such row */
+    RF_FAILED = -1, /* or: no such row */
     RF_NO_COLUMN = -2,
-    RF_NO_CURRENT = -3,  /* no current row or item */
+    RF_NO_CURRENT = -3, /* no current row or item */
     RF_WRONG_TYPE = -4,
-    RF_UNKNOWN = -5,     /* the handle names no report, or an argument is missing */
-    RF_NULL = -6,        /* the value is null */
+    RF_UNKNOWN = -5, /* the handle names no report, or an argument is missing */
+    RF_NULL = -6,    /* the value is null */
     RF_NO_EXPRESSION = -7,
-    RF_REFUSED = -9,     /* the host's answer to an event */
+    RF_REFUSED = -9, /* the host's answer to an event */
     RF_NOT_AVAILABLE = -13
 };
 
-enum { RF_PRIMARY = 0, RF_DELETED = 1, RF_FILTERED = 2 }; /* buffers of rows */
+enum { RF_PRIMARY = 0, RF_DELETED = 1, RF_FILTERED = 2 };                            /* buffers of rows */
 enum { RF_NOT_MODIFIED = 0, RF_DATA_MODIFIED = 1, RF_NEW = 2, RF_NEW_MODIFIED = 3 }; /* status of a row */
 enum { RF_DATA_STORE = 0x400 }; /* style of a window that nobody sees */
 
@@ -57,7 +57,8 @@ typedef struct {
 
 /* Null when the definition does not compile; the error then holds up to 255 characters that say why. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
-/* Gives the report its rows and puts it in order. Most functions take the window. Class, menu and module are ignored. */
+/* Gives the report its rows and puts it in order. Most functions take the window. Class, menu and module are ignored.
+ */
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
                                RFInstance* report);
@@ -75,13 +76,13 @@ RF_API void rfStgFree(RFWindow window, char16_t* text);
 
 /* How the report logs in when it has no transaction. The getters fill a buffer of `capacity` characters and put a zero
  * behind the text only when there is room: ask for the length first. Passwords are never given back. */
-#define RF_LOGIN_TEXT(name) \
+#define RF_LOGIN_TEXT(name)                                                                                            \
     RF_API int16_t rfSet##name(RFWindow window, const char16_t* text);                                                 \
     RF_API int16_t rfGet##name(RFWindow window, char16_t* buffer, int16_t capacity);                                   \
     RF_API int16_t rfGet##name##Length(RFWindow window);
-RF_LOGIN_TEXT(DBvendor)       /* "SQLite" or "ODBC" */
+RF_LOGIN_TEXT(DBvendor) /* "SQLite" or "ODBC" */
 RF_LOGIN_TEXT(DBserver)
-RF_LOGIN_TEXT(DBdatabase)     /* the file of SQLite */
+RF_LOGIN_TEXT(DBdatabase) /* the file of SQLite */
 RF_LOGIN_TEXT(DBlogid)
 RF_LOGIN_TEXT(DBlogpass)
 RF_LOGIN_TEXT(DBuserid)
@@ -92,7 +93,8 @@ RF_LOGIN_TEXT(DBparm)
 /* The arguments of the select as texts, null for null. Gives the number of rows. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
 RF_API int16_t rfDBCancel(RFWindow window);
-/* Writes all changes back in one piece. 0, or below 0 when the database is as it was and the rows keep their changes. */
+/* Writes all changes back in one piece. 0, or below 0 when the database is as it was and the rows keep their changes.
+ */
 RF_API int16_t rfUpdate(RFWindow window);
 RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity); /* gives the code */
 RF_API int16_t rfGetDBErrorLength(RFWindow window);
@@ -149,7 +151,8 @@ RF_API int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int
 
 /* The file appears only when it is complete. */
 RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
-/* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number. */
+/* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number.
+ */
 RF_API int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dots_per_inch);
 /* On the report's printer. */
 RF_API int32_t rfPrint(RFWindow window);

@@ -2,6 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests.h"
+#include "rf/engine/render/label_layout.h"
 
 #include <algorithm>
 
@@ -49,6 +50,8 @@ RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, i
             return window;
         if (width > 0 && height > 0)
             rowframe.SetViewSize(width, height);
+        if (rowframe.instance.presentation == RFPresentation::label)
+            rfPrepareLabelLayout(rowframe);
         rowframe.ApplyFilter();
         rowframe.SortRows();
         return window;

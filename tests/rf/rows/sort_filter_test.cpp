@@ -94,10 +94,10 @@ TEST(Sort, ManyTexts) {
     for (int i = 1; i < int(texts.size()); i++) {
         RFValueView n = report.table().primary.item(i, 2), before = report.table().primary.item(i - 1, 2);
         ASSERT_GE(n.longInteger, before.longInteger);
-        if (n.longInteger == before.longInteger)
-            ASSERT_LE(
-                ShrCompareLocale(report.table().primary.item(i, 1).text, report.table().primary.item(i - 1, 1).text),
-                0);
+        if (n.longInteger != before.longInteger)
+            continue;
+        ASSERT_LE(
+            ShrCompareLocale(report.table().primary.item(i, 1).text, report.table().primary.item(i - 1, 1).text), 0);
     }
 }
 

@@ -1,0 +1,72 @@
+/* A host in C: it compiles a definition, retrieves, changes an item, saves the change, and prints.
+ *
+ *     host examples/sales.srf out/sales.db out/from-c.pdf
+ */
+#include <rowframe.h>
+
+#include <locale.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <wchar.h>
+
+/* The library speaks UTF-16. */
+static char16_t* utf16(const char* text) {
+    char16_t* result = calloc(strlen(text) + 1, sizeof(char16_t));
+    char16_t* end = result;
+    mbstate_t state = {0};
+    for (const char* stop = text + strlen(text); text < stop;) {
+        size_t used = mbrtoc16(end, text, (size_t)(stop - text), &state);
+        if (used > (size_t)(stop - text) && used != (size_t)-3)
+            break;
+        text += used == (size_t)-3 ? 0 : used;
+        ++end;
+    }
+    return result;
+}
+
+static char16_t* readDefinition(const char* name) {
+    FILE* file = fopen(name, "rb");
+    static char text[1 << 20];
+    if (!file)
+        return NULL;
+    text[fread(text, 1, sizeof text - 1, file)] = '\0';
+    fclose(file);
+    return utf16(text);
+}
+
+static int fail(const char* what) {
+    fprintf(stderr, "%s\n", what);
+    return 1;
+}
+
+int main(int count, char** words) {
+    setlocale(LC_CTYPE, "C.UTF-8");
+    if (count != 4)
+        return fail("host REPORT.srf DATABASE OUTPUT.pdf");
+    char16_t* definition = readDefinition(words[1]);
+    char16_t error[256];
+    RFInstance* report = definition ? rfCompile(definition, error, NULL) : NULL;
+    if (!report)
+        return fail("This is no report.");
+
+    RFWindow window = rfCreateWindow(NULL, NULL, RF_DATA_STORE, 0, 0, 0, 0, 0, NULL, NULL, report);
+    rfSetDBvendor(window, u"SQLite");
+    rfSetDBdatabase(window, utf16(words[2]));
+    int rows = rfRetrieve(window, NULL, 0);
+    if (rows < 1)
+        return fail("There are no rows.");
+
+    int16_t quantity = rfGetColumnNumber(window, u"quantity");
+    double before = 0;
+    rfGetItemDouble(window, 1, quantity, &before, RF_PRIMARY, 0);
+    int32_t after = (int32_t)before + 1;
+    rfSetItemLong(window, 1, quantity, &after);
+    if (rfUpdate(window) != 0)
+        return fail("The change was not saved.");
+
+    if (rfSavePdf(window, utf16(words[3])) != 1)
+        return fail("The report was not written.");
+    printf("%d rows, one changed from %g to %d, printed to %s\n", rows, before, after, words[3]);
+    return rfFree(report) == 1 ? 0 : 1;
+}

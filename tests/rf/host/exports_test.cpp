@@ -1,0 +1,139 @@
+// The exported functions, called rightly and with nonsense.
+#include "include/rowframe.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+constexpr char16_t kList[] = uR"(release 25;
+table(column=(type=char(10) update=yes key=yes name=city dbname="city") column=(type=long update=yes name=people dbname="people")
+  update="cities" updatewhere=0)
+data("Bern", 134, "Oslo", 700, "Rome", 2800))";
+
+struct Report {
+    explicit Report(const char16_t* definition = kList) {
+        report = rfCompile(definition, error, nullptr);
+        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    }
+    ~Report() { rfFree(report); }
+
+    std::u16string item(int row, int16_t column) const {
+        char16_t text[64] = {};
+        rfGetItemString(window, row, column, text, 64, RF_PRIMARY, 0);
+        return text;
+    }
+
+    char16_t error[256] = {};
+    RFInstance* report = nullptr;
+    RFWindow window = 0;
+};
+
+TEST(Exports, ADefinitionThatDoesNotCompileSaysWhere) {
+    Report report(u"release 25; table(column=(type=wrong))");
+    EXPECT_EQ(report.report, nullptr);
+    EXPECT_EQ(report.window, 0u);
+    EXPECT_NE(std::u16string(report.error).find(u"Line 1"), std::u16string::npos);
+}
+
+TEST(Exports, RowsAndItems) {
+    Report report;
+    ASSERT_NE(report.report, nullptr);
+    EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3);
+    EXPECT_EQ(report.item(2, 1), u"Oslo");
+
+    const int32_t people = 701;
+    EXPECT_EQ(rfSetItemLong(report.window, 2, 2, &people), 0);
+    EXPECT_EQ(rfGetItemStatus(report.window, 2, 0, RF_PRIMARY), RF_DATA_MODIFIED);
+    EXPECT_EQ(rfGetNextModifiedRow(report.window, 0, RF_PRIMARY), 2);
+    double before = 0;
+    EXPECT_EQ(rfGetItemDouble(report.window, 2, 2, &before, RF_PRIMARY, 1), 0);
+    EXPECT_EQ(before, 700);
+
+    EXPECT_EQ(rfSetItemString(report.window, 1, 1, nullptr), 0);
+    EXPECT_EQ(rfGetItemDouble(report.window, 1, 1, &before, RF_PRIMARY, 0), RF_WRONG_TYPE);
+    EXPECT_EQ(rfFind(report.window, u"people > 1000", 1, 3), 3);
+    EXPECT_EQ(rfFind(report.window, u"people > 100", 3, 1), 3);
+    EXPECT_EQ(rfFind(report.window, u"people >", 1, 3), RF_FAILED);
+}
+
+TEST(Exports, FiltersThatDoNotCompileChangeNothing) {
+    Report report;
+    EXPECT_EQ(rfSetFilter(report.window, u"people > 500"), 1);
+    EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
+    EXPECT_LT(rfSetFilter(report.window, u"people > 'x"), 0);
+    EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
+    rfSetFilter(report.window, u"");
+    EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3);
+}
+
+TEST(Exports, TextsThatDoNotFitAreCut) {
+    Report report;
+    char16_t text[3] = {u'x', u'x', u'x'};
+    rfGetItemString(report.window, 1, 1, text, 3, RF_PRIMARY, 0);
+    EXPECT_EQ(std::u16string(text), u"Be");
+}
+
+TEST(Exports, HandlesThatNameNoReport) {
+    RFWindow gone;
+    RFInstance* freed;
+    {
+        Report report;
+        gone = report.window;
+        freed = report.report;
+    }
+    int stranger = 0;
+    for (RFWindow window : {0u, gone, 4000000000u}) {
+        EXPECT_EQ(rfRowCount(window, RF_PRIMARY), RF_UNKNOWN);
+        EXPECT_EQ(rfRetrieve(window, nullptr, 0), RF_UNKNOWN);
+        EXPECT_EQ(rfDescribe(window, u"rowframe.units"), nullptr);
+        EXPECT_EQ(rfSavePdf(window, u"x.pdf"), RF_UNKNOWN);
+    }
+    EXPECT_EQ(rfFree(freed), 0);
+    EXPECT_EQ(rfFree(nullptr), 0);
+    EXPECT_EQ(rfFree(reinterpret_cast<RFInstance*>(&stranger)), 0);
+    EXPECT_EQ(rfCompile(nullptr, nullptr, nullptr), nullptr);
+}
+
+TEST(Exports, NullPointersAndWildNumbers) {
+    Report report;
+    const RFWindow window = report.window;
+    EXPECT_EQ(rfGetItemString(window, 1, 1, nullptr, 5, 0, 0), RF_UNKNOWN);
+    EXPECT_EQ(rfGetItemDouble(window, 1, 2, nullptr, 0, 0), RF_UNKNOWN);
+    EXPECT_LT(rfGetItemStatus(window, -7, 1, 0), 0);
+    EXPECT_LT(rfGetItemStatus(window, 1, 99, 0), 0);
+    EXPECT_LT(rfGetItemStatus(window, 1, 1, 77), 0);
+    EXPECT_LT(rfRowsDiscard(window, 3, 900000, 0), 1);
+    EXPECT_EQ(rfRowsMove(window, 1, 2, 0, 12345, 1, 0, 0), RF_UNKNOWN);
+    EXPECT_EQ(rfGetColumnNumber(window, nullptr), 0);
+    rfSetSort(window, nullptr);
+    rfStgFree(window, rfModify(window, nullptr));
+    rfStgFree(window, rfDescribe(window, nullptr));
+    EXPECT_EQ(rfGetDBErrorLength(window), 0);
+}
+
+TEST(Exports, PasswordsDoNotComeBack) {
+    Report report;
+    rfSetDBlogpass(report.window, u"secret");
+    char16_t text[20] = {};
+    EXPECT_LT(rfGetDBlogpass(report.window, text, 20), 0);
+    EXPECT_EQ(std::u16string(text), u"");
+    EXPECT_EQ(rfGetDBlogpassLength(report.window), 0);
+}
+
+// The handler of an event ends the report that the event is about.
+TEST(Exports, AReportMayBeFreedByItsOwnEvent) {
+    char16_t error[256];
+    RFInstance* report =
+        rfCompile(uR"(release 25; table(column=(type=long name=a dbname="a") retrieve="select 1"))", error, nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    rfSetEventFlags(window, ~0u, ~0u, nullptr);
+    rfSetDBvendor(window, u"SQLite");
+    rfSetDBdatabase(window, u":memory:");
+    DS_SetNotifyFunc(report, [](RFInstance* instance, int32_t) { return rfFree(instance); });
+    EXPECT_LT(rfRetrieve(window, nullptr, 0), 0);
+    EXPECT_EQ(rfFree(report), 0);
+}
+
+} // namespace
