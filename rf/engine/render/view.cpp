@@ -15,6 +15,10 @@ int32_t gapBelowHeaders(const RFInstance& instance) {
     return separatesHeaders || rfIsGrid(instance.presentation) ? 1 : 0;
 }
 
+bool isOnPaper(const RFInstance& instance) {
+    return instance.units.isPrinting || instance.units.isPreview;
+}
+
 // The bar between two panes takes the room of a window frame.
 int32_t splitBarWidth() {
     return (GetSystemMetrics(CVSystemMetric::paddedBorder) + GetSystemMetrics(CVSystemMetric::frameWidth)) * 5 / 4;
@@ -46,7 +50,7 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
 RFBandPlaces rfBandPlaces(const RFInstance& instance) {
     const RFView& view = instance.view;
     const RFRowframe& report = *instance.rowframe;
-    const int32_t left = instance.units.isPrinting ? view.marginLeft : 0;
+    const int32_t left = isOnPaper(instance) ? view.marginLeft : 0;
     RFBandPlaces places;
     int32_t y = view.marginTop;
     for (const auto& header : report.headers) {
@@ -84,7 +88,7 @@ CVRect rfPaneRect(const RFInstance& instance, bool isSecondPane) {
     const int32_t bottom = view.marginTop + view.height;
     if (isSecondPane)
         return {view.splitX + splitBarWidth() - 1, 0, view.width, bottom};
-    return {instance.units.isPrinting ? view.marginLeft : 0, 0, view.splitX > 0 ? view.splitX : view.width, bottom};
+    return {isOnPaper(instance) ? view.marginLeft : 0, 0, view.splitX > 0 ? view.splitX : view.width, bottom};
 }
 
 void RFRowframe::SetViewSize(int32_t width, int32_t height) {

@@ -1,11 +1,13 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
+#include "platform/wait_cursor.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
@@ -45,6 +47,7 @@ bool RFPrintJob::run() {
         return false;
     try {
         const RunningJob running(m_instance, *this);
+        const auto patience = m_instance.renderer->view() ? std::make_unique<CVWaitCursor>() : nullptr;
         const RFPrintingState state(m_instance, m_target.metrics(), m_options.keepsBorder);
         if (!printAll())
             return false;

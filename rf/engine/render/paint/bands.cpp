@@ -6,6 +6,7 @@
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/label_layout.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
@@ -134,6 +135,8 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     if (isDetail)
         m_repeated.moveTo(band.row);
     paintObjects(*band.band, place);
+    if (isDetail && m_instance.presentation == RFPresentation::label && m_instance.units.isPreview)
+        rfPaintLabelGuides(m_device, *m_instance.rowframe, place.origin);
     if (band.startsPage && !m_instance.rowframe->settings.hidesGrayLine)
         paintPageLine(rect.top);
 }

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/button.h"
 #include "rf/engine/objects/group_box.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -77,7 +78,11 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     DrawBorder(m_device, m_instance, face, {.border = kBorder});
 
     const bool isEnabled = button.isEnabled(m_instance);
-    if (const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, button.fileName); !file.empty()) {
+    if (button.defaultPicture)
+        rfDrawActionPicture(m_device, face.grown(-frame, -frame),
+                            RFButtonAction(rfInstanceEvalInteger(m_instance, button.action)),
+                            isEnabled ? textColor(button) : GetSysColor(CVSystemColor::grayText));
+    else if (const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, button.fileName); !file.empty()) {
         PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
                          .mode = CVPictureMode::fitBoth,
                          .turn = rfInstanceEvalInteger(m_instance, button.rotation),

@@ -3,6 +3,7 @@
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
@@ -115,7 +116,12 @@ void RFPaintService::paintItem(const RFColumnGob& column, const CVRect& place) {
         paintPicture(text, place, {});
         return;
     }
-    lettering.text = text;
+    const bool hasTabs = text.find(u'\t') != text.npos;
+    std::u16string untabbed;
+    if (hasTabs && m_instance.rowframe->settings.replacesTabWithSpace)
+        for (char16_t c : text)
+            untabbed.append(c == u'\t' ? 4 : 1, c == u'\t' ? u' ' : c);
+    lettering.text = untabbed.empty() ? text : untabbed;
     lettering.formatColor = m_text.formatColor;
     paintText(column, lettering);
 }

@@ -4,6 +4,8 @@
 #include "platform/draw/device.h"
 #include "rf/engine/render/choice_item.h"
 
+enum class RFButtonAction : int32_t;
+
 struct RFPartColors {
     CVColor mark = kBlack;
     CVColor ground = kWhite;
@@ -21,3 +23,6 @@ RFDropDownItem rfLayOutDropDown(const RFInstance&, const CVRect& item, bool isEd
 void rfDrawDropDownButton(CVDevice&, const RFInstance&, const CVRect& button);
 // Two buttons, one above the other.
 void rfDrawSpinButtons(CVDevice&, const RFInstance&, const CVRect& buttons);
+
+// In the middle of the area, as large as it allows. Nothing for actions without a picture.
+void rfDrawActionPicture(CVDevice&, const CVRect& area, RFButtonAction, CVColor);

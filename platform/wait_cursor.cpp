@@ -1,0 +1,14 @@
+#include "platform/wait_cursor.h"
+
+#include "platform/application.h"
+
+#include <QGuiApplication>
+
+CVWaitCursor::CVWaitCursor() {
+    cvEnsureApplication();
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
+CVWaitCursor::~CVWaitCursor() {
+    QGuiApplication::restoreOverrideCursor();
+}
