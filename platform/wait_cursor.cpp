@@ -2,6 +2,7 @@
 
 #include "platform/application.h"
 
+#include <QCursor>
 #include <QGuiApplication>
 
 CVWaitCursor::CVWaitCursor() {

@@ -89,8 +89,6 @@ public:
 
     // What the user looks at, counted from 0; -1 for none.
     int currentRow = -1;
-    int firstRowOnPage = 0;
-    int lastRowOnPage = -1;
 
     std::vector<RFSortKey> sortKeys;
 

@@ -39,6 +39,11 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
         return kNullText;
     RFInstance& instance = e.context.instance;
     const RFColumnDef& column = e.context.table.columns[size_t(item.number)];
+    if (column.object && e.context.buffer == RFBufferKind::primary && !e.context.only) {
+        RFShownText shown;
+        const int row = e.context.row + item.rowOffset - column.object->rowInDetail;
+        return e.texts.copy(column.object->GetText(instance, row, shown));
+    }
     RFValue value = rfExprEvalValue(item, e);
     std::u16string_view format = column.object ? rfInstanceEvalStringProperty(instance, column.object->format) : u"";
     instance.formats.format(format, value, e.formatted);

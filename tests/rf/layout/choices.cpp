@@ -6,13 +6,14 @@
 namespace {
 
 PaintedReport reportWith(const std::string& style, const std::string& item, const std::string& values = {}) {
-    return PaintedReport("header(height=0) detail(height=60) footer(height=0) summary(height=0) "
-                         "column(band=detail id=1 name=name x=\"0\" y=\"0\" width=\"120\" height=\"60\" alignment=\"0\" "
-                         "border=\"0\" color=\"0\" tabsequence=10 " +
-                             style + ")",
-                         {{item}}, "units=1",
-                         "table(column=(type=char(40) name=name dbname=\"name\" values=\"" + values +
-                             "\") column=(type=char(9) name=city dbname=\"city\")) ");
+    return PaintedReport(
+        "header(height=0) detail(height=60) footer(height=0) summary(height=0) "
+        "column(band=detail id=1 name=name x=\"0\" y=\"0\" width=\"120\" height=\"60\" alignment=\"0\" "
+        "border=\"0\" color=\"0\" tabsequence=10 " +
+            style + ")",
+        {{item}}, "units=1",
+        "table(column=(type=char(40) name=name dbname=\"name\" values=\"" + values +
+            "\") column=(type=char(9) name=city dbname=\"city\")) ");
 }
 
 struct Clicked {
@@ -39,12 +40,9 @@ TEST(Choices, CheckBoxesGoThroughTheirValues) {
     const std::string two = "checkbox.text=\"Paid\" checkbox.on=\"Y\" checkbox.off=\"N\"";
     const std::string three = two + " checkbox.other=\"?\"";
     const Case cases[] = {
-        {two.c_str(), "Y", "x", "N"},
-        {two.c_str(), "N", "o", "Y"},
-        {two.c_str(), "x", "o", "Y"},
-        {two.c_str(), "y", "o", "N"}, // a click does not mind the case
-        {three.c_str(), "N", "o", "?"},
-        {three.c_str(), "?", "?", "Y"},
+        {two.c_str(), "Y", "x", "N"},   {two.c_str(), "N", "o", "Y"},
+        {two.c_str(), "x", "o", "Y"},   {two.c_str(), "y", "o", "N"}, // a click does not mind the case
+        {three.c_str(), "N", "o", "?"}, {three.c_str(), "?", "?", "Y"},
     };
     for (const Case& test : cases) {
         PaintedReport report = reportWith(test.values, test.item);
@@ -58,8 +56,8 @@ TEST(Choices, RadioButtonsRunDownTheColumns) {
     const std::string values = "one~t1/two~t2/three~t3/four~t4/five~t5/";
     PaintedReport report = reportWith("radiobuttons.columns=2", "2", values);
     // Three buttons of 20 pixels below each other, then the other two.
-    const std::pair<CVPoint, const char*> cases[] = {
-        {{5, 5}, "1"}, {{5, 25}, "-"}, {{5, 45}, "3"}, {{65, 5}, "4"}, {{65, 25}, "5"}, {{65, 45}, "-"}, {{200, 5}, "-"}};
+    const std::pair<CVPoint, const char*> cases[] = {{{5, 5}, "1"},   {{5, 25}, "-"},  {{5, 45}, "3"}, {{65, 5}, "4"},
+                                                     {{65, 25}, "5"}, {{65, 45}, "-"}, {{200, 5}, "-"}};
     for (const auto& [point, stored] : cases) {
         const Clicked result = click(report, point);
         EXPECT_EQ(result.shown, "oxooo");

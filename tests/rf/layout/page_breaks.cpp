@@ -61,8 +61,7 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
         {"an exact fit", "header(height=0) detail(height=20) footer(height=0) summary(height=0)", "0 1 2 3 4 | 5 6 S"},
         {"room for the summary below the last row",
          "header(height=10) detail(height=20) footer(height=10) summary(height=30)", "0 1 2 3 | 4 5 | 6 S"},
-        {"rows taller than a page go on",
-         "header(height=0) detail(height=150) footer(height=0) summary(height=20)",
+        {"rows taller than a page go on", "header(height=0) detail(height=150) footer(height=0) summary(height=20)",
          "0 | +0 | 1 | +1 S", 2},
         {"headers of groups come again",
          "header(height=0) detail(height=20) footer(height=0) summary(height=0) "

@@ -18,8 +18,9 @@ protected:
 
     CVPicture paint(const std::string& attributes, const std::string& file) {
         PaintedReport report("header(height=0) detail(height=50) footer(height=0) summary(height=0) "
-                             "bitmap(band=detail filename=\"" + file +
-                                 "\" x=\"10\" y=\"5\" width=\"40\" height=\"40\" border=\"0\" " + attributes + ")",
+                             "bitmap(band=detail filename=\"" +
+                                 file + "\" x=\"10\" y=\"5\" width=\"40\" height=\"40\" border=\"0\" " + attributes +
+                                 ")",
                              {{"row"}});
         return report.instance ? report.paint(100, 50) : CVPicture();
     }
@@ -47,8 +48,8 @@ TEST_F(Pictures, ThatCannotBeReadLeaveTheirPlaceFree) {
 
 TEST_F(Pictures, FollowTheirFile) {
     PaintedReport report("header(height=0) detail(height=50) footer(height=0) summary(height=0) "
-                         "bitmap(band=detail filename=\"" + m_file +
-                             "\" x=\"0\" y=\"0\" width=\"40\" height=\"40\" border=\"0\")",
+                         "bitmap(band=detail filename=\"" +
+                             m_file + "\" x=\"0\" y=\"0\" width=\"40\" height=\"40\" border=\"0\")",
                          {{"row"}});
     EXPECT_EQ(report.paint(100, 50).pixel({5, 5}), kRed);
     CVPictureDevice other({4, 4}, 96, kBlue);

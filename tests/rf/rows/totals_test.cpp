@@ -131,10 +131,10 @@ TEST(Totals, OverAPage) {
     Sales report;
     for (std::u16string_view n : {u"1", u"2", u"3", u"4"})
         report.add({u"", u"", n});
-    report.table().firstRowOnPage = 1;
-    report.table().lastRowOnPage = 2;
+    report.instance.view.firstRow = 1;
+    report.instance.view.lastRow = 2;
     EXPECT_EQ(report.value(u"sum(n for page)"), "5");
-    report.table().lastRowOnPage = -1;
+    report.instance.view.lastRow = -1;
     report.instance.totals->pageChanged();
     EXPECT_EQ(report.value(u"sum(n for page)"), "0");
 }

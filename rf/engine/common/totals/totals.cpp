@@ -59,7 +59,7 @@ std::vector<RFRowRange> RFTotals::rangesOf(int range) const {
     case kOverAllRows:
         return {{0, table.primary.rowCount()}};
     case kOverPage:
-        return {{table.firstRowOnPage, std::max(table.firstRowOnPage, table.lastRowOnPage + 1)}};
+        return {{m_instance.view.firstRow, std::max(m_instance.view.firstRow, m_instance.view.lastRow + 1)}};
     case kOverObject:
         return {m_objectRows};
     default:

@@ -82,7 +82,8 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
         rfDrawActionPicture(m_device, face.grown(-frame, -frame),
                             RFButtonAction(rfInstanceEvalInteger(m_instance, button.action)),
                             isEnabled ? textColor(button) : GetSysColor(CVSystemColor::grayText));
-    else if (const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, button.fileName); !file.empty()) {
+    else if (const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, button.fileName);
+             !file.empty()) {
         PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
                          .mode = CVPictureMode::fitBoth,
                          .turn = rfInstanceEvalInteger(m_instance, button.rotation),
