@@ -412,15 +412,25 @@ void writeCrosstabData(RFSyntaxWriter& writer, std::u16string_view name, const R
     }
 }
 
+// A column by its name, or by its number when expressions cannot spell the name.
+std::u16string sortSource(const RFColumnTable& columns, const std::u16string& source) {
+    int column = columns.numberOf(source);
+    if (column == 0)
+        return source;
+    const std::u16string& name = columns.columns[column].name;
+    return rfIsPlainName(name) ? name : u"#" + ShrIntegerText(column);
+}
+
 // "price D,region A"; a text that did not compile stays as it was given.
-std::u16string sortText(const RFTable& table, std::u16string_view separator, auto sourceOf) {
+std::u16string sortText(const RFTable& table, std::u16string_view separator, auto write) {
+    const RFColumnTable& columns = *table.instance.columns;
     std::u16string text;
-    for (const RFSortKey& key : table.instance.columns->sortKeys) {
+    for (const RFSortKey& key : columns.sortKeys) {
         if (!text.empty())
             text += separator;
         std::u16string_view direction =
             key.isBinary ? (key.isDescending ? u" DS" : u" S") : (key.isDescending ? u" D" : u" A");
-        text.append(sourceOf(key.key->source)).append(direction);
+        text.append(write(sortSource(columns, key.key->source))).append(direction);
     }
     return text.empty() ? table.sort : text;
 }

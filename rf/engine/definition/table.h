@@ -109,6 +109,8 @@ std::optional<std::vector<RFMethodArgument>> rfSyntaxParseMethodArguments(RFComp
 std::u16string rfMethodArgumentsText(const std::vector<RFMethodArgument>&);
 void rfTableResolveMethodArgColumns(const RFColumnTable&, std::vector<RFMethodArgument>&);
 
+// A name that can stand without quotes: one word in lower case.
+bool rfIsPlainName(std::u16string_view);
 // A column by the digits behind "#"; 0 when there is no such column.
 int rfColumnNumberIn(const RFColumnTable&, std::u16string_view digits);
 

@@ -93,14 +93,9 @@ bool parseName(RFCompileContext& context, const RFAttribute&, void* member) {
     return name.has_value();
 }
 
-bool isPlainWord(const std::u16string& name) {
-    ShrTokenizer scanner(name);
-    return scanner.next(ShrTokenClass::word) == name && ShrLower(name) == name;
-}
-
 void writeName(RFSyntaxWriter& writer, std::u16string_view attribute, const RFAttribute&, const void* member) {
     const std::u16string& name = columnOf(member).name;
-    if (isPlainWord(name))
+    if (rfIsPlainName(name))
         writer.word(attribute, name);
     else if (!name.empty())
         writer.quoted(attribute, name);
@@ -208,6 +203,11 @@ void rfSyntaxWriteTableColumn(RFSyntaxWriter& writer, const RFColumnDef& column)
     writer.raw(u"column=(");
     entry.attributes().write(writer, entry);
     writer.raw(u" )\r\n");
+}
+
+bool rfIsPlainName(std::u16string_view name) {
+    ShrTokenizer scanner(name);
+    return scanner.next(ShrTokenClass::word) == name && ShrLower(name) == name;
 }
 
 int rfColumnNumberIn(const RFColumnTable& table, std::u16string_view digits) {
