@@ -157,6 +157,7 @@ void RFCompileContext::compileDeferred() {
             hasRowProperties |= !property->isConstant() && !isWhole(property->expected);
             return true;
         });
+        std::reverse(waiting.begin(), waiting.end()); // fields that name the next one are done in the second pass
     }
 }
 

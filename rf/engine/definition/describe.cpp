@@ -8,6 +8,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/objects/column.h"
+#include "rf/engine/render/evaluation_row.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -38,8 +39,7 @@ bool describeEvaluation(RFDescribeContext& context) {
     auto text = scanner.expect(ShrTokenClass::open) ? scanner.next(ShrTokenClass::quoted) : std::nullopt;
     if (!text)
         return false;
-    std::u16string message;
-    auto expression = rfExprCompile(*context.instance.names, *text, RFExprKind::any, RFExprForm::whole, message);
+    RFProperty expression = rfInstanceCompileExpr(context.instance, *text, RFExprKind::any); // tells what is wrong
     auto row = scanner.accept(u',') ? scanner.next(ShrTokenClass::integer) : std::nullopt;
     if (!expression || !row)
         return false;

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/column.h"
+#include "rf/engine/objects/edit_text.h"
 #include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 
@@ -171,7 +172,9 @@ std::u16string rfDescribeBandNames(const RFRowframe& report) {
 }
 
 std::u16string rfDescribeDataText(const RFRowframe& report) {
-    const RFColumnTable& table = *report.instance.columns;
+    RFInstance& instance = report.instance;
+    const RFColumnTable& table = *instance.columns;
+    const RFColumnGob plain; // for columns that no object shows
     std::u16string text;
     for (int row = 0; row < table.primary.rowCount(); ++row) {
         if (row > 0)
@@ -183,7 +186,8 @@ std::u16string rfDescribeDataText(const RFRowframe& report) {
             if (!isFirst)
                 text += u'\t';
             isFirst = false;
-            text += table.primary.item(row, column).asText();
+            const RFColumnGob* object = table.columns[column].object;
+            text += rfInstanceFormatItem(instance, table.primary.item(row, column), object ? *object : plain);
         }
     }
     return text;

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/compute.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -44,6 +45,13 @@ public:
             enterColumn(column, false);
             follow(m_instance.columns->columns[size_t(column)].compute.get());
         }
+        // What the fields name belongs to the object as well. They may refer to each other in long chains, or in a
+        // circle.
+        while (!m_fieldsToFollow.empty()) {
+            const RFComputeGob* field = m_fieldsToFollow.back();
+            m_fieldsToFollow.pop_back();
+            follow(field->expression.get());
+        }
         if (m_object.band->kind == RFBandKind::background)
             enter(m_dependencies.of(RFDependency::shownRows));
     }
@@ -68,16 +76,13 @@ private:
         if (found.hasPageAggregate)
             enter(m_dependencies.of(RFDependency::shownRows));
         for (const std::u16string& name : found.computedFields)
-            followComputedField(name);
+            noteComputedField(name);
     }
 
-    // Fields may refer to each other in a circle.
-    void followComputedField(const std::u16string& name) {
+    void noteComputedField(const std::u16string& name) {
         const RFGob* field = m_instance.rowframe->FindObjectByName(name);
-        if (!field || field->kind != RFObjectKind::compute || std::ranges::find(m_fields, field) != m_fields.end())
-            return;
-        m_fields.push_back(field);
-        follow(static_cast<const RFComputeGob*>(field)->expression.get());
+        if (field && field->kind == RFObjectKind::compute && m_fields.insert(field).second)
+            m_fieldsToFollow.push_back(static_cast<const RFComputeGob*>(field));
     }
 
     void enterColumn(int column, bool readsOtherRows) {
@@ -96,7 +101,8 @@ private:
     RFInstance& m_instance;
     RFGob& m_object;
     RFDependencies& m_dependencies;
-    std::vector<const RFGob*> m_fields; // computed fields followed so far
+    std::unordered_set<const RFGob*> m_fields; // all computed fields met so far
+    std::vector<const RFComputeGob*> m_fieldsToFollow;
 };
 
 void refreshAll(RFInstance& instance, const RFDependentObjects& objects, int row) {

@@ -63,4 +63,38 @@ TEST(Compiler, SaysWhereAnErrorIs) {
         EXPECT_EQ(errorOf(test.text), test.error) << ShrToUtf8(test.text);
 }
 
+// Each field names the next one, which is not known yet.
+TEST(Compiler, ResolvesLongChainsOfFields) {
+    constexpr int kFields = 500;
+    std::u16string text = u"release 25; table(column=(type=long name=a dbname=\"a\")) data(5)\n";
+    for (int i = 1; i <= kFields; ++i)
+        text += u"compute(band=detail x=\"0\" y=\"0\" width=\"1\" height=\"1\" name=f" + ShrIntegerText(i) +
+                u" expression=\"" + (i == kFields ? u"a" : u"f" + ShrIntegerText(i + 1)) + u" + 1\")\n";
+    std::u16string error;
+    auto instance = rfCompile(text, error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('f490', 1)")), "16");
+}
+
+// Whatever the text, there is a report or an error, and soon.
+TEST(Compiler, SurvivesLongAndDeepTexts) {
+    const std::u16string kStart = u"release 25; table(column=(type=long name=a dbname=\"a\")) ";
+    const std::u16string kObject = u"compute(band=detail x=\"0\" y=\"0\" width=\"1\" height=\"1\" expression=\"";
+    constexpr size_t kMany = 300'000;
+    auto expectAnswer = [](const std::u16string& text) {
+        std::u16string error;
+        auto instance = rfCompile(text, error);
+        EXPECT_NE(instance == nullptr, error.empty());
+    };
+    for (char16_t c : {u'(', u')', u'"', u'~', u'-', u'a', u'.', u'#', u'1', u' ', u'\0'}) {
+        std::u16string many(kMany, c);
+        expectAnswer(kStart + many);
+        expectAnswer(kStart + u"text(" + many);
+        expectAnswer(kStart + u"text(text=\"" + many + u"\")");
+        expectAnswer(kStart + kObject + many + u"\")");
+        expectAnswer(u"release 25; table(" + many);
+        expectAnswer(u"release 25; table(column=" + many);
+    }
+}
+
 } // namespace
