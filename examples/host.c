@@ -47,12 +47,15 @@ int main(int count, char** words) {
     char16_t* definition = readDefinition(words[1]);
     char16_t error[256];
     RFInstance* report = definition ? rfCompile(definition, error, NULL) : NULL;
+    free(definition);
     if (!report)
         return fail("This is no report.");
 
     RFWindow window = rfCreateWindow(NULL, NULL, RF_DATA_STORE, 0, 0, 0, 0, 0, NULL, NULL, report);
     rfSetDBvendor(window, u"SQLite");
-    rfSetDBdatabase(window, utf16(words[2]));
+    char16_t* database = utf16(words[2]);
+    rfSetDBdatabase(window, database);
+    free(database);
     int rows = rfRetrieve(window, NULL, 0);
     if (rows < 1)
         return fail("There are no rows.");
@@ -65,7 +68,10 @@ int main(int count, char** words) {
     if (rfUpdate(window) != 0)
         return fail("The change was not saved.");
 
-    if (rfSavePdf(window, utf16(words[3])) != 1)
+    char16_t* output = utf16(words[3]);
+    int saved = rfSavePdf(window, output);
+    free(output);
+    if (saved != 1)
         return fail("The report was not written.");
     printf("%d rows, one changed from %g to %d, printed to %s\n", rows, before, after, words[3]);
     return rfFree(report) == 1 ? 0 : 1;

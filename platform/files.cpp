@@ -78,6 +78,8 @@ CVOutputFile::~CVOutputFile() {
 }
 
 bool CVOutputFile::write(std::span<const std::byte> bytes) {
+    if (bytes.empty())
+        return m_isSound;
     m_isSound = m_isSound && std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size();
     return m_isSound;
 }

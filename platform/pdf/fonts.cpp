@@ -6,6 +6,7 @@
 #include <QUuid>
 
 #include <cmath>
+#include <map>
 
 namespace cvpdf {
 namespace {
@@ -30,16 +31,26 @@ using Characters = std::unique_ptr<hb_set_t, Free<hb_set_destroy>>;
 using Wanted = std::unique_ptr<hb_subset_input_t, Free<hb_subset_input_destroy>>;
 using Plan = std::unique_ptr<hb_subset_plan_t, Free<hb_subset_plan_destroy>>;
 
+// A font's tables live as long as its face: while it cuts a font down, harfbuzz reads tables that it has given back.
+struct FaceSource {
+    QRawFont font;
+    std::map<hb_tag_t, QByteArray> tables;
+};
+
 std::shared_ptr<hb_face_t> openFace(const QRawFont& font) {
-    const auto readTable = [](hb_face_t*, hb_tag_t tag, void* source) -> hb_blob_t* {
-        char name[5] = {};
-        hb_tag_to_string(tag, name);
-        auto* table = new QByteArray(static_cast<const QRawFont*>(source)->fontTable(name));
-        return hb_blob_create(table->constData(), unsigned(table->size()), HB_MEMORY_MODE_READONLY, table,
-                              [](void* kept) { delete static_cast<QByteArray*>(kept); });
+    const auto readTable = [](hb_face_t*, hb_tag_t tag, void* data) -> hb_blob_t* {
+        auto& source = *static_cast<FaceSource*>(data);
+        auto table = source.tables.find(tag);
+        if (table == source.tables.end()) {
+            char name[5] = {};
+            hb_tag_to_string(tag, name);
+            table = source.tables.emplace(tag, source.font.fontTable(name)).first;
+        }
+        return hb_blob_create(table->second.constData(), unsigned(table->second.size()), HB_MEMORY_MODE_READONLY,
+                              nullptr, nullptr);
     };
-    hb_face_t* face = hb_face_create_for_tables(readTable, new QRawFont(font),
-                                                [](void* kept) { delete static_cast<QRawFont*>(kept); });
+    hb_face_t* face = hb_face_create_for_tables(readTable, new FaceSource{font, {}},
+                                                [](void* data) { delete static_cast<FaceSource*>(data); });
     return {face, hb_face_destroy};
 }
 

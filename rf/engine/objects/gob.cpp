@@ -150,7 +150,8 @@ int32_t RFBoxGob::GetUnitWidth(const RFInstance& instance) const {
 }
 
 int32_t RFBoxGob::designedRight() const {
-    return rfDesignedValue(x) + rfDesignedValue(width);
+    const int64_t right = int64_t(rfDesignedValue(x)) + rfDesignedValue(width);
+    return int32_t(std::clamp<int64_t>(right, INT32_MIN / 2, INT32_MAX / 2)); // a border is added to it
 }
 
 int32_t RFBoxGob::designedBorder() const {
