@@ -1,6 +1,6 @@
 #include "rf/data/classic/retrieve.h"
 
-#include "rf/data/classic/arguments.h"
+#include "platform/application.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -12,6 +12,7 @@
 
 namespace {
 
+constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
 constexpr int kMessageSelectError = 48;
 constexpr int kMessageColumnsDiffer = 49;
 constexpr int kMessageBadArguments = 68;
@@ -156,6 +157,19 @@ void RFRetrieveDbi::storeRow() {
     }
 }
 
+bool RFRetrieveDbi::tellRow() {
+    const auto now = std::chrono::steady_clock::now();
+    if (now >= m_nextMessages) {
+        m_nextMessages = now + kMessagePause;
+        const RFInstanceGuard guard(m_rowframe.instance);
+        const bool goesOn = cvProcessMessages();
+        guard.requireAlive();
+        if (!goesOn || isOver())
+            return false;
+    }
+    return m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) == 0;
+}
+
 bool RFRetrieveDbi::FetchRows(int rows) {
     for (int fetched = 0; fetched < rows; ++fetched) {
         if (!m_statement->fetch()) {
@@ -165,9 +179,7 @@ bool RFRetrieveDbi::FetchRows(int rows) {
             break;
         }
         storeRow();
-        const bool isStopped =
-            m_tellsEveryRow && m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) != 0;
-        if (isStopped || isOver()) {
+        if ((m_tellsEveryRow && !tellRow()) || isOver()) {
             m_statement = nullptr;
             break;
         }

@@ -6,6 +6,7 @@
 #include "rf/data/classic/retrieve_text.h"
 #include "rf/engine/common/column_table.h"
 
+#include <chrono>
 #include <climits>
 
 class RFTable;
@@ -39,6 +40,8 @@ private:
     bool describe();
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     void storeRow();
+    // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
+    bool tellRow();
     // Host code may have put another table in the place of this one.
     bool isOver() const;
     bool fail(int message, const ShrDbOutcome& outcome);
@@ -48,6 +51,7 @@ private:
     RFColumnTable* m_columns;
     const bool m_tellsEveryRow;
     bool m_isCancelled = false;
+    std::chrono::steady_clock::time_point m_nextMessages;
 
     RFDbContext m_context;
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection

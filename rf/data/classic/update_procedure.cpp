@@ -69,8 +69,13 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
         RFGob* const object = m_rowframe.FindObjectByName(ShrLower(source.valueName));
         if (!object || object->kind != RFObjectKind::compute)
             break;
-        if (const RFProperty& field = static_cast<RFComputeGob*>(object)->expression)
-            argument.value = textOf(rfExprEvaluate(*field, context));
+        const auto& field = static_cast<const RFComputeGob&>(*object);
+        RFShownText buffer;
+        // What people see of the field, unless the row is out of sight.
+        if (row.buffer.GetKind() == RFBufferKind::primary)
+            argument.value = RFValueView::ofText(field.GetText(m_rowframe.instance, row.index, buffer));
+        else if (field.expression)
+            argument.value = textOf(rfExprEvaluate(*field.expression, context));
         break;
     }
     default:
