@@ -10,7 +10,7 @@ std::u16string_view RFDataBuffer::GetName() const {
 }
 
 RFRowLayout& RFDataBuffer::layout(int index) const {
-    return row(index).layout(m_table.reportIndex());
+    return m_store->layout(row(index), m_table.reportIndex());
 }
 
 RFRow& RFDataBuffer::NewRow() {

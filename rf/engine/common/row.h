@@ -65,15 +65,11 @@ struct RFRow {
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
 
-    // Where the row stands: in the report that owns the rows (0), or in the ones that share them (from 1).
-    RFRowLayout& layout(int report) { return report == 0 ? ownerLayout : peerLayouts[report - 1]; }
-
-    RFItem* originals = nullptr; // one for each column, once an item was changed
-    std::unique_ptr<RFRowLayout[]> peerLayouts;
-    RFRowLayout ownerLayout;
-    int32_t id = 0;      // from 1; stays with the row as long as it lives
-    int32_t peerId = 0;  // the row's id where its last merged changes came from
-    int32_t changes = 0; // how often an item was changed
+    RFItem* originals = nullptr;    // one for each column, once an item was changed
+    RFRowLayout* layouts = nullptr; // where the row stands in each report that shows it, once somebody laid it out
+    int32_t id = 0;                 // from 1; stays with the row as long as it lives
+    int32_t peerId = 0;             // the row's id where its last merged changes came from
+    int32_t changes = 0;            // how often an item was changed
     RFFlags<RFRowFlag> flags;
 };
 

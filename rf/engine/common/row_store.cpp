@@ -45,24 +45,24 @@ RFRow* RFRowStore::makeRow() {
     RFRow* row = new (memory) RFRow;
     std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
     row->id = ++m_lastId;
-    if (m_reports.size() > 1)
-        row->peerLayouts = std::make_unique<RFRowLayout[]>(m_reports.size() - 1);
     return row;
 }
 
 void RFRowStore::destroyRow(RFRow* row) {
     dropOriginals(*row);
+    releaseLayouts(row->layouts, m_layoutCount);
     for (int column = 1; column < int(m_columns.size()); column++)
         releaseItem(row->item(column), m_columns[column]);
-    row->~RFRow();
     m_memory.release(static_cast<std::byte*>(static_cast<void*>(row)), rowSize());
 }
 
 void RFRowStore::reset() {
     for (Rows& rows : m_rows) {
-        for (RFRow* row : rows)
-            row->~RFRow(); // items need no farewell: their memory goes at once
-        Rows().swap(rows);
+        for (RFRow* row : rows) {
+            if (row->layouts)
+                std::destroy_n(row->layouts, m_layoutCount);
+        }
+        Rows().swap(rows); // the rest needs no farewell: its memory goes at once
     }
     m_memory.reset();
     if (m_file)
@@ -194,47 +194,49 @@ void RFRowStore::setColumns(std::vector<RFValueType> types) {
                 m_memory.release(static_cast<std::byte*>(static_cast<void*>(old->originals)),
                                  oldCount * sizeof(RFItem));
             }
-            old->~RFRow();
             m_memory.release(static_cast<std::byte*>(static_cast<void*>(old)), oldRowSize);
         }
     }
 }
 
-namespace {
-
-// The layouts of the rows in the reports that share them, with one place more or one less.
-void changeLayouts(RFRow& row, size_t oldCount, size_t newCount, size_t without) {
-    std::unique_ptr<RFRowLayout[]> old = std::exchange(row.peerLayouts, nullptr);
-    if (newCount == 0)
-        return;
-    row.peerLayouts = std::make_unique<RFRowLayout[]>(newCount);
-    for (size_t from = 0, to = 0; from < oldCount; from++) {
-        if (from != without)
-            row.peerLayouts[to++] = std::move(old[from]);
-    }
+RFRowLayout* RFRowStore::makeLayouts(size_t count) {
+    auto* layouts = static_cast<RFRowLayout*>(static_cast<void*>(m_memory.allocate(count * sizeof(RFRowLayout))));
+    std::uninitialized_value_construct_n(layouts, count);
+    return layouts;
 }
 
-} // namespace
+void RFRowStore::releaseLayouts(RFRowLayout* layouts, size_t count) {
+    if (!layouts)
+        return;
+    std::destroy_n(layouts, count);
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(layouts)), count * sizeof(RFRowLayout));
+}
 
 void RFRowStore::addReport(RFColumnTable& table) {
     m_reports.push_back(&table);
-    size_t peers = m_reports.size() - 1;
-    if (peers == 0)
-        return;
-    for (Rows& rows : m_rows) {
-        for (RFRow* row : rows)
-            changeLayouts(*row, peers - 1, peers, peers);
-    }
+    if (m_reports.size() > 1)
+        changeLayouts(m_layoutCount + 1, m_layoutCount);
 }
 
 void RFRowStore::removeReport(RFColumnTable& table) {
-    size_t index = std::find(m_reports.begin(), m_reports.end(), &table) - m_reports.begin();
-    m_reports.erase(m_reports.begin() + index);
-    if (index == 0)
-        return; // the rows go with the report they belong to
-    size_t peers = m_reports.size() - 1;
+    size_t report = std::find(m_reports.begin(), m_reports.end(), &table) - m_reports.begin();
+    m_reports.erase(m_reports.begin() + report);
+    if (report > 0) // otherwise the rows go with the report they belong to
+        changeLayouts(m_layoutCount - 1, report);
+}
+
+void RFRowStore::changeLayouts(size_t newCount, size_t without) {
+    size_t oldCount = std::exchange(m_layoutCount, newCount);
     for (Rows& rows : m_rows) {
-        for (RFRow* row : rows)
-            changeLayouts(*row, peers + 1, peers, index - 1);
+        for (RFRow* row : rows) {
+            if (!row->layouts)
+                continue;
+            RFRowLayout* old = std::exchange(row->layouts, makeLayouts(newCount));
+            for (size_t from = 0, to = 0; from < oldCount; from++) {
+                if (from != without)
+                    row->layouts[to++] = std::move(old[from]);
+            }
+            releaseLayouts(old, oldCount);
+        }
     }
 }

@@ -36,6 +36,12 @@ public:
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
     int32_t lastId() const { return m_lastId; }
+    // Where the row stands in a report: the one that owns the rows is 0.
+    RFRowLayout& layout(RFRow& row, int report) {
+        if (!row.layouts)
+            row.layouts = makeLayouts(m_layoutCount);
+        return row.layouts[report];
+    }
     // Originals are made on the first change of a row and go when nothing is changed any more.
     void makeOriginals(RFRow& row);
     void dropOriginals(RFRow& row);
@@ -60,6 +66,10 @@ public:
 
 private:
     void releaseText(std::u16string_view text);
+    RFRowLayout* makeLayouts(size_t count);
+    void releaseLayouts(RFRowLayout* layouts, size_t count);
+    // For one report more, or for all without one.
+    void changeLayouts(size_t newCount, size_t without);
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
 
     // Puts every text somewhere else; the mover gives its new item.
@@ -72,6 +82,7 @@ private:
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
     std::vector<RFColumnTable*> m_reports;
+    size_t m_layoutCount = 1; // of each row that was laid out
     int m_passes = 0;
     std::vector<std::u16string_view> m_releasedInPass;
 };

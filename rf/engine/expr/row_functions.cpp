@@ -46,7 +46,7 @@ int isRowNew(const RFExprNode& node, RFExprEvaluator& e) {
 
 int isRowSelected(const RFExprNode& node, RFExprEvaluator& e) {
     const RFRow* row = rowOfArgument(node, e);
-    return row && const_cast<RFRow*>(row)->layout(e.context.table.reportIndex()).isSelected;
+    return row && row->layouts && row->layouts[e.context.table.reportIndex()].isSelected;
 }
 
 // Only reports with a tree of rows have nodes that open and close.

@@ -77,7 +77,8 @@ void RFTotals::findGroups() {
         readAhead.add(key.tree);
     for (int row = 0; row < rows.rowCount(); row++) {
         readAhead.at(row);
-        rows.row(row).layout(report).groupBreak.reset();
+        if (RFRowLayout* layouts = rows.row(row).layouts)
+            layouts[report].groupBreak.reset();
         int outermost = row == 0 ? 0 : int(levels);
         for (GroupKey& key : keys) {
             if (key.hasChanged(rows, row, evaluator))
