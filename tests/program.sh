@@ -26,7 +26,8 @@ refuses() { # refuses TEXT COMMAND...: the command fails and says TEXT
 prints() { # prints TEXT COMMAND...
     local text=$1
     shift
-    "$@" 2>err.txt | grep -q -- "$text"
+    # Not through a pipe: grep would close it at the first match, and the program fail in the middle of a line.
+    "$@" >printed.txt 2>err.txt && grep -q -- "$text" printed.txt
 }
 
 python3 "$source/examples/make_sales.py" sales.db
