@@ -1,4 +1,4 @@
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/expr/context.h"

@@ -1,6 +1,6 @@
 #include "rf/engine/expr/node.h"
 
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include <algorithm>
 

@@ -1,5 +1,6 @@
-// Compiled expressions. Every node refers to one row of the operation table (operations.h), which says what it is
-// called, what operands it takes, what it yields and which function evaluates it; nothing else switches on operations.
+// Compiled expressions. Every node refers to one row of the operation table (functions/operations.h), which says what
+// it is called, what operands it takes, what it yields and which function evaluates it; nothing else switches on
+// operations.
 #pragma once
 
 #include "rf/engine/expr/property.h"

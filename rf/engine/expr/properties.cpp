@@ -1,5 +1,5 @@
 // Values of properties for the row that the instance is evaluating.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

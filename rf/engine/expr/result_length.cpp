@@ -1,5 +1,5 @@
 // How wide a value is, for objects that have no width of their own.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

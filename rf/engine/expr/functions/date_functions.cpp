@@ -1,5 +1,5 @@
 // Dates and times: their parts, arithmetic, and values made of parts.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/instance.h"
 #include "runtime/text/datetime_input.h"

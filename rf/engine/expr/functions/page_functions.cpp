@@ -1,6 +1,6 @@
 // Page numbers. Pages are those of the layout; while printing they are the sheets, which may hold several newspaper
 // columns side by side. A report that was never laid out is one page.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

@@ -1,5 +1,5 @@
 // Totals across the generated columns of one row of a crosstab. In other reports no column belongs to them.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

@@ -1,5 +1,5 @@
 // Mathematics.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 // Calls: functions with a plain list of operands, and the few that read their brackets in a way of their own.
-#include "rf/engine/expr/parser.h"
+#include "rf/engine/expr/compiler/parser.h"
 
 #include "rf/engine/common/instance.h"
 #include "runtime/value/number_text.h"

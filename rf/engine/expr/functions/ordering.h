@@ -1,7 +1,7 @@
 // How IN, BETWEEN and CASE order two values: exactly. Texts go by code unit, capitals and trailing blanks count.
 #pragma once
 
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include <compare>
 

@@ -1,4 +1,4 @@
-#include "rf/engine/expr/like_pattern.h"
+#include "rf/engine/expr/functions/like_pattern.h"
 
 RFLikePattern::RFLikePattern(std::u16string_view pattern, char16_t escape) : m_pattern(pattern), m_escape(escape) {
     bool afterRun = false;

@@ -5,7 +5,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/parser.h"
+#include "rf/engine/expr/compiler/parser.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"

@@ -1,5 +1,5 @@
 // Conversions between types, and what else the report knows.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/instance.h"
 #include "runtime/text/number_input.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/expr/text_pattern.h"
+#include "rf/engine/expr/functions/text_pattern.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"

@@ -1,5 +1,5 @@
 // Totals in expressions. Their values come from the lists that they are entered in when an expression is bound.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 using namespace rfexpr;
 

@@ -1,5 +1,5 @@
 // What an expression takes from elsewhere: literals, items of rows, computed fields, retrieval arguments and totals.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

@@ -1,5 +1,5 @@
 // Where the row stands, what state it is in, and what is being drawn.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

@@ -1,5 +1,5 @@
 // Single values: literals, items, computed fields and retrieval arguments.
-#include "rf/engine/expr/parser.h"
+#include "rf/engine/expr/compiler/parser.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/expr/parser.h"
+#include "rf/engine/expr/compiler/parser.h"
 
 #include "rf/engine/common/messages.h"
 #include "runtime/text/text.h"

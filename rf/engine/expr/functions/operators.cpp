@@ -1,7 +1,7 @@
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/expr/like_pattern.h"
-#include "rf/engine/expr/ordering.h"
-#include "rf/engine/expr/text_pattern.h"
+#include "rf/engine/expr/functions/like_pattern.h"
+#include "rf/engine/expr/functions/ordering.h"
+#include "rf/engine/expr/functions/text_pattern.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

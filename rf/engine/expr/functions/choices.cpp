@@ -1,6 +1,6 @@
 // IF and CASE, and calls of the host's functions.
-#include "rf/engine/expr/operations.h"
-#include "rf/engine/expr/ordering.h"
+#include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/expr/functions/ordering.h"
 
 #include "rf/engine/common/instance.h"
 #include "vm/context.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "rf/engine/expr/context.h"
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "runtime/text/scanner.h"
 
 // Numbers of the messages.

@@ -1,5 +1,5 @@
 // Texts: parts, places, case and filling. Parts of a text are views of it; only what must be made new takes memory.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 

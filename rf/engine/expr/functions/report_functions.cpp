@@ -1,5 +1,5 @@
 // What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
-#include "rf/engine/expr/operations.h"
+#include "rf/engine/expr/functions/operations.h"
 
 #include "platform/files.h"
 #include "rf/engine/common/column_table.h"
