@@ -53,4 +53,20 @@ TEST_F(DefinitionExpressions, RequestsMayMakeRings) {
     EXPECT_EQ(value(u"tax", 0), "20");
 }
 
+TEST(DefinitionExpressionsOfColumns, DisplayTextsComeFromTheCodeTable) {
+    std::u16string error;
+    auto instance = rfCompile(uR"text(release 25;
+detail(height=20)
+table(column=(type=long name=state dbname="state" values="open	1/closed	2/"))
+data(2, 1)
+column(band=detail id=1 alignment="0" border="0" color="0" x="1" y="1" height="10" width="10" format="[general]" name=state ddlb.limit=0)
+compute(band=detail alignment="0" expression="lookupdisplay(state) + '!'" border="0" color="0" x="1" y="1" height="10" width="10" name=shown)
+)text",
+                              error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    const auto* field = static_cast<const RFComputeGob*>(instance->rowframe->FindObjectByName(u"shown"));
+    ASSERT_TRUE(field);
+    EXPECT_EQ(rfInstanceEvalExprAsText(*instance, field->expression), u"closed!");
+}
+
 } // namespace
