@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/render/grid_columns.h"
 
 #include <charconv>
 
@@ -90,6 +91,7 @@ void rfCompileFinish(RFCompileContext& context) {
     });
     report.UseTableOrder();
     instance.hasRowProperties |= context.hasRowProperties;
+    rfBuildGridColumns(report);
 }
 
 std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& error, VmContext* host) {

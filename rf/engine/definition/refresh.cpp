@@ -3,6 +3,7 @@
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/label_layout.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -11,6 +12,22 @@ namespace {
 constexpr RFFlags<RFModifyEffect> kMovesRows = {RFModifyEffect::relayout, RFModifyEffect::bandHeight,
                                                 RFModifyEffect::autosize, RFModifyEffect::labels};
 
+// False when no column moved.
+bool refreshGridColumns(const RFModifyContext& context) {
+    constexpr RFFlags<RFModifyEffect> kMovesColumns = {RFModifyEffect::gridAutosize, RFModifyEffect::gridRebuild,
+                                                       RFModifyEffect::gridResort};
+    RFRowframe& report = *context.instance.rowframe;
+    if (!rfIsGrid(context.instance.presentation) || !context.effects.hasAny(kMovesColumns))
+        return false;
+    if (report.gridColumns && context.effects.has(RFModifyEffect::gridResort))
+        report.gridColumns->SortByX();
+    else if (report.gridColumns && context.effects.has(RFModifyEffect::gridAutosize))
+        report.gridColumns->Place();
+    if (!report.gridColumns || context.effects.has(RFModifyEffect::gridRebuild))
+        rfBuildGridColumns(report);
+    return true;
+}
+
 } // namespace
 
 void rfModifyRefresh(RFModifyContext& context) {
@@ -18,7 +35,9 @@ void rfModifyRefresh(RFModifyContext& context) {
     instance.hasRowProperties |= context.hasRowProperties;
     if (context.effects.has(RFModifyEffect::regroup))
         instance.totals->markStale();
-    if (context.effects.has(RFModifyEffect::contentWidth))
+    if (refreshGridColumns(context))
+        context.effects.set(RFModifyEffect::relayout);
+    else if (context.effects.has(RFModifyEffect::contentWidth))
         rfInstanceComputeContentWidth(instance);
     // Who has not been laid out yet is laid out when it is shown.
     bool isLaidOut = instance.pages.totalHeight > 0;

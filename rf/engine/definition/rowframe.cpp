@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"

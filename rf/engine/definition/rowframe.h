@@ -22,6 +22,7 @@ class RFComputeGob;
 struct RFRequiredItem;
 struct RFRetrieveValue;
 struct RFRowsEvent;
+class RFGridColumns;
 class RFGroup;
 class RFSlidingObjects;
 class RFTable;
@@ -79,6 +80,7 @@ public:
     // measures the bands that size themselves.
     int32_t Relayout(bool isFull);
     std::unique_ptr<RFSlidingObjects> sliding;
+    std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only (grid_columns.h)
     // The surface that shows the report (view.cpp): rows get what headers and footer leave.
     void SetViewSize(int32_t width, int32_t height);
 
@@ -114,13 +116,13 @@ public:
     // Rows that the condition does not keep wait in the filter buffer. A text that does not compile gives -1 and
     // changes nothing; an empty one shows all rows again.
     int SetFilter(std::u16string_view text);
-    int ApplyFilter();                     // gives the number of hidden rows
+    int ApplyFilter(); // gives the number of hidden rows
     // While a filter change is pending, SetFilter leaves alone what ApplyPendingFilter will put back.
     void SetFilterPending(bool isPending) { m_isFilterPending = isPending; }
     void ApplyPendingFilter();
     int SetSort(std::u16string_view text); // 1, or -1 when the text does not compile: the old order stays in force
     int Sort();
-    void UseTableOrder(); // the filter and sort of the table definition, as far as they compile
+    void UseTableOrder();             // the filter and sort of the table definition, as far as they compile
     bool SortRows();                  // without telling anybody
     int ShareData(RFInstance& other); // the other report shows the rows of this one
     int ShareDataOff();

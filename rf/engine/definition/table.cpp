@@ -2,7 +2,9 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/column.h"
 #include "rf/engine/objects/compute.h"
+#include "rf/engine/render/grid_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -161,8 +163,20 @@ void describeColumns(RFDescribeContext& context, const RFAttribute&, const void*
     context.answerText(names);
 }
 
+// Columns by their number in the table, computed fields by theirs.
 void describeGridColumns(RFDescribeContext& context, const RFAttribute&, const void*) {
-    answerDirectly(context, u"?"); // no report has a layout of grid columns yet
+    const RFGridColumns* grid = context.instance.rowframe->gridColumns.get();
+    if (!grid)
+        return answerDirectly(context, u"?");
+    std::u16string numbers;
+    for (const RFGridColumn& column : grid->shown()) {
+        if (!numbers.empty())
+            numbers += u'\t';
+        const bool isColumn = column.object->kind == RFObjectKind::column;
+        numbers += ShrIntegerText(isColumn ? static_cast<const RFColumnGob*>(column.object)->column
+                                           : static_cast<const RFComputeGob*>(column.object)->number);
+    }
+    answerDirectly(context, numbers);
 }
 
 // Data source

@@ -86,7 +86,9 @@ void RFDataGob::afterChange(RFModifyContext& context, const RFAttribute& attribu
                                                              : RFModifyEffect::gridRebuild);
     if (attribute.name == u"visible" && rfIsGrid(context.instance.presentation))
         context.effects.set(RFModifyEffect::gridRebuild);
-    if (attribute.name == u"width")
+    if (attribute.name == u"width") {
+        gridWidth.reset();
         context.effects.set(RFModifyEffect::gridAutosize);
+    }
     RFTextualGob::afterChange(context, attribute);
 }

@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/sliding_objects.h"
 
 #include <algorithm>
@@ -77,6 +78,8 @@ void RFGob::Bind(RFCompileContext& context) {
 
 void RFGob::Release(RFInstance& instance) {
     rfInstanceRefreshObject(instance, *this);
+    if (instance.rowframe->gridColumns)
+        instance.rowframe->gridColumns->Forget(*this);
     rfInstanceUnregisterObjectDependencies(instance, *this);
 }
 
@@ -130,7 +133,7 @@ int32_t RFBoxGob::GetY(RFInstance& instance) const {
 }
 
 int32_t RFBoxGob::GetWidth(RFInstance& instance) const {
-    return rfInstanceEvalCoordinate(instance, width);
+    return gridWidth ? instance.units.toPixelsX(*gridWidth) : rfInstanceEvalCoordinate(instance, width);
 }
 
 int32_t RFBoxGob::GetHeight(RFInstance& instance) const {
@@ -146,11 +149,11 @@ int32_t RFBoxGob::GetUnitX(const RFInstance& instance) const {
 }
 
 int32_t RFBoxGob::GetUnitWidth(const RFInstance& instance) const {
-    return rfCoordinateConstantToPixels(instance, width);
+    return gridWidth ? instance.units.toPixelsX(*gridWidth) : rfCoordinateConstantToPixels(instance, width);
 }
 
 int32_t RFBoxGob::designedRight() const {
-    const int64_t right = int64_t(rfDesignedValue(x)) + rfDesignedValue(width);
+    const int64_t right = int64_t(rfDesignedValue(x)) + gridWidth.value_or(rfDesignedValue(width));
     return int32_t(std::clamp<int64_t>(right, INT32_MIN / 2, INT32_MAX / 2)); // a border is added to it
 }
 

@@ -76,8 +76,9 @@ public:
     virtual void Release(RFInstance&);
 
     const RFObjectKind kind;
-    std::u16string name; // lower case; empty for an unnamed object
-    RFProperty visible;  // none: always
+    std::u16string name;           // lower case; empty for an unnamed object
+    RFProperty visible;            // none: always
+    bool isInHiddenColumn = false; // of a grid: not shown either, whatever it says itself
     RFProperty tag;
     RFProperty pointer;
     RFTooltip tooltip;
@@ -120,6 +121,7 @@ public:
 
     RFProperty x, y, width, height;
     RFProperty border; // kinds that have one: 0 none, 1 shadow, 2 box, 3 sizing frame, 4 underline, 5 lowered, 6 raised
+    std::optional<int32_t> gridWidth; // in report units: of a grid column that is shown wider than defined
 
     int32_t GetX(RFInstance&) const override;
     int32_t GetY(RFInstance&) const override;

@@ -12,7 +12,7 @@
 #include <iterator>
 
 bool rfIsVisible(RFInstance& instance, const RFGob& object) {
-    return !object.visible || rfInstanceEvalInteger(instance, object.visible) != 0;
+    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, object.visible) != 0);
 }
 
 RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
@@ -110,6 +110,7 @@ void rfInstanceComputeContentWidth(RFInstance& instance) {
     instance.contentWidth = 0;
     instance.rowframe->forEachBand([&](const RFBand& band) {
         for (const auto& object : band.objects)
-            object->widenContent(instance, object->designedBorder());
+            if (!object->isInHiddenColumn)
+                object->widenContent(instance, object->designedBorder());
     });
 }

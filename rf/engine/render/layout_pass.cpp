@@ -4,6 +4,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/sliding_objects.h"
 
 #include <algorithm>
@@ -206,5 +207,7 @@ void RFLayoutPass::findTrailers(Row& row) {
 
 int32_t RFRowframe::Relayout(bool isFull) {
     instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    if (gridColumns)
+        gridColumns->SizeToRows();
     return RFLayoutPass(instance).run(isFull);
 }

@@ -4,6 +4,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/render/grid_columns.h"
 
 void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
     std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
@@ -20,8 +21,10 @@ void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
     }
 }
 
-void RFRowframe::RowsChanged(const RFRowsEvent&) {
+void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.isLayoutStale = true;
+    if (gridColumns)
+        gridColumns->RowsChanged(event);
 }
 
 RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.sharedRows()) {
