@@ -13,7 +13,7 @@
 namespace {
 
 void run(const Options& options) {
-    Report report(options.report);
+    Report report(options.report, options.shows);
     if (!options.database.empty()) {
         report.connect(options.database);
         if (isatty(STDERR_FILENO))
@@ -34,8 +34,8 @@ void run(const Options& options) {
     for (const std::string& file : options.outputs)
         std::cerr << "Wrote " << report.save(file) << '\n';
     if (options.shows)
-        throw std::runtime_error("--show is not built yet: write a .pdf or .png instead");
-    if (options.questions.empty() && options.outputs.empty())
+        report.show();
+    else if (options.questions.empty() && options.outputs.empty())
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
 }
 

@@ -37,12 +37,13 @@ void writeFile(const std::string& name, const std::string& text) {
 
 } // namespace
 
-Report::Report(const std::string& definitionFile) {
+Report::Report(const std::string& definitionFile, bool isSeen) {
     char16_t error[256] = {};
     m_report = rfCompile(toUtf16(readFile(definitionFile)).c_str(), error, nullptr);
     if (!m_report)
         throw std::runtime_error(definitionFile + ": " + (error[0] ? toUtf8(error) : "this is no report definition"));
-    m_window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, m_report);
+    const uint32_t style = isSeen ? RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING : RF_DATA_STORE;
+    m_window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report);
 }
 
 Report::~Report() {
@@ -122,6 +123,11 @@ bool Report::isNumber(int column) const {
     constexpr int kNumber = 2, kFirstNumeric = 10;
     const int type = rfGetColumnType(m_window, int16_t(column));
     return type == kNumber || type >= kFirstNumeric;
+}
+
+void Report::show() {
+    if (rfShowWindow(m_window) < 0)
+        throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
 }
 
 std::string Report::save(const std::string& file) const {

@@ -8,7 +8,8 @@
 
 class Report {
 public:
-    explicit Report(const std::string& definitionFile);
+    // Only a report that is made to be seen can be shown.
+    explicit Report(const std::string& definitionFile, bool isSeen = false);
     ~Report();
     Report(const Report&) = delete;
 
@@ -27,6 +28,7 @@ public:
     std::string item(int row, int column) const;
     bool isNumber(int column) const;
 
+    void show(); // until the user closes the window
     // By the ending of the name. Gives what was written, for the user to read.
     std::string save(const std::string& file) const;
 

@@ -43,7 +43,14 @@ enum {
 
 enum { RF_PRIMARY = 0, RF_DELETED = 1, RF_FILTERED = 2 };                            /* buffers of rows */
 enum { RF_NOT_MODIFIED = 0, RF_DATA_MODIFIED = 1, RF_NEW = 2, RF_NEW_MODIFIED = 3 }; /* status of a row */
-enum { RF_DATA_STORE = 0x400 }; /* style of a window that nobody sees */
+/* Styles of windows, to be added up. A data store is a window that nobody sees. */
+enum {
+    RF_LIVE_SCROLLING = 0x2, /* the report follows the thumb while it is dragged */
+    RF_DATA_STORE = 0x400,
+    RF_HORIZONTAL_BAR = 0x100000,
+    RF_VERTICAL_BAR = 0x200000,
+    RF_VISIBLE = 0x10000000 /* shown at once, by a host that runs the windows' messages itself */
+};
 
 /* A date and time. A date alone has the hour 255, a time alone the year -32767. */
 typedef struct {
@@ -62,6 +69,10 @@ RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* 
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
                                RFInstance* report);
+/* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
+ * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
+ * with that runs without a display from then on. */
+RF_API int32_t rfShowWindow(RFWindow window);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
 RF_API RFInstance* rfGetProgram(RFWindow window);

@@ -7,13 +7,25 @@
 #include <cstdio>
 #include <mutex>
 
-void cvEnsureApplication() {
+namespace {
+// The last one always works.
+QByteArray platformsFor(bool forWindows) {
+    QByteArray platforms;
+    if (forWindows && qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        platforms += "wayland;";
+    if (forWindows && qEnvironmentVariableIsSet("DISPLAY"))
+        platforms += "xcb;";
+    return platforms + "offscreen";
+}
+} // namespace
+
+void cvEnsureApplication(bool forWindows) {
     static std::once_flag once;
-    std::call_once(once, [] {
+    std::call_once(once, [forWindows] {
         if (QCoreApplication::instance())
             return;
         if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-            qputenv("QT_QPA_PLATFORM", "offscreen");
+            qputenv("QT_QPA_PLATFORM", platformsFor(forWindows));
         static int argumentCount = 1;
         static char name[] = "rowframe";
         static char* arguments[] = {name, nullptr};
@@ -25,6 +37,8 @@ void cvEnsureApplication() {
         // Lives as long as the process: fonts and pictures may outlast everything else.
         new QApplication(argumentCount, arguments);
         qInstallMessageHandler(before);
+        // The host goes on when the user has closed a window.
+        QGuiApplication::setQuitOnLastWindowClosed(false);
     });
 }
 

@@ -1,9 +1,10 @@
 // Text and pictures need an application object. A host with windows has one of its own; for any other, the first use
-// makes one that needs no display. A host that has made one without graphics cannot draw.
+// makes one. It uses the display only when a window is what was wanted first: reports come out of a server the same. A
+// host that has made one without graphics cannot draw.
 #pragma once
 
 // Call it on the thread that will show windows, if any will.
-void cvEnsureApplication();
+void cvEnsureApplication(bool forWindows = false);
 
 // Whether anybody could see a window and answer a question.
 bool cvHasDisplay();

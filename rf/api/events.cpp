@@ -15,11 +15,12 @@ struct EventBit {
 };
 
 constexpr EventBit kEventBits[] = {
-    {RFEventCode::retrieveStart, &RFHostEvents::mask1, 0}, {RFEventCode::retrieveRow, &RFHostEvents::mask1, 1},
-    {RFEventCode::retrieveEnd, &RFHostEvents::mask1, 2},   {RFEventCode::databaseError, &RFHostEvents::mask1, 29},
-    {RFEventCode::updateStart, &RFHostEvents::mask2, 24},  {RFEventCode::updateEnd, &RFHostEvents::mask2, 25},
-    {RFEventCode::sqlPreview, &RFHostEvents::mask2, 29},   {RFEventCode::printStart, &RFHostEvents::mask1, 8},
-    {RFEventCode::printPage, &RFHostEvents::mask1, 9},     {RFEventCode::printEnd, &RFHostEvents::mask1, 11},
+    {RFEventCode::retrieveStart, &RFHostEvents::mask1, 0},   {RFEventCode::retrieveRow, &RFHostEvents::mask1, 1},
+    {RFEventCode::retrieveEnd, &RFHostEvents::mask1, 2},     {RFEventCode::databaseError, &RFHostEvents::mask1, 29},
+    {RFEventCode::updateStart, &RFHostEvents::mask2, 24},    {RFEventCode::updateEnd, &RFHostEvents::mask2, 25},
+    {RFEventCode::sqlPreview, &RFHostEvents::mask2, 29},     {RFEventCode::printStart, &RFHostEvents::mask1, 8},
+    {RFEventCode::printPage, &RFHostEvents::mask1, 9},       {RFEventCode::printEnd, &RFHostEvents::mask1, 11},
+    {RFEventCode::scrolledAcross, &RFHostEvents::mask1, 22}, {RFEventCode::scrolledDown, &RFHostEvents::mask2, 23},
 };
 
 } // namespace

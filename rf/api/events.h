@@ -17,6 +17,8 @@ enum class RFEventCode : uint16_t {
     updateStart = 1024,
     updateEnd = 1025,
     databaseError = 1536,
+    scrolledAcross = 2317, // to a position in report units, in a pane counted from 1
+    scrolledDown = 2318,   // to a position in report units
     sqlPreview = 2319,
     printStart = 2323,
     printPage = 2324, // an answer other than 0 leaves the page out

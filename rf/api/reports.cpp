@@ -1,4 +1,5 @@
 // Exported functions: reports come and go, answer questions and are changed.
+#include "platform/application.h"
 #include "rf/api/entry.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests.h"
@@ -41,20 +42,35 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     return report;
 }
 
-RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t, int32_t, int32_t width,
+RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
                         int32_t height, RFWindow, void*, void*, RFInstance* report) {
     return rfWithReport<RFWindow>(report, 0, [&](RFRowframe& rowframe) {
         rowframe.instance.isDataStore = (style & RF_DATA_STORE) != 0;
-        const RFWindow window = rfControlCreate(rowframe.instance, style, rfHostText(name));
+        const RFWindow window = rfControlCreate(rowframe.instance, style, rfHostText(name), {width, height});
         if (window == 0)
             return window;
-        if (width > 0 && height > 0)
+        RFRowframeCtrl* view = rfControlView(window);
+        if (!view && width > 0 && height > 0)
             rowframe.SetViewSize(width, height);
         if (rowframe.instance.presentation == RFPresentation::label)
             rfPrepareLabelLayout(rowframe);
         rowframe.ApplyFilter();
         rowframe.SortRows();
+        if (view && (x != 0 || y != 0))
+            view->window().move({x, y});
+        if (view && (style & RF_VISIBLE))
+            view->window().show();
         return window;
+    });
+}
+
+int32_t rfShowWindow(RFWindow window) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe&) {
+        RFRowframeCtrl* view = rfControlView(window);
+        if (!view || !cvHasDisplay())
+            return int32_t(RF_NOT_AVAILABLE);
+        view->window().showUntilClosed();
+        return 0;
     });
 }
 

@@ -1,5 +1,7 @@
 #include "rf/control/control_window.h"
 
+#include "include/rowframe.h"
+
 #include <mutex>
 #include <unordered_map>
 
@@ -12,18 +14,21 @@ struct Windows {
 };
 
 Windows& windows() {
-    static Windows theWindows;
+    // Never destroyed: windows of reports that nobody freed cannot go once the program has ended.
+    static Windows& theWindows = *new Windows;
     return theWindows;
 }
 
 } // namespace
 
-uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name) {
-    if (rfControlOf(report) != 0)
+uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size) {
+    const bool isSeen = (style & RF_DATA_STORE) == 0;
+    if (rfControlOf(report) != 0 || (isSeen && !CVWindow::isPossible()))
         return 0;
+    auto view = isSeen ? std::make_unique<RFRowframeCtrl>(report, style, name, size) : nullptr;
     std::lock_guard lock(windows().mutex);
     const uint32_t handle = ++windows().lastHandle;
-    windows().byHandle[handle] = {handle, style, std::u16string(name), &report};
+    windows().byHandle[handle] = {handle, style, std::u16string(name), &report, std::move(view)};
     return handle;
 }
 
@@ -38,6 +43,12 @@ RFInstance* rfControlReport(uint32_t handle) {
     return report && rfInstanceIsAlive(report) ? report : nullptr;
 }
 
+RFRowframeCtrl* rfControlView(uint32_t handle) {
+    std::lock_guard lock(windows().mutex);
+    const auto found = windows().byHandle.find(handle);
+    return found == windows().byHandle.end() ? nullptr : found->second.view.get();
+}
+
 uint32_t rfControlOf(const RFInstance& report) {
     std::lock_guard lock(windows().mutex);
     for (const auto& [handle, window] : windows().byHandle)
@@ -47,6 +58,8 @@ uint32_t rfControlOf(const RFInstance& report) {
 }
 
 void rfControlForget(const RFInstance& report) {
-    std::lock_guard lock(windows().mutex);
-    std::erase_if(windows().byHandle, [&](const auto& entry) { return entry.second.report == &report; });
+    const uint32_t handle = rfControlOf(report);
+    std::unique_lock lock(windows().mutex);
+    const auto window = windows().byHandle.extract(handle);
+    lock.unlock(); // a window that closes may ask for others
 }

@@ -1,0 +1,203 @@
+// Reports in windows that nobody sees: what they show, how they scroll, and that they may go at any moment.
+#include "rf/control/view_window.h"
+
+#include "include/rowframe.h"
+#include "platform/draw/painter_device.h"
+#include "rf/control/control_window.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/row_geometry.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+constexpr int kRowHeight = 20, kHeaderHeight = 31; // with the line below it
+constexpr uint32_t kBars = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR;
+
+std::u16string list(int rows, int width = 150, int rowHeight = kRowHeight) {
+    const auto number = [](int value) {
+        const std::string digits = std::to_string(value);
+        return std::u16string(digits.begin(), digits.end());
+    };
+    std::u16string text =
+        u"release 25; rowframe(units=1 color=15132390) header(height=30) detail(height=" + number(rowHeight) +
+        u") footer(height=0) summary(height=0) table(column=(type=long update=yes name=n dbname=\"n\"))"
+        u" text(name=title band=header text=\"Numbers\" x=\"0\" y=\"0\" width=\"90\" height=\"25\")"
+        u" column(name=n band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"" +
+        number(width) + u"\") data(";
+    for (int row = 1; row <= rows; ++row)
+        text += (row > 1 ? u"," : u"") + number(row);
+    return text + u")";
+}
+
+struct SeenReport {
+    explicit SeenReport(const std::u16string& definition, uint32_t style = kBars) {
+        char16_t error[256] = {};
+        report = rfCompile(definition.c_str(), error, nullptr);
+        EXPECT_TRUE(report) << std::string(error, error + 200);
+        window = rfCreateWindow(nullptr, u"Numbers", style, 0, 0, 300, 250, 0, nullptr, nullptr, report);
+        view = rfControlView(window);
+    }
+    ~SeenReport() { rfFree(report); }
+
+    int scroll(CVScrollStep step, int position = 0) {
+        view->scrolling().VScroll(step, position);
+        return report->view.scrollY;
+    }
+    // The same part of the report on a picture.
+    CVPicture expected() const {
+        const CVSize size = view->window().pictureSize();
+        const CVRect whole{0, 0, size.width, size.height};
+        CVPictureDevice device(size);
+        device.fillRect(whole, cvRgb(230, 230, 230));
+        rfPaintReport(*report, device, whole);
+        return device.picture();
+    }
+    CVPicture seen() const {
+        const CVSize size = view->window().pictureSize();
+        CVPictureDevice device(size);
+        device.drawPicture(view->window().picture(), CVPoint{0, 0});
+        return device.picture();
+    }
+
+    RFInstance* report = nullptr;
+    RFWindow window = 0;
+    RFRowframeCtrl* view = nullptr;
+};
+
+TEST(ViewWindow, ShowsWhatTheReportPaints) {
+    SeenReport list(::list(100));
+    ASSERT_TRUE(list.view);
+    const CVPicture first = list.seen();
+    EXPECT_EQ(cvPictureDifference(first, list.expected(), 0), 0);
+    EXPECT_EQ(first.pixel({first.size().width - 1, first.size().height - 1}), cvRgb(230, 230, 230));
+
+    list.scroll(CVScrollStep::pageForward);
+    const CVPicture second = list.seen();
+    EXPECT_EQ(cvPictureDifference(second, list.expected(), 0), 0);
+    EXPECT_GT(cvPictureDifference(first, second, 0), 0);
+}
+
+TEST(ViewWindow, FollowsChangesOfRowsAndDefinition) {
+    SeenReport list(::list(3));
+    const CVPicture before = list.seen();
+    EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
+
+    const int32_t value = 77;
+    rfSetItemLong(list.window, 2, 1, &value);
+    const CVPicture changed = list.seen();
+    EXPECT_GT(cvPictureDifference(before, changed, 0), 0);
+    EXPECT_EQ(cvPictureDifference(changed, list.expected(), 0), 0);
+
+    for (int row = 0; row < 50; ++row)
+        rfInsertRow(list.window, 1);
+    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_GT(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
+
+    EXPECT_EQ(rfModify(list.window, u"title.text='Other' header.height=60"), nullptr);
+    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+
+    rfSetFilter(list.window, u"n = 77");
+    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
+}
+
+TEST(ViewWindow, ScrollsByRowsPagesAndToTheEnd) {
+    SeenReport list(::list(100));
+    const int rowsInView = (250 - kHeaderHeight) / kRowHeight;
+    const int end = (100 - rowsInView) * kRowHeight;
+    EXPECT_EQ(list.scroll(CVScrollStep::lineForward), kRowHeight);
+    EXPECT_EQ(list.scroll(CVScrollStep::pageForward), (rowsInView + 1) * kRowHeight);
+    EXPECT_EQ(list.scroll(CVScrollStep::lineBack), rowsInView * kRowHeight);
+    EXPECT_EQ(list.scroll(CVScrollStep::pageBack), 0);
+    EXPECT_EQ(list.scroll(CVScrollStep::lineBack), 0);
+    EXPECT_EQ(list.scroll(CVScrollStep::position, 5 * kRowHeight + 7), 5 * kRowHeight);
+    EXPECT_EQ(list.scroll(CVScrollStep::end), end);
+    EXPECT_EQ(list.scroll(CVScrollStep::lineForward), end);
+    EXPECT_EQ(list.report->view.lastRow, 99);
+    EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical), (CVScrollRange{end, end, rowsInView * kRowHeight}));
+    EXPECT_EQ(list.scroll(CVScrollStep::start), 0);
+}
+
+TEST(ViewWindow, ARowTallerThanTheWindowIsSeenWhole) {
+    SeenReport list(::list(3, 150, 1000));
+    int before = 0, steps = 0;
+    for (int y = list.scroll(CVScrollStep::pageForward); y != before; y = list.scroll(CVScrollStep::pageForward)) {
+        EXPECT_LE(y - before, list.report->pages.pageHeight);
+        before = y;
+        ASSERT_LT(++steps, 100);
+    }
+    EXPECT_EQ(before, 3000 - list.report->pages.pageHeight);
+}
+
+TEST(ViewWindow, ScrollBarsComeAndGoWithTheSize) {
+    SeenReport list(::list(20, 400));
+    CVWindow& window = list.view->window();
+    list.seen();
+    EXPECT_GT(window.scrollRange(CVAxis::horizontal).maximum, 0);
+    EXPECT_LT(window.pictureSize().width, 300);
+    EXPECT_LT(window.pictureSize().height, 250);
+
+    list.view->scrolling().HScroll(CVScrollStep::pageForward);
+    EXPECT_EQ(list.report->view.scrollX, 400 - window.pictureSize().width);
+    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    list.scroll(CVScrollStep::end);
+
+    window.resize({400, 20 * kRowHeight + kHeaderHeight});
+    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(window.pictureSize(), window.size());
+    EXPECT_EQ(list.report->view.scrollX, 0);
+    EXPECT_EQ(list.report->view.scrollY, 0);
+
+    window.resize({1, 1});
+    list.seen();
+    list.scroll(CVScrollStep::pageForward);
+}
+
+TEST(ViewWindow, DrawingOutsideOfPaintingStays) {
+    SeenReport list(::list(3));
+    const CVColor red = cvRgb(255, 0, 0);
+    list.view->window().draw([&](CVDevice& device) { device.fillRect({50, 200, 60, 210}, red); });
+    EXPECT_EQ(list.seen().pixel({55, 205}), red);
+    list.view->InvalidateAll(true);
+    EXPECT_NE(list.seen().pixel({55, 205}), red);
+}
+
+TEST(ViewWindow, TheHostHearsOfScrollingAndMayEndTheReport) {
+    SeenReport list(::list(100));
+    static int position;
+    position = -1;
+    rfSetEventFlags(list.window, 0, 1u << 23, nullptr);
+    DS_SetNotifyFunc(list.report, [](RFInstance* report, int32_t event) {
+        if (event == 2318) {
+            position = int(report->events.arguments[0].number);
+            rfFree(report);
+        }
+        return 0;
+    });
+    EXPECT_THROW(list.scroll(CVScrollStep::lineForward), std::exception);
+    EXPECT_EQ(position, kRowHeight);
+    EXPECT_EQ(rfControlView(list.window), nullptr);
+    EXPECT_EQ(rfFree(list.report), 0);
+}
+
+TEST(ViewWindow, GoesInAnyOrder) {
+    SeenReport closed(::list(5), kBars | RF_VISIBLE);
+    closed.view->window().close();
+    EXPECT_EQ(rfRowCount(closed.window, RF_PRIMARY), 5);
+    closed.view->window().show();
+    rfFree(closed.report);
+    EXPECT_EQ(rfShowWindow(closed.window), RF_UNKNOWN);
+
+    SeenReport hidden(::list(5));
+    EXPECT_EQ(rfShowWindow(hidden.window), RF_NOT_AVAILABLE); // there is no display
+    SeenReport store(::list(5), RF_DATA_STORE);
+    EXPECT_EQ(store.view, nullptr);
+    EXPECT_EQ(rfShowWindow(store.window), RF_NOT_AVAILABLE);
+}
+
+} // namespace
