@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/strip.h"
@@ -92,8 +93,9 @@ void RFScrollService::UpdateScrollBars() {
         RFView& view = m_instance.view;
         // Two bars that only cover what the other one hides are none.
         const CVSize whole = m_window.size();
-        const bool fits = contentWidth() <= whole.width &&
-                          m_instance.pages.totalHeight <= m_instance.pages.pageHeight + whole.height - laidOut.height;
+        const RFBandPlaces places = rfBandPlaces(m_instance);
+        const int32_t room = places.footer.top - places.rows.top + whole.height - laidOut.height;
+        const bool fits = contentWidth() <= whole.width && m_instance.pages.totalHeight <= room;
         showBar(CVAxis::horizontal, view.scrollX, fits ? 0 : lastX(), view.width);
         showBar(CVAxis::vertical, view.scrollY, fits ? 0 : lastY(), m_instance.pages.pageHeight);
     }

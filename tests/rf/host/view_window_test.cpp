@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kRowHeight = 20, kHeaderHeight = 31; // with the line below it
+constexpr int kRowHeight = 20, kHeaderHeight = 30;
 constexpr uint32_t kBars = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR;
 
 std::u16string list(int rows, int width = 150, int rowHeight = kRowHeight) {
@@ -58,9 +58,9 @@ struct SeenReport {
         return device.picture();
     }
     CVPicture seen() const {
-        const CVSize size = view->window().pictureSize();
-        CVPictureDevice device(size);
-        device.drawPicture(view->window().picture(), CVPoint{0, 0});
+        const CVPicture window = view->window().picture();
+        CVPictureDevice device(view->window().pictureSize()); // scroll bars may have come
+        device.drawPicture(window, CVPoint{0, 0});
         return device.picture();
     }
 
@@ -98,7 +98,7 @@ TEST(ViewWindow, FollowsChangesOfRowsAndDefinition) {
     EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
     EXPECT_GT(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
 
-    EXPECT_EQ(rfModify(list.window, u"title.text='Other' header.height=60"), nullptr);
+    EXPECT_EQ(rfModify(list.window, u"title.text='Other' rowframe.header.height=60"), nullptr);
     EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
 
     rfSetFilter(list.window, u"n = 77");
