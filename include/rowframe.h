@@ -64,8 +64,9 @@ typedef struct {
 
 /* Null when the definition does not compile; the error then holds up to 255 characters that say why. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
-/* Gives the report its rows and puts it in order. Most functions take the window. Class, menu and module are ignored.
- */
+/* Gives the report its rows and puts it in order. Most functions take the window. Class, parent, menu and module are
+ * ignored. 0 when there is none: the report has a window already, or this thread is not the one that runs the windows
+ * and the style is not that of a data store. */
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
                                RFInstance* report);

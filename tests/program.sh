@@ -47,6 +47,7 @@ check "broken report" refuses "Line 1" bash -c "echo 'release 25; tabel()' > bro
 check "no database" refuses "there is no database" "$rowframe" "$report" --db missing.db
 check "unknown option" refuses "unknown option --nonsense" "$rowframe" "$report" --nonsense
 check "wrong filter" refuses "no condition" "$rowframe" "$report" --db sales.db --filter "amount >"
+check "no display" refuses "there is no display" "$rowframe" "$report" --db sales.db --show
 check "no folder" refuses "could not write" "$rowframe" "$report" --db sales.db -o /nowhere/x.pdf
 
 if [ -x "$bin/example-host" ]; then

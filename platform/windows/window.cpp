@@ -155,13 +155,17 @@ public:
         m_isDrawing = true;
         {
             CanvasDevice device(m_image);
+            ++m_depth;
             draw(device);
+            --m_depth;
         }
         m_isDrawing = false;
         QWidget::update();
     }
 
     void showUntilClosed() {
+        if (m_loop)
+            return;
         QEventLoop loop;
         m_loop = &loop;
         show();
@@ -258,7 +262,7 @@ private:
     QRegion m_invalid;
     QTimer m_timer;
     QEventLoop* m_loop = nullptr;
-    int m_depth = 0; // of calls to the owner
+    int m_depth = 0; // of calls to the owner and others who may end the window
     bool m_isPainting = false;
     bool m_isDrawing = false; // a painter holds the picture
     bool m_isArrangeDue = false;

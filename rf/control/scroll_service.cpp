@@ -13,6 +13,20 @@ namespace {
 
 constexpr int kLinesInPage = 5; // within a row that is taller than the view
 
+// Layout evaluates expressions, and these may run host code that ends the report.
+class Updating {
+public:
+    Updating(const RFInstance& instance, bool& mark) : m_guard(instance), m_mark(mark) { mark = true; }
+    ~Updating() {
+        if (m_guard.isAlive())
+            m_mark = false;
+    }
+
+private:
+    const RFInstanceGuard m_guard;
+    bool& m_mark;
+};
+
 int32_t lineWidth(int32_t viewWidth) {
     constexpr int32_t kNarrow = 88;
     return viewWidth < kNarrow ? 10 : viewWidth / 8;
@@ -83,7 +97,7 @@ void RFScrollService::showBar(CVAxis axis, int32_t& position, int32_t maximum, i
 void RFScrollService::UpdateScrollBars() {
     if (m_isUpdating)
         return;
-    m_isUpdating = true;
+    const Updating updating(m_instance, m_isUpdating);
     // A bar that comes or goes changes the room for the report, and with it the other bar.
     constexpr int kPasses = 3;
     CVSize laidOut;
@@ -102,7 +116,6 @@ void RFScrollService::UpdateScrollBars() {
     if (laidOut != m_window.pictureSize())
         layOut(m_window.pictureSize());
     rfInstanceComputeVisibleRows(m_instance);
-    m_isUpdating = false;
 }
 
 void RFScrollService::HScroll(CVScrollStep step, int32_t position) {
