@@ -7,6 +7,7 @@
 #include "rf/engine/objects/line.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "runtime/text/text.h"
 
@@ -135,6 +136,51 @@ void RFGridColumns::Build() {
 void RFGridColumns::SortByX() {
     sort();
     Place();
+}
+
+bool RFGridColumns::Move(int column, int before) {
+    const int count = int(shown().size());
+    before = std::clamp(before, 0, count);
+    if (column < 0 || column >= count || before == column || before == column + 1)
+        return false;
+
+    // The levels of a tree stay in the first column, whichever that is.
+    if (m_instance.presentation == RFPresentation::treeGrid && (column == 0 || before == 0)) {
+        std::vector<RFGob*>& from = m_columns.front().objects;
+        std::vector<RFGob*>& to = m_columns[size_t(column == 0 ? 1 : column)].objects;
+        const auto levels = std::ranges::stable_partition(from, [](const RFGob* object) {
+            return object->band->kind != RFBandKind::groupHeader && object->band->kind != RFBandKind::groupTrailer;
+        });
+        to.insert(to.end(), levels.begin(), levels.end());
+        from.erase(levels.begin(), levels.end());
+    }
+
+    const auto first = m_columns.begin();
+    if (column < before)
+        std::rotate(first + column, first + column + 1, first + before);
+    else
+        std::rotate(first + before, first + column, first + column + 1);
+    renumberTabSequence();
+    Place();
+    m_instance.renderer->InvalidateAll();
+    return true;
+}
+
+void RFGridColumns::renumberTabSequence() {
+    const auto isRightToLeft = [](const RFGridColumn& column) {
+        return column.object->flags.has(RFObjectFlag::rightToLeft);
+    };
+    if (std::ranges::any_of(shown(), isRightToLeft))
+        return;
+    constexpr int16_t kStep = 10;
+    int16_t next = kStep;
+    for (const RFGridColumn& column : shown()) {
+        int16_t& sequence = column.object->tabSequence;
+        if (sequence <= 0 || sequence >= kNotInTabOrder || next > kNotInTabOrder - kStep)
+            continue;
+        sequence = next;
+        next = int16_t(next + kStep);
+    }
 }
 
 void RFGridColumns::sort() {

@@ -21,6 +21,9 @@ public:
     void SortByX();
     // Sets them side by side, as wide as defined or as their texts need.
     void Place() { place(true); }
+    // Puts a shown column before another one, counted from 0; behind the last for their count. The tab key follows.
+    // False when it stands there already.
+    bool Move(int column, int before);
 
     void RowsChanged(const RFRowsEvent&);
     // Places them again when rows that changed since the last time make a difference.
@@ -42,6 +45,7 @@ private:
     void place(bool movesDrawings);
     void size(RFDataGob& object) const;
     void hideWithColumns() const;
+    void renumberTabSequence();
 };
 
 // After compiling, and when objects came, went or changed their column. Other styles have no grid columns.

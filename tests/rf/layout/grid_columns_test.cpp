@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_scroll.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {
@@ -138,6 +139,50 @@ TEST(GridColumns, AreAsWideAsTheirTexts) {
         EXPECT_EQ(name.GetWidth(*grid.instance), mode == 2 ? 60 : wide) << "only the second way shrinks";
         grid.modify("name.width=70");
         EXPECT_EQ(grid.place("name"), "2+70");
+    }
+}
+
+TEST(GridColumns, AreMovedWithTheirPlaceInTheTabOrder) {
+    struct Case {
+        int column, before;
+        const char* columns; // empty: nothing moves
+    };
+    const Case cases[] = {{0, 0, ""},           {0, 1, ""},           {2, 3, ""},           {3, 0, ""},
+                          {0, 2, "2\t1\t1001"}, {0, 3, "2\t1001\t1"}, {2, 0, "1001\t1\t2"}, {1, 0, "2\t1\t1001"}};
+    for (const Case& test : cases) {
+        Grid grid;
+        grid.modify("name.tabsequence=3 city.tabsequence=4");
+        const std::string before = grid.ask("rowframe.table.gridcolumns");
+        const bool moves = *test.columns != 0;
+        EXPECT_EQ(grid.report().gridColumns->Move(test.column, test.before), moves);
+        EXPECT_EQ(grid.ask("rowframe.table.gridcolumns"), moves ? test.columns : before);
+        const bool isCityFirst = grid.place("city") < grid.place("name") && grid.place("city")[0] == '2';
+        EXPECT_EQ(grid.ask("name.tabsequence city.tabsequence"), !moves ? "3\n4" : isCityFirst ? "20\n10" : "10\n20");
+        EXPECT_EQ(grid.place("city"), grid.place("city_t"));
+    }
+}
+
+TEST(GridColumns, BeginAtTheEdgeAfterScrolling) {
+    Grid grid; // columns begin at 0, 62 and 114; the last ends at 1016
+    grid.modify("double.width=900");
+    grid.layOut(300, 200);
+    using enum RFSidewaysScroll;
+    struct Case {
+        int position;
+        RFSidewaysScroll scroll;
+        int usual, amount;
+    };
+    const Case cases[] = {
+        {0, lineRight, 37, 62},    {62, lineRight, 37, 52},     {114, lineRight, 37, 37},    {700, lineRight, 37, 18},
+        {718, lineRight, 37, 0},   {0, lineLeft, -37, 0},       {62, lineLeft, -37, -62},    {114, lineLeft, -37, -52},
+        {700, lineLeft, -37, -37}, {0, pageRight, 300, 114},    {114, pageRight, 300, 300},  {600, pageRight, 300, 118},
+        {718, pageRight, 300, 0},  {718, pageLeft, -300, -300}, {114, pageLeft, -300, -114}, {0, pageLeft, -300, 0},
+        {114, leftEnd, 0, -114},   {114, rightEnd, 0, 604},
+    };
+    for (const Case& test : cases) {
+        grid.instance->view.scrollX = test.position;
+        EXPECT_EQ(rfGridScrollAmount(*grid.instance, test.scroll, false, test.usual), test.amount)
+            << test.position << " " << int(test.scroll);
     }
 }
 
