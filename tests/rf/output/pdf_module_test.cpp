@@ -9,6 +9,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include <unistd.h>
+
 namespace {
 std::string outputOf(const std::string& command) {
     std::string output;
@@ -21,7 +23,9 @@ std::string outputOf(const std::string& command) {
 
 class PdfModule : public testing::Test {
 protected:
-    std::filesystem::path m_file = std::filesystem::path(testing::TempDir()) / "rowframe_module.pdf";
+    // Tests of several work trees run at the same time.
+    std::filesystem::path m_file =
+        std::filesystem::path(testing::TempDir()) / ("rowframe_module_" + std::to_string(getpid()) + ".pdf");
     void SetUp() override { std::filesystem::remove(m_file); }
     void TearDown() override { std::filesystem::remove(m_file); }
 
