@@ -38,7 +38,8 @@ enum {
     RF_NULL = -6,    /* the value is null */
     RF_NO_EXPRESSION = -7,
     RF_REFUSED = -9, /* the host's answer to an event */
-    RF_NOT_AVAILABLE = -13
+    RF_NOT_AVAILABLE = -13,
+    RF_NO_CODE = -15 /* the column's list of values has no such entry */
 };
 
 enum { RF_PRIMARY = 0, RF_DELETED = 1, RF_FILTERED = 2 };                            /* buffers of rows */
@@ -60,6 +61,11 @@ typedef struct {
     uint8_t day, hour, minute, second, spare;
 } RFDateTimeValue;
 
+/* An exact number, in the form in which rows keep it. Hosts that count with it read it as a text. */
+typedef struct {
+    uint8_t bytes[16];
+} RFDecimalValue;
+
 /* ---- Reports ---- */
 
 /* Null when the definition does not compile; the error then holds up to 255 characters that say why. */
@@ -76,18 +82,26 @@ RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* nam
 RF_API int32_t rfShowWindow(RFWindow window);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
+RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
 RF_API RFInstance* rfGetProgram(RFWindow window);
+RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
 
 /* Asks for properties ("rowframe.color name.width") and changes them ("name.color='255'"). Describe answers a line for
  * each, ending in "!" at the first that it does not know; Modify answers null, or what was wrong. Free both answers. */
 RF_API char16_t* rfDescribe(RFWindow window, const char16_t* request);
 RF_API char16_t* rfModify(RFWindow window, const char16_t* request);
 RF_API void rfStgFree(RFWindow window, char16_t* text);
+/* Puts an object into another band ("detail", "footer", "header.1" of the first group), in front of the others or
+ * behind them. A band that is not known leaves it where it is. */
+RF_API int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t to_front);
+/* Groups the rows anew and adds up their totals, after changes to the values that make the groups. */
+RF_API int16_t rfGroupCalc(RFWindow window);
 
 /* ---- Database ---- */
 
-/* How the report logs in when it has no transaction. The getters fill a buffer of `capacity` characters and put a zero
- * behind the text only when there is room: ask for the length first. Passwords are never given back. */
+/* How a report with a select or a procedure logs in when it has no transaction. The getters fill a buffer of `capacity`
+ * characters and put a zero behind the text only when there is room: ask for the length first. Passwords are never
+ * given back. */
 #define RF_LOGIN_TEXT(name)                                                                                            \
     RF_API int16_t rfSet##name(RFWindow window, const char16_t* text);                                                 \
     RF_API int16_t rfGet##name(RFWindow window, char16_t* buffer, int16_t capacity);                                   \
@@ -102,6 +116,10 @@ RF_LOGIN_TEXT(DBdatabasepass)
 RF_LOGIN_TEXT(DBparm)
 #undef RF_LOGIN_TEXT
 
+/* Hosts in C++ may give a CVTransaction of their own instead. It must outlive the report's use of it. */
+RF_API int16_t rfSetTrans(RFWindow window, void* transaction);
+RF_API int16_t rfResetTrans(RFWindow window); /* ends a retrieve that has more rows to come */
+
 /* The arguments of the select as texts, null for null. Gives the number of rows. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
 RF_API int16_t rfDBCancel(RFWindow window);
@@ -110,6 +128,12 @@ RF_API int16_t rfDBCancel(RFWindow window);
 RF_API int16_t rfUpdate(RFWindow window);
 RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity); /* gives the code */
 RF_API int16_t rfGetDBErrorLength(RFWindow window);
+/* The statement that is about to run, during the event RF_SQL_PREVIEW only: the host may put another one in its place.
+ * The row and its buffer are those that an update writes; RF_UNKNOWN when the statement is for no row. */
+RF_API const char16_t* rfSQLGetSyntax(RFWindow window);
+RF_API int16_t rfSQLSetSyntax(RFWindow window, const char16_t* statement);
+RF_API int32_t rfUpdateSQLGetRow(RFWindow window);
+RF_API int16_t rfUpdateSQLGetQ(RFWindow window);
 
 /* ---- Rows ---- */
 
@@ -124,27 +148,64 @@ RF_API int16_t rfClearOriginalValues(RFWindow window); /* as after an update */
 RF_API int16_t rfShareData(RFWindow window, RFWindow owner);
 RF_API int16_t rfShareDataOff(RFWindow window);
 
+RF_API int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, int32_t height);
+
 /* An empty text ends the filter or the order. A text that does not compile changes nothing. */
 RF_API int32_t rfSetFilter(RFWindow window, const char16_t* condition);
 RF_API int32_t rfSetSort(RFWindow window, const char16_t* keys); /* "region a, amount d" */
 /* The first row from `start` to `end` for which the condition holds, backwards when `end` is smaller; 0 for none. */
 RF_API int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end);
+/* The first row from `start` on with which a group begins: one of this level (from 1) or an outer one. 0 for none. */
+RF_API int32_t rfFindGroupChange(RFWindow window, int32_t start, int16_t level);
+/* The next empty item that must not be empty, from a row and column on. Row and column become 0 when there is none. The
+ * name needs room for RF_NAME_LENGTH characters. */
+enum { RF_NAME_LENGTH = 390 };
+RF_API int16_t rfFindRequired(RFWindow window, int16_t buffer, int32_t* row, int16_t* column, char16_t* name,
+                              int16_t only_changed);
+/* 0, or RF_NO_EXPRESSION for a text that does not compile. */
 RF_API int16_t rfExprValidate(RFWindow window, const char16_t* expression);
 
-/* ---- Items ---- */
+/* ---- Columns ---- */
 
-RF_API int16_t rfGetColumnNumber(RFWindow window, const char16_t* name); /* 0 when there is none */
+/* Of a column, or of the object that shows it or computes a value. 0 when there is none. */
+RF_API int16_t rfGetColumnNumber(RFWindow window, const char16_t* name);
+/* 1 text, 2 double, 3 date and time, 4 date, 5 time, 10 decimal, 11 real, 12 long, 13 unsigned long */
 RF_API int16_t rfGetColumnType(RFWindow window, int16_t column);
 RF_API int16_t rfGetItemType(RFWindow window, int16_t column);
+
+/* How the column shows its values. */
+RF_API int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity);
+RF_API int16_t rfGetColumnFormatLength(RFWindow window, int16_t column);
+RF_API int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t* format);
+/* The condition that new values must meet. An empty text takes it away. */
+RF_API int16_t rfGetColumnValidation(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity);
+RF_API int16_t rfGetColumnValidationLength(RFWindow window, int16_t column);
+RF_API int16_t rfSetColumnValidation(RFWindow window, int16_t column, const char16_t* rule);
+/* The column's list of values, from 1: what people see, a tab, what is stored. An entry behind the last is added. */
+RF_API int16_t rfGetColumnValue(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity, int16_t index);
+RF_API int16_t rfGetColumnValueLength(RFWindow window, int16_t column, int16_t index);
+RF_API int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value, int16_t index);
+RF_API int16_t rfResetColumnValues(RFWindow window, int16_t column); /* the column has no list any more */
+/* Makes the column as wide as the widest of its first rows, and wider by the extra text if there is one. */
+RF_API int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t for_printer, const char16_t* extra);
+
+/* ---- Items ---- */
 
 /* `original` not 0 reads the value that was retrieved. */
 RF_API int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int16_t capacity,
                                int16_t rows, int16_t original);
 RF_API int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                                    int16_t rows, int16_t original);
+/* The text in memory of its own, for rfStgFree; null when there is none. */
+RF_API int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int16_t rows,
+                                 int16_t original);
+/* The length of that text; rfGetItemLength answers 32767 for longer ones. */
+RF_API int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
 RF_API int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
 RF_API int16_t rfGetItemDouble(RFWindow window, int32_t row, int16_t column, double* value, int16_t rows,
                                int16_t original);
+RF_API int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RFDecimalValue* value, int16_t rows,
+                                int16_t original);
 RF_API int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, RFDateTimeValue* value, int16_t rows,
                                  int16_t original);
 RF_API int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows);
@@ -155,9 +216,23 @@ RF_API int16_t rfSetItemDouble(RFWindow window, int32_t row, int16_t column, con
 RF_API int16_t rfSetItemLong(RFWindow window, int32_t row, int16_t column, const int32_t* value);
 RF_API int16_t rfSetItemULong(RFWindow window, int32_t row, int16_t column, const uint32_t* value);
 RF_API int16_t rfSetItemReal(RFWindow window, int32_t row, int16_t column, const float* value);
+RF_API int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFDecimalValue* value);
 RF_API int16_t rfSetItemDateTime(RFWindow window, int32_t row, int16_t column, const RFDateTimeValue* value);
 /* Column 0 sets the status of the row. */
 RF_API int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status);
+
+/* ---- What people look at ---- */
+
+RF_API int16_t rfGetCurrentRowCol(RFWindow window, int32_t* row, int16_t* column);
+RF_API int64_t rfGetCurrentCol(RFWindow window, int16_t as_name); /* its number, or the address of its name */
+/* Column 0 keeps to no column. 0 also when the host's answer to an event kept the row. */
+RF_API int16_t rfSetCurrentRowCol(RFWindow window, int32_t row, int16_t column);
+
+/* Points count in pixels from the upper left corner of the window. */
+RF_API int16_t rfGetRowColUnderPoint(RFWindow window, int32_t x, int32_t y, int32_t* row, int16_t* column);
+RF_API int16_t rfIsPointOutsideEditCol(RFWindow window, int32_t x, int32_t y);
+/* Turns x and y into a place inside an object, as it stands in a row. */
+RF_API int16_t rfClientToObject(RFWindow window, const char16_t* object, int32_t point[2], int32_t row);
 
 /* ---- Output ---- */
 
@@ -171,12 +246,63 @@ RF_API int32_t rfPrint(RFWindow window);
 
 /* ---- Events ---- */
 
-/* Called when something happens in a report, and when it asks whether it may go on. The host answers with rfSetRC, and
- * may destroy the report. The numbers of events stand in the manual of the events. */
-typedef int32_t (*RFNotify)(RFInstance* report, int32_t event);
+/* Events by number, with their arguments and what an answer other than 0 does. */
+enum {
+    RF_RETRIEVE_START = 768,      /* 1: do not retrieve, 2: keep the rows that are there */
+    RF_RETRIEVE_END = 769,        /* number of rows */
+    RF_RETRIEVE_ROW = 770,        /* number of rows so far; 1 stops */
+    RF_UPDATE_START = 1024,       /* 1: do not update */
+    RF_UPDATE_END = 1025,         /* rows inserted, updated, deleted */
+    RF_DB_ERROR = 1536,           /* code, text, statement, buffer, row; 1: no message box */
+    RF_ITEM_FOCUS_CHANGED = 1792, /* row, 0, column */
+    RF_ROW_FOCUS_CHANGED = 2048,  /* row */
+    RF_ROW_FOCUS_CHANGING = 2050, /* row, new row; 1 keeps the row */
+    RF_SQL_PREVIEW = 2319,        /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
+                                     buffer, row; 1: stop, 2: leave this statement out */
+    RF_PRINT_START = 2323,        /* number of pages */
+    RF_PRINT_PAGE = 2324,         /* page, copy; 1 leaves the page out */
+    RF_PRINT_END = 2325,          /* pages printed */
+    RF_NO_TRANSACTION = 2341      /* the host may call rfSetTrans */
+};
+
+/* Called when something happens in a report, and when it asks whether it may go on. The event's number stands in the
+ * upper 16 bits of `event`. The host answers with rfSetRC, and may end the report. The message is always 273; `host` is
+ * what rfCompile was given. */
+typedef int64_t (*RFNotify)(RFWindow window, uint32_t message, uint32_t event, RFWindow same_window, void* host,
+                            RFInstance* report);
 RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
+/* Which events the host wants. These three take a window, or a report and no window. */
 RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report);
+/* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
+RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
 RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
+
+/* The operations of this interface that also go by message numbers (1303 to 1357), for hosts that treat a report as any
+ * other control. Texts are handed over as addresses. 0 for a number that means nothing here. */
+RF_API int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second);
+
+/* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. */
+typedef void (*RFLog)(int32_t severity, const char16_t* text);
+RF_API void rfInitLog(RFLog log);
+
+/* ---- Not in this build ---- */
+
+/* Report files, libraries of reports, dialogs, embedded objects and text files. Hosts that call these find out by the
+ * answer: null, 0 bytes saved, or a code below 0. */
+RF_API int16_t rfLoadData(const char16_t* file, RFWindow window);
+RF_API RFInstance* rfLoadFile(const char16_t* file, void* host);
+RF_API RFInstance* rfLoadLibrary(const char16_t* const* libraries, int16_t count, const char16_t* entry, void* host);
+RF_API RFInstance* rfLoadMemory(const void* image, void* argument);
+RF_API int16_t rfSaveData(const char16_t* file, RFWindow window);
+RF_API int16_t rfGetKvrDataVersion(const char16_t* file);
+RF_API int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t verb);
+RF_API int64_t rfCrosstabDLG(RFWindow window);
+RF_API int16_t rfExprDialog(RFWindow window, const char16_t* expression, void* ignored, char16_t* buffer,
+                            int16_t option);
+RF_API int16_t rfValidationExprDialog(RFWindow window, const char16_t* rule, void* ignored, char16_t* buffer,
+                                      int16_t option);
+RF_API int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
+                             const char16_t* line_end, int16_t headers);
 
 #ifdef __cplusplus
 }

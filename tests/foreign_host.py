@@ -19,8 +19,8 @@ error = ctypes.create_string_buffer(512)
 report = library.rfCompile(text(open(sys.argv[2]).read()), error, None)
 assert report, error.raw.decode("utf-16-le")
 window = library.rfCreateWindow(None, None, 0x400, 0, 0, 0, 0, 0, None, None, report)
-assert library.rfSetDBvendor(window, text("SQLite")) == 1
-assert library.rfSetDBdatabase(window, text(sys.argv[3])) == 1
+assert library.rfSetDBvendor(window, text("SQLite")) == 0
+assert library.rfSetDBdatabase(window, text(sys.argv[3])) == 0
 rows = library.rfRetrieve(window, None, 0)
 assert rows > 50, rows
 column = library.rfGetColumnNumber(window, text("region"))

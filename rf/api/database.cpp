@@ -10,32 +10,54 @@ namespace {
 
 using LoginText = std::optional<std::u16string> ShrDbLogin::*;
 
-int16_t setLoginText(RFWindow window, LoginText field, const char16_t* text) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rowframe.table->connection.login.*field = rfHostText(text);
-        return 1;
-    });
-}
-
-int16_t getLoginText(RFWindow window, LoginText field, char16_t* buffer, int16_t capacity) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rfCopyToHost((rowframe.table->connection.login.*field).value_or(u""), buffer, capacity);
-        return 1;
-    });
-}
-
-int16_t loginTextLength(RFWindow window, LoginText field) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return (rowframe.table->connection.login.*field).value_or(u"").size();
+// Only a select or a procedure logs in.
+template <typename Operation>
+int16_t withLogin(RFWindow window, Operation operation) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        const RFTable& table = *rowframe.table;
+        if (table.kind != RFTableKind::select && table.kind != RFTableKind::procedure)
+            return RF_UNKNOWN;
+        return int(operation(rowframe.table->connection.login));
     });
 }
 
 // A login needs all its texts; a host only gives those that matter to it.
-void completeLogin(ShrDbLogin& login) {
-    for (LoginText field : {&ShrDbLogin::dbms, &ShrDbLogin::logId, &ShrDbLogin::logPassword, &ShrDbLogin::server,
-                            &ShrDbLogin::database, &ShrDbLogin::userId, &ShrDbLogin::databasePassword})
-        if (!(login.*field))
-            login.*field = u"";
+int16_t setLoginText(RFWindow window, LoginText field, const char16_t* text) {
+    return withLogin(window, [&](ShrDbLogin& login) {
+        login.*field = rfHostText(text);
+        for (LoginText other : {&ShrDbLogin::dbms, &ShrDbLogin::logId, &ShrDbLogin::logPassword, &ShrDbLogin::server,
+                                &ShrDbLogin::database, &ShrDbLogin::userId, &ShrDbLogin::databasePassword})
+            if (!(login.*other))
+                login.*other = u"";
+        return 0;
+    });
+}
+
+int16_t getLoginText(RFWindow window, LoginText field, char16_t* buffer, int16_t capacity) {
+    return withLogin(window, [&](const ShrDbLogin& login) {
+        rfCopyToHost((login.*field).value_or(u""), buffer, capacity);
+        return 0;
+    });
+}
+
+int16_t loginTextLength(RFWindow window, LoginText field) {
+    return withLogin(window, [&](const ShrDbLogin& login) { return (login.*field).value_or(u"").size(); });
+}
+
+// The event in which a statement can be seen; null outside of it.
+RFHostEvents* statementEvent(RFRowframe& rowframe) {
+    RFHostEvents& events = rowframe.instance.events;
+    const bool isSeen = events.running == RFEventCode::sqlPreview || events.running == RFEventCode::databaseError;
+    return isSeen ? &events : nullptr;
+}
+
+// Where the row stands that a statement of an update is for.
+int32_t updatePlace(RFWindow window, size_t argument) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int64_t {
+        constexpr size_t kRow = 4;
+        const RFHostEvents* events = statementEvent(rowframe);
+        return events && events->arguments[kRow].number > 0 ? events->arguments[argument].number : RF_UNKNOWN;
+    });
 }
 
 } // namespace
@@ -76,7 +98,6 @@ RF_PASSWORD(DBdatabasepass, databasePassword)
 
 int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        completeLogin(rowframe.table->connection.login);
         if (count <= 0 || !arguments)
             return rowframe.Retrieve();
         std::vector<std::optional<std::u16string>> texts;
@@ -92,10 +113,7 @@ int16_t rfDBCancel(RFWindow window) {
 }
 
 int16_t rfUpdate(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
-        completeLogin(rowframe.table->connection.login);
-        return rowframe.Update();
-    });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) { return rowframe.Update(); });
 }
 
 int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
@@ -108,4 +126,44 @@ int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
 int16_t rfGetDBErrorLength(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN,
                                  [](RFRowframe& rowframe) { return rowframe.table->connection.errorText.size(); });
+}
+
+int16_t rfSetTrans(RFWindow window, void* transaction) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+        rowframe.SetTransaction(static_cast<CVTransaction*>(transaction));
+        return 0;
+    });
+}
+
+int16_t rfResetTrans(RFWindow window) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
+        rowframe.CancelRetrieve();
+        rowframe.SetTransaction(nullptr);
+        return 0;
+    });
+}
+
+const char16_t* rfSQLGetSyntax(RFWindow window) {
+    return rfWithWindow<const char16_t*>(window, nullptr, [](RFRowframe& rowframe) {
+        const RFHostEvents* events = statementEvent(rowframe);
+        return events ? events->statement.c_str() : nullptr;
+    });
+}
+
+int16_t rfSQLSetSyntax(RFWindow window, const char16_t* statement) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFHostEvents* events = statementEvent(rowframe);
+        if (!events || !statement)
+            return RF_UNKNOWN;
+        events->statement = statement;
+        return 0;
+    });
+}
+
+int32_t rfUpdateSQLGetRow(RFWindow window) {
+    return updatePlace(window, 4);
+}
+
+int16_t rfUpdateSQLGetQ(RFWindow window) {
+    return int16_t(updatePlace(window, 3));
 }

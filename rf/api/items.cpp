@@ -1,32 +1,85 @@
-// Exported functions: columns and items.
+// Exported functions: items, and the values of computed fields.
 #include "rf/engine/common/items.h"
+#include "rf/api/columns.h"
 #include "rf/api/entry.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/compute.h"
+#include "rf/engine/render/evaluation_row.h"
 
+#include <algorithm>
 #include <bit>
 
 static_assert(sizeof(RFDateTimeValue) == sizeof(RFDateTime));
+static_assert(sizeof(RFDecimalValue) == sizeof(RFDecimal));
 
 namespace {
 
-int getText(RFRowframe& rowframe, const RFItemPlace& place, char16_t* buffer, int64_t capacity) {
-    const auto text = rfTableGetItemString(*rowframe.instance.columns, place);
-    if (!buffer || capacity <= 0)
-        return RF_UNKNOWN;
-    // Unlike other texts an item always ends with a zero.
-    rfCopyToHost(std::u16string_view(text.value).substr(0, size_t(capacity) - 1), buffer, capacity);
-    return int(text.result);
+// Gives the field that is addressed like a column; the result says what is wrong with the rest of the place.
+const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFItemResult& problem) {
+    const RFComputeGob* field = rfReportComputedField(report, place.column);
+    const RFDataBuffer* rows = report.instance.columns->buffer(place.buffer);
+    problem = !field || !field->expression  ? RFItemResult::noColumn
+              : !rows                       ? RFItemResult::noBuffer
+              : !rows->isRow(place.row - 1) ? RFItemResult::noRow
+                                            : RFItemResult::done;
+    return field;
+}
+
+RFValue evaluate(RFRowframe& report, const RFComputeGob& field, const RFItemPlace& place) {
+    RFInstance& instance = report.instance;
+    const RFProperty expression = field.expression; // host functions may replace it meanwhile
+    return rfExprEvaluate(*expression, {instance, *instance.columns, place.row - 1, RFBufferKind(place.buffer)});
+}
+
+RFItemAnswer<std::u16string> itemText(RFRowframe& report, const RFItemPlace& place) {
+    RFInstance& instance = report.instance;
+    if (place.column < kFirstComputedField)
+        return rfTableGetItemString(*instance.columns, place);
+    RFItemResult problem;
+    const RFComputeGob* field = computedAt(report, place, problem);
+    if (problem != RFItemResult::done)
+        return problem;
+    const RFValue value = evaluate(report, *field, place);
+    if (value.isNull())
+        return RFItemResult::isNull;
+    std::u16string text;
+    if (place.buffer == RF_PRIMARY) { // as people see it
+        const RFEvaluationRow row(instance, place.row - 1);
+        rfInstanceEvalFormattedText(instance, field->expression, field->format, text);
+    } else {
+        instance.formats.format({}, value, text);
+    }
+    return text;
+}
+
+// The value is handed on while it is there.
+int itemValue(RFRowframe& report, RFValueType type, const RFItemPlace& place, auto take) {
+    if (place.column < kFirstComputedField) {
+        const auto item = rfTableGetItemTyped(*report.instance.columns, type, place);
+        if (item.isDone())
+            take(item.value);
+        return int(item.result);
+    }
+    RFItemResult problem;
+    const RFComputeGob* field = computedAt(report, place, problem);
+    if (problem != RFItemResult::done)
+        return int(problem);
+    const RFValue value = evaluate(report, *field, place);
+    if (rfIsDateTime(type) ? !rfIsDateTime(value.type()) : !rfIsNumeric(value.type()))
+        return int(RFItemResult::wrongType);
+    if (value.isNull())
+        return int(RFItemResult::isNull);
+    take(value.view());
+    return int(RFItemResult::done);
 }
 
 template <typename Value>
-int getValue(RFWindow window, const RFItemPlace& place, RFValueType type, Value* value, auto read) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+int16_t getValue(RFWindow window, const RFItemPlace& place, RFValueType type, Value* value, auto read) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (!value)
             return RF_UNKNOWN;
-        const auto item = rfTableGetItemTyped(*rowframe.instance.columns, type, place);
-        if (item.isDone())
-            *value = read(item.value);
-        return int(item.result);
+        return itemValue(report, type, place, [&](const RFValueView& item) { *value = read(item); });
     });
 }
 
@@ -43,23 +96,6 @@ RFDateTime fromHost(const RFDateTimeValue& value) {
 }
 
 } // namespace
-
-int16_t rfGetColumnNumber(RFWindow window, const char16_t* name) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return rowframe.instance.columns->numberOf(rfHostText(name));
-    });
-}
-
-int16_t rfGetColumnType(RFWindow window, int16_t column) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const RFColumnTable& table = *rowframe.instance.columns;
-        return table.isColumn(column) ? int(table.columns[column].type) : RF_NO_COLUMN;
-    });
-}
-
-int16_t rfGetItemType(RFWindow window, int16_t column) {
-    return rfGetColumnType(window, column);
-}
 
 int16_t rfExprValidate(RFWindow window, const char16_t* expression) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
@@ -79,16 +115,42 @@ int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* 
 
 int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                             int16_t rows, int16_t original) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return getText(rowframe, {rows, row, column, original != 0}, buffer, capacity);
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        const auto text = itemText(rowframe, {rows, row, column, original != 0});
+        if (!buffer || capacity <= 0)
+            return RF_UNKNOWN;
+        // Unlike other texts an item always ends with a zero.
+        rfCopyToHost(std::u16string_view(text.value).substr(0, size_t(capacity) - 1), buffer, capacity);
+        return int(text.result);
     });
 }
 
 int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const auto text = rfTableGetItemString(*rowframe.instance.columns, {rows, row, column, original != 0});
+        const auto text = itemText(rowframe, {rows, row, column, original != 0});
         return text.isDone() ? int(text.value.size()) : int(text.result);
     });
+}
+
+int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
+    return int16_t(std::min<int32_t>(rfGetItemLengthLong(window, row, column, rows, original), INT16_MAX));
+}
+
+int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int16_t rows,
+                          int16_t original) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        if (!text)
+            return RF_UNKNOWN;
+        const auto item = itemText(rowframe, {rows, row, column, original != 0});
+        *text = item.isDone() ? rfNewHostText(item.value) : nullptr;
+        return int(item.result);
+    });
+}
+
+int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RFDecimalValue* value, int16_t rows,
+                         int16_t original) {
+    return getValue(window, {rows, row, column, original != 0}, RFValueType::decimal, value,
+                    [](const RFValueView& item) { return std::bit_cast<RFDecimalValue>(item.asDecimal()); });
 }
 
 int16_t rfGetItemDouble(RFWindow window, int32_t row, int16_t column, double* value, int16_t rows, int16_t original) {
@@ -142,6 +204,12 @@ int16_t rfSetItemReal(RFWindow window, int32_t row, int16_t column, const float*
 int16_t rfSetItemDateTime(RFWindow window, int32_t row, int16_t column, const RFDateTimeValue* value) {
     return setValue(window, row, column, RFValueType::datetime, value,
                     [](const RFDateTimeValue* time) { return RFValueView::ofDateTime(fromHost(*time)); });
+}
+
+int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFDecimalValue* value) {
+    return setValue(window, row, column, RFValueType::decimal, value, [](const RFDecimalValue* number) {
+        return RFValueView::ofDecimal(std::bit_cast<RFDecimal>(*number));
+    });
 }
 
 int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status) {

@@ -1,24 +1,25 @@
 // Exported functions: reports come and go, answer questions and are changed.
 #include "platform/application.h"
 #include "rf/api/entry.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/band.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/render/label_layout.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/row_geometry.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
-namespace {
+static constexpr size_t kErrorLength = 255;
 
-constexpr size_t kErrorLength = 255;
-
-char16_t* newHostText(std::u16string_view text) {
+char16_t* rfNewHostText(std::u16string_view text) {
     char16_t* copy = new char16_t[text.size() + 1];
     std::copy(text.begin(), text.end(), copy);
     copy[text.size()] = u'\0';
     return copy;
 }
-
-} // namespace
 
 void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity) {
     if (!buffer || capacity <= 0)
@@ -88,14 +89,14 @@ RFInstance* rfGetProgram(RFWindow window) {
 
 char16_t* rfDescribe(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
-        return newHostText(rfInstanceDescribe(rowframe.instance, rfHostText(request)));
+        return rfNewHostText(rfInstanceDescribe(rowframe.instance, rfHostText(request)));
     });
 }
 
 char16_t* rfModify(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
         const auto error = rfInstanceModify(rowframe.instance, rfHostText(request));
-        return error ? newHostText(*error) : nullptr;
+        return error ? rfNewHostText(*error) : nullptr;
     });
 }
 
@@ -103,27 +104,50 @@ void rfStgFree(RFWindow, char16_t* text) {
     delete[] text;
 }
 
-int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback) {
-    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& rowframe) {
-        RFHostEvents& events = rowframe.instance.events;
-        events.handler = nullptr;
-        if (callback)
-            events.handler = [callback](RFInstance& instance, RFEventCode code) { callback(&instance, int32_t(code)); };
+void DS_Destroy(RFInstance* report) {
+    rfFree(report);
+}
+
+int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
+    return rfWithReport<int16_t>(report, 0, [](RFRowframe& rowframe) { return rowframe.instance.isQuiet; });
+}
+
+int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t toFront) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFGob* moved = rowframe.FindObjectByName(ShrLower(rfHostText(object)));
+        if (!moved || !moved->band)
+            return RF_UNKNOWN;
+        RFModifyContext context(rowframe.instance, rfHostText(band));
+        RFBand* target = rfSyntaxParseBandRef(context);
+        if (!target)
+            target = moved->band;
+        std::unique_ptr<RFGob> object = moved->band->UnlinkGob(*moved);
+        if (toFront)
+            target->AppendGob(std::move(object));
+        else
+            target->PrependGob(std::move(object));
+        context.effects.set(RFModifyEffect::relayout);
+        rfModifyRefresh(context);
         return 0;
     });
 }
 
-int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report) {
-    return rfWithReport<int16_t>(window ? rfControlReport(window) : report, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rowframe.instance.events.mask1 = mask1;
-        rowframe.instance.events.mask2 = mask2;
-        return 0;
-    });
-}
-
-int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report) {
-    return rfWithReport<int16_t>(window ? rfControlReport(window) : report, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rowframe.instance.events.answer = answer;
+int16_t rfGroupCalc(RFWindow window) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) -> int {
+        RFInstance& instance = rowframe.instance;
+        if (instance.presentation == RFPresentation::richText)
+            return RF_UNKNOWN;
+        if (rowframe.groups.empty())
+            return 0;
+        instance.totals->markStale();
+        instance.totals->rebuildGroups(RFTotals::GroupOrder::sort);
+        instance.isLayoutStale = true;
+        if (instance.isRedrawOff)
+            return 0;
+        rowframe.Relayout(true);
+        instance.view.scrollY = 0;
+        rfInstanceComputeVisibleRows(instance);
+        instance.renderer->InvalidateAll();
         return 0;
     });
 }

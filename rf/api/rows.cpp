@@ -2,6 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/api/find.h"
 #include "rf/engine/common/items.h"
+#include "rf/engine/common/rows/required_item.h"
 
 #include <algorithm>
 
@@ -47,7 +48,9 @@ int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer,
 int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const RFColumnTable& table = *rowframe.instance.columns;
-        for (int row = std::max(after, 0) + 1;; ++row) {
+        if (after < 0 || rowframe.instance.isQueryMode)
+            return RF_UNKNOWN;
+        for (int row = after + 1;; ++row) {
             const auto status = rfTableGetRowStatus(table, buffer, row);
             if (!status.isDone())
                 return status.result == RFItemResult::noRow ? 0 : RF_UNKNOWN;
@@ -91,6 +94,30 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
 
 int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return rfFindRow(rowframe.instance, rfHostText(condition), start, end);
+        return condition ? rfFindRow(rowframe.instance, condition, start, end) : RF_UNKNOWN;
     });
+}
+
+int32_t rfFindGroupChange(RFWindow window, int32_t start, int16_t level) {
+    return rfWithWindow<int32_t>(
+        window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rfFindGroupChange(rowframe.instance, start, level); });
+}
+
+int16_t rfFindRequired(RFWindow window, int16_t buffer, int32_t* row, int16_t* column, char16_t* name,
+                       int16_t onlyChanged) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        if (!row || !column || !name)
+            return RF_UNKNOWN;
+        const auto found = rowframe.FindRequired(buffer, *row, *column, onlyChanged != 0);
+        *row = found ? found->row : 0;
+        *column = found ? int16_t(found->column) : int16_t(0);
+        const std::u16string_view text = found ? std::u16string_view(found->columnName) : std::u16string_view();
+        *std::copy_n(text.begin(), std::min<size_t>(text.size(), RF_NAME_LENGTH - 1), name) = u'\0';
+        return 0;
+    });
+}
+
+int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, int32_t height) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& rowframe) { return rowframe.SetDetailHeight(first, last, height); });
 }

@@ -89,6 +89,7 @@ public:
 
     // What the user looks at, counted from 0; -1 for none.
     int currentRow = -1;
+    int currentColumn = 0; // its number; 0 for none
 
     std::vector<RFSortKey> sortKeys;
 

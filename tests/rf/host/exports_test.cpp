@@ -55,7 +55,7 @@ TEST(Exports, RowsAndItems) {
     EXPECT_EQ(rfGetItemDouble(report.window, 1, 1, &before, RF_PRIMARY, 0), RF_WRONG_TYPE);
     EXPECT_EQ(rfFind(report.window, u"people > 1000", 1, 3), 3);
     EXPECT_EQ(rfFind(report.window, u"people > 100", 3, 1), 3);
-    EXPECT_EQ(rfFind(report.window, u"people >", 1, 3), RF_FAILED);
+    EXPECT_EQ(rfFind(report.window, u"people >", 1, 3), RF_UNKNOWN);
 }
 
 TEST(Exports, FiltersThatDoNotCompileChangeNothing) {
@@ -106,7 +106,7 @@ TEST(Exports, NullPointersAndWildNumbers) {
     EXPECT_LT(rfGetItemStatus(window, 1, 1, 77), 0);
     EXPECT_LT(rfRowsDiscard(window, 3, 900000, 0), 1);
     EXPECT_EQ(rfRowsMove(window, 1, 2, 0, 12345, 1, 0, 0), RF_UNKNOWN);
-    EXPECT_EQ(rfGetColumnNumber(window, nullptr), 0);
+    EXPECT_EQ(rfGetColumnNumber(window, nullptr), RF_UNKNOWN);
     rfSetSort(window, nullptr);
     rfStgFree(window, rfModify(window, nullptr));
     rfStgFree(window, rfDescribe(window, nullptr));
@@ -131,7 +131,9 @@ TEST(Exports, AReportMayBeFreedByItsOwnEvent) {
     rfSetEventFlags(window, ~0u, ~0u, nullptr);
     rfSetDBvendor(window, u"SQLite");
     rfSetDBdatabase(window, u":memory:");
-    DS_SetNotifyFunc(report, [](RFInstance* instance, int32_t) { return rfFree(instance); });
+    DS_SetNotifyFunc(report, [](RFWindow, uint32_t, uint32_t, RFWindow, void*, RFInstance* instance) -> int64_t {
+        return rfFree(instance);
+    });
     EXPECT_LT(rfRetrieve(window, nullptr, 0), 0);
     EXPECT_EQ(rfFree(report), 0);
 }

@@ -1,0 +1,250 @@
+// Exported functions: what columns are, and how they show, check and translate their values.
+#include "rf/api/columns.h"
+#include "rf/api/entry.h"
+#include "rf/engine/common/code_table.h"
+#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/compute.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kBadCode = -15; // no entry of that number
+constexpr size_t kLongestDisplay = 645;
+constexpr int kLastBorderStyle = 6;
+
+bool isRichText(const RFRowframe& report) {
+    return report.instance.presentation == RFPresentation::richText;
+}
+
+// Calls the operation with the definition of a column that exists.
+template <typename Operation>
+int16_t withColumn(RFWindow window, int column, Operation operation) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFColumnTable& table = *report.instance.columns;
+        return table.isColumn(column) ? int(operation(report, table.columns[size_t(column)])) : RF_NO_COLUMN;
+    });
+}
+
+int modify(RFRowframe& report, int column, std::u16string_view attribute, std::u16string_view value) {
+    RFSyntaxWriter request(report.instance);
+    request.quoted(u"#" + ShrFromUtf8(std::to_string(column)) + u"." + std::u16string(attribute), value);
+    return rfInstanceModify(report.instance, request.result) ? RF_NO_EXPRESSION : 0;
+}
+
+std::u16string_view sourceOf(const RFProperty& property) {
+    return property ? std::u16string_view(property->source) : std::u16string_view();
+}
+
+int giveText(std::u16string_view text, char16_t* buffer, int capacity) {
+    if (!buffer || capacity <= 0)
+        return RF_UNKNOWN;
+    rfCopyToHost(text, buffer, capacity);
+    return 0;
+}
+
+// The entry as hosts read it: what people see, a tab, what is stored.
+int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16string& text) {
+    if (isRichText(report))
+        return RF_UNKNOWN;
+    if (column.values.empty())
+        return RF_WRONG_TYPE;
+    const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
+    if (index < 1 || size_t(index) > entries.size())
+        return kBadCode;
+    const RFCodeTableEntry& entry = entries[size_t(index) - 1];
+    if (!entry.display.empty() || !entry.value.empty())
+        text = entry.display.substr(0, kLongestDisplay) + u"\t" + entry.value;
+    return 0;
+}
+
+void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<RFCodeTableEntry>& entries) {
+    std::u16string text;
+    const auto add = [&](std::u16string_view part) {
+        for (char16_t character : part)
+            text.append(character == u'/' ? 2 : 1, character);
+    };
+    for (const RFCodeTableEntry& entry : entries) {
+        add(entry.display);
+        text += u'\t';
+        add(entry.value);
+        text += u'/';
+    }
+    column.values = std::move(text);
+    if (column.object)
+        rfInstanceRefreshObject(report.instance, *column.object);
+}
+
+} // namespace
+
+int rfReportColumnNumber(const RFRowframe& report, std::u16string_view text) {
+    const std::u16string name = ShrLower(text.substr(0, text.find(u'\t')));
+    if (const int number = report.instance.columns->numberOf(name))
+        return number;
+    const RFGob* object = report.FindObjectByName(name);
+    if (!object)
+        return 0;
+    if (object->kind == RFObjectKind::compute)
+        return static_cast<const RFComputeGob*>(object)->number;
+    return object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object)->column : 0;
+}
+
+const RFComputeGob* rfReportComputedField(const RFRowframe& report, int number) {
+    const auto found = std::find_if(report.computedFields.begin(), report.computedFields.end(),
+                                    [&](const RFComputeGob* field) { return field && field->number == number; });
+    return number < kFirstComputedField || found == report.computedFields.end() ? nullptr : *found;
+}
+
+int rfSetBorderStyle(RFRowframe& report, int column, int style) {
+    if (style < 0 || style > kLastBorderStyle)
+        return RF_UNKNOWN;
+    const RFColumnTable& table = *report.instance.columns;
+    if (!table.isColumn(column))
+        return RF_NO_COLUMN;
+    return table.columns[size_t(column)].object ? modify(report, column, u"border", ShrFromUtf8(std::to_string(style)))
+                                                : RF_WRONG_TYPE;
+}
+
+int rfSetTabOrder(RFRowframe& report, int column, int order) {
+    if (order < 0 || order > kNotInTabOrder)
+        return RF_UNKNOWN;
+    const RFColumnTable& table = *report.instance.columns;
+    if (report.instance.presentation == RFPresentation::crosstab || !table.isColumn(column))
+        return RF_NO_COLUMN;
+    RFColumnGob* object = table.columns[size_t(column)].object;
+    if (!object)
+        return RF_FAILED;
+    if (!object->band || object->band->kind != RFBandKind::detail)
+        return RF_NO_COLUMN;
+    const int before = std::exchange(object->tabSequence, int16_t(order == 0 ? kNotInTabOrder : order));
+    return before == kNotInTabOrder ? 0 : before;
+}
+
+int16_t rfGetColumnNumber(RFWindow window, const char16_t* name) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        return name ? rfReportColumnNumber(report, name) : RF_UNKNOWN;
+    });
+}
+
+int16_t rfGetColumnType(RFWindow window, int16_t column) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const RFComputeGob* field = rfReportComputedField(report, column);
+        if (!field && !report.instance.columns->isColumn(column))
+            return RF_NO_COLUMN;
+        const RFValueType type = field ? field->valueType() : report.instance.columns->columns[size_t(column)].type;
+        if (rfIsText(type))
+            return int(RFValueType::string);
+        return rfIsNumeric(type) || rfIsDateTime(type) ? int(type) : RF_UNKNOWN;
+    });
+}
+
+int16_t rfGetItemType(RFWindow window, int16_t column) {
+    return rfGetColumnType(window, column);
+}
+
+int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return definition.object ? giveText(sourceOf(definition.object->format), buffer, capacity) : RF_WRONG_TYPE;
+    });
+}
+
+int16_t rfGetColumnFormatLength(RFWindow window, int16_t column) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return definition.object ? int(sourceOf(definition.object->format).size()) : RF_WRONG_TYPE;
+    });
+}
+
+int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t* format) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) -> int {
+        if (!format)
+            return RF_UNKNOWN;
+        return definition.object ? modify(report, column, u"format", format) : RF_WRONG_TYPE;
+    });
+}
+
+int16_t rfGetColumnValidation(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return giveText(sourceOf(definition.validation), buffer, capacity);
+    });
+}
+
+int16_t rfGetColumnValidationLength(RFWindow window, int16_t column) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return sourceOf(definition.validation).size();
+    });
+}
+
+int16_t rfSetColumnValidation(RFWindow window, int16_t column, const char16_t* rule) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef&) -> int {
+        if (report.instance.presentation == RFPresentation::crosstab)
+            return RF_NO_COLUMN;
+        return modify(report, column, u"validation", rfHostText(rule));
+    });
+}
+
+int16_t rfGetColumnValue(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity, int16_t index) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) {
+        std::u16string text;
+        const int result = codeText(report, definition, index, text);
+        const int copied = giveText(text, buffer, capacity);
+        return result != 0 ? result : copied;
+    });
+}
+
+int16_t rfGetColumnValueLength(RFWindow window, int16_t column, int16_t index) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) {
+        std::u16string text;
+        const int result = codeText(report, definition, index, text);
+        return result != 0 ? result : int(text.size());
+    });
+}
+
+int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value, int16_t index) {
+    return withColumn(window, column, [&](RFRowframe& report, RFColumnDef& definition) -> int {
+        if (isRichText(report) || !value)
+            return RF_UNKNOWN;
+        if (report.instance.presentation == RFPresentation::crosstab)
+            return RF_NO_COLUMN;
+        if (index < 1)
+            return kBadCode;
+        const std::u16string_view text = value;
+        const size_t tab = text.find(u'\t');
+        std::vector<RFCodeTableEntry> entries = rfReadCodeTable(definition.values);
+        const size_t place = std::min(size_t(index) - 1, entries.size());
+        entries.resize(std::max(entries.size(), place + 1));
+        entries[place] = {std::u16string(text.substr(0, tab)),
+                          std::u16string(tab == text.npos ? text : text.substr(tab + 1))};
+        storeCodeTable(report, definition, entries);
+        return 0;
+    });
+}
+
+int16_t rfResetColumnValues(RFWindow window, int16_t column) {
+    return withColumn(window, column, [&](RFRowframe& report, RFColumnDef& definition) -> int {
+        if (isRichText(report) || report.instance.presentation == RFPresentation::crosstab)
+            return RF_UNKNOWN;
+        if (definition.values.empty())
+            return RF_WRONG_TYPE;
+        storeCodeTable(report, definition, {});
+        return 0;
+    });
+}
+
+int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t, const char16_t* extra) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) -> int {
+        RFInstance& instance = report.instance;
+        if (!definition.object)
+            return RF_NO_COLUMN;
+        constexpr int kNarrowest = 4; // pixels
+        const int shown = std::min(rows, instance.columns->primary.rowCount());
+        int width = shown > 0 ? rfMeasureWidestText(instance, *definition.object, 0, shown - 1) : 0;
+        if (extra && *extra)
+            width += definition.object->GetFont(instance).textExtent(extra).width;
+        const int units = instance.units.fromPixelsX(std::max(width, kNarrowest));
+        return modify(report, column, u"width", ShrFromUtf8(std::to_string(units)));
+    });
+}

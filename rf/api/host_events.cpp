@@ -1,0 +1,50 @@
+// Exported functions: the host's side of events.
+#include "rf/api/entry.h"
+
+namespace {
+
+// Events come in the form of a command from a control: its number stands above the number of the control.
+constexpr uint32_t kCommandMessage = 273;
+constexpr int kEventShift = 16;
+
+// For functions that take a window or, without one, the report.
+template <typename Result, typename Operation>
+Result withEither(RFWindow window, RFInstance* report, Result unknown, Operation operation) {
+    return rfWithReport<Result>(window ? rfControlReport(window) : report, unknown,
+                                [&](RFRowframe& rowframe) { return operation(rowframe.instance.events); });
+}
+
+} // namespace
+
+int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback) {
+    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& rowframe) {
+        RFHostEvents& events = rowframe.instance.events;
+        events.handler = nullptr;
+        if (callback)
+            events.handler = [callback](RFInstance& instance, RFEventCode code) {
+                const RFWindow window = rfControlOf(instance);
+                callback(window, kCommandMessage, uint32_t(code) << kEventShift, window, instance.host, &instance);
+            };
+        return 0;
+    });
+}
+
+int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report) {
+    return withEither<int16_t>(window, report, RF_UNKNOWN, [&](RFHostEvents& events) {
+        events.mask1 = mask1;
+        events.mask2 = mask2;
+        return 0;
+    });
+}
+
+const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report) {
+    return withEither<const int64_t*>(window, report, nullptr,
+                                      [](RFHostEvents& events) { return events.hostArguments.data(); });
+}
+
+int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report) {
+    return withEither<int16_t>(window, report, RF_UNKNOWN, [&](RFHostEvents& events) {
+        events.answer = answer;
+        return 0;
+    });
+}

@@ -1,0 +1,283 @@
+// What hosts do with columns, the current row, events and messages.
+#include "include/rowframe.h"
+#include "runtime/log.h"
+
+#include <gtest/gtest.h>
+
+#include <bit>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr char16_t kPeople[] = uR"(release 25;
+table(column=(type=char(10) name=region dbname="region") column=(type=long name=people dbname="people" values="few	100/many	900/")
+  column=(type=decimal(2) name=area dbname="area") retrieve="select region, people, area from cities")
+group(level=1 header.height=40 trailer.height=0 by=("region"))
+header(height=60) detail(height=80)
+text(band=header name=title text="Cities" x="0" y="0" width="300" height="60" font.face="Arial" font.height="-10")
+column(band=detail id=1 x="0" y="0" width="300" height="70" tabsequence=10 format="[general]" font.face="Arial" font.height="-10")
+column(band=detail id=2 x="310" y="0" width="300" height="70" tabsequence=20 format="#,##0" font.face="Arial" font.height="-10")
+compute(band=detail name=twice x="620" y="0" width="300" height="70" expression="people * 2" format="0.0" font.face="Arial" font.height="-10")
+data("east", 100, 1.25, "east", 900, 2.5, "west", null, null))";
+
+struct Report {
+    explicit Report(const char16_t* definition = kPeople) {
+        char16_t error[256] = {};
+        report = rfCompile(definition, error, nullptr);
+        EXPECT_NE(report, nullptr) << testing::PrintToString(std::u16string(error));
+        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+    }
+    ~Report() { rfFree(report); }
+
+    RFInstance* report = nullptr;
+    RFWindow window = 0;
+};
+
+TEST(Operations, ComputedFieldsReadLikeColumns) {
+    Report report;
+    const RFWindow window = report.window;
+    const int16_t twice = rfGetColumnNumber(window, u"Twice\tignored");
+    ASSERT_EQ(twice, 1001);
+    double value = 0;
+    EXPECT_EQ(rfGetItemDouble(window, 2, twice, &value, RF_PRIMARY, 0), 0);
+    EXPECT_EQ(value, 1800);
+    char16_t text[20] = {};
+    EXPECT_EQ(rfGetItemString(window, 1, twice, text, 20, RF_PRIMARY, 0), 0);
+    EXPECT_EQ(std::u16string(text), u"200.0");
+
+    EXPECT_EQ(rfGetItemDouble(window, 3, twice, &value, RF_PRIMARY, 0), RF_NULL);
+    EXPECT_EQ(rfGetItemDouble(window, 4, twice, &value, RF_PRIMARY, 0), RF_FAILED);
+    EXPECT_EQ(rfGetItemDouble(window, 1, 1002, &value, RF_PRIMARY, 0), RF_NO_COLUMN);
+    EXPECT_EQ(rfGetItemDouble(window, 1, twice, &value, 9, 0), RF_UNKNOWN);
+    EXPECT_EQ(rfGetColumnType(window, 1002), RF_NO_COLUMN);
+}
+
+TEST(Operations, DecimalsTravelExactly) {
+    Report report;
+    RFDecimalValue area;
+    EXPECT_EQ(rfGetItemDecimal(report.window, 2, 3, &area, RF_PRIMARY, 0), 0);
+    EXPECT_EQ(rfSetItemDecimal(report.window, 1, 3, &area), 0);
+    char16_t* text = nullptr;
+    EXPECT_EQ(rfGetItemStringEx(report.window, 1, 3, &text, RF_PRIMARY, 0), 0);
+    ASSERT_NE(text, nullptr);
+    EXPECT_EQ(std::u16string(text).substr(0, 3), u"2.5");
+    rfStgFree(report.window, text);
+}
+
+TEST(Operations, FormatsAndRulesThatDoNotCompileChangeNothing) {
+    Report report;
+    const RFWindow window = report.window;
+    char16_t text[40] = {};
+    EXPECT_EQ(rfSetColumnFormat(window, 2, u"0.00 \"~'x\""), 0);
+    EXPECT_EQ(rfGetColumnFormat(window, 2, text, 40), 0);
+    EXPECT_EQ(std::u16string(text), u"0.00 \"~'x\"");
+    EXPECT_EQ(rfGetColumnFormatLength(window, 2), 10);
+
+    EXPECT_EQ(rfSetColumnValidation(window, 2, u"people > 5"), 0);
+    EXPECT_EQ(rfSetColumnValidation(window, 2, u"people >"), RF_NO_EXPRESSION);
+    EXPECT_EQ(rfGetColumnValidationLength(window, 2), 10);
+    EXPECT_EQ(rfSetColumnValidation(window, 2, u""), 0);
+    EXPECT_EQ(rfGetColumnValidationLength(window, 2), 0);
+
+    EXPECT_EQ(rfGetColumnFormat(window, 99, text, 40), RF_NO_COLUMN);
+    EXPECT_EQ(rfGetColumnFormat(window, 3, text, 40), RF_WRONG_TYPE) << "nothing shows this column";
+    EXPECT_EQ(rfGetColumnFormat(window, 2, nullptr, 40), RF_UNKNOWN);
+    EXPECT_EQ(rfGetColumnFormat(window, 2, text, -3), RF_UNKNOWN);
+}
+
+TEST(Operations, ListsOfValues) {
+    Report report;
+    const RFWindow window = report.window;
+    char16_t text[40] = {};
+    EXPECT_EQ(rfSetColumnValue(window, 2, u"n/a\t-1", 1000), 0) << "is added behind the last";
+    EXPECT_EQ(rfGetColumnValue(window, 2, text, 40, 3), 0);
+    EXPECT_EQ(std::u16string(text), u"n/a\t-1");
+    EXPECT_EQ(rfGetColumnValueLength(window, 2, 3), 6);
+    EXPECT_EQ(rfGetColumnValue(window, 2, text, 40, 4), RF_NO_CODE);
+    EXPECT_EQ(rfSetColumnValue(window, 2, u"x", 0), RF_NO_CODE);
+
+    EXPECT_EQ(rfResetColumnValues(window, 2), 0);
+    EXPECT_EQ(rfGetColumnValue(window, 2, text, 40, 1), RF_WRONG_TYPE);
+    EXPECT_EQ(std::u16string(text), u"");
+    EXPECT_EQ(rfResetColumnValues(window, 2), RF_WRONG_TYPE);
+}
+
+TEST(Operations, GroupChanges) {
+    Report report;
+    EXPECT_EQ(rfGroupCalc(report.window), 0);
+    EXPECT_EQ(rfFindGroupChange(report.window, 2, 1), 3);
+    EXPECT_EQ(rfFindGroupChange(report.window, -8, 0), 1);
+    EXPECT_EQ(rfFindGroupChange(report.window, 90000, 1), 0);
+}
+
+TEST(Operations, ObjectsMoveBetweenBands) {
+    Report report;
+    EXPECT_EQ(rfPosition(report.window, u"TITLE", u"footer", 1), 0);
+    char16_t* band = rfDescribe(report.window, u"title.band");
+    EXPECT_EQ(std::u16string(band), u"footer");
+    rfStgFree(report.window, band);
+    EXPECT_EQ(rfPosition(report.window, u"title", u"nowhere", 1), 0);
+    EXPECT_EQ(rfPosition(report.window, u"nothing", u"detail", 0), RF_UNKNOWN);
+    EXPECT_EQ(rfPosition(report.window, nullptr, nullptr, 0), RF_UNKNOWN);
+}
+
+TEST(Operations, OnlyReportsWithADatabaseTakeALogin) {
+    Report report;
+    char16_t text[6] = {};
+    EXPECT_EQ(rfSetDBvendor(report.window, u"SQLite"), 0);
+    EXPECT_EQ(rfGetDBvendor(report.window, text, 6), 0);
+    EXPECT_EQ(std::u16string(text, 6), u"SQLite") << "no zero when the text fills the buffer";
+    Report plain(u"release 25; table(column=(type=long name=a dbname=\"a\"))");
+    EXPECT_EQ(rfSetDBvendor(plain.window, u"SQLite"), RF_UNKNOWN);
+    EXPECT_EQ(rfGetDBvendorLength(plain.window), RF_UNKNOWN);
+}
+
+// Keeps what events brought and answers as it was told.
+struct Host {
+    std::vector<std::pair<int, int64_t>> events; // with the first argument
+    int refused = 0;
+    bool nests = false;
+    std::u16string statement;
+};
+Host host;
+
+int64_t hear(RFWindow window, uint32_t message, uint32_t event, RFWindow, void*, RFInstance* report) {
+    EXPECT_EQ(message, 273u);
+    EXPECT_EQ(rfGetProgram(window), report);
+    const int number = int(event >> 16);
+    const int64_t* arguments = rfGetNotifyArgs(window, nullptr);
+    host.events.emplace_back(number, arguments[0]);
+    if (number == host.refused)
+        rfSetRC(window, 1, nullptr);
+    if (host.nests && number == RF_ROW_FOCUS_CHANGING) {
+        host.nests = false;
+        rfSetCurrentRowCol(window, 3, 0); // raises events of its own
+        EXPECT_EQ(arguments[1], 2);
+    }
+    if (number == RF_SQL_PREVIEW) {
+        host.statement = std::bit_cast<const char16_t*>(arguments[2]);
+        EXPECT_EQ(std::u16string(rfSQLGetSyntax(window)), host.statement);
+        EXPECT_EQ(rfSQLSetSyntax(window, u"select 'north', 7, 1.5"), 0);
+        EXPECT_EQ(rfUpdateSQLGetRow(window), RF_UNKNOWN);
+    }
+    return 77; // does not count as the answer
+}
+
+struct Events : testing::Test {
+    Events() {
+        host = {};
+        rfSetEventFlags(report.window, ~0u, ~0u, nullptr);
+        DS_SetNotifyFunc(report.report, hear);
+        rfSetCurrentRowCol(report.window, 1, 0);
+        host.events.clear();
+    }
+    int row() {
+        int32_t row = 0;
+        int16_t column = 0;
+        rfGetCurrentRowCol(report.window, &row, &column);
+        return row;
+    }
+    Report report;
+};
+
+TEST_F(Events, TheHostMayKeepTheCurrentRow) {
+    host.refused = RF_ROW_FOCUS_CHANGING;
+    EXPECT_EQ(rfSetCurrentRowCol(report.window, 2, 0), 0);
+    EXPECT_EQ(row(), 1);
+    host.refused = 0;
+    EXPECT_EQ(rfSetCurrentRowCol(report.window, 2, 2), 0);
+    EXPECT_EQ(row(), 2);
+    EXPECT_EQ(rfGetCurrentCol(report.window, 0), 2);
+    const std::vector<std::pair<int, int64_t>> expected = {
+        {RF_ROW_FOCUS_CHANGING, 1}, {RF_ROW_FOCUS_CHANGING, 1}, {RF_ROW_FOCUS_CHANGED, 2}, {RF_ITEM_FOCUS_CHANGED, 2}};
+    EXPECT_EQ(host.events, expected);
+    EXPECT_EQ(rfSetCurrentRowCol(report.window, 9, 0), RF_FAILED);
+    EXPECT_EQ(rfSetCurrentRowCol(report.window, 1, 77), RF_NO_COLUMN);
+    EXPECT_EQ(rfSetCurrentRowCol(report.window, 1, 3), RF_WRONG_TYPE) << "nothing to go to";
+}
+
+TEST_F(Events, AnEventInsideAnotherLeavesItsArgumentsAndAnswer) {
+    host.nests = true;
+    host.refused = 0;
+    rfSetCurrentRowCol(report.window, 2, 0);
+    EXPECT_EQ(row(), 2);
+    const int64_t* arguments = rfGetNotifyArgs(0, report.report);
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(arguments[i], 0);
+}
+
+TEST_F(Events, TheHostReplacesAStatement) {
+    rfSetDBvendor(report.window, u"SQLite");
+    rfSetDBdatabase(report.window, u":memory:");
+    EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), 1);
+    EXPECT_EQ(host.statement.substr(0, 6), u"select");
+    EXPECT_EQ(rfFind(report.window, u"region = 'north'", 1, 1), 1);
+    EXPECT_EQ(rfSQLGetSyntax(report.window), nullptr);
+    EXPECT_EQ(rfSQLSetSyntax(report.window, u"select 1"), RF_UNKNOWN);
+}
+
+TEST(Messages, DriveAReport) {
+    Report report;
+    const auto send = [&](uint32_t message, int64_t first = 0, int64_t second = 0) {
+        return rfSendMessage(report.window, message, first, second);
+    };
+    enum { deleteRow = 1307, filter = 1310, setFilter, insertRow, getRow, goToRow = 1315, nextRow, rowCount = 1320 };
+    enum { modified = 1323, select = 1333, nextSelected = 1334, isSelected = 1337, border = 1343, setBorder };
+    EXPECT_EQ(send(rowCount), 3);
+    EXPECT_EQ(send(goToRow, 0, 2), 0);
+    EXPECT_EQ(send(nextRow), 0);
+    EXPECT_EQ(send(nextRow), 0) << "stays in the last row";
+    EXPECT_EQ(send(getRow), 3);
+    EXPECT_EQ(send(select, 1, 2), 0);
+    EXPECT_EQ(send(nextSelected), 2);
+    EXPECT_EQ(send(nextSelected, 0, 2), 0);
+    EXPECT_EQ(send(isSelected, 0, 99), -1);
+    EXPECT_EQ(send(select, 1, 99), -1);
+    EXPECT_EQ(send(setBorder, 2, 5), 0);
+    EXPECT_EQ(send(border, 2), 5);
+    EXPECT_EQ(send(setBorder, 2, 7), RF_UNKNOWN);
+    EXPECT_EQ(send(setBorder, INT64_MAX, 1), RF_NO_COLUMN);
+    EXPECT_EQ(send(setFilter, 0, std::bit_cast<int64_t>(u"people > 500")), 1);
+    send(filter);
+    EXPECT_EQ(send(rowCount), 1);
+    EXPECT_EQ(send(modified), 0);
+    EXPECT_EQ(send(4711), 0);
+    EXPECT_EQ(rfSendMessage(999999, rowCount, 0, 0), 0);
+}
+
+TEST(Log, ReachesTheHost) {
+    static std::vector<std::pair<int32_t, std::u16string>> lines;
+    rfInitLog(nullptr);
+    rfInitLog([](int32_t severity, const char16_t* text) { lines.emplace_back(severity, text); });
+    ShrLog(ShrLogSeverity::error, u"The disk is full.");
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0], std::pair(2, std::u16string(u"The disk is full.")));
+}
+
+TEST(Operations, HandlesThatNameNoReportChangeNothing) {
+    int32_t row = 5;
+    int16_t column = 6;
+    int32_t point[2] = {1, 2};
+    for (RFWindow window : {0u, 4000000000u}) {
+        EXPECT_EQ(rfGetCurrentRowCol(window, &row, &column), RF_UNKNOWN);
+        EXPECT_EQ(rfClientToObject(window, u"title", point, 1), RF_UNKNOWN);
+        EXPECT_EQ(rfGetRowColUnderPoint(window, 1, 1, &row, &column), 0);
+        EXPECT_EQ(rfGetNotifyArgs(window, nullptr), nullptr);
+        EXPECT_EQ(rfSetColumnFormat(window, 1, u"0"), RF_UNKNOWN);
+        EXPECT_EQ(rfSetTrans(window, nullptr), RF_UNKNOWN);
+        EXPECT_EQ(rfFindRequired(window, 0, &row, &column, nullptr, 0), RF_UNKNOWN);
+    }
+    EXPECT_EQ(row, 5);
+    EXPECT_EQ(column, 6);
+    Report report;
+    EXPECT_EQ(rfClientToObject(report.window, u"nothing", point, 1), RF_NULL);
+    EXPECT_EQ(point[0], 1);
+    EXPECT_EQ(rfGetCurrentRowCol(report.window, nullptr, nullptr), RF_UNKNOWN);
+    EXPECT_EQ(rfFitColumn(report.window, 1, INT32_MAX, 0, nullptr), 0);
+    EXPECT_EQ(rfFitColumn(report.window, 1, INT32_MIN, 0, u"wide"), 0);
+    DS_Destroy(report.report);
+    EXPECT_EQ(rfGetProgram(report.window), nullptr);
+}
+
+} // namespace
