@@ -3,7 +3,6 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
-#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/objects/tab_order.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -76,7 +75,7 @@ int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
 int rfNextSelectedRow(const RFRowframe& report, int after) {
     const RFDataBuffer& rows = report.instance.columns->primary;
     for (int index = std::max(after, 0); index < rows.rowCount(); ++index)
-        if (rows.layout(index).isSelected)
+        if (rows.row(index).layouts && rows.layout(index).isSelected)
             return index + 1;
     return 0;
 }

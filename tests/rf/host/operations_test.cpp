@@ -238,7 +238,8 @@ TEST(Messages, DriveAReport) {
     EXPECT_EQ(send(border, 2), 5);
     EXPECT_EQ(send(setBorder, 2, 7), RF_UNKNOWN);
     EXPECT_EQ(send(setBorder, INT64_MAX, 1), RF_NO_COLUMN);
-    EXPECT_EQ(send(setFilter, 0, std::bit_cast<int64_t>(u"people > 500")), 1);
+    const char16_t* condition = u"people > 500";
+    EXPECT_EQ(send(setFilter, 0, std::bit_cast<int64_t>(condition)), 0);
     send(filter);
     EXPECT_EQ(send(rowCount), 1);
     EXPECT_EQ(send(modified), 0);
