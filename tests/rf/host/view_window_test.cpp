@@ -172,13 +172,14 @@ TEST(ViewWindow, TheHostHearsOfScrollingAndMayEndTheReport) {
     static int position;
     position = -1;
     rfSetEventFlags(list.window, 0, 1u << 23, nullptr);
-    DS_SetNotifyFunc(list.report, [](RFInstance* report, int32_t event) {
-        if (event == 2318) {
-            position = int(report->events.arguments[0].number);
-            rfFree(report);
-        }
-        return 0;
-    });
+    DS_SetNotifyFunc(list.report,
+                     [](RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) -> int64_t {
+                         if (event >> 16 == 2318) {
+                             position = int(*rfGetNotifyArgs(window, nullptr));
+                             rfFree(report);
+                         }
+                         return 0;
+                     });
     EXPECT_THROW(list.scroll(CVScrollStep::lineForward), std::exception);
     EXPECT_EQ(position, kRowHeight);
     EXPECT_EQ(rfControlView(list.window), nullptr);
