@@ -68,7 +68,7 @@ struct Message {
 constexpr Message kMessages[] = {
     {1303,
      [](RFRowframe& r, int64_t shows, int64_t asks) -> int64_t { return r.Print(shows & 1, asks != 0) ? 1 : -1; }},
-    {1304, [](RFRowframe& r, int64_t, int64_t resets) -> int64_t { return r.Update(resets != 0); }},
+    {1304, [](RFRowframe& r, int64_t, int64_t keepsStatus) -> int64_t { return r.Update(keepsStatus == 0); }},
     {1306, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.Retrieve(); }},
     {1307, [](RFRowframe& r, int64_t, int64_t row) -> int64_t { return r.DeleteRow(toInt(row)); }},
     {1308, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.Sort(); }},

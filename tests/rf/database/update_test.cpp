@@ -1,3 +1,4 @@
+#include "rf/control/messages.h"
 #include "rf/engine/definition/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -352,6 +353,13 @@ TEST_P(Update, StatusStaysWhenTheHostWantsIt) {
     EXPECT_EQ(report().Update(false), 0);
     EXPECT_TRUE(table().primary.row(0).isModified());
     report().ResetUpdate();
+    EXPECT_FALSE(table().primary.row(0).isModified());
+
+    constexpr uint32_t kUpdate = 1304;
+    change(0, 2, u"Anne");
+    EXPECT_EQ(rfHandleMessage(report(), kUpdate, 0, 1), 0);
+    EXPECT_TRUE(table().primary.row(0).isModified());
+    EXPECT_EQ(rfHandleMessage(report(), kUpdate, 0, 0), 0);
     EXPECT_FALSE(table().primary.row(0).isModified());
 }
 
