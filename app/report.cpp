@@ -13,6 +13,27 @@ namespace {
 
 constexpr int kPictureResolution = 144;
 
+// What the database said last. The library only tells while it reports the error.
+std::string& lastDatabaseError() {
+    static std::string text;
+    return text;
+}
+
+int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) {
+    constexpr int32_t kNoMessageBox = 1;
+    if (event >> 16 != RF_DB_ERROR)
+        return 0;
+    std::u16string text(size_t(rfGetDBErrorLength(window)), u'\0');
+    rfGetDBError(window, text.data(), int16_t(text.size()));
+    lastDatabaseError() = toUtf8(text);
+    rfSetRC(window, kNoMessageBox, nullptr);
+    return 0;
+}
+
+std::string withDatabaseError(const std::string& what) {
+    return lastDatabaseError().empty() ? what : what + ": " + lastDatabaseError();
+}
+
 std::string readFile(const std::string& name) {
     std::ifstream file(name, std::ios::binary);
     std::ostringstream text;
@@ -52,6 +73,8 @@ Report::~Report() {
 
 void Report::connect(const std::string& target) {
     const Login login = readLogin(target);
+    DS_SetNotifyFunc(m_report, onEvent);
+    rfSetEventFlags(m_window, RF_WANTS_DB_ERROR, 0, nullptr);
     rfSetDBvendor(m_window, toUtf16(login.vendor).c_str());
     rfSetDBserver(m_window, toUtf16(login.server).c_str());
     rfSetDBdatabase(m_window, toUtf16(login.database).c_str());
@@ -68,12 +91,12 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     for (const std::u16string& text : texts)
         pointers.push_back(text.c_str());
     if (rfRetrieve(m_window, pointers.data(), int32_t(pointers.size())) < 0)
-        throw std::runtime_error(databaseError("the rows could not be retrieved"));
+        throw std::runtime_error(withDatabaseError("the rows could not be retrieved"));
 }
 
 void Report::update() {
     if (rfUpdate(m_window) < 0)
-        throw std::runtime_error(databaseError("the changes could not be saved; the database is as it was"));
+        throw std::runtime_error(withDatabaseError("the changes could not be saved; the database is as it was"));
 }
 
 void Report::filter(const std::string& condition) {
@@ -151,10 +174,4 @@ std::string Report::save(const std::string& file) const {
     else
         throw std::runtime_error(file + ": the name must end in .pdf, .png, .txt or .srf");
     return file;
-}
-
-std::string Report::databaseError(const std::string& what) const {
-    std::u16string text(size_t(rfGetDBErrorLength(m_window)), u'\0');
-    rfGetDBError(m_window, text.data(), int16_t(text.size()));
-    return text.empty() ? what : what + ": " + toUtf8(text);
 }

@@ -33,8 +33,6 @@ public:
     std::string save(const std::string& file) const;
 
 private:
-    std::string databaseError(const std::string& what) const;
-
     RFInstance* m_report = nullptr;
     RFWindow m_window = 0;
 };

@@ -271,7 +271,8 @@ enum {
 typedef int64_t (*RFNotify)(RFWindow window, uint32_t message, uint32_t event, RFWindow same_window, void* host,
                             RFInstance* report);
 RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
-/* Which events the host wants. These three take a window, or a report and no window. */
+/* Which events the host wants: a bit each, ~0 for all. These three take a window, or a report and no window. */
+enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */
 RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report);
 /* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);

@@ -45,6 +45,7 @@ check "help" prints 'REPORT.srf' "$rowframe" --help
 check "no report" refuses "cannot read" "$rowframe" missing.srf
 check "broken report" refuses "Line 1" bash -c "echo 'release 25; tabel()' > broken.srf; $rowframe broken.srf"
 check "no database" refuses "there is no database" "$rowframe" "$report" --db missing.db
+check "the database's own words" refuses "no such table: nowhere" bash -c "sed 's/FROM sales/FROM nowhere/' $report > nowhere.srf; $rowframe nowhere.srf --db sales.db"
 check "unknown option" refuses "unknown option --nonsense" "$rowframe" "$report" --nonsense
 check "wrong filter" refuses "no condition" "$rowframe" "$report" --db sales.db --filter "amount >"
 check "no display" refuses "there is no display" "$rowframe" "$report" --db sales.db --show

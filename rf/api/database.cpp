@@ -56,7 +56,7 @@ int32_t updatePlace(RFWindow window, size_t argument) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int64_t {
         constexpr size_t kRow = 4;
         const RFHostEvents* events = statementEvent(rowframe);
-        return events && events->arguments[kRow].number > 0 ? events->arguments[argument].number : RF_UNKNOWN;
+        return events && events->arguments[kRow].number > 0 ? events->arguments[argument].number : int64_t(RF_UNKNOWN);
     });
 }
 

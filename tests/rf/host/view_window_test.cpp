@@ -64,6 +64,11 @@ struct SeenReport {
         return device.picture();
     }
 
+    double difference() const {
+        const CVPicture shown = seen(); // first: scroll bars may change the size
+        return cvPictureDifference(shown, expected(), 0);
+    }
+
     RFInstance* report = nullptr;
     RFWindow window = 0;
     RFRowframeCtrl* view = nullptr;
@@ -95,14 +100,14 @@ TEST(ViewWindow, FollowsChangesOfRowsAndDefinition) {
 
     for (int row = 0; row < 50; ++row)
         rfInsertRow(list.window, 1);
-    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(list.difference(), 0);
     EXPECT_GT(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
 
     EXPECT_EQ(rfModify(list.window, u"title.text='Other' rowframe.header.height=60"), nullptr);
-    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(list.difference(), 0);
 
     rfSetFilter(list.window, u"n = 77");
-    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(list.difference(), 0);
     EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
 }
 
@@ -144,11 +149,11 @@ TEST(ViewWindow, ScrollBarsComeAndGoWithTheSize) {
 
     list.view->scrolling().HScroll(CVScrollStep::pageForward);
     EXPECT_EQ(list.report->view.scrollX, 400 - window.pictureSize().width);
-    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(list.difference(), 0);
     list.scroll(CVScrollStep::end);
 
     window.resize({400, 20 * kRowHeight + kHeaderHeight});
-    EXPECT_EQ(cvPictureDifference(list.seen(), list.expected(), 0), 0);
+    EXPECT_EQ(list.difference(), 0);
     EXPECT_EQ(window.pictureSize(), window.size());
     EXPECT_EQ(list.report->view.scrollX, 0);
     EXPECT_EQ(list.report->view.scrollY, 0);
