@@ -56,3 +56,24 @@ std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
     std::ranges::stable_sort(columns, {}, [](RFGob* object) { return rfTabSequence(*object); });
     return columns;
 }
+
+RFDataCell rfInstanceObjectToRowColumn(const RFInstance& instance, int firstRow, const RFColumnGob* object) {
+    if (!object)
+        return {firstRow, 0};
+    return {instance.rowsPerDetail > 1 ? firstRow + object->rowInDetail : firstRow, object->column};
+}
+
+RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int column) {
+    const RFColumnTable& table = *instance.columns;
+    if (instance.rowsPerDetail <= 1 || row < 0 || !table.isColumn(column))
+        return {row, table.isColumn(column) ? table.columns[column].object : nullptr};
+    int rowInLine = row % instance.rowsPerDetail;
+    for (RFGob* stop : rfTabStops(*instance.rowframe)) {
+        if (stop->kind != RFObjectKind::column)
+            continue;
+        auto* object = static_cast<RFColumnGob*>(stop);
+        if (object->column == column && object->rowInDetail == rowInLine)
+            return {row - rowInLine, object};
+    }
+    return {row - rowInLine, nullptr};
+}

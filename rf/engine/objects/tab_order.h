@@ -5,6 +5,7 @@
 
 #include <vector>
 
+class RFColumnGob;
 class RFRowframe;
 
 // Objects that the tab key stops at, by their tab sequence; of equal ones columns come first. Other objects than
@@ -12,3 +13,16 @@ class RFRowframe;
 std::vector<RFGob*> rfTabStops(const RFRowframe&);
 // 0 and kNotInTabOrder for an object that is no stop.
 int rfTabSequence(const RFGob&);
+
+// A line of the report may show several rows side by side. Then a cell is an object of the line, and the data has a row
+// and a column for it. Rows count from 0, column 0 is none.
+struct RFDataCell {
+    int row = 0;
+    int column = 0;
+};
+struct RFLineCell {
+    int row = 0;                   // the first of the line
+    RFColumnGob* object = nullptr; // none when nothing shows the cell; of several rows, no tab stop
+};
+RFDataCell rfInstanceObjectToRowColumn(const RFInstance&, int firstRow, const RFColumnGob* object);
+RFLineCell rfInstanceRowColumnToObject(const RFInstance&, int row, int column);

@@ -97,3 +97,27 @@ TEST(TabOrder, StopsBySequence) {
         names += stop->name;
     EXPECT_EQ(ShrToUtf8(names), "bat");
 }
+
+TEST(TabOrder, CellsOfALineWithSeveralRows) {
+    auto column = [](const char* name, int id, int rowInDetail) {
+        return "column(name=" + std::string(name) + " band=detail id=" + std::to_string(id) +
+               " row_in_detail=" + std::to_string(rowInDetail) +
+               " tabsequence=10 x=\"0\" y=\"0\" width=\"9\" height=\"9\") ";
+    };
+    CompiledReport report("rowframe(rows_per_detail=2)", column("a", 1, 1) + column("b", 2, 1) + column("c", 1, 2));
+    ASSERT_TRUE(report) << report.error;
+    struct Case {
+        int row, column, firstRow;
+        const char16_t* object;
+    };
+    for (const Case& test : {Case{4, 1, 4, u"a"}, Case{4, 2, 4, u"b"}, Case{5, 1, 4, u"c"}}) {
+        RFLineCell cell = rfInstanceRowColumnToObject(*report.instance, test.row, test.column);
+        ASSERT_NE(cell.object, nullptr) << test.row;
+        EXPECT_EQ(std::pair(cell.row, cell.object->name), std::pair(test.firstRow, std::u16string(test.object)));
+        RFDataCell back = rfInstanceObjectToRowColumn(*report.instance, cell.row, cell.object);
+        EXPECT_EQ(std::pair(back.row, back.column), std::pair(test.row, test.column));
+    }
+    EXPECT_EQ(rfInstanceRowColumnToObject(*report.instance, 5, 2).object, nullptr) << "the second row lacks it";
+    report.instance->rowsPerDetail = 1;
+    EXPECT_EQ(rfInstanceRowColumnToObject(*report.instance, 5, 2).row, 5);
+}

@@ -11,6 +11,7 @@ TEST(Messages, MarkersAreFilledInOrder) {
     EXPECT_EQ(rfFormatMessage(u"%s %d", {std::u16string(u"%s")}), u"%s 0");
     EXPECT_EQ(rfLoadMessage(9999), u"Message 9999 not in resource file.");
     EXPECT_EQ(rfLoadMessage(1), u"");
+    EXPECT_EQ(rfLoadMessage(3509), u"if(seriescount > 1, series,string(percentofseries,\"0.00%\"))");
 }
 
 TEST(Messages, AreShownUnlessTheReportIsQuiet) {
