@@ -12,12 +12,27 @@
 
 namespace {
 
+// A line on the terminal while something long runs.
+class Progress {
+public:
+    explicit Progress(const char* text) {
+        if (m_isSeen)
+            std::cerr << text << std::flush;
+    }
+    ~Progress() {
+        if (m_isSeen)
+            std::cerr << "\r\033[K" << std::flush;
+    }
+
+private:
+    const bool m_isSeen = isatty(STDERR_FILENO) != 0;
+};
+
 void run(const Options& options) {
     Report report(options.report, options.shows);
     if (!options.database.empty()) {
         report.connect(options.database);
-        if (isatty(STDERR_FILENO))
-            std::cerr << "Retrieving rows ...\r" << std::flush;
+        const Progress progress("Retrieving rows ...");
         report.retrieve(options.arguments);
     }
     for (const std::string& change : options.changes)
@@ -31,8 +46,14 @@ void run(const Options& options) {
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
-    for (const std::string& file : options.outputs)
-        std::cerr << "Wrote " << report.save(file) << '\n';
+    for (const std::string& file : options.outputs) {
+        std::string written;
+        {
+            const Progress progress("Writing pages ...");
+            written = report.save(file);
+        }
+        std::cerr << "Wrote " << written << '\n';
+    }
     if (options.shows)
         report.show();
     else if (options.questions.empty() && options.outputs.empty())
