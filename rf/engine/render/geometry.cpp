@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "runtime/text/text.h"
 
@@ -29,10 +30,11 @@ RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
 }
 
 int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
+    const int32_t shift = rfShiftOnPaper(instance, object);
     if (object.flags.has(RFObjectFlag::slideLeft))
-        return instance.rowframe->sliding->slideLeftX(object, row);
+        return instance.rowframe->sliding->slideLeftX(object, row) + shift;
     RFEvaluationRow evaluation(instance, row);
-    return object.GetX(instance);
+    return object.GetX(instance) + shift;
 }
 
 int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {

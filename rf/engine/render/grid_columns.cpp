@@ -119,6 +119,11 @@ void rfBuildGridColumns(RFRowframe& report) {
     report.gridColumns->Build();
 }
 
+int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
+    const RFGridColumns* grid = instance.rowframe->gridColumns.get();
+    return grid ? grid->shiftOnPaper(object) : 0;
+}
+
 void RFGridColumns::Build() {
     RFRowframe& report = *m_instance.rowframe;
     m_columns.clear();
@@ -258,7 +263,7 @@ void RFGridColumns::place(bool movesDrawings) {
         x += std::max(0, units.toPixelsX(width)) + kGap;
     }
     hideWithColumns();
-    rfInstanceComputeContentWidth(m_instance);
+    BreakAtSheets(m_sheetWidth);
     report.sliding->forgetNeighbours();
     m_hasNewRows = false;
     m_lastChanged = -1;
@@ -319,6 +324,44 @@ void RFGridColumns::Forget(const RFGob& gone) {
     std::erase_if(m_columns, [&](const RFGridColumn& column) { return column.object == &gone; });
     for (RFGridColumn& column : m_columns)
         std::erase(column.objects, &gone);
+    m_shifts.erase(&gone);
+}
+
+void RFGridColumns::BreakAtSheets(int32_t sheetWidth) {
+    m_sheetWidth = sheetWidth;
+    m_shifts.clear();
+    rfInstanceComputeContentWidth(m_instance);
+    if (sheetWidth <= 0)
+        return;
+
+    const RFUnits& units = m_instance.units;
+    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGap));
+    int32_t shift = 0, lastRight = 0;
+    for (const RFGridColumn& column : shown()) {
+        const int32_t left = column.object->GetUnitX(m_instance) + shift;
+        const int32_t sheet = left / sheetWidth * sheetWidth, nextSheet = sheet + sheetWidth;
+        // The width of the content is kept in report units: what they round up must fit, too.
+        const int32_t right = units.toPixelsX(units.fromPixelsX(left + column.object->GetUnitWidth(m_instance)));
+        // One that is wider than a sheet goes on from sheet to sheet.
+        const bool isFirstOnSheet = lastRight <= sheet;
+        if (right > nextSheet && !isFirstOnSheet)
+            shift += nextSheet + gap - left;
+        lastRight = column.object->GetUnitX(m_instance) + column.object->GetUnitWidth(m_instance) + shift;
+        if (shift == 0)
+            continue;
+        for (const RFGob* object : column.objects) {
+            if (!isPlaced(*object))
+                continue;
+            m_shifts[object] = shift;
+            const int32_t end = object->GetUnitX(m_instance) + object->GetUnitWidth(m_instance) + shift;
+            m_instance.contentWidth = std::max(m_instance.contentWidth, units.fromPixelsX(end));
+        }
+    }
+}
+
+int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
+    const auto shift = m_shifts.find(&object);
+    return shift == m_shifts.end() ? 0 : shift->second;
 }
 
 std::span<const RFGridColumn> RFGridColumns::shown() const {

@@ -5,6 +5,8 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 
+#include <unordered_map>
+
 struct RFGridColumn {
     RFDataGob* object;
     int32_t left;                     // where it was placed, in report units
@@ -30,6 +32,11 @@ public:
     void SizeToRows();
     void Forget(const RFGob&); // it is about to go
 
+    // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
+    // 0 puts them side by side again. The definition does not change.
+    void BreakAtSheets(int32_t sheetWidth);
+    int32_t shiftOnPaper(const RFGob&) const;
+
     // From left to right, without the hidden ones: those come last.
     std::span<const RFGridColumn> shown() const;
 
@@ -37,6 +44,8 @@ private:
     RFInstance& m_instance;
     std::vector<RFGridColumn> m_columns;
     bool m_hasNewRows = true;
+    int32_t m_sheetWidth = 0;
+    std::unordered_map<const RFGob*, int32_t> m_shifts;
     int m_firstChanged = 0, m_lastChanged = -1; // rows with new values
 
     void sort();
@@ -50,3 +59,5 @@ private:
 
 // After compiling, and when objects came, went or changed their column. Other styles have no grid columns.
 void rfBuildGridColumns(RFRowframe& report);
+// How far the edges of sheets push an object to the right, in pixels.
+int32_t rfShiftOnPaper(const RFInstance&, const RFGob&);

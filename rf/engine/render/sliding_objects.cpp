@@ -6,6 +6,7 @@
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_columns.h"
 
 #include <algorithm>
 
@@ -116,7 +117,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
         int32_t width = neighbour->GetRowWidth(m_instance, row);
         if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
             width = std::min(width, neighbour->GetUnitWidth(m_instance));
-        int32_t edge = rfObjectRowX(m_instance, *neighbour, row) + width;
+        int32_t edge = rfObjectRowX(m_instance, *neighbour, row) - rfShiftOnPaper(m_instance, *neighbour) + width;
         if (edge > rightmostEdge) {
             rightmost = neighbour;
             rightmostEdge = edge;

@@ -6,6 +6,7 @@
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
@@ -126,14 +127,15 @@ void RFPrintJob::measureWidth() {
     if (m_instance.presentation == RFPresentation::label)
         return;
     m_widthPerSheet = usable;
+    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+        grid->BreakAtSheets(usable);
     m_sheetsAcross = sheetsFor(m_instance.units.toPixelsX(m_instance.contentWidth), usable);
 }
 
 void RFPrintJob::printPage(const Page& page) {
     RFView& view = m_instance.view;
-    const int32_t gap = rfIsGrid(m_instance.presentation) ? view.marginLeft : 0;
     for (view.sheetAcross = 0; view.sheetAcross < m_sheetsAcross; ++view.sheetAcross) {
-        view.scrollX = view.sheetAcross * (m_widthPerSheet + gap);
+        view.scrollX = view.sheetAcross * m_widthPerSheet;
         for (int sheet = 0; sheet < page.sheets && mayGoOn(); ++sheet) {
             view.offsetInRow = sheet * m_pageHeight;
             printSheet(page.top + view.offsetInRow);

@@ -1,6 +1,7 @@
 #include "rf/output/print/printing_state.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/paper.h"
 
@@ -42,6 +43,8 @@ RFPrintingState::~RFPrintingState() {
     ++m_instance.metricsGeneration;
     m_instance.view = m_view;
     m_instance.pages.pageHeight = m_pageHeight;
+    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+        grid->BreakAtSheets(0);
     m_instance.rowframe->Relayout(true);
     m_instance.renderer->InvalidateAll();
     m_instance.renderer->Update();

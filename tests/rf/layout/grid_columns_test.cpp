@@ -186,6 +186,30 @@ TEST(GridColumns, BeginAtTheEdgeAfterScrolling) {
     }
 }
 
+TEST(GridColumns, AreNotCutByTheEdgesOfSheets) {
+    struct Case {
+        int sheetWidth;
+        std::vector<int> lefts; // of the columns, which are 60, 50 and 40 wide
+        int contentWidth;
+    };
+    const Case cases[] = {{0, {2, 64, 116}, 156},
+                          {156, {2, 64, 116}, 156},
+                          {155, {2, 64, 157}, 197},
+                          {100, {2, 102, 154}, 194},
+                          {55, {2, 112, 167}, 207}}; // the first is wider than a sheet
+    Grid grid;
+    for (const Case& test : cases) {
+        grid.report().gridColumns->BreakAtSheets(test.sheetWidth);
+        std::vector<int> lefts;
+        for (const char16_t* name : {u"name", u"city", u"double"})
+            lefts.push_back(rfObjectRowX(*grid.instance, *grid.report().FindObjectByName(name), 0));
+        EXPECT_EQ(lefts, test.lefts) << test.sheetWidth;
+        EXPECT_EQ(rfObjectRowX(*grid.instance, *grid.report().FindObjectByName(u"city_t"), 0), test.lefts[1]);
+        EXPECT_EQ(grid.instance->contentWidth, test.contentWidth) << test.sheetWidth;
+        EXPECT_EQ(grid.ask("city.x double.x"), "64\n116") << "the definition stays as it is";
+    }
+}
+
 TEST(GridColumns, SurviveWritingAndReading) {
     Grid grid;
     const std::string written = grid.ask("rowframe.syntax");

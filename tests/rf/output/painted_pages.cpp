@@ -101,4 +101,36 @@ TEST(PaintedPages, ShowNewspaperColumnsBesideEachOther) {
     EXPECT_TRUE(showsText(expected.picture(), u"Name 5", 0));
 }
 
+TEST(PaintedPages, ShowEveryColumnOfAWideGridWhole) {
+    std::string objects = "header(height=20) detail(height=20) footer(height=0) summary(height=0) ";
+    for (int i = 0; i < 5; ++i) {
+        const std::string place = " x=\"" + std::to_string(i * 110) + "\" y=\"0\" width=\"100\" height=\"20\"" + kLook;
+        objects += "compute(band=detail name=c" + std::to_string(i) + " expression=\"'Value " + std::to_string(i) +
+                   "'\"" + place + ") text(band=header name=c" + std::to_string(i) + "_t text=\"Column " +
+                   std::to_string(i) + "\"" + place + ") ";
+    }
+    for (const char* lines : {"0", "1"}) {
+        PaintedReport report(objects, {{"a"}, {"b"}},
+                             "units=1 processing=1 print.margin.left=20 print.margin.right=10 grid.lines=" +
+                                 std::string(lines));
+        ASSERT_TRUE(report.instance);
+        const int contentWidth = report.instance->contentWidth;
+        PictureTarget target;
+        ASSERT_TRUE(RFPrintJob(*report.instance, target, {}).run());
+        EXPECT_EQ(report.instance->contentWidth, contentWidth) << "on the screen they stand side by side again";
+        ASSERT_EQ(target.sheets.size(), 3u); // two columns fit on one
+        for (size_t i = 0; i < 3; ++i)
+            target.sheets[i].save(ShrFromUtf8(testing::TempDir() + "grid" + lines + std::to_string(i) + ".png"));
+        if (*lines == '0')
+            continue; // the lines would be taken for text
+        for (int i = 0; i < 5; ++i) {
+            const int left = 20 + 2 + i % 2 * 102;
+            CVPictureDevice column({260, 41}); // a line's room lies between the header and the rows
+            column.drawPicture(target.sheets[size_t(i / 2)], {10, 0, 110, 41}, {left, 0, left + 100, 41});
+            EXPECT_TRUE(showsText(column.picture(), u"Column " + ShrIntegerText(i), 0)) << i;
+            EXPECT_TRUE(showsText(column.picture(), u"Value " + ShrIntegerText(i), 21)) << i;
+        }
+    }
+}
+
 } // namespace

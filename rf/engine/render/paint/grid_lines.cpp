@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/strip.h"
 
@@ -25,7 +26,8 @@ std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
         const bool isData = object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute;
         if (!isData || !rfIsVisible(instance, *object))
             continue;
-        const int x = left + object->GetX(instance), width = object->GetWidth(instance);
+        const int x = left + object->GetX(instance) + rfShiftOnPaper(instance, *object);
+        const int width = object->GetWidth(instance);
         if (width > 0)
             columns.push_back({object.get(), x, x + width});
     }
@@ -56,8 +58,14 @@ CVColor lineColor(RFInstance& instance) {
 void RFPaintService::paintGridLines() {
     if (!showsGridLines(m_instance, isOnPaper()))
         return;
-    const int left = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
-    const std::vector<GridColumn> columns = gridColumns(m_instance, left);
+    int left = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
+    std::vector<GridColumn> columns = gridColumns(m_instance, left);
+    if (m_instance.units.isPrinting) { // every sheet has lines around its own columns only
+        left = std::max(left, m_places.rows.left);
+        std::erase_if(columns, [&](const GridColumn& column) {
+            return column.right <= m_places.rows.left || column.left >= m_places.rows.right;
+        });
+    }
     if (columns.empty())
         return;
     const CVColor color = lineColor(m_instance);
