@@ -162,9 +162,13 @@ CVScratchFile::~CVScratchFile() {
         close(m_descriptor);
 }
 
-bool CVScratchFile::write(uint64_t offset, std::span<const std::byte> bytes) {
+namespace {
+
+// Goes on until all bytes have been read or written.
+template <typename Byte>
+bool transferAll(auto transfer, int descriptor, uint64_t offset, std::span<Byte> bytes) {
     while (!bytes.empty()) {
-        ssize_t count = pwrite(m_descriptor, bytes.data(), bytes.size(), off_t(offset));
+        ssize_t count = transfer(descriptor, bytes.data(), bytes.size(), off_t(offset));
         if (count < 0 && errno == EINTR)
             continue;
         if (count <= 0)
@@ -175,17 +179,14 @@ bool CVScratchFile::write(uint64_t offset, std::span<const std::byte> bytes) {
     return true;
 }
 
+} // namespace
+
+bool CVScratchFile::write(uint64_t offset, std::span<const std::byte> bytes) {
+    return transferAll(pwrite, m_descriptor, offset, bytes);
+}
+
 bool CVScratchFile::read(uint64_t offset, std::span<std::byte> bytes) const {
-    while (!bytes.empty()) {
-        ssize_t count = pread(m_descriptor, bytes.data(), bytes.size(), off_t(offset));
-        if (count < 0 && errno == EINTR)
-            continue;
-        if (count <= 0)
-            return false;
-        offset += uint64_t(count);
-        bytes = bytes.subspan(size_t(count));
-    }
-    return true;
+    return transferAll(pread, m_descriptor, offset, bytes);
 }
 
 CVTempFile::CVTempFile(std::u16string_view suffix) {

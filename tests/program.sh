@@ -49,6 +49,7 @@ check "the database's own words" refuses "no such table: nowhere" bash -c "sed '
 check "unknown option" refuses "unknown option --nonsense" "$rowframe" "$report" --nonsense
 check "wrong filter" refuses "no condition" "$rowframe" "$report" --db sales.db --filter "amount >"
 check "no display" refuses "there is no display" "$rowframe" "$report" --db sales.db --show
+check "half a set of pictures" bash -c "mkdir -p half/x-2.png; ! $rowframe $report --db sales.db -o half/x.png && [ ! -e half/x-1.png ]"
 check "no folder" refuses "could not write" "$rowframe" "$report" --db sales.db -o /nowhere/x.pdf
 
 if [ -x "$bin/example-host" ]; then

@@ -6,14 +6,27 @@
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/rowframe.h"
 
+#include <limits>
 #include <type_traits>
+
+// Lengths and counts that are too large for a function's result become the largest it has; cut, they would read as
+// failures.
+template <typename Result, typename Value>
+Result rfHostResult(Value value) {
+    if constexpr (std::is_integral_v<Result> && std::is_integral_v<Value> && sizeof(Value) > sizeof(Result)) {
+        constexpr Result kLargest = std::numeric_limits<Result>::max();
+        if (value > Value(kLargest))
+            return kLargest;
+    }
+    return static_cast<Result>(value);
+}
 
 template <typename Result, typename Operation>
 Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
     try {
         if (!instance || !rfInstanceIsAlive(instance) || !instance->rowframe)
             return unknown;
-        return static_cast<Result>(operation(*instance->rowframe));
+        return rfHostResult<Result>(operation(*instance->rowframe));
     } catch (...) {
         // The report vanished during a call into host code, or memory ran out.
         if constexpr (std::is_pointer_v<Result>)

@@ -7,7 +7,10 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -17,6 +20,13 @@ class PictureTarget final : public CVSheetTarget {
 public:
     PictureTarget(std::u16string_view file, CVSize page, int dpi)
         : m_file(file), m_metrics{CVDeviceKind::picture, dpi, dpi, page, page} {}
+
+    ~PictureTarget() override {
+        std::error_code ignored;
+        if (!m_isFinished)
+            for (const std::u16string& file : m_written)
+                std::filesystem::remove(ShrToUtf8(file), ignored);
+    }
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
@@ -32,12 +42,21 @@ public:
             m_firstPage = picture;
             return true;
         }
-        return (m_pageCount > 2 || m_firstPage.save(nameOf(1))) && picture.save(nameOf(m_pageCount));
+        return (m_pageCount > 2 || write(m_firstPage, nameOf(1))) && write(picture, nameOf(m_pageCount));
     }
-    bool finish() override { return m_pageCount != 1 || m_firstPage.save(m_file); }
+    bool finish() override {
+        m_isFinished = m_pageCount != 1 || write(m_firstPage, m_file);
+        return m_isFinished;
+    }
     int pageCount() const { return m_pageCount; }
 
 private:
+    bool write(const CVPicture& page, const std::u16string& file) {
+        const bool isWritten = page.save(file);
+        if (isWritten)
+            m_written.push_back(file);
+        return isWritten;
+    }
     std::u16string nameOf(int page) const {
         const size_t folder = m_file.find_last_of(u'/');
         size_t ending = m_file.find_last_of(u'.');
@@ -51,6 +70,8 @@ private:
     std::unique_ptr<CVPictureDevice> m_page;
     CVPicture m_firstPage;
     int m_pageCount = 0;
+    std::vector<std::u16string> m_written;
+    bool m_isFinished = false;
 };
 
 } // namespace

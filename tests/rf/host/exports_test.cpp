@@ -122,6 +122,12 @@ TEST(Exports, PasswordsDoNotComeBack) {
     EXPECT_EQ(rfGetDBlogpassLength(report.window), 0);
 }
 
+TEST(Exports, LengthsBeyondTheResultDoNotReadAsFailures) {
+    Report report(uR"(release 25; table(column=(type=long name=a dbname="a") retrieve="select 1"))");
+    rfSetDBserver(report.window, std::u16string(40'000, u'x').c_str());
+    EXPECT_EQ(rfGetDBserverLength(report.window), INT16_MAX);
+}
+
 // The handler of an event ends the report that the event is about.
 TEST(Exports, AReportMayBeFreedByItsOwnEvent) {
     char16_t error[256];

@@ -1,5 +1,7 @@
 #include "rf/engine/common/totals/aggregate_kinds.h"
 
+#include "runtime/sort.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -230,8 +232,8 @@ protected:
         int row;
     };
     const std::vector<Entry>& sorted() {
-        std::stable_sort(m_entries.begin(), m_entries.end(),
-                         [](const Entry& a, const Entry& b) { return rfCompareValues(a.value, b.value) < 0; });
+        ShrSortArray(std::span(m_entries),
+                     [](const Entry& a, const Entry& b) { return rfCompareValues(a.value, b.value); });
         return m_entries;
     }
 
