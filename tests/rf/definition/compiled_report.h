@@ -7,6 +7,8 @@
 #include "rf/engine/definition/writer.h"
 #include "runtime/text/text.h"
 
+#include <gtest/gtest.h>
+
 #include <memory>
 #include <string>
 
