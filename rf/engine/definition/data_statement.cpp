@@ -97,7 +97,7 @@ bool rfSyntaxParseData(RFCompileContext& context) {
         if (i == 0)
             table.primary.NewRow();
         const RFColumnDef& column = table.columns[columns[i]];
-        if (column.type == RFValueType::decimal)
+        if (column.type == RFValueType::decimal && !value.isNull())
             value = RFValueView::ofDecimal(value.view().decimal.rounded(column.scale));
         table.primary.SetItem(table.primary.rowCount() - 1, columns[i], value);
         context.scanner.accept(u',');

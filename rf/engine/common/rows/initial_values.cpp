@@ -57,7 +57,7 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
         break;
     }
     std::optional<RFValue> literal = RFValue::parse(column.initial, column.type);
-    if (literal && column.type == RFValueType::decimal)
+    if (literal && !literal->isNull() && column.type == RFValueType::decimal)
         literal = RFValueView::ofDecimal(literal->view().decimal.rounded(column.scale));
     return literal.value_or(null);
 }
