@@ -1,7 +1,9 @@
 #include "login.h"
 
+#include "files.h"
+
+#include <algorithm>
 #include <cstdlib>
-#include <fstream>
 #include <iostream>
 #include <stdexcept>
 #include <strings.h>
@@ -25,52 +27,65 @@ std::string askForPassword() {
     return password;
 }
 
-// Takes "NAME=value;" out of a connection string and gives the value.
-std::string takeSetting(std::string& text, const std::string& name) {
-    for (size_t start = 0; start < text.size();) {
-        size_t end = text.find(';', start);
-        if (end == text.npos)
-            end = text.size();
-        const std::string entry = text.substr(start, end - start);
-        if (entry.size() > name.size() && entry[name.size()] == '=' &&
-            strncasecmp(entry.c_str(), name.c_str(), name.size()) == 0) {
-            text.erase(start, end - start + 1);
-            return entry.substr(name.size() + 1);
-        }
-        start = end + 1;
+std::string trimmed(const std::string& text) {
+    const size_t first = text.find_first_not_of(" \t\r\n");
+    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
+}
+
+// Takes the first "NAME=value;" off a connection string. A value in braces may hold anything, "}}" standing for "}".
+std::pair<std::string, std::string> takeSetting(std::string& text) {
+    size_t at = std::min(text.find_first_of("=;"), text.size());
+    const std::string name = trimmed(text.substr(0, at));
+    std::string value;
+    if (text[at] == '=')
+        at = std::min(text.find_first_not_of(' ', at + 1), text.size());
+    if (text[at] == '{') {
+        for (++at; at < text.size() && (text[at] != '}' || text[++at] == '}'); ++at)
+            value += text[at];
+    } else {
+        value = trimmed(text.substr(at, text.find(';', at) - at));
     }
-    return {};
+    const size_t end = text.find(';', at);
+    text.erase(0, end == text.npos ? end : end + 1);
+    return {name, value};
+}
+
+Login serverLogin(std::string text) {
+    constexpr std::pair<const char*, std::string Login::*> kFields[] = {{"SERVER", &Login::server},
+                                                                        {"DATABASE", &Login::database},
+                                                                        {"UID", &Login::user},
+                                                                        {"PWD", &Login::password},
+                                                                        {"PASSWORD", &Login::password}};
+    Login login{.vendor = "ODBC"};
+    while (!text.empty()) {
+        const std::string before = text;
+        const auto setting = takeSetting(text);
+        const auto* field = std::ranges::find_if(
+            kFields, [&](const auto& known) { return strcasecmp(known.first, setting.first.c_str()) == 0; });
+        if (field != std::end(kFields))
+            login.*field->second = setting.second;
+        else
+            login.parameters += before.substr(0, before.size() - text.size());
+    }
+    return login;
 }
 
 } // namespace
 
 Login readLogin(const std::string& target) {
-    std::string text = target;
-    const bool isFile = !target.empty() && target[0] == '@';
-    if (isFile) {
-        std::ifstream file(target.substr(1));
-        if (!std::getline(file, text))
-            throw std::runtime_error("cannot read the connection from " + target.substr(1));
-    }
-    if (text.find('=') == text.npos) {
-        if (access(text.c_str(), R_OK) != 0)
-            throw std::runtime_error("there is no database " + text);
+    const bool isInFile = target.starts_with('@');
+    const std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;
+    if (access(text.c_str(), R_OK) == 0)
         return {.vendor = "SQLite", .database = text};
-    }
+    if (text.find('=') == text.npos)
+        throw std::runtime_error(isInFile ? target.substr(1) + " names no database" : "there is no database " + text);
 
-    Login login{.vendor = "ODBC"};
-    login.server = takeSetting(text, "DSN");
-    if (login.server.empty())
-        login.server = takeSetting(text, "SERVER");
-    login.database = takeSetting(text, "DATABASE");
-    login.user = takeSetting(text, "UID");
-    login.password = takeSetting(text, "PWD");
-    if (!login.password.empty() && !isFile)
+    Login login = serverLogin(text);
+    if (!login.password.empty() && !isInFile)
         throw std::runtime_error("a password on the command line is seen by everybody: use ROWFRAME_PASSWORD or @FILE");
-    if (const char* password = std::getenv("ROWFRAME_PASSWORD"); login.password.empty() && password)
-        login.password = password;
-    if (login.password.empty())
-        login.password = askForPassword();
-    login.parameters = text;
+    if (login.password.empty()) {
+        const char* password = std::getenv("ROWFRAME_PASSWORD");
+        login.password = password ? password : askForPassword();
+    }
     return login;
 }

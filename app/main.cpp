@@ -1,10 +1,11 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
+#include "files.h"
 #include "options.h"
+#include "progress.h"
 #include "report.h"
 #include "rows_text.h"
 
 #include <clocale>
-#include <cstdio>
 #include <exception>
 #include <iostream>
 #include <stdexcept>
@@ -12,52 +13,54 @@
 
 namespace {
 
-// A line on the terminal while something long runs.
-class Progress {
-public:
-    explicit Progress(const char* text) {
-        if (m_isSeen)
-            std::cerr << text << std::flush;
+void save(const Report& report, const Output& output) {
+    const Progress progress("Writing " + output.file);
+    std::string remark;
+    switch (output.kind) {
+    case Output::Kind::pdf:
+        report.savePdf(output.file);
+        break;
+    case Output::Kind::pictures:
+        if (const int pages = report.savePictures(output.file); pages > 1)
+            remark = " (" + std::to_string(pages) + " pages, a file each)";
+        break;
+    case Output::Kind::rows:
+        writeFile(output.file, rowsWithTabs(report));
+        break;
+    case Output::Kind::definition:
+        writeFile(output.file, report.describe("rowframe.syntax"));
+        break;
     }
-    ~Progress() {
-        if (m_isSeen)
-            std::cerr << "\r\033[K" << std::flush;
-    }
-
-private:
-    const bool m_isSeen = isatty(STDERR_FILENO) != 0;
-};
+    Progress::say("Wrote " + output.file + remark);
+}
 
 void run(const Options& options) {
     Report report(options.report, options.shows);
-    if (!options.database.empty()) {
+    if (!options.database.empty())
         report.connect(options.database);
-        const Progress progress("Retrieving rows ...");
-        report.retrieve(options.arguments);
-    }
+    // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
+
+    if (!options.database.empty())
+        report.retrieve(options.arguments);
+    else if (options.needsRows() && report.hasSelect() && report.rowCount() == 0)
+        throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");
     if (!options.filter.empty())
         report.filter(options.filter);
     if (!options.sort.empty())
         report.sort(options.sort);
-    if (options.updates)
-        report.update();
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
-    for (const std::string& file : options.outputs) {
-        std::string written;
-        {
-            const Progress progress("Writing pages ...");
-            written = report.save(file);
-        }
-        std::cerr << "Wrote " << written << '\n';
-    }
+    for (const Output& output : options.outputs)
+        save(report, output);
+    if (options.printsRows())
+        std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     if (options.shows)
         report.show();
-    else if (options.questions.empty() && options.outputs.empty())
-        std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
+    if (options.updates)
+        report.update();
 }
 
 } // namespace
@@ -70,8 +73,9 @@ int main(int count, char** words) {
             printHelp();
         else
             run(options);
-        std::cout.flush();
-        return std::cout ? 0 : 1;
+        if (!std::cout.flush())
+            throw std::runtime_error("could not write to the standard output");
+        return 0;
     } catch (const std::exception& error) {
         std::cerr << "rowframe: " << error.what() << '\n';
         return 1;

@@ -1,9 +1,33 @@
 #include "options.h"
 
-#include <cstdio>
+#include <algorithm>
+#include <filesystem>
 #include <functional>
+#include <iostream>
 #include <map>
 #include <stdexcept>
+#include <strings.h>
+
+namespace {
+
+Output outputTo(const std::string& file) {
+    constexpr std::pair<const char*, Output::Kind> kEndings[] = {{".pdf", Output::Kind::pdf},
+                                                                 {".png", Output::Kind::pictures},
+                                                                 {".txt", Output::Kind::rows},
+                                                                 {".srf", Output::Kind::definition}};
+    for (const auto& [ending, kind] : kEndings) {
+        if (strcasecmp(std::filesystem::path(file).extension().c_str(), ending) == 0)
+            return {file, kind};
+    }
+    throw std::runtime_error(file + ": the name must end in .pdf, .png, .txt or .srf");
+}
+
+} // namespace
+
+bool Options::needsRows() const {
+    return printsRows() || shows ||
+           std::ranges::any_of(outputs, [](const Output& output) { return output.kind != Output::Kind::definition; });
+}
 
 Options readOptions(int count, char** words) {
     Options options;
@@ -14,7 +38,7 @@ Options readOptions(int count, char** words) {
         {"--sort", [&](std::string value) { options.sort = std::move(value); }},
         {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
         {"--describe", [&](std::string value) { options.questions.push_back(std::move(value)); }},
-        {"-o", [&](std::string value) { options.outputs.push_back(std::move(value)); }},
+        {"-o", [&](std::string value) { options.outputs.push_back(outputTo(value)); }},
     };
     const std::map<std::string, bool Options::*> alone = {{"--update", &Options::updates},
                                                           {"--show", &Options::shows},
@@ -29,36 +53,41 @@ Options readOptions(int count, char** words) {
                 throw std::runtime_error(word + " wants a value behind it");
             option->second(words[++i]);
         } else if (word.size() > 1 && word[0] == '-') {
-            throw std::runtime_error("unknown option " + word);
+            throw std::runtime_error("unknown option " + word.substr(0, word.find('=')) + "; --help lists them");
         } else if (!options.report.empty()) {
             throw std::runtime_error("one report at a time: " + options.report + " or " + word + "?");
         } else {
             options.report = word;
         }
     }
-    if (options.report.empty() && !options.wantsHelp)
-        throw std::runtime_error("which report? Name its definition, a .srf file");
+    if (options.wantsHelp)
+        return options;
+    if (options.report.empty())
+        throw std::runtime_error("which report? Name its definition, a .srf file; --help shows how");
+    if (options.database.empty() && (options.updates || !options.arguments.empty()))
+        throw std::runtime_error("--arg and --update are for a database: name one with --db");
     return options;
 }
 
 void printHelp() {
-    std::puts(R"(rowframe: reports and data from a definition and a database
+    std::cout << R"(rowframe: reports and data from a definition and a database
 
   rowframe REPORT.srf [options]
 
-  --db TARGET       a SQLite file, or an ODBC connection string such as
-                    "DSN=sales;UID=anna"; a password comes from PWD= in a file
-                    named with --db @FILE, from ROWFRAME_PASSWORD, or is asked for
-  --arg VALUE       an argument of the report's select, in order
-  --filter EXPR     only rows for which this holds:   "amount > 100"
-  --sort KEYS       in this order:                    "region a, amount d"
-  --modify TEXT     change the report:                "title.text='Sales'"
-  --describe TEXT   print properties:                 "rowframe.units"
-  --update          write changed rows back to the database
-  -o FILE           .pdf, .png (a file a page), .txt (tabs), .srf (definition)
-  --show            in a window
+  --db TARGET      a SQLite file, an ODBC connection string ("DSN=shop;UID=ann")
+                   or @FILE with one. The password comes from PWD= in that file,
+                   from ROWFRAME_PASSWORD, or is asked for.
+  --arg VALUE      an argument of the report's select, in order
+  --filter EXPR    only rows for which this holds:   "amount > 100"
+  --sort KEYS      in this order:                    "region a, amount d"
+  --modify TEXT    change the report:                "title.text='Sales'"
+  --describe TEXT  print properties:                 "rowframe.units"
+  --update         at the end, write changed rows back to the database
+  -o FILE          .pdf, .png (a file a page), .txt (tabs), .srf (definition)
+  --show           in a window
 
-Without -o, --describe or --show the rows are printed.
+Without -o, --describe or --show the rows are printed. After ./run, try
 
-  rowframe examples/sales.srf --db out/sales.db --filter "amount > 900" -o big.pdf)");
+  rowframe examples/sales.srf --db out/sales.db --filter "amount>900" -o big.pdf
+)";
 }

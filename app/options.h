@@ -4,15 +4,25 @@
 #include <string>
 #include <vector>
 
+struct Output {
+    enum class Kind { pdf, pictures, rows, definition };
+    std::string file;
+    Kind kind = Kind::pdf; // by the ending of the name
+};
+
 struct Options {
     std::string report;
     std::string database;
     std::vector<std::string> arguments;
     std::string filter, sort;
-    std::vector<std::string> changes, questions, outputs;
+    std::vector<std::string> changes, questions;
+    std::vector<Output> outputs;
     bool updates = false;
     bool shows = false;
     bool wantsHelp = false;
+
+    bool printsRows() const { return questions.empty() && outputs.empty() && !shows; }
+    bool needsRows() const; // the definition alone will not do
 };
 
 // Throws a std::runtime_error that says which option is wrong.

@@ -3,6 +3,7 @@
 
 #include <rowframe.h>
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -10,29 +11,31 @@ class Report {
 public:
     // Only a report that is made to be seen can be shown.
     explicit Report(const std::string& definitionFile, bool isSeen = false);
-    ~Report();
-    Report(const Report&) = delete;
 
-    // A SQLite file, or an ODBC connection string.
+    RFWindow window() const { return m_window; }
+    int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
+
+    // The database: a SQLite file, or an ODBC connection string.
+    bool hasSelect() const; // or a procedure
     void connect(const std::string& target);
     void retrieve(const std::vector<std::string>& arguments);
     void update();
 
+    // Questions and changes
+    std::string describe(const std::string& request) const;
+    void modify(const std::string& request);
     void filter(const std::string& condition);
     void sort(const std::string& keys);
-    void modify(const std::string& request);
-    std::string describe(const std::string& request) const;
 
-    int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
-    std::vector<std::string> columnNames() const;
-    std::string item(int row, int column) const;
-    bool isNumber(int column) const;
-
+    // Output
     void show(); // until the user closes the window
-    // By the ending of the name. Gives what was written, for the user to read.
-    std::string save(const std::string& file) const;
+    void savePdf(const std::string& file) const;
+    int savePictures(const std::string& file) const; // gives the number of pages
 
 private:
-    RFInstance* m_report = nullptr;
+    std::string answerTo(const std::string& request) const; // as it comes, marks of failure included
+    std::vector<std::string> argumentNames() const;
+
+    std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;
 };

@@ -1,65 +1,150 @@
 #include "rows_text.h"
 
 #include "report.h"
+#include "text.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
+#include <sstream>
 
 namespace {
 
-// Characters as the terminal counts them, near enough: the first bytes of UTF-8 sequences.
-size_t widthOf(const std::string& text) {
-    return size_t(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+enum ValueType { kNumber = 2, kDateTime = 3, kDate = 4, kTime = 5, kDecimal = 10, kReal = 11 };
+
+struct Column {
+    std::string name;
+    int16_t number = 0;
+    int type = 0;
+    size_t places = 0; // that a decimal has behind its point
+
+    bool isNumeric() const { return type == kNumber || type >= kDecimal; }
+};
+
+using Line = std::vector<std::string>;
+
+std::vector<Column> columnsOf(const Report& report) {
+    std::vector<Column> columns;
+    std::istringstream names(report.describe("rowframe.table.columns"));
+    for (std::string name; std::getline(names, name, '\t');) {
+        Column column{name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
+        column.type = rfGetColumnType(report.window(), column.number);
+        if (column.type == kDecimal) {
+            const std::string declared = report.describe("#" + std::to_string(column.number) + ".coltype");
+            column.places = std::stoul(declared.substr(declared.find('(') + 1));
+        }
+        columns.push_back(std::move(column));
+    }
+    return columns;
 }
 
-std::string onOneLine(std::string text) {
-    std::replace_if(
-        text.begin(), text.end(), [](char c) { return c == '\t' || c == '\n' || c == '\r'; }, ' ');
+std::string padded(int number, size_t digits) {
+    const std::string text = std::to_string(number);
+    return std::string(digits - std::min(digits, text.size()), '0') + text;
+}
+
+std::string dateTimeText(const RFDateTimeValue& value, int type) {
+    const std::string date =
+        padded(value.year_since_1900 + 1900, 4) + '-' + padded(value.month + 1, 2) + '-' + padded(value.day, 2);
+    if (type == kDate)
+        return date;
+    std::string time = padded(value.hour, 2) + ':' + padded(value.minute, 2) + ':' + padded(value.second, 2);
+    if (value.microseconds != 0)
+        time += '.' + padded(value.microseconds, 6);
+    return type == kTime ? time : date + ' ' + time;
+}
+
+// The fewest digits that read back as the same number.
+std::string numberText(double value, int type) {
+    std::array<char, 400> digits;
+    const auto written = type == kReal
+                             ? std::to_chars(digits.begin(), digits.end(), float(value), std::chars_format::fixed)
+                             : std::to_chars(digits.begin(), digits.end(), value, std::chars_format::fixed);
+    return {digits.begin(), written.ptr};
+}
+
+std::string decimalText(std::string text, size_t places) {
+    std::ranges::replace(text, ',', '.');
+    if (text.empty() || places == 0)
+        return text;
+    if (text.find('.') == text.npos)
+        text += '.';
+    text.resize(std::max(text.size(), text.find('.') + 1 + places), '0');
     return text;
+}
+
+std::string storedText(RFWindow window, int row, int16_t column) {
+    const int32_t length = rfGetItemLengthLong(window, row, column, RF_PRIMARY, 0);
+    if (length <= 0)
+        return {};
+    std::u16string text(size_t(length) + 1, u'\0');
+    rfGetItemStringLong(window, row, column, text.data(), length + 1, RF_PRIMARY, 0);
+    text.pop_back();
+    // Neither the lines nor the terminal obey what stands in the data.
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c < u' ' || (c >= u'\x7f' && c < u'\xa0'); }, u' ');
+    return toUtf8(text);
+}
+
+// Empty for null.
+std::string itemText(RFWindow window, int row, const Column& column) {
+    if (column.type == kDateTime || column.type == kDate || column.type == kTime) {
+        RFDateTimeValue value{};
+        const bool isNull = rfGetItemDateTime(window, row, column.number, &value, RF_PRIMARY, 0) < 0;
+        return isNull ? "" : dateTimeText(value, column.type);
+    }
+    if (column.type == kDecimal)
+        return decimalText(storedText(window, row, column.number), column.places);
+    if (column.isNumeric()) {
+        double value = 0;
+        const bool isNull = rfGetItemDouble(window, row, column.number, &value, RF_PRIMARY, 0) < 0;
+        return isNull ? "" : numberText(value, column.type);
+    }
+    return storedText(window, row, column.number);
+}
+
+// Line 0 holds the headings.
+Line lineOf(const Report& report, const std::vector<Column>& columns, int row) {
+    Line line;
+    for (const Column& column : columns)
+        line.push_back(row == 0 ? column.name : itemText(report.window(), row, column));
+    return line;
 }
 
 } // namespace
 
 std::string rowsInColumns(const Report& report) {
-    const std::vector<std::string> names = report.columnNames();
-    std::vector<std::vector<std::string>> lines{names};
-    for (int row = 1; row <= report.rowCount(); ++row) {
-        std::vector<std::string>& line = lines.emplace_back();
-        for (size_t column = 1; column <= names.size(); ++column)
-            line.push_back(onOneLine(report.item(row, int(column))));
+    const std::vector<Column> columns = columnsOf(report);
+    std::vector<Line> lines;
+    std::vector<size_t> widths(columns.size());
+    for (int row = 0; row <= report.rowCount(); ++row) {
+        lines.push_back(lineOf(report, columns, row));
+        for (size_t i = 0; i < columns.size(); ++i)
+            widths[i] = std::max(widths[i], terminalWidth(lines.back()[i]));
     }
-    std::vector<size_t> widths(names.size());
-    for (const auto& line : lines)
-        for (size_t i = 0; i < line.size(); ++i)
-            widths[i] = std::max(widths[i], widthOf(line[i]));
+    Line& rule = *lines.emplace(lines.begin() + 1);
+    for (size_t width : widths)
+        rule.emplace_back(width, '-');
 
     std::string result;
-    auto addLine = [&](const std::vector<std::string>& line) {
+    for (const Line& line : lines) {
         std::string text;
         for (size_t i = 0; i < line.size(); ++i) {
-            const std::string blanks(widths[i] - widthOf(line[i]), ' ');
-            text += (i ? "  " : "") + (report.isNumber(int(i) + 1) ? blanks + line[i] : line[i] + blanks);
+            const std::string blanks(widths[i] - terminalWidth(line[i]), ' ');
+            text += (i ? "  " : "") + (columns[i].isNumeric() ? blanks + line[i] : line[i] + blanks);
         }
-        text.erase(text.find_last_not_of(' ') + 1);
-        result += text + '\n';
-    };
-    addLine(lines[0]);
-    std::string rule;
-    for (size_t i = 0; i < widths.size(); ++i)
-        rule += (i ? "  " : "") + std::string(widths[i], '-');
-    result += rule + '\n';
-    std::for_each(lines.begin() + 1, lines.end(), addLine);
+        result += text.erase(text.find_last_not_of(' ') + 1) + '\n';
+    }
     return result;
 }
 
 std::string rowsWithTabs(const Report& report) {
+    const std::vector<Column> columns = columnsOf(report);
     std::string result;
-    const std::vector<std::string> names = report.columnNames();
-    for (size_t i = 0; i < names.size(); ++i)
-        result += (i ? "\t" : "") + names[i];
-    result += '\n';
-    for (int row = 1; row <= report.rowCount(); ++row) {
-        for (size_t column = 1; column <= names.size(); ++column)
-            result += (column > 1 ? "\t" : "") + onOneLine(report.item(row, int(column)));
+    for (int row = 0; row <= report.rowCount(); ++row) {
+        const Line line = lineOf(report, columns, row);
+        for (size_t i = 0; i < line.size(); ++i)
+            result.append(i ? "\t" : "").append(line[i]);
         result += '\n';
     }
     return result;

@@ -43,3 +43,16 @@ std::string toUtf8(std::u16string_view text) {
     }
     return result;
 }
+
+size_t terminalWidth(std::string_view text) {
+    size_t width = 0;
+    std::mbstate_t state{};
+    while (!text.empty()) {
+        wchar_t character = L'?';
+        const size_t used = std::mbrtowc(&character, text.data(), text.size(), &state);
+        const int cells = wcwidth(character);
+        width += size_t(cells < 0 ? 1 : cells);
+        text.remove_prefix(used == 0 || used > text.size() ? 1 : used);
+    }
+    return width;
+}

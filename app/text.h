@@ -6,3 +6,6 @@
 
 std::u16string toUtf16(std::string_view text);
 std::string toUtf8(std::u16string_view text);
+
+// How many cells of a terminal the text takes: some characters take two, accents none.
+size_t terminalWidth(std::string_view text);

@@ -34,17 +34,45 @@ python3 "$source/examples/make_sales.py" sales.db
 rowframe=$bin/rowframe report=$source/examples/sales.srf
 
 check "rows with tabs" prints $'^1009\tNorth\tAurora Trading' "$rowframe" "$report" --db sales.db
-check "filter and sort" bash -c "[ \"\$($rowframe $report --db sales.db --filter 'amount > 8000' --sort 'amount d' | sed -n 2p | cut -f7)\" = 8268 ]"
+check "filter and sort" bash -c "[ \"\$($rowframe $report --db sales.db --filter 'amount > 8000' --sort 'amount d' | sed -n 2p | cut -f7)\" = 8268.00 ]"
 check "describe after modify" prints '^Hello$' "$rowframe" "$report" --modify "title.text='Hello'" --describe title.text
 check "pdf" "$rowframe" "$report" --db sales.db -o sales.pdf
 check "pdf text" bash -c "pdftotext -layout sales.pdf - | grep -q 'All regions .*142,453.60'"
 check "a picture a page" bash -c "$rowframe $report --db sales.db -o page.png && [ -s page-1.png ] && [ -s page-3.png ]"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"
 check "help" prints 'REPORT.srf' "$rowframe" --help
+check "help fits on a screen" bash -c "$rowframe --help | awk 'length > 80 || NR > 24 { exit 1 }'"
+check "the example of the help" bash -c "mkdir -p typed/out && cd typed && cp ../sales.db out && ln -s $source/examples . &&
+    eval \"$bin/\$($rowframe --help | tail -n 1 | sed 's/^ *//')\" && [ -s big.pdf ]"
+check "a text that ends like a failure" prints '^Hello!$' "$rowframe" "$report" --describe "evaluate(\"'Hello!'\", 1)"
+check "a changed select is the one that runs" bash -c "[ \$($rowframe $report --db sales.db --modify \\
+    \"rowframe.table.select='SELECT id, region, customer, product, sold, quantity, amount FROM sales WHERE id < 1004'\" |
+    wc -l) = 4 ]"
+
+printf '\xef\xbb\xbf%s' 'release 25; rowframe(units=1) detail(height=20)
+    table(column=(type=char(20) name=city dbname="city") column=(type=number name=share dbname="share")
+          column=(type=decimal(3) name=price dbname="price") column=(type=datetime name=seen dbname="seen"))
+    data("東京", 0.30000000000000004, 1.5, 1999-12-31 23:59:58:000000, "a~tb", null, null, null,)' >stored.srf
+check "stored rows keep every digit" prints $'^東京\t0.30000000000000004\t1.500\t1999-12-31 23:59:58$' "$rowframe" stored.srf
+check "nulls, and a tab in the data" prints $'^a b\t\t\t$' "$rowframe" stored.srf
+check "a text file" bash -c "$rowframe stored.srf -o stored.TXT && $rowframe stored.srf | cmp - stored.TXT"
+check "columns on a terminal" prints '^東京  0.30000000000000004  1.500  1999' script -qec "$rowframe stored.srf" /dev/null
+
+sed 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE sold >= :since" arguments=(("since", date))/' "$report" >since.srf
+check "an argument" bash -c "[ \"\$($rowframe since.srf --db sales.db --arg 2026-11-01 | sed 1d | cut -f5 | cut -c1-7 | uniq)\" = 2026-11 ]"
+check "an argument is missing" refuses "takes --arg <since>" "$rowframe" since.srf --db sales.db
+check "an argument is no date" refuses "rgument 1" "$rowframe" since.srf --db sales.db --arg soon
 
 check "no report" refuses "cannot read" "$rowframe" missing.srf
 check "broken report" refuses "Line 1" bash -c "echo 'release 25; tabel()' > broken.srf; $rowframe broken.srf"
 check "no database" refuses "there is no database" "$rowframe" "$report" --db missing.db
+check "rows without a database" refuses "name one with --db" "$rowframe" "$report" -o empty.pdf
+check "a database without a select" refuses "no use for --db" "$rowframe" stored.srf --db sales.db
+check "an update without a database" refuses "name one with --db" "$rowframe" stored.srf --update
+check "a password in sight" refuses "seen by everybody" "$rowframe" "$report" --db "DSN=x; pwd = {a;b}"
+check "unknown property" refuses "no answer" "$rowframe" "$report" --describe "title.text title.nonsense"
+check "unknown ending, before any work" bash -c "! $rowframe stored.srf -o early.pdf -o x.doc && [ ! -e early.pdf ]"
+check "a full disk" refuses "could not write" bash -c "$rowframe stored.srf >/dev/full"
 check "the database's own words" refuses "no such table: nowhere" bash -c "sed 's/FROM sales/FROM nowhere/' $report > nowhere.srf; $rowframe nowhere.srf --db sales.db"
 check "unknown option" refuses "unknown option --nonsense" "$rowframe" "$report" --nonsense
 check "wrong filter" refuses "no condition" "$rowframe" "$report" --db sales.db --filter "amount >"

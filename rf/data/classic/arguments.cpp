@@ -56,10 +56,16 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(const RFInstance& 
     for (size_t i = 0; i < texts.size(); ++i) {
         const RFValueType type = declared[i].type;
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
-        if (texts[i] && value.isArray)
-            value.values = rfParseArrayArgument(*texts[i], type);
-        else if (!value.isArray)
-            value.values.push_back(texts[i] ? readTyped(*texts[i], type) : RFValue(RFValueView(type)));
+        if (value.isArray) {
+            value.values = rfParseArrayArgument(texts[i].value_or(u""), type);
+            continue;
+        }
+        const std::optional<RFValue> read = texts[i] ? ShrParseValue(*texts[i], type) : RFValue(RFValueView(type));
+        if (!read) {
+            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            return std::nullopt;
+        }
+        value.values.push_back(*read);
     }
     return list;
 }

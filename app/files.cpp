@@ -1,0 +1,62 @@
+#include "files.h"
+
+#include <array>
+#include <cstdio>
+#include <memory>
+#include <sys/stat.h>
+#include <system_error>
+#include <unistd.h>
+
+namespace {
+
+constexpr mode_t kEverybodyReadsAndWrites = 0666;
+
+[[noreturn]] void fail(int error, const std::string& what) {
+    throw std::system_error(error, std::generic_category(), what);
+}
+
+// A file that is replaced keeps its permissions; a new one gets those of any new file.
+mode_t permissionsFor(const std::string& name) {
+    struct stat old {};
+    if (stat(name.c_str(), &old) == 0)
+        return old.st_mode & ACCESSPERMS;
+    const mode_t denied = umask(0);
+    umask(denied);
+    return kEverybodyReadsAndWrites & ~denied;
+}
+
+bool writeAll(int file, std::string_view text) {
+    while (!text.empty()) {
+        const ssize_t written = write(file, text.data(), text.size());
+        if (written < 0)
+            return false;
+        text.remove_prefix(size_t(written));
+    }
+    return true;
+}
+
+} // namespace
+
+std::string readFile(const std::string& name) {
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(name.c_str(), "rb"), std::fclose);
+    std::string text;
+    std::array<char, BUFSIZ> block;
+    while (const size_t length = file ? std::fread(block.data(), 1, block.size(), file.get()) : 0)
+        text.append(block.data(), length);
+    if (!file || std::ferror(file.get()))
+        fail(errno, "cannot read " + name);
+    return text;
+}
+
+void writeFile(const std::string& name, const std::string& text) {
+    std::string beside = name + ".XXXXXX";
+    const int file = mkstemp(beside.data());
+    if (file < 0)
+        fail(errno, "could not write " + name);
+    const bool isWritten = writeAll(file, text) && fchmod(file, permissionsFor(name)) == 0;
+    if (close(file) == 0 && isWritten && std::rename(beside.c_str(), name.c_str()) == 0)
+        return;
+    const int error = errno;
+    unlink(beside.c_str());
+    fail(error, "could not write " + name);
+}

@@ -1,0 +1,62 @@
+// The program logs in to a real server, with a password that needs its braces.
+#include "tests/support/postgres_server.h"
+#include "tests/support/test_database.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdio>
+#include <fstream>
+#include <unistd.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class ServerLogin : public testing::Test {
+protected:
+    ServerLogin() {
+        database.run(u"create table towns (name varchar(20)); insert into towns values ('Ystad')");
+        std::filesystem::create_directory(folder);
+        std::ofstream(folder / "towns.srf")
+            << R"(release 25; table(column=(type=char(20) name=town dbname="name") retrieve="select name from towns"))";
+    }
+    ~ServerLogin() override { std::filesystem::remove_all(folder); }
+
+    // All that the program prints, and how it ends.
+    std::string run(const std::string& environment, const std::string& target) const {
+        const std::string command = "cd " + folder.string() + " && " + environment +
+                                    " " ROWFRAME_PROGRAM " towns.srf --db '" + target +
+                                    "' </dev/null 2>&1; echo exit $?";
+        FILE* pipe = popen(command.c_str(), "r");
+        std::string printed;
+        for (int c; (c = std::fgetc(pipe)) != EOF;)
+            printed += char(c);
+        pclose(pipe);
+        return printed;
+    }
+
+    TestDatabase database{TestDatabaseKind::postgres};
+    const std::filesystem::path folder = testing::TempDir() + "rowframe-login-" + std::to_string(getpid());
+    const std::string connection =
+        "Driver={PostgreSQL Unicode}; Server=127.0.0.1; Database=postgres; UID=tester; Port=" +
+        std::to_string(PostgresServer::instance().port());
+};
+
+} // namespace
+
+TEST_F(ServerLogin, PasswordFromTheEnvironment) {
+    EXPECT_EQ(run("ROWFRAME_PASSWORD='very;secret}'", connection), "town\nYstad\nexit 0\n");
+}
+
+TEST_F(ServerLogin, PasswordFromTheConnectionFile) {
+    std::ofstream(folder / "login") << "PWD={very;secret}}};" << connection << "\r\n";
+    EXPECT_EQ(run("", "@login"), "town\nYstad\nexit 0\n");
+}
+
+TEST_F(ServerLogin, WrongPasswordIsNotRepeated) {
+    const std::string printed = run("ROWFRAME_PASSWORD=guesswork", connection);
+    EXPECT_THAT(printed, HasSubstr("password authentication failed"));
+    EXPECT_THAT(printed, HasSubstr("exit 1"));
+    EXPECT_THAT(printed, Not(HasSubstr("guesswork")));
+}
