@@ -90,6 +90,13 @@ int32_t fromPixels(const RFUnits& units, const Axis& axis, int64_t value) {
     return narrowed(units.isPreview ? reduced(value, units.previewZoom) : value);
 }
 
+int32_t covering(const RFUnits& units, const Axis& axis, int32_t pixels) {
+    int32_t length = fromPixels(units, axis, pixels);
+    while (length < std::numeric_limits<int32_t>::max() && toPixels(units, axis, length) < pixels)
+        ++length;
+    return length;
+}
+
 int32_t toThousandthsInch(const RFUnits& units, EngineUnit engineUnit, int64_t value) {
     switch (units.kind) {
     case RFUnitKind::pixels:
@@ -119,6 +126,14 @@ int32_t RFUnits::fromPixelsX(int32_t pixels) const {
 
 int32_t RFUnits::fromPixelsY(int32_t pixels) const {
     return fromPixels(*this, axisOf(kVertical, screenY, printerY), pixels);
+}
+
+int32_t RFUnits::coveringPixelsX(int32_t pixels) const {
+    return covering(*this, axisOf(kHorizontal, screenX, printerX), pixels);
+}
+
+int32_t RFUnits::coveringPixelsY(int32_t pixels) const {
+    return covering(*this, axisOf(kVertical, screenY, printerY), pixels);
 }
 
 int32_t RFUnits::toThousandthsInchX(int32_t units) const {

@@ -18,6 +18,9 @@ struct RFUnits {
     int32_t toPixelsY(int32_t units) const;
     int32_t fromPixelsX(int32_t pixels) const;
     int32_t fromPixelsY(int32_t pixels) const;
+    // The least length that is at least so many pixels: for sizes that must hold what was measured.
+    int32_t coveringPixelsX(int32_t pixels) const;
+    int32_t coveringPixelsY(int32_t pixels) const;
     int32_t toThousandthsInchX(int32_t units) const;
     int32_t toThousandthsInchY(int32_t units) const;
     int32_t fromThousandthsInchY(int32_t thousandths) const;

@@ -39,12 +39,15 @@ void rfModifyRefresh(RFModifyContext& context) {
         context.effects.set(RFModifyEffect::relayout);
     else if (context.effects.has(RFModifyEffect::contentWidth))
         rfInstanceComputeContentWidth(instance);
-    // Who has not been laid out yet is laid out when it is shown.
-    bool isLaidOut = instance.pages.totalHeight > 0;
-    if (isLaidOut && context.effects.has(RFModifyEffect::labels))
+    if (instance.presentation == RFPresentation::label && context.effects.has(RFModifyEffect::labels))
         rfPrepareLabelLayout(*instance.rowframe);
-    if (isLaidOut && !instance.isRedrawOff && context.effects.hasAny(kMovesRows))
-        instance.rowframe->Relayout(true);
+    if (context.effects.hasAny(kMovesRows)) {
+        // Who has not been laid out yet is laid out when it is shown.
+        if (instance.pages.totalHeight > 0 && !instance.isRedrawOff)
+            instance.rowframe->Relayout(true);
+        else
+            instance.isLayoutStale = true;
+    }
     if (!instance.isRedrawOff && (context.effects.has(RFModifyEffect::repaint) || context.effects.hasAny(kMovesRows)))
         instance.renderer->InvalidateAll();
 }

@@ -84,7 +84,8 @@ public:
     RFTooltip tooltip;
     RFBand* band = nullptr; // owns the object
     RFFlags<RFObjectFlag> flags;
-    int16_t slideGroup = 0; // only objects of one group make room for each other: the copies of a label are one
+    int16_t slideGroup = 0;         // only objects of one group make room for each other: the copies of a label are one
+    RFGob* labelOriginal = nullptr; // of a copy on a sheet of labels: the object of the definition
 
     // Position and size for the instance's evaluation row, in pixels of the band.
     virtual int32_t GetX(RFInstance&) const = 0;

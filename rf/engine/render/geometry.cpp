@@ -3,6 +3,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/sliding_objects.h"
@@ -14,6 +15,25 @@
 
 bool rfIsVisible(RFInstance& instance, const RFGob& object) {
     return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, object.visible) != 0);
+}
+
+int rfPlaceInLine(const RFGob& object) {
+    if (object.kind == RFObjectKind::column)
+        return static_cast<const RFColumnGob&>(object).rowInDetail;
+    return object.labelOriginal ? object.slideGroup - 1 : 0;
+}
+
+bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow) {
+    if (const int place = rfPlaceInLine(object); place > 0) {
+        const RFDataBuffer& rows = instance.columns->primary;
+        const int row = firstRow + place;
+        if (!rows.isRow(row) || (object.band->kind == RFBandKind::detail && rows.layout(row).placeInLine != place))
+            return false;
+    }
+    // The expressions of other objects than columns name the row that they mean.
+    const RFEvaluationRow evaluation(instance,
+                                     firstRow + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0));
+    return rfIsVisible(instance, object);
 }
 
 RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
@@ -45,10 +65,10 @@ int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
 }
 
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
+    if (object.flags.has(RFObjectFlag::heightAutosize))
+        return instance.rowframe->sliding->autoHeight(object, row);
     RFEvaluationRow evaluation(instance, row);
-    if (!object.flags.has(RFObjectFlag::heightAutosize))
-        return object.GetHeight(instance);
-    return std::max(0, object.GetAutoHeight(instance, row));
+    return object.GetHeight(instance);
 }
 
 int32_t rfBorderExtent(int borderStyle) {
@@ -73,7 +93,7 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     int32_t lowestDefined = INT32_MIN;
     int32_t lowest = INT32_MIN;
     for (const auto& object : band.objects) {
-        if (!rfIsVisible(instance, *object))
+        if (!rfIsVisibleInLine(instance, *object, row))
             continue;
         int32_t border = rfBorderExtent(object->GetBorderStyle(instance));
         lowestDefined = std::max(lowestDefined, object->GetY(instance) + object->GetHeight(instance) + border);
@@ -82,15 +102,13 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     }
     if (lowest == INT32_MIN)
         return defined;
-    int32_t slack = std::max(0, defined - lowestDefined);
-    int32_t height = std::max(defined, lowest + slack);
-    if (band.kind == RFBandKind::detail)
-        instance.pages.detailHeight = height;
-    return height;
+    const int64_t slack = std::max<int64_t>(0, int64_t(defined) - lowestDefined);
+    return int32_t(std::clamp<int64_t>(lowest + slack, defined, INT32_MAX));
 }
 
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {
-    return instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height);
+    constexpr int32_t kTallest = 1 << 24; // the heights of several bands can be added without a thought
+    return std::clamp(instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height), 0, kTallest);
 }
 
 bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {

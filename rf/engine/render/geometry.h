@@ -6,6 +6,11 @@
 // Everybody counts as visible who does not say otherwise.
 bool rfIsVisible(RFInstance& instance, const RFGob& object);
 
+// Of several rows side by side, the one that an object shows: 0 for the first, and for objects that show none.
+int rfPlaceInLine(const RFGob& object);
+// The line that begins with the row has the row that the object shows, and the object is visible there.
+bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow);
+
 // The object's rectangle in its band as defined, for the evaluation row.
 RFRect rfDefinedRect(RFInstance& instance, const RFGob& object);
 // The same after sliding and growing, for a row counted from 0.

@@ -13,6 +13,8 @@
 #include "rf/engine/objects/text.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "rf/engine/render/strip.h"
 #include "rf/engine/render/view.h"
@@ -55,7 +57,7 @@ bool isOnLine(RFInstance& instance, const RFLineGob& line, CVPoint point) {
 }
 
 bool isHit(RFInstance& instance, const RFGob& object, CVPoint inBand, int row, CVRect& rect) {
-    if (!rfIsVisible(instance, object))
+    if (!rfIsVisibleInLine(instance, object, row))
         return false;
     rect = rfObjectRowRect(instance, object, row);
     if (object.kind == RFObjectKind::line) {
@@ -94,6 +96,33 @@ BandHit findBand(const RFInstance& instance, const RFBandPlaces& places, int32_t
 
 bool isInSecondPane(const RFInstance& instance, CVPoint point) {
     return instance.view.splitX > 0 && point.x > instance.view.splitX;
+}
+
+bool isInView(const RFInstance& instance, CVPoint point) {
+    return CVRect{0, 0, instance.view.width, instance.view.marginTop + instance.view.height}.contains(point);
+}
+
+// -1 between the labels of the sheet that begins with the row.
+int rowOfLabelAt(const RFInstance& instance, int firstRow, CVPoint point) {
+    for (int row = firstRow, end = firstRow + RFStrip(instance).rowsInLine(firstRow); row < end; ++row)
+        if (const std::optional<CVRect> label = rfInstanceGetLabelRect(instance, row); label && label->contains(point))
+            return row;
+    return -1;
+}
+
+bool isDetail(const BandHit& hit) {
+    return hit.band && hit.band->kind == RFBandKind::detail;
+}
+
+// The row that is meant by a point in the band, whatever object stands there.
+int rowAt(const RFInstance& instance, const BandHit& hit, CVPoint point) {
+    const bool isSheet = isDetail(hit) && instance.presentation == RFPresentation::label;
+    return isSheet ? rowOfLabelAt(instance, hit.row, point) : hit.row;
+}
+
+// Hosts know the objects of the definition, not their copies on a sheet of labels.
+RFGob* asDefined(RFGob* object) {
+    return object && object->labelOriginal ? object->labelOriginal : object;
 }
 
 RFPointerShape edgeShape(const CVRect& rect, CVPoint point) {
@@ -150,13 +179,13 @@ RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint
 }
 
 RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
+    if (!isInView(instance, point))
+        return {};
     const RFBandPlaces places = rfBandPlaces(instance);
-    RFHit hit;
-    if (!CVRect{0, 0, instance.view.width, instance.view.marginTop + instance.view.height}.contains(point))
-        return hit;
     const BandHit below = findBand(instance, places, point.y);
+    RFHit hit;
     hit.band = below.band;
-    hit.row = below.row;
+    hit.row = rowAt(instance, below, point);
     const int row = std::max(0, below.row);
     const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
     const auto lookInto = [&](const RFBand* band, int32_t top) {
@@ -167,15 +196,10 @@ RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
     lookInto(below.band, below.top);
     lookInto(instance.rowframe->background.get(), places.whole.top);
 
-    if (hit.object && hit.object->kind == RFObjectKind::column && hit.object->band == below.band && hit.row >= 0) {
-        hit.row += static_cast<RFColumnGob*>(hit.object)->rowInDetail;
-        if (!instance.columns->primary.isRow(hit.row)) {
-            hit.object = nullptr;
-            hit.row = -1;
-        }
-    }
-    const bool isDetail = below.band && below.band->kind == RFBandKind::detail;
-    hit.isAtRowEnd = isDetail && !hit.object && instance.rowframe->settings.grid.rowResize != 0 &&
+    if (hit.object && hit.object->band == below.band && below.row >= 0)
+        hit.row = below.row + rfPlaceInLine(*hit.object);
+    hit.object = asDefined(hit.object);
+    hit.isAtRowEnd = isDetail(below) && !hit.object && instance.rowframe->settings.grid.rowResize != 0 &&
                      point.y >= below.bottom - frameWidth();
     return hit;
 }
@@ -189,27 +213,64 @@ int rfInstanceRowAtPoint(RFInstance& instance, CVPoint point) {
         return instance.view.firstRow;
     if (point.y >= places.rows.bottom)
         return instance.view.lastRow;
-    if (const BandHit below = findBand(instance, places, point.y); below.row >= 0)
-        return below.row;
+    const BandHit below = findBand(instance, places, point.y);
+    if (below.band || instance.presentation == RFPresentation::label)
+        return rowAt(instance, below, point);
     // Behind the last row of a page or of the report
-    int row = instance.view.lastRow;
+    int row = std::min(instance.view.lastRow, rows.rowCount() - 1);
     while (row > instance.view.firstRow && rfStripToClientY(instance, places, rows.layout(row).top) > point.y)
         --row;
     return row;
 }
 
-std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instance, CVPoint point) {
-    const RFHit hit = rfInstanceHitTest(instance, point);
-    if (!hit.object || hit.object->kind != RFObjectKind::column || hit.band->kind != RFBandKind::detail)
-        return std::nullopt;
-    auto* column = static_cast<RFColumnGob*>(hit.object);
+RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
+    const BandHit below = isInView(instance, point) ? findBand(instance, rfBandPlaces(instance), point.y) : BandHit();
+    if (!isDetail(below))
+        return {};
+    const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    instance.rowframe->sliding->beginRow();
+    for (const auto& object : below.band->objects)
+        if (object->kind == RFObjectKind::column && rfIsVisibleInLine(instance, *object, below.row) &&
+            rfObjectRowRect(instance, *object, below.row).moved(left, below.top).contains(point))
+            return {below.row + rfPlaceInLine(*object), static_cast<RFColumnGob*>(asDefined(object.get()))};
+    return {rowAt(instance, below, point), nullptr};
+}
+
+RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, const RFGob* pressed) {
+    const RFGridColumns* grid = instance.rowframe->gridColumns.get();
+    const std::optional<CVRect> line = grid ? rfInstanceGetRowRect(instance, row) : std::nullopt;
+    // The rim of a cell is where the mouse begins to select cells.
+    const int rim = instance.rowframe->selectsByMouse() ? 3 : 0;
+    if (!line || point.y < line->top + rim || point.y > line->bottom - rim)
+        return nullptr;
+    const RFEvaluationRow evaluation(instance, row);
+    const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    for (const RFGridColumn& column : grid->shown()) {
+        const int32_t left = rfObjectRowX(instance, *column.object, row) + rim;
+        const int32_t right = left + column.object->GetWidth(instance) - 2 * rim;
+        if (x < left || x > right || (left == right && &column != grid->shown().data()))
+            continue;
+        const bool counts =
+            pressed ? rfTabSequence(*pressed) != kNotInTabOrder : column.object->kind == RFObjectKind::compute;
+        return counts || instance.isDropDownChild ? column.object : nullptr;
+    }
+    return nullptr;
+}
+
+std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instance, CVPoint point,
+                                                             const RFGob* pressed) {
+    RFItemHit hit = rfInstanceFindObjectAtPoint(instance, point);
+    if (RFDataGob* cell = hit.column ? nullptr : rfGridObjectAtPoint(instance, hit.row, point, pressed))
+        hit.column = cell->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(cell) : nullptr;
     const std::vector<RFGob*> stops = rfTabStops(*instance.rowframe);
-    if (column->tabSequence == kNotInTabOrder || std::ranges::find(stops, column) == stops.end())
+    if (std::ranges::find(stops, hit.column) == stops.end())
         return std::nullopt;
+    const RFColumnTable& table = *instance.columns;
+    const bool isCurrent = table.currentRow == hit.row && table.currentColumn == hit.column->column;
     const RFEvaluationRow evaluation(instance, hit.row);
-    if (rfInstanceEvalInteger(instance, column->protect) != 0)
+    if (!isCurrent && rfInstanceEvalInteger(instance, hit.column->protect) != 0)
         return std::nullopt;
-    return RFItemHit{hit.row, column};
+    return hit;
 }
 
 RFPointer rfInstancePointerForPoint(RFInstance& instance, CVPoint point) {

@@ -8,6 +8,7 @@
 
 class RFBand;
 class RFColumnGob;
+class RFDataGob;
 class RFGob;
 struct RFInstance;
 
@@ -22,12 +23,17 @@ RFHit rfInstanceHitTest(RFInstance&, CVPoint);
 // Always a row as long as there are any, except between labels.
 int rfInstanceRowAtPoint(RFInstance&, CVPoint);
 
-// The item that would be edited after a click.
+// The row under a point and its column there, whatever else is drawn over or under it.
 struct RFItemHit {
-    int row;
-    RFColumnGob* column;
+    int row = -1;
+    RFColumnGob* column = nullptr;
 };
-std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance&, CVPoint);
+RFItemHit rfInstanceFindObjectAtPoint(RFInstance&, CVPoint);
+// The cells of a grid are as high as their rows. A click beside the object of a cell counts for computed fields, in
+// drop-down lists, and after the mouse was pressed on an object that the tab key can reach.
+RFDataGob* rfGridObjectAtPoint(RFInstance&, int row, CVPoint, const RFGob* pressed = nullptr);
+// The item that would be edited after a click.
+std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance&, CVPoint, const RFGob* pressed = nullptr);
 
 // The object of a band whose corner stands at `origin`. Lines are hit beside them, too, and group boxes only where
 // nothing else is.

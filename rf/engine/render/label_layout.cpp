@@ -9,13 +9,19 @@
 #include "rf/engine/objects/line.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/sliding_objects.h"
 #include "runtime/text/text.h"
+
+#include <algorithm>
+#include <vector>
 
 namespace {
 
 // Labels behind the last row stay empty.
 constexpr std::u16string_view kVisibleWithRow = u"1\tif(getrow()>rowcount(),0,1)";
 constexpr std::u16string_view kNever = u"0";
+
+constexpr int kMostLabels = 1024; // on one sheet: each has its own copy of every object
 
 int atLeastOne(int value) {
     return std::max(value, 1);
@@ -60,13 +66,14 @@ private:
         return object;
     }
 
-    void addCopy(const RFGob& original, std::u16string_view statement, int label) {
+    void addCopy(RFGob& original, std::u16string_view statement, int label) {
         RFCompileContext context(m_instance, statement);
         std::unique_ptr<RFGob> copy = read(context);
         if (!copy)
             return;
         copy->name.clear();
         copy->flags.set(RFObjectFlag::labelCopy);
+        copy->labelOriginal = &original;
         copy->slideGroup = int16_t(label + 1);
 
         RFLabelCell cell = rfLabelCell(m_report.settings.label, label);
@@ -144,6 +151,14 @@ RFLabelCell rfLabelCell(const RFLabelSettings& settings, int label) {
     return cell;
 }
 
+CVRect rfLabelRect(const RFRowframe& report, int label) {
+    const RFLabelSettings& settings = report.settings.label;
+    const RFUnits& units = report.instance.units;
+    const RFLabelCell cell = rfLabelCell(settings, label);
+    return CVRect::at(units.toPixelsX(cell.left), units.toPixelsY(cell.top), units.toPixelsX(settings.width),
+                      units.toPixelsY(settings.height));
+}
+
 void rfPrepareLabelLayout(RFRowframe& report) {
     rfRemoveLabelCopies(report);
     RFInstance& instance = report.instance;
@@ -154,7 +169,7 @@ void rfPrepareLabelLayout(RFRowframe& report) {
     });
 
     const RFLabelSettings& settings = report.settings.label;
-    instance.rowsPerDetail = atLeastOne(settings.rows * settings.columns);
+    instance.rowsPerDetail = std::clamp(settings.rows * settings.columns, 1, kMostLabels);
     RFLabelSheet(report).fill(instance.rowsPerDetail);
     report.detail->height = (settings.height + settings.rowsSpacing) * atLeastOne(settings.rows);
 
@@ -167,6 +182,7 @@ void rfRemoveLabelCopies(RFRowframe& report) {
         if (isCopy(object))
             rfInstanceUnregisterObjectDependencies(report.instance, *object);
     std::erase_if(objects, isCopy);
+    report.sliding->forgetNeighbours();
 }
 
 void rfPaintLabelGuides(CVDevice& device, const RFRowframe& report, CVPoint corner) {
@@ -178,9 +194,11 @@ void rfPaintLabelGuides(CVDevice& device, const RFRowframe& report, CVPoint corn
     CVSize rounding = {units.toPixelsX(settings.ellipseWidth), units.toPixelsY(settings.ellipseHeight)};
     CVRect clip = device.clipBounds();
     for (int label = 0; label < report.instance.rowsPerDetail; ++label) {
-        RFLabelCell cell = rfLabelCell(settings, label);
-        CVRect rect = CVRect::at(corner.x + units.toPixelsX(cell.left), corner.y + units.toPixelsY(cell.top),
-                                 units.toPixelsX(settings.width) + 1, units.toPixelsY(settings.height) + 1);
+        CVRect rect = rfLabelRect(report, label).moved(corner.x, corner.y);
+        // Labels without a gap between them share their outline; the last row keeps its own on the sheet.
+        ++rect.right;
+        if (rfLabelCell(settings, label).row + 1 < settings.rows)
+            ++rect.bottom;
         if (rect.intersects(clip))
             device.drawShape({rect, kind, rounding}, CVPen::solid(kBlack), CVBrush::none());
     }

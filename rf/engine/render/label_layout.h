@@ -11,6 +11,8 @@ struct RFLabelCell {
     int32_t left = 0, top = 0, right = 0, bottom = 0;
 };
 RFLabelCell rfLabelCell(const RFLabelSettings&, int label); // counted from 0
+// The same in pixels.
+CVRect rfLabelRect(const RFRowframe&, int label);
 
 // To be called when a label report starts to run, and after its definition changed. Copies of before are replaced.
 void rfPrepareLabelLayout(RFRowframe&);

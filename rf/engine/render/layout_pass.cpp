@@ -5,55 +5,62 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/grid_columns.h"
-#include "rf/engine/render/sliding_objects.h"
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
-struct RFLayoutPass::Row {
-    int index;
-    RFRowLayout& layout;
-    RFGroupBreak* groupBreak; // none when no group begins or ends here
-    bool isInLastLine;
+namespace {
+constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
+} // namespace
+
+struct RFLayoutPass::Line {
+    int first, last;
+    const RFGroup* beginning;          // the outermost group that begins with the line
     std::vector<int32_t> headers = {}; // by group, in report units
-    int32_t headersHeight = 0;         // in pixels, like the next one
-    int32_t trailing = 0;              // group trailers and summary below the row
 
-    int firstBeginning() const { return groupBreak ? groupBreak->firstBeginning : -1; }
+    // In pixels. Behind the detail stand the trailers of groups and the summary.
+    int32_t headersHeight = 0, detailHeight = 0, trailingHeight = 0;
+
+    int32_t height() const { return headersHeight + detailHeight + trailingHeight; }
 };
 
 RFLayoutPass::RFLayoutPass(RFInstance& instance)
-    : m_instance(instance), m_report(*instance.rowframe), m_rowCount(instance.columns->primary.rowCount()),
-      m_rowsPerLine(std::max(1, instance.rowsPerDetail)) {}
+    : m_instance(instance), m_report(*instance.rowframe), m_rowCount(instance.columns->primary.rowCount()) {}
+
+RFRowLayout& RFLayoutPass::layout(int row) const {
+    return m_instance.columns->primary.layout(row);
+}
 
 int32_t RFLayoutPass::run(bool isFull) {
     if (isFull)
         measureFixedBands();
+    // The rows get what headers and footer leave, as high as these are now.
+    if (m_instance.view.height > 0 && !m_instance.units.isPreview)
+        m_report.SetViewSize(m_instance.view.width, m_instance.view.height);
+
     RFPages& pages = m_instance.pages;
+    m_pageHeight = pages.pageHeight;
+    m_hasPages = pages.isPaginated = wantsPages();
     pages.breaks = 0;
     pages.totalHeight = 0;
-    if (m_rowCount == 0)
-        return 0;
+    m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
 
-    m_pageHeight = pages.pageHeight;
-    m_hasPages = wantsPages();
-    m_rowHeight = limited(m_instance.units.toPixelsY(m_report.detail->height));
-    if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
-        m_rowHeight = std::min(m_rowHeight, m_pageHeight);
-
-    for (int row = 0; row < m_rowCount; ++row)
-        placeRow(row);
-
+    for (int row = 0; row < m_rowCount;) {
+        Line line = lineFrom(row);
+        place(line);
+        row = line.last + 1;
+    }
     pages.breaks = m_pagesBefore;
     pages.totalHeight = m_y;
     return m_y;
 }
 
 void RFLayoutPass::measureFixedBands() {
-    int lastRow = std::max(0, m_rowCount - 1);
-    auto measure = [&](RFBand& band, int row) {
+    const int lastRow = std::max(0, m_rowCount - 1);
+    const auto measure = [&](RFBand& band, int row) {
         if (band.heightAutosize)
-            band.laidOutHeight = m_instance.units.fromPixelsY(rfBandHeightForRow(m_instance, band, row));
+            band.laidOutHeight = m_instance.units.coveringPixelsY(rfBandHeightForRow(m_instance, band, row));
     };
     for (const auto& header : m_report.headers)
         measure(*header, 0);
@@ -67,110 +74,79 @@ bool RFLayoutPass::wantsPages() const {
     if (m_instance.units.isPrinting || m_instance.units.isPreview)
         return true;
     const auto& groups = m_report.groups;
-    if (std::any_of(groups.begin(), groups.end(), [](const auto& group) { return group->startsPage; }))
+    if (std::ranges::any_of(groups, &RFGroup::startsPage))
         return true;
-    bool allSuppress =
-        std::all_of(groups.begin(), groups.end(), [](const auto& group) { return group->suppressesHeader; });
-    return !groups.empty() && !(m_report.settings.hidesGrayLine && allSuppress);
+    return !groups.empty() &&
+           !(m_report.settings.hidesGrayLine && std::ranges::all_of(groups, &RFGroup::suppressesHeader));
 }
 
-void RFLayoutPass::placeRow(int index) {
-    RFRowLayout& layout = m_instance.columns->primary.layout(index);
-    int rowsInLastLine = m_rowCount % m_rowsPerLine == 0 ? m_rowsPerLine : m_rowCount % m_rowsPerLine;
-    Row row{.index = index,
-            .layout = layout,
-            .groupBreak = layout.groupBreak.get(),
-            .isInLastLine = index + rowsInLastLine > m_rowCount - 1};
-    layout.top = m_y;
-    findTrailers(row);
-    if (m_rowsInLine == 0) {
-        findHeaders(row, m_yOnPage == 0);
-        measureRow(row);
-        if (startsPage(row)) {
-            beginPage();
-            findHeaders(row, m_hasPages);
-        }
+// Rows of different groups never stand side by side.
+RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
+    const auto endsGroup = [&](int row) { return layout(row).groupBreak && layout(row).groupBreak->firstEnding >= 0; };
+    RFRowLayout& own = layout(first);
+    own.placeInLine = 0;
+    int last = first;
+    const int most = std::min<int>(m_instance.rowsPerDetail, UINT16_MAX);
+    while (last - first + 1 < most && last + 1 < m_rowCount && !endsGroup(last)) {
+        ++last;
+        layout(last).placeInLine = uint16_t(last - first);
     }
-    const RFGroup* beginning = row.firstBeginning() >= 0 ? m_report.groups[row.firstBeginning()].get() : nullptr;
-    if (m_hasPages && m_yOnPage == 0 && beginning && beginning->restartsPageCount)
-        m_groupPage = 1;
-
-    layout.headers.reset();
-    if (row.headersHeight > 0)
-        layout.headers = std::make_unique<RFRowHeaders>(m_y, std::move(row.headers));
-    advance(row.headersHeight);
-    const int32_t before = layout.top;
-    layout.top = m_y;
-    // An object may have been pushed over the page end where the row stood before.
-    if (before != m_y && m_report.detail->heightAutosize && rfInstancePushCutControlToNextPage(m_instance))
-        measureRow(row);
-
-    layout.height = m_rowHeight;
-    layout.groupPage = m_groupPage;
-    layout.page = m_pagesBefore + 1;
-
-    const bool isLast = index == m_rowCount - 1;
-    const bool endsLine =
-        ++m_rowsInLine == m_rowsPerLine || isLast || (row.groupBreak && row.groupBreak->firstEnding >= 0);
-    if (endsLine) {
-        advance(m_rowHeight);
-        m_rowsInLine = 0;
-    }
-    if (row.groupBreak)
-        row.groupBreak->trailersTop = m_y;
-    if (row.groupBreak || isLast)
-        advance(row.trailing);
+    if (m_instance.rowsPerDetail > 1 && last + 1 < m_rowCount)
+        layout(last + 1).placeInLine = 0;
+    const size_t level = own.groupBreak ? size_t(own.groupBreak->firstBeginning) : m_report.groups.size();
+    return {first, last, level < m_report.groups.size() ? m_report.groups[level].get() : nullptr};
 }
 
-void RFLayoutPass::measureRow(Row& row) {
-    if (m_report.detail->heightAutosize || m_instance.hasOwnRowHeights)
-        m_rowHeight = limited(rfBandHeightForRow(m_instance, *m_report.detail, row.index));
-}
-
-bool RFLayoutPass::fitsOnPage(const Row& row) const {
-    return m_pageHeight < 1 || m_yOnPage + row.headersHeight + m_rowHeight + row.trailing <= m_pageHeight;
-}
-
-bool RFLayoutPass::startsPage(const Row& row) const {
-    if (m_yOnPage == 0)
-        return false;
-    const int beginning = row.firstBeginning();
-    return !fitsOnPage(row) || (m_hasPages && beginning >= 0 && m_report.groups[beginning]->startsPage);
-}
-
-// Without pages the rows go on without a gap, but page numbers count what fits into the view.
-void RFLayoutPass::beginPage() {
-    if (m_hasPages) {
-        m_y += m_pageHeight - m_yOnPage;
-        ++m_pagesBefore;
-    }
-    m_yOnPage = 0;
-    ++m_groupPage;
-}
-
-// Absurd heights give neither endless pages nor a strip longer than can be counted.
-int32_t RFLayoutPass::limited(int32_t height) const {
-    constexpr int32_t kMostPages = 100, kTallest = 1 << 24;
-    return std::clamp(height, 0, m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest);
-}
-
-// What is taller than the page goes on over the next ones; an exact fit leaves the page full.
-void RFLayoutPass::advance(int32_t height) {
-    constexpr int32_t kLongestStrip = 1 << 30;
-    m_y = std::min(m_y + height, kLongestStrip);
-    m_yOnPage = std::min(m_yOnPage + height, kLongestStrip);
-    if (!m_hasPages || m_yOnPage <= m_pageHeight)
+// Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise or would
+// fill the page all by themselves.
+void RFLayoutPass::measureHeaders(Line& line, bool repeatsHeaders) {
+    const auto& groups = m_report.groups;
+    if (groups.empty() || (!repeatsHeaders && !line.beginning))
         return;
-    const int32_t pages = (m_yOnPage - 1) / m_pageHeight;
-    m_pagesBefore += pages;
-    m_groupPage += pages;
-    m_yOnPage -= pages * m_pageHeight;
+    const size_t beginning = line.beginning ? size_t(line.beginning->level) : groups.size();
+    line.headers.assign(groups.size(), 0);
+    for (size_t level = 0; repeatsHeaders && level < beginning; ++level)
+        if (!groups[level]->suppressesHeader)
+            line.headers[level] = groupBandHeight(groups[level]->header, line.first);
+    if (pixelsOf(line.headers) >= m_pageHeight)
+        line.headers.assign(groups.size(), 0);
+    for (size_t level = beginning; level < groups.size(); ++level)
+        line.headers[level] = groupBandHeight(groups[level]->header, line.first);
+    line.headersHeight = pixelsOf(line.headers);
+}
+
+void RFLayoutPass::measureDetail(Line& line) {
+    const RFBand& detail = *m_report.detail;
+    int32_t height = m_detailHeight;
+    if (detail.heightAutosize || m_instance.hasOwnRowHeights)
+        height = rfBandHeightForRow(m_instance, detail, line.first);
+    for (int row = line.first + 1; row <= line.last && !detail.heightAutosize && m_instance.hasOwnRowHeights; ++row)
+        height = std::max(height, rfBandHeightForRow(m_instance, detail, row));
+    // A sheet of labels is one page, whatever does not fit on it.
+    if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
+        height = std::min(height, m_pageHeight);
+    line.detailHeight = limited(height);
+}
+
+void RFLayoutPass::measureTrailers(Line& line) {
+    if (line.last == m_rowCount - 1 && !m_report.summary->objects.empty())
+        line.trailingHeight = limited(rfBandHeightInPixels(m_instance, *m_report.summary));
+    RFGroupBreak* groupBreak = layout(line.last).groupBreak.get();
+    if (!groupBreak)
+        return;
+    std::vector<int32_t>& heights = groupBreak->trailerHeights;
+    heights.assign(m_report.groups.size(), 0);
+    for (size_t level = size_t(groupBreak->firstEnding); level < m_report.groups.size(); ++level)
+        heights[level] = groupBandHeight(m_report.groups[level]->trailer, line.last);
+    line.trailingHeight += pixelsOf(heights);
 }
 
 int32_t RFLayoutPass::groupBandHeight(const RFBand& band, int row) {
-    if (!band.heightAutosize)
-        return band.height;
-    return m_instance.units.fromPixelsY(rfBandHeightForRow(m_instance, band, row));
+    const RFUnits& units = m_instance.units;
+    if (band.heightAutosize)
+        return units.coveringPixelsY(limited(rfBandHeightForRow(m_instance, band, row)));
+    const int32_t pixels = units.toPixelsY(band.height);
+    return pixels == limited(pixels) ? std::max(band.height, 0) : units.fromPixelsY(limited(pixels));
 }
 
 int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
@@ -178,31 +154,76 @@ int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
     return limited(m_instance.units.toPixelsY(int32_t(std::min<int64_t>(units, INT32_MAX))));
 }
 
-// Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise.
-void RFLayoutPass::findHeaders(Row& row, bool isFirstOnPage) {
-    const int beginning = row.firstBeginning() >= 0 ? row.firstBeginning() : int(m_report.groups.size());
-    row.headersHeight = 0;
-    if (m_report.groups.empty() || (!isFirstOnPage && row.firstBeginning() < 0))
-        return;
-    row.headers.assign(m_report.groups.size(), 0);
-    for (size_t level = 0; level < m_report.groups.size(); ++level)
-        if (int(level) >= beginning || (isFirstOnPage && !m_report.groups[level]->suppressesHeader))
-            row.headers[level] = groupBandHeight(m_report.groups[level]->header, row.index);
-    row.headersHeight = m_instance.units.toPixelsY(std::accumulate(row.headers.begin(), row.headers.end(), int32_t(0)));
+// Absurd heights give neither endless pages nor a strip longer than can be counted.
+int32_t RFLayoutPass::limited(int32_t height) const {
+    constexpr int64_t kMostPages = 100, kTallest = 1 << 24;
+    return std::clamp(height, 0, int32_t(m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest));
 }
 
-void RFLayoutPass::findTrailers(Row& row) {
-    if (row.isInLastLine && !m_report.summary->objects.empty())
-        row.trailing = limited(rfBandHeightInPixels(m_instance, *m_report.summary));
-    if (!row.groupBreak)
+void RFLayoutPass::place(Line& line) {
+    RFRowLayout& first = layout(line.first);
+    first.top = m_y;
+    measureHeaders(line, false);
+    measureDetail(line);
+    measureTrailers(line);
+    if (startsPage(line)) {
+        beginPage();
+        measureHeaders(line, m_hasPages);
+    }
+    if (m_hasPages && m_yOnPage == 0 && line.beginning && line.beginning->restartsPageCount)
+        m_groupPage = 1;
+
+    first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
+    advance(line.headersHeight);
+    // Where the line stood when it was measured, the end of the page may have pushed other objects down.
+    if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize &&
+        rfInstancePushCutControlToNextPage(m_instance))
+        measureDetail(line);
+
+    for (int row = line.first; row <= line.last; ++row) {
+        RFRowLayout& placed = layout(row);
+        placed.top = m_y;
+        placed.height = line.detailHeight;
+        placed.page = m_pagesBefore + 1;
+        placed.groupPage = m_groupPage;
+        if (row > line.first)
+            placed.headers.reset();
+    }
+    advance(line.detailHeight);
+    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get())
+        groupBreak->trailersTop = m_y;
+    advance(line.trailingHeight);
+}
+
+bool RFLayoutPass::startsPage(const Line& line) const {
+    if (m_yOnPage == 0 || m_pageHeight < 1)
+        return false;
+    return m_yOnPage + line.height() > m_pageHeight || (line.beginning && line.beginning->startsPage);
+}
+
+// Without pages the rows go on without a gap, but page numbers count what fits into the view.
+void RFLayoutPass::beginPage() {
+    if (m_hasPages) {
+        advance(m_pageHeight - m_yOnPage);
+        if (m_y == kLongestStrip)
+            return;
+        ++m_pagesBefore;
+    }
+    m_yOnPage = 0;
+    ++m_groupPage;
+}
+
+// What is taller than the page goes on over the next ones; an exact fit leaves the page full.
+void RFLayoutPass::advance(int32_t height) {
+    height = std::min(height, kLongestStrip - m_y);
+    m_y += height;
+    m_yOnPage += height;
+    if (!m_hasPages || m_yOnPage <= m_pageHeight)
         return;
-    std::vector<int32_t>& heights = row.groupBreak->trailerHeights;
-    heights.assign(m_report.groups.size(), 0);
-    if (row.groupBreak->firstEnding < 0)
-        return;
-    for (size_t level = size_t(row.groupBreak->firstEnding); level < m_report.groups.size(); ++level)
-        heights[level] = groupBandHeight(m_report.groups[level]->trailer, row.index);
-    row.trailing += pixelsOf(heights);
+    const int32_t pages = (m_yOnPage - 1) / m_pageHeight;
+    m_pagesBefore += pages;
+    m_groupPage += pages;
+    m_yOnPage -= pages * m_pageHeight;
 }
 
 int32_t RFRowframe::Relayout(bool isFull) {

@@ -14,34 +14,34 @@ public:
     int32_t run(bool isFull);
 
 private:
-    struct Row; // what is known about the row being placed
+    struct Line; // one row, or several side by side, with the bands that must stay on its page
 
+    RFRowLayout& layout(int row) const;
     void measureFixedBands();
     bool wantsPages() const;
-    void placeRow(int index);
-    void measureRow(Row& row);
-    bool fitsOnPage(const Row& row) const;
-    bool startsPage(const Row& row) const;
-    void beginPage();
-    void advance(int32_t height);
+
+    Line lineFrom(int first);
+    void measureHeaders(Line& line, bool repeatsHeaders);
+    void measureDetail(Line& line);
+    void measureTrailers(Line& line);
+    int32_t groupBandHeight(const RFBand& band, int row);        // in report units
+    int32_t pixelsOf(const std::vector<int32_t>& heights) const; // given in report units
     int32_t limited(int32_t height) const;
 
-    int32_t pixelsOf(const std::vector<int32_t>& heights) const; // given in report units
-    int32_t groupBandHeight(const RFBand& band, int row);        // in report units
-    void findHeaders(Row& row, bool isFirstOnPage);
-    void findTrailers(Row& row);
+    void place(Line& line);
+    bool startsPage(const Line& line) const;
+    void beginPage();
+    void advance(int32_t height);
 
     RFInstance& m_instance;
     RFRowframe& m_report;
     const int m_rowCount;
-    const int m_rowsPerLine;
     bool m_hasPages = false;
-
     int32_t m_pageHeight = 0;
-    int32_t m_y = 0;       // top of the next row on the strip
+    int32_t m_detailHeight = 0; // as defined
+
+    int32_t m_y = 0;       // top of the next line on the strip
     int32_t m_yOnPage = 0; // and on its page
-    int32_t m_rowHeight = 0;
-    int m_rowsInLine = 0; // placed so far, when rows stand side by side
     int m_pagesBefore = 0;
     int m_groupPage = 1;
 };

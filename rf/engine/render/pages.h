@@ -7,7 +7,7 @@ struct RFPages {
     int breaks = 0;           // one less than the number of pages
     int32_t pageHeight = 0;   // of the rows area, in pixels; below 1: no pages
     int32_t totalHeight = 0;  // of the strip of all rows with their group bands and the summary, in pixels
-    int32_t detailHeight = 0; // of the detail band measured last
+    bool isPaginated = false; // false: the rows follow each other without gaps, and their page numbers count views
 
     int count() const { return breaks + 1; }
 };

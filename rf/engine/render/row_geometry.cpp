@@ -7,7 +7,9 @@
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/label_layout.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/sliding_objects.h"
 #include "rf/engine/render/strip.h"
 #include "rf/engine/render/view.h"
 
@@ -88,9 +90,19 @@ std::optional<CVRect> rfInstanceGetRowRect(const RFInstance& instance, int row) 
                   instance.view.width, rfStripToClientY(instance, places, strip.lineBottom(line))};
 }
 
+std::optional<CVRect> rfInstanceGetLabelRect(const RFInstance& instance, int row) {
+    const std::optional<CVRect> sheet = rfInstanceGetRowRect(instance, row);
+    if (!sheet)
+        return std::nullopt;
+    CVRect label = rfLabelRect(*instance.rowframe, row - RFStrip(instance).lineOf(row))
+                       .moved(rfInstanceReportToClientX(instance, 0), sheet->top);
+    label.bottom = std::min(label.bottom, sheet->bottom);
+    return label;
+}
+
 std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, const RFGob& object, bool isSecondPane) {
     const RFBandPlaces places = rfBandPlaces(instance);
-    const int line = RFStrip(instance).lineOf(row);
+    int paintedRow = row;
     int32_t top = places.whole.top;
     switch (object.band->kind) {
     case RFBandKind::header:
@@ -106,14 +118,17 @@ std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, con
         if (!isInView(instance, row))
             return std::nullopt;
         RFStrip strip(instance);
-        const std::vector<RFStripBand>& bands = strip.bandsOfLine(line);
+        const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
         const auto band = std::ranges::find(bands, object.band, &RFStripBand::band);
         if (band == bands.end())
             return std::nullopt;
         top = rfStripToClientY(instance, places, band->top);
+        paintedRow = band->row;
     }
     }
-    return rfObjectRowRect(instance, object, line).moved(rfInstanceReportToClientX(instance, 0, isSecondPane), top);
+    instance.rowframe->sliding->beginRow();
+    return rfObjectRowRect(instance, object, paintedRow)
+        .moved(rfInstanceReportToClientX(instance, 0, isSecondPane), top);
 }
 
 std::optional<CVRect> rfInstanceGetColumnRect(RFInstance& instance, int row, const RFColumnGob& column,
@@ -122,10 +137,11 @@ std::optional<CVRect> rfInstanceGetColumnRect(RFInstance& instance, int row, con
     if (!rect)
         return std::nullopt;
     const RFEvaluationRow evaluation(instance, row);
-    if (!rfIsVisible(instance, column))
+    if (!rfIsVisibleInLine(instance, column, RFStrip(instance).lineOf(row)))
         return std::nullopt;
     constexpr int kLeastHeight = 2;
-    rect->bottom = std::max(rect->bottom, rect->top + kLeastHeight);
+    if (rect->height() == 0)
+        rect->bottom += kLeastHeight;
     const CVRect pane = rfPaneRect(instance, isSecondPane);
     rect->left = std::max(rect->left, isSecondPane ? pane.left + 1 : rect->left);
     rect->right = std::min(rect->right, pane.right);

@@ -18,6 +18,8 @@ void rfInstanceComputeVisibleRows(RFInstance&);
 
 // The line of a row across the whole view. Nothing for rows out of view; the one behind the last row in view counts.
 std::optional<CVRect> rfInstanceGetRowRect(const RFInstance&, int row);
+// The label that shows a row, in the label style.
+std::optional<CVRect> rfInstanceGetLabelRect(const RFInstance&, int row);
 // An object of any band as it is painted for a row. Nothing when that row's detail is out of view.
 std::optional<CVRect> rfInstanceGetObjectRect(RFInstance&, int row, const RFGob&, bool isSecondPane = false);
 // What can be seen of a column in a row: cut at the split bar and beside objects of the foreground.

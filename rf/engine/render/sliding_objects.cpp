@@ -3,145 +3,160 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/grid_columns.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-bool overlapsAcross(const RFRect& a, const RFRect& b) {
-    return a.right >= b.left && a.left <= b.right;
+// Absurd sizes add up along a chain of sliding objects.
+int32_t withinReach(int32_t pixels) {
+    constexpr int32_t kFarthest = 1 << 26;
+    return std::clamp(pixels, -kFarthest, kFarthest);
 }
 
-// A column of a later row in an n-up line may stand behind the last row.
-bool isBehindLastRow(const RFInstance& instance, const RFGob& object, int row) {
-    if (object.kind != RFObjectKind::column)
+bool mayBeNeighbours(const RFGob& a, const RFGob& b) {
+    return &a != &b && a.slideGroup == b.slideGroup;
+}
+
+// Boxes that touch as defined do so at every resolution, however their edges are rounded.
+bool endsAbove(RFInstance& instance, const RFGob& upper, const RFGob& lower) {
+    if (upper.GetY(instance) + upper.GetHeight(instance) <= lower.GetY(instance))
+        return true;
+    if (upper.kind == RFObjectKind::line || lower.kind == RFObjectKind::line)
         return false;
-    return row + static_cast<const RFColumnGob&>(object).rowInDetail >= instance.columns->primary.rowCount();
+    const auto units = [&](const RFProperty& length) { return int64_t(rfInstanceEvalInteger(instance, length)); };
+    const auto& box = static_cast<const RFBoxGob&>(upper);
+    return units(box.y) + units(box.height) <= units(static_cast<const RFBoxGob&>(lower).y);
 }
 
 } // namespace
 
-const std::vector<const RFGob*>& RFSlidingObjects::neighboursAbove(const RFGob& object) {
-    State& state = m_states[&object];
-    if (state.knowsAbove)
-        return state.above;
-    state.knowsAbove = true;
-
-    RFRect own = rfDefinedRect(m_instance, object);
-    bool someCanChange = false;
-    for (const auto& other : object.band->objects) {
-        if (other.get() == &object || other->slideGroup != object.slideGroup)
-            continue;
-        RFRect rect = rfDefinedRect(m_instance, *other);
-        if (rect.bottom > own.top)
-            continue;
-        if (!object.flags.has(RFObjectFlag::slideUpAllAbove) && !overlapsAcross(rect, own))
-            continue;
-        m_states[&object].above.push_back(other.get());
-        someCanChange |= other->flags.has(RFObjectFlag::heightAutosize);
-        // Two objects never wait for each other.
-        std::erase(m_states[other.get()].above, &object);
-    }
-    if (!someCanChange)
-        m_states[&object].above.clear();
-    return m_states[&object].above;
+RFSlidingObjects::State& RFSlidingObjects::stateOf(const RFGob& object) {
+    if (std::exchange(m_metricsGeneration, m_instance.metricsGeneration) != m_instance.metricsGeneration)
+        forgetNeighbours();
+    return m_states[&object];
 }
 
-const std::vector<const RFGob*>& RFSlidingObjects::neighboursLeft(const RFGob& object) {
-    State& state = m_states[&object];
-    if (state.knowsLeft)
-        return state.left;
-    state.knowsLeft = true;
+RFSlidingObjects::Measures& RFSlidingObjects::measuresOf(const RFGob& object, int row) {
+    Measures& measures = stateOf(object).measures;
+    if (measures.pass != m_pass || measures.row != row)
+        measures = {m_pass, row};
+    return measures;
+}
 
-    RFRect own = rfDefinedRect(m_instance, object);
+RFSlidingObjects::Neighbours RFSlidingObjects::neighboursAbove(const RFGob& object) {
+    if (const std::optional<Neighbours>& known = stateOf(object).above)
+        return *known;
+    const RFRect own = rfDefinedRect(m_instance, object);
+    Neighbours above;
     for (const auto& other : object.band->objects) {
-        if (other.get() == &object || other->slideGroup != object.slideGroup)
+        if (!mayBeNeighbours(object, *other) || !endsAbove(m_instance, *other, object))
             continue;
-        RFRect rect = rfDefinedRect(m_instance, *other);
-        if (rect.right < own.left && rect.right >= 0 && rect.bottom >= own.top && rect.top <= own.bottom)
-            state.left.push_back(other.get());
+        const RFRect rect = rfDefinedRect(m_instance, *other);
+        if (object.flags.has(RFObjectFlag::slideUpAllAbove) || (rect.right >= own.left && rect.left <= own.right))
+            above.push_back(other.get());
     }
-    return state.left;
+    if (std::ranges::none_of(above, [](const RFGob* other) { return other->flags.has(RFObjectFlag::heightAutosize); }))
+        above.clear();
+    stateOf(object).above = above;
+    return above;
+}
+
+RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& object) {
+    if (const std::optional<Neighbours>& known = stateOf(object).left)
+        return *known;
+    const RFRect own = rfDefinedRect(m_instance, object);
+    Neighbours left;
+    for (const auto& other : object.band->objects) {
+        if (!mayBeNeighbours(object, *other))
+            continue;
+        const RFRect rect = rfDefinedRect(m_instance, *other);
+        if (rect.right < own.left && rect.right >= 0 && rect.bottom >= own.top && rect.top <= own.bottom)
+            left.push_back(other.get());
+    }
+    stateOf(object).left = left;
+    return left;
+}
+
+int32_t RFSlidingObjects::autoHeight(const RFGob& object, int row) {
+    if (const std::optional<int32_t> known = measuresOf(object, row).height)
+        return *known;
+    const RFEvaluationRow evaluation(m_instance, row);
+    const int32_t height = std::max(0, object.GetAutoHeight(m_instance, row));
+    measuresOf(object, row).height = height;
+    return height;
 }
 
 int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
-    if (State& state = m_states[&object]; state.yPass == m_pass)
-        return state.y;
-
-    RFEvaluationRow evaluation(m_instance, row);
+    if (const std::optional<int32_t> known = measuresOf(object, row).y)
+        return *known;
+    const RFEvaluationRow evaluation(m_instance, row);
     int32_t y = object.GetY(m_instance);
+    measuresOf(object, row).y = y; // for a neighbour that waits for this object in turn
+
     const RFGob* lowest = nullptr;
-    int32_t lowestBottom = INT32_MIN;
-    int32_t lowestHeight = 0;
-    // A copy: measuring a neighbour may slide it, which finds neighbours of its own.
-    for (const RFGob* neighbour : std::vector(neighboursAbove(object))) {
-        if (!rfIsVisible(m_instance, *neighbour))
+    int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
+    for (const RFGob* neighbour : neighboursAbove(object)) {
+        if (!rfIsVisibleInLine(m_instance, *neighbour, row))
             continue;
-        if (isBehindLastRow(m_instance, *neighbour, row))
-            break;
-        int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
-        int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
+        const int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
+        const int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
         if (bottom > lowestBottom) {
             lowest = neighbour;
             lowestBottom = bottom;
             lowestHeight = height;
         }
     }
+    // The distance to the lowest neighbour stays as defined, unless nothing is left of that one.
     if (lowest)
-        y = lowestHeight == 0 ? lowestBottom
-                              : y + lowestBottom - lowest->GetY(m_instance) - lowest->GetHeight(m_instance);
-    y = pushToNextPage(object, row, y);
-
-    State& state = m_states[&object];
-    state.y = y;
-    state.yPass = m_pass;
+        y = lowestHeight == 0 ? lowestBottom : y + lowestBottom - rfDefinedRect(m_instance, *lowest).bottom;
+    y = pushToNextPage(object, row, withinReach(y));
+    measuresOf(object, row).y = y;
     return y;
 }
 
 int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
-    if (State& state = m_states[&object]; state.xPass == m_pass)
-        return state.x;
+    if (const std::optional<int32_t> known = measuresOf(object, row).x)
+        return *known;
+    const RFEvaluationRow evaluation(m_instance, row);
+    int32_t x = object.GetX(m_instance);
+    measuresOf(object, row).x = x; // for a neighbour that waits for this object in turn
 
-    RFEvaluationRow evaluation(m_instance, row);
     const RFGob* rightmost = nullptr;
     int32_t rightmostEdge = INT32_MIN;
-    for (const RFGob* neighbour : std::vector(neighboursLeft(object))) {
-        if (!rfIsVisible(m_instance, *neighbour))
+    for (const RFGob* neighbour : neighboursLeft(object)) {
+        if (!rfIsVisibleInLine(m_instance, *neighbour, row))
             continue;
-        if (isBehindLastRow(m_instance, *neighbour, row))
-            break;
         int32_t width = neighbour->GetRowWidth(m_instance, row);
         if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
             width = std::min(width, neighbour->GetUnitWidth(m_instance));
-        int32_t edge = rfObjectRowX(m_instance, *neighbour, row) - rfShiftOnPaper(m_instance, *neighbour) + width;
+        const int32_t edge = rfObjectRowX(m_instance, *neighbour, row) - rfShiftOnPaper(m_instance, *neighbour) + width;
         if (edge > rightmostEdge) {
             rightmost = neighbour;
             rightmostEdge = edge;
         }
     }
-    int32_t x = object.GetX(m_instance);
     if (rightmost)
-        x = object.GetUnitX(m_instance) + rightmostEdge - rightmost->GetUnitWidth(m_instance) -
-            rightmost->GetUnitX(m_instance);
-
-    State& state = m_states[&object];
-    state.x = x;
-    state.xPass = m_pass;
+        x = withinReach(object.GetUnitX(m_instance) + rightmostEdge - rightmost->GetUnitWidth(m_instance) -
+                        rightmost->GetUnitX(m_instance));
+    measuresOf(object, row).x = x;
     return x;
 }
 
-// An object that a page end would cut moves to the next page when the report asks for it and a page can hold it.
+// An object of a row that the end of a page would cut moves to the next page, when the report asks for it and a page
+// can hold it.
 int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) const {
-    int32_t pageHeight = m_instance.pages.pageHeight;
-    if (!m_instance.units.isPrinting || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
+    const int32_t pageHeight = m_instance.pages.pageHeight;
+    const bool isOnPaper = m_instance.units.isPrinting || m_instance.units.isPreview;
+    if (!isOnPaper || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
         return y;
-    int32_t height = rfObjectRowHeight(m_instance, object, row);
-    if (height >= pageHeight || row >= m_instance.columns->primary.rowCount())
+    if (object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
         return y;
-    int32_t onPage = (y + m_instance.columns->primary.layout(row).top) % pageHeight;
-    return onPage + height + 1 > pageHeight ? y + pageHeight + 1 - onPage : y;
+    const int32_t height = rfObjectRowHeight(m_instance, object, row);
+    const int32_t onPage = (y + m_instance.columns->primary.layout(row).top) % pageHeight;
+    return height < pageHeight && onPage + height + 1 > pageHeight ? y + pageHeight + 1 - onPage : y;
 }

@@ -3,6 +3,7 @@
 
 #include "rf/engine/objects/gob.h"
 
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -10,27 +11,37 @@ class RFSlidingObjects {
 public:
     explicit RFSlidingObjects(RFInstance& instance) : m_instance(instance) {}
 
-    // Position in pixels of the band after sliding, for a row counted from 0.
+    // In pixels of the band, for a row counted from 0: where an object slides to, and how high its content makes it.
     int32_t slideUpY(const RFGob& object, int row);
     int32_t slideLeftX(const RFGob& object, int row);
+    int32_t autoHeight(const RFGob& object, int row);
 
-    // Positions are remembered while one row of one band is measured or painted.
+    // All three are remembered while one row of one band is measured or painted.
     void beginRow() { ++m_pass; }
     // After objects came, went, moved or changed their size.
     void forgetNeighbours() { m_states.clear(); }
 
 private:
-    struct State {
-        std::vector<const RFGob*> above, left;
-        bool knowsAbove = false, knowsLeft = false;
-        uint64_t xPass = 0, yPass = 0; // when x and y were found
-        int32_t x = 0, y = 0;
+    using Neighbours = std::vector<const RFGob*>;
+    struct Measures {
+        uint64_t pass = 0;
+        int row = 0;
+        std::optional<int32_t> x = {}, y = {}, height = {};
     };
-    const std::vector<const RFGob*>& neighboursAbove(const RFGob& object);
-    const std::vector<const RFGob*>& neighboursLeft(const RFGob& object);
+    struct State {
+        std::optional<Neighbours> above, left;
+        Measures measures;
+    };
+
+    // Measuring one object measures others and may run host code: no reference into a state outlives that.
+    State& stateOf(const RFGob& object);
+    Measures& measuresOf(const RFGob& object, int row);
+    Neighbours neighboursAbove(const RFGob& object);
+    Neighbours neighboursLeft(const RFGob& object);
     int32_t pushToNextPage(const RFGob& object, int row, int32_t y) const;
 
     RFInstance& m_instance;
     std::unordered_map<const RFGob*, State> m_states;
     uint64_t m_pass = 1;
+    uint32_t m_metricsGeneration = 0; // that the states were found for
 };

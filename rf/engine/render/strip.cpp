@@ -16,18 +16,14 @@ const RFRowLayout& RFStrip::layout(int row) const {
 }
 
 int RFStrip::lineOf(int row) const {
-    if (m_instance.rowsPerDetail < 2)
-        return row;
-    int first = row;
-    while (first > 0 && row - first < m_instance.rowsPerDetail - 1 && layout(first - 1).top == layout(row).top)
-        --first;
-    return first;
+    const bool isAlone = m_instance.rowsPerDetail < 2 || row < 0 || row >= m_rowCount;
+    return isAlone ? row : std::max(0, row - layout(row).placeInLine);
 }
 
 int RFStrip::rowsInLine(int firstRow) const {
     int count = 1;
     while (count < m_instance.rowsPerDetail && firstRow + count < m_rowCount &&
-           layout(firstRow + count).top == layout(firstRow).top)
+           layout(firstRow + count).placeInLine > 0)
         ++count;
     return count;
 }

@@ -237,6 +237,7 @@ TEST_F(ExprTest, PageNumbers) {
     place(1, 3, 1); // a group restarts the count
     place(2, 4, 2);
     instance.pages.breaks = 4;
+    instance.pages.isPaginated = true;
     check({
         {u"page() * 100 + pageabs() * 10 + pagecount()", "112"},
         {u"page() * 100 + pageabs() * 10 + pagecount()", "133", 1},

@@ -84,10 +84,10 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
          "0 1 2 3 4 | 5 6 S"},
         {"headers taller than the paper", "header(height=900) detail(height=20) footer(height=900) summary(height=0)",
          "0 1 2 3 4 | 5 6 S"},
-        {"group headers taller than the paper",
+        {"group headers taller than the paper do not come again",
          "header(height=0) detail(height=50) footer(height=0) summary(height=0) "
          "group(level=1 header.height=150 trailer.height=0 by=(\"city\"))",
-         "A0 | +A0 0 | A1 | +A1 1", 2},
+         "A0 | +A0 0 | 1 S", 2},
         {"rows without height", "header(height=0) detail(height=0) footer(height=0) summary(height=0)", ""},
     };
     for (const Case& test : cases) {

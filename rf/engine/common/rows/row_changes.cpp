@@ -5,6 +5,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/sliding_objects.h"
 
 void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
     std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
@@ -23,6 +24,7 @@ void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
 
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.isLayoutStale = true;
+    sliding->beginRow();
     if (gridColumns)
         gridColumns->RowsChanged(event);
 }

@@ -1,5 +1,6 @@
 // Page numbers. Pages are those of the layout; while printing they are the sheets, which may hold several newspaper
-// columns side by side. A report that was never laid out is one page.
+// columns side by side. On the screen a report without groups has as many pages as it fills views, and one that was
+// never laid out is one page.
 #include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/column_table.h"
@@ -30,12 +31,14 @@ const RFRowLayout* layoutOfRow(const RFExprEvaluator& e) {
 
 // Groups may restart the count: these pages stand before the first one that counts.
 int pagesBeforeRestart(const RFRowLayout* layout) {
-    return layout ? layout->page - layout->groupPage : 0;
+    return layout ? std::max(0, layout->page - layout->groupPage) : 0;
 }
 
 int countOfPages(const RFExprEvaluator& e) {
     const RFInstance& instance = e.context.instance;
     const RFDataBuffer& rows = e.context.table.primary;
+    if (!instance.pages.isPaginated)
+        return rows.rowCount() > 0 ? rows.layout(rows.rowCount() - 1).groupPage : 1;
     int before = pagesBeforeRestart(layoutOfRow(e));
     auto behind = std::views::iota(std::clamp(e.context.row, 0, rows.rowCount()), rows.rowCount());
     auto next =
@@ -52,7 +55,9 @@ int numberOfPage(const RFExprEvaluator& e) {
     if (instance.view.pageNumber > 0 && sheetHeight > 0)
         return instance.view.scrollY / sheetHeight + 1;
     const RFRowLayout* layout = layoutOfRow(e);
-    return layout ? sheetsFor(layout->page, instance) : 1;
+    if (!layout)
+        return 1;
+    return instance.pages.isPaginated ? sheetsFor(layout->page, instance) : layout->groupPage;
 }
 
 double page(RFExprEvaluator& e) {

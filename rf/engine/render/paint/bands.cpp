@@ -175,12 +175,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         RFGob& object = *band.objects[i];
         if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             continue;
-        // Of rows side by side, every column shows its own.
-        m_instance.evaluationRow =
-            place.row + (object.kind == RFObjectKind::column ? static_cast<RFColumnGob&>(object).rowInDetail : 0);
-        const bool isVisible = rfIsVisible(m_instance, object);
-        m_instance.evaluationRow = place.row;
-        if (isVisible)
+        if (rfIsVisibleInLine(m_instance, object, place.row))
             object.Accept(*this);
     }
 }
