@@ -66,6 +66,13 @@ typedef struct {
     uint8_t bytes[16];
 } RFDecimalValue;
 
+/* An object of a report, as events and rfDragObjectCreate name it. */
+typedef struct {
+    const char16_t* name; /* for rfDescribe and rfModify: "city", "#2" for a column without a name, "rowframe" */
+    int16_t column;       /* 0 when it shows none */
+    int16_t tab_sequence; /* 32766 when the tab key passes over it */
+} RFObjectInfo;
+
 /* ---- Reports ---- */
 
 /* Null when the definition does not compile; the error then holds up to 255 characters that say why. */

@@ -47,7 +47,7 @@ int16_t loginTextLength(RFWindow window, LoginText field) {
 // The event in which a statement can be seen; null outside of it.
 RFHostEvents* statementEvent(RFRowframe& rowframe) {
     RFHostEvents& events = rowframe.instance.events;
-    const bool isSeen = events.running == RFEventCode::sqlPreview || events.running == RFEventCode::databaseError;
+    const bool isSeen = events.isRunning(RFEventCode::sqlPreview) || events.isRunning(RFEventCode::databaseError);
     return isSeen ? &events : nullptr;
 }
 

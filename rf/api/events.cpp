@@ -69,6 +69,10 @@ constexpr EventBit kEventBits[] = {
 
 } // namespace
 
+bool RFHostEvents::isRunning(RFEventCode code) const {
+    return std::ranges::find(running, code) != running.end();
+}
+
 bool rfInstanceWantsEvent(const RFInstance& instance, RFEventCode code) {
     for (const EventBit& event : kEventBits) {
         if (event.code == code)
@@ -85,7 +89,7 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
     // An event may be raised while the host still handles another one, whose arguments and answer must survive.
     const auto outerArguments = std::exchange(events.arguments, {});
     const auto outerHostArguments = std::exchange(events.hostArguments, {});
-    const RFEventCode outerEvent = std::exchange(events.running, code);
+    events.running.push_back(code);
     const int32_t outerAnswer = std::exchange(events.answer, 0);
     std::copy_n(arguments.begin(), std::min(arguments.size(), events.arguments.size()), events.arguments.begin());
 
@@ -103,6 +107,6 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
 
     events.arguments = outerArguments;
     events.hostArguments = outerHostArguments;
-    events.running = outerEvent;
+    events.running.pop_back();
     return std::exchange(events.answer, outerAnswer);
 }

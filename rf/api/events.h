@@ -7,6 +7,7 @@
 #include <initializer_list>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct RFInstance;
 
@@ -91,8 +92,9 @@ struct RFHostEvents {
     uint32_t mask2 = 0;
     std::function<void(RFInstance&, RFEventCode)> handler;
 
-    // The event that is running; none between events.
-    RFEventCode running{};
+    // The events that are running, each raised inside the one before it. The arguments are those of the last.
+    std::vector<RFEventCode> running;
+    bool isRunning(RFEventCode code) const;
     std::array<RFEventArgument, 8> arguments;
     std::array<int64_t, 8> hostArguments{}; // the same for hosts in other languages: numbers, and addresses of texts
     int32_t answer = 0;                     // set by the host during the event

@@ -5,7 +5,6 @@
 #include "rf/engine/definition/band.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests.h"
-#include "rf/engine/render/label_layout.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "runtime/text/text.h"
@@ -53,10 +52,7 @@ RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, i
         RFRowframeCtrl* view = rfControlView(window);
         if (!view && width > 0 && height > 0)
             rowframe.SetViewSize(width, height);
-        if (rowframe.instance.presentation == RFPresentation::label)
-            rfPrepareLabelLayout(rowframe);
-        rowframe.ApplyFilter();
-        rowframe.SortRows();
+        rowframe.InitRuntime();
         if (view && (x != 0 || y != 0))
             view->window().move({x, y});
         if (view && (style & RF_VISIBLE))
@@ -109,7 +105,8 @@ void DS_Destroy(RFInstance* report) {
 }
 
 int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
-    return rfWithReport<int16_t>(report, 0, [](RFRowframe& rowframe) { return rowframe.instance.isQuiet; });
+    return rfWithReport<int16_t>(
+        report, 0, [](RFRowframe& rowframe) { return rowframe.instance.isQuiet || rowframe.instance.isDataStore; });
 }
 
 int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t toFront) {

@@ -1,17 +1,34 @@
 // What people look at and have marked: the current row and column, and the selected rows. Rows count from 1.
 #pragma once
 
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 
-int rfCurrentRow(const RFRowframe&);    // 0 when there is none
-int rfCurrentColumn(const RFRowframe&); // likewise
+struct RFCurrentItem {
+    int row = 0, column = 0; // 0: none
+    bool operator==(const RFCurrentItem&) const = default;
+};
+
+int rfCurrentRow(const RFRowframe&);             // 0 when there is none
+int rfCurrentColumn(const RFRowframe&);          // likewise
+RFColumnGob* rfCurrentObject(const RFRowframe&); // that shows the current item
 
 // Moves on without asking the host, and tells it when it wants to know.
 void rfMoveToRow(RFRowframe&, int row);
-// The host may refuse to leave the row. Column 0 keeps to no column. 0 also when the host refused; -1 no such row, -2
-// no such column, -3 a report without items to go to, -4 a column that the tab key passes over.
+// What was typed is accepted first, and the host may refuse to leave the row. Column 0 keeps the column. An item that
+// is protected or hidden hands on to the next one of its row. 0 also when the host refused; -1 no such row or a text
+// that is not accepted, -2 no such column, -3 a report without items to go to, -4 a column that the tab key passes
+// over.
 int rfSetCurrentItem(RFRowframe&, int row, int column);
+// After the tab order changed: the current column is one that the tab key stops at, if there is any.
+void rfKeepToTabStops(RFRowframe&);
 
-int rfSelectRow(RFRowframe&, int row, bool isSelected); // 0 and below: all rows. Gives 0, or -1 for no such row
-int rfNextSelectedRow(const RFRowframe&, int after);    // 0 when there is none
-int rfIsRowSelected(const RFRowframe&, int row);        // 1, 0, or -1 for no such row
+// After the rows changed, the current item goes where it must. Nobody is asked, and no event is raised ...
+void rfFollowRows(RFRowframe&, const RFRowsEvent&, const RFRowFollower&);
+// ... until here.
+void rfAnnounceCurrentItem(RFRowframe&, RFCurrentItem before);
+
+// 0 and below: all rows. Gives 0, -1 for no such row, -5 for a report that has no rows to select.
+int rfSelectRow(RFRowframe&, int row, bool isSelected);
+int rfNextSelectedRow(const RFRowframe&, int after); // 0 when there is none
+int rfIsRowSelected(const RFRowframe&, int row);     // 1, 0, or -1 for no such row

@@ -47,7 +47,7 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
     return true;
 }
 
-std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(const RFInstance& instance,
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
                                                               std::span<const std::optional<std::u16string>> texts) {
     const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
     if (declared.empty() || declared.size() != texts.size())

@@ -22,7 +22,7 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
 
 // Values given as texts, the way people type them: one for each declared argument, nothing for null. Nothing when the
 // numbers of texts and arguments differ, or, and the user has been told, when a text is no value of its type.
-std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(const RFInstance& instance,
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
                                                               std::span<const std::optional<std::u16string>> texts);
 // The elements of an array text: separated by blanks or commas, with texts in single quotes.
 std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type);

@@ -58,8 +58,6 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
         guard.requireAlive();
     }
     instance.events.statement = outerStatement;
-    rowframe.table->connection.errorCode = 0;
-    rowframe.table->connection.errorText.clear();
 }
 
 int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,

@@ -14,7 +14,7 @@ struct RFTableConnection {
     CVTransaction* transaction = nullptr; // the host's; it lives longer than the table uses it
     ShrDbLogin login;
 
-    // The last database error, for those who ask during its event.
+    // The last database error; it stays until the next one.
     int32_t errorCode = 0;
     std::u16string errorText;
 

@@ -80,9 +80,9 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     else if (kind == RFTableKind::unbound)
         result = retrieveUnbound(rowframe);
 
-    rowframe.ApplyFilter();
+    rowframe.FilterRows();
     rowframe.SortRows();
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
     if (!rowframe.table->connection.retrieve)
         tellEnd(rowframe);
     return result > 0 ? instance.columns->primary.rowCount() : kFailed;
@@ -115,7 +115,7 @@ int RFRowframe::RetrieveMore(bool all) {
     try {
         const bool isDone =
             retrieve->FetchRows(all ? RFRetrieveDbi::kAllRows : rfInstanceRowsToFillView(owner.instance));
-        owner.ApplyFilter();
+        owner.FilterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
         if (!retrieve->hasMoreRows()) {
             owner.table->connection.retrieve = nullptr;

@@ -1,5 +1,6 @@
 #include "rf/data/classic/update.h"
 
+#include "rf/control/typed_text.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
@@ -172,13 +173,15 @@ bool RFUpdateDbi::failRow(int message) {
 
 namespace {
 
-int update(RFRowframe& rowframe, bool resetsStatus) {
+int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     const RFTable& table = *rowframe.table;
     const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
     if (table.updateTable.empty() && !hasMethod) {
         rfShowMessage(rowframe.instance, rfLoadMessage(kMessageNotUpdatable));
         return kFailed;
     }
+    if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))
+        return kFailed;
     if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
         return kRefusedByHost;
 
@@ -202,12 +205,12 @@ int update(RFRowframe& rowframe, bool resetsStatus) {
 
 } // namespace
 
-int RFRowframe::Update(bool resetsStatus) {
+int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
     RFRowframe& owner = RowOwner();
     if (owner.instance.isRetrieving)
         return kFailed;
     try {
-        return update(owner, resetsStatus);
+        return update(owner, resetsStatus, acceptsText);
     } catch (const RFInvalidObjectException&) {
         return kFailed;
     }

@@ -44,7 +44,13 @@ void RFColumnTable::showRows(std::shared_ptr<RFRowStore> rows) {
         buffer->m_store = m_rows.get();
         buffer->m_rows = &m_rows->rows(buffer->m_kind);
     }
+    leaveCurrentItem();
+}
+
+void RFColumnTable::leaveCurrentItem() {
     currentRow = -1;
+    currentColumn = 0;
+    typed.reset();
 }
 
 bool RFColumnTable::hasSameColumns(const RFColumnTable& other) const {

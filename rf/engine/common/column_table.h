@@ -7,6 +7,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -53,6 +54,12 @@ struct RFRetrievalArgument {
     std::vector<RFValue> values; // one, unless it is an array
 };
 
+// What was typed into the current item and has not been accepted yet.
+struct RFTypedText {
+    int32_t rowId = 0;
+    std::u16string text;
+};
+
 class RFColumnTable {
 public:
     explicit RFColumnTable(RFInstance& instance);
@@ -80,6 +87,8 @@ public:
     const std::shared_ptr<RFRowStore>& sharedRows() const { return m_rows; }
     int reportIndex() const { return m_reportIndex; }
     bool ownsRows() const { return m_reportIndex == 0; }
+    // The table whose keys, scales, initial values, filter and order count for the rows.
+    RFColumnTable& owner() const { return *m_rows->reports().front(); }
     // Shows the rows of another report, or a store of its own again. Columns must be of the same types.
     void showRows(std::shared_ptr<RFRowStore> rows);
     // The same number of columns with the same types; a date column may stand for a datetime column.
@@ -90,6 +99,9 @@ public:
     // What the user looks at, counted from 0; -1 for none.
     int currentRow = -1;
     int currentColumn = 0; // its number; 0 for none
+    std::optional<RFTypedText> typed;
+    void leaveCurrentItem(); // without a word to anybody: the rows are gone
+    uint32_t rowChanges = 0; // grows whenever rows come, go or change places
 
     std::vector<RFSortKey> sortKeys;
 

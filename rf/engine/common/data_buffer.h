@@ -19,6 +19,7 @@ public:
     const RFRowStore& store() const { return *m_store; }
     int rowCount() const { return int(m_rows->size()); }
     bool isRow(int row) const { return size_t(row) < m_rows->size(); }
+    bool isRowNumber(int number) const { return number >= 1 && number <= rowCount(); } // as hosts count
     RFRow& row(int index) const { return *(*m_rows)[index]; }
     // How this report shows the row.
     RFRowLayout& layout(int index) const;

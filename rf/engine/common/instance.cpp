@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
@@ -39,8 +40,12 @@ RFInstance::RFInstance()
 }
 
 RFInstance::~RFInstance() {
-    std::lock_guard lock(registry().mutex);
-    registry().births.erase(this);
+    {
+        std::lock_guard lock(registry().mutex);
+        registry().births.erase(this);
+    }
+    if (columns && columns->ownsRows())
+        rfTableDismissPeers(*columns);
 }
 
 bool rfInstanceIsAlive(const RFInstance* instance) {

@@ -55,7 +55,7 @@ struct RFInstance {
     std::unique_ptr<RFExprContext> names; // what expressions may refer to
     std::unique_ptr<RFRowframe> rowframe;
     std::unique_ptr<RFRenderingEngine> renderer; // always there
-    std::unique_ptr<RFTotals> totals; // always there
+    std::unique_ptr<RFTotals> totals;            // always there
 
     VmContext* host = nullptr; // the host's virtual machine; none for a plain host
     RFHostEvents events;
@@ -73,11 +73,12 @@ struct RFInstance {
     // What is going on
     RFDrawingState drawing;
     const std::u16string* textBeingChecked = nullptr; // what the user typed, while its rules and events run
-    RFDateTime printStart;          // while printing: the moment at which it began
-    RFPrintJob* printJob = nullptr; // the one that runs
-    int evaluationRow = 0;          // the row that properties are evaluated for, counted from 0
-    bool isQuiet = false;           // no message boxes
+    RFDateTime printStart;                            // while printing: the moment at which it began
+    RFPrintJob* printJob = nullptr;                   // the one that runs
+    int evaluationRow = 0;                            // the row that properties are evaluated for, counted from 0
+    bool isQuiet = false;                             // no message boxes
     bool isDataStore = false;
+    bool selectsCurrentRow = false; // the selection follows the current row
     bool isQueryMode = false;
     bool isRetrieving = false;
     bool isRedrawOff = false;
@@ -91,6 +92,7 @@ struct RFInstance {
     char16_t decimalPoint = u'.';
     RFDisplayFormats formats;
     std::u16string messageTitle;
+    std::u16string lastMessage; // for users, whether they got to see it or not
 };
 
 // Host code that runs in the middle of an operation may destroy any rowframe. Whoever calls it, or gets a pointer from

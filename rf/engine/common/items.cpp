@@ -12,7 +12,7 @@ RFItemResult check(const RFColumnTable& table, const RFItemPlace& place) {
     const RFDataBuffer* buffer = table.buffer(place.buffer);
     if (!buffer)
         return RFItemResult::noBuffer;
-    return buffer->isRow(place.row - 1) ? RFItemResult::done : RFItemResult::noRow;
+    return buffer->isRowNumber(place.row) ? RFItemResult::done : RFItemResult::noRow;
 }
 
 RFValueView itemAt(const RFColumnTable& table, const RFItemPlace& place) {
@@ -118,7 +118,7 @@ RFItemAnswer<RFRowStatus> rfTableGetRowStatus(const RFColumnTable& table, int bu
     const RFDataBuffer* rows = table.buffer(buffer);
     if (!rows)
         return RFItemResult::noBuffer;
-    if (!rows->isRow(row - 1))
+    if (!rows->isRowNumber(row))
         return RFItemResult::noRow;
     return rows->row(row - 1).status();
 }
@@ -127,7 +127,7 @@ RFItemResult rfTableSetRowStatus(RFColumnTable& table, int buffer, int row, int 
     RFDataBuffer* rows = table.buffer(buffer);
     if (!rows || status < 0 || status > int(RFRowStatus::newModified))
         return RFItemResult::noBuffer;
-    if (!rows->isRow(row - 1))
+    if (!rows->isRowNumber(row))
         return RFItemResult::noRow;
     rows->SetRowStatus(row - 1, RFRowStatus(status));
     return RFItemResult::done;

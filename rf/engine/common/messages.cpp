@@ -68,11 +68,12 @@ std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgu
     return rfFormatMessage(found->text, arguments);
 }
 
-void rfShowMessage(const RFInstance& instance, std::u16string_view text) {
+void rfShowMessage(RFInstance& instance, std::u16string_view text) {
+    instance.lastMessage = text;
     if (instance.isQuiet || text.empty())
         return;
     std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
-    if (RFMessageHandler handler = currentHandler())
+    if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
         handler(instance, title, text);
     else
         ShrLog(ShrLogSeverity::warning, title + u": " + std::u16string(text));

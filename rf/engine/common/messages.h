@@ -32,9 +32,10 @@ std::u16string rfLoadMessage(int number, const Arguments&... arguments) {
     return rfLoadMessageWith(number, {RFMessageArgument(arguments)...});
 }
 
-// Shows a text to the user, titled with the report's message title. A quiet report shows nothing. Without a handler the
-// text is logged, so a run without a display never waits. May run host code: the report can be gone afterwards.
-void rfShowMessage(const RFInstance& instance, std::u16string_view text);
+// Shows a text to the user, titled with the report's message title. A quiet report only keeps it for the host to ask.
+// For a data store and without a handler the text is logged, so a run without a display never waits. May run host code:
+// the report can be gone afterwards.
+void rfShowMessage(RFInstance& instance, std::u16string_view text);
 
 using RFMessageHandler = std::function<void(const RFInstance&, std::u16string_view title, std::u16string_view text)>;
 // Gives back the handler so far.

@@ -51,6 +51,10 @@ public:
     // the rowframe.
     int32_t FireEvent(RFEventCode code, std::initializer_list<RFEventArgument> arguments = {});
 
+    // Makes a compiled report ready for use, with a window or without (rf/api/runtime.cpp): its rows are put in order,
+    // the first item becomes current, and the host hears every event from now on. False when it is ready already.
+    bool InitRuntime();
+
     // Parts of the definition
     std::vector<std::unique_ptr<RFBand>> headers; // by index; there is always one
     std::unique_ptr<RFBand> detail, summary, footer;
@@ -97,7 +101,8 @@ public:
     bool PrintToNativePdf(RFNativePdfRequest& request);
     void UpdatePrintMetrics(); // paper, margins and pages of the print preview (preview_metrics.cpp)
 
-    // Rows (rf/engine/common/rows). Rows of hosts count from 1; codes below 0 say what was wrong.
+    // Rows (rf/engine/common/rows). Rows of hosts count from 1; codes below 0 say what was wrong. A report that shows
+    // the rows of another one changes, filters and sorts them by the definition of that one.
     int RowCount() const;
     int FilteredCount() const;
     int DeletedCount() const;
@@ -117,6 +122,7 @@ public:
     // changes nothing; an empty one shows all rows again.
     int SetFilter(std::u16string_view text);
     int ApplyFilter(); // gives the number of hidden rows
+    bool FilterRows(); // without telling anybody; false when all rows stay where they are
     // While a filter change is pending, SetFilter leaves alone what ApplyPendingFilter will put back.
     void SetFilterPending(bool isPending) { m_isFilterPending = isPending; }
     void ApplyPendingFilter();
@@ -135,9 +141,10 @@ public:
     // The database (rf/data/classic). A report that shows the rows of another one works on those.
     // Gives the number of rows; -1 failed, -2 a retrieve is running, -9 the host refused.
     int Retrieve(bool tellsEveryRow = false, const std::vector<RFRetrieveValue>* arguments = nullptr);
-    int RetrieveMore(bool all);                       // of a retrieve as needed: 1, or 0 when there is nothing more
-    int CancelRetrieve();                             // 1, or -3 when nothing is being retrieved
-    int Update(bool resetsStatus = true);             // 0 when all changes are saved; -1 failed, -9 the host refused
+    int RetrieveMore(bool all); // of a retrieve as needed: 1, or 0 when there is nothing more
+    int CancelRetrieve();       // 1, or -3 when nothing is being retrieved
+    // 0 when all changes are saved; -1 failed, -9 the host refused.
+    int Update(bool resetsStatus = true, bool acceptsText = true);
     int ReselectRow(int row);                         // 1 when the row shows what the database holds now
     std::optional<std::u16string> GetSQLText() const; // the select with its arguments by name; nothing without one
     int SetSQLSelect(std::u16string_view select);     // 1, or -1 when it does not fit the columns
@@ -145,6 +152,7 @@ public:
     RFRowframe& RowOwner() const;
 
 private:
+    bool m_isReady = false;
     bool m_isFilterPending = false;
     std::u16string m_lastFilter; // set while no change was pending
 

@@ -1,6 +1,7 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
@@ -31,6 +32,21 @@ void destroyObjectsOf(RFModifyContext& context, int column) {
         rfModifyDestroyObject(context, *object);
 }
 
+// Work on the rows may have called the host, and goes on with the columns that it began with.
+bool isAtWork(const RFInstance& instance) {
+    const RFInstance& owner = instance.columns->owner().instance;
+    return instance.columns->rows().isInPass() || instance.textBeingChecked || owner.textBeingChecked ||
+           (owner.isRetrieving && owner.rowframe->table->connection.retrieve);
+}
+
+// The items of all rows change with the columns: reports that show those rows lose them, and cannot do it themselves.
+bool takeRowsForNewColumns(RFInstance& instance) {
+    if (isAtWork(instance) || !instance.columns->ownsRows())
+        return false;
+    rfTableDismissPeers(*instance.columns);
+    return true;
+}
+
 } // namespace
 
 bool rfModifyCreateColumn(RFModifyContext& context) {
@@ -45,6 +61,8 @@ bool rfModifyCreateColumn(RFModifyContext& context) {
     if (isDoubled && !context.scanner.expect(ShrTokenClass::close))
         return false;
     if (!column || (!column->name.empty() && table.numberOf(column->name) != 0))
+        return false;
+    if (!takeRowsForNewColumns(context.instance))
         return false;
 
     auto slot = std::find_if(table.columns.begin(), table.columns.end(),
@@ -68,6 +86,8 @@ bool rfModifyDestroyColumn(RFModifyContext& context) {
         number = rfColumnNumberIn(table, *digits);
     if (number == 0 || instance.presentation == RFPresentation::crosstab)
         return true; // nothing to take away
+    if (!takeRowsForNewColumns(instance))
+        return false;
 
     destroyObjectsOf(context, number);
     table.columns[number] = {};
@@ -84,8 +104,13 @@ bool rfModifyTable(RFModifyContext& context) {
     if (!parts || !context.scanner.expect(ShrTokenClass::close))
         return false;
 
-    // Objects follow their columns by name; those whose column is gone go with it.
     RFInstance& instance = context.instance;
+    if (isAtWork(instance))
+        return false;
+    instance.rowframe->ShareDataOff();
+    instance.rowframe->table->connection.retrieve = nullptr;
+
+    // Objects follow their columns by name; those whose column is gone go with it.
     std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
     std::vector<RFGob*> orphans;
     instance.rowframe->forEachObject([&](RFGob& object) {
@@ -104,6 +129,7 @@ bool rfModifyTable(RFModifyContext& context) {
         rfModifyDestroyObject(context, *object);
     recompileExpressions(context);
     rfTableApplyRowSettings(instance);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     context.effects.set(RFModifyEffect::relayout);
     context.effects.set(RFModifyEffect::gridRebuild);
     context.effects.set(RFModifyEffect::regroup);

@@ -72,7 +72,7 @@ std::u16string rfEnsurePdfExtension(std::u16string_view name) {
 
 namespace {
 // Why the module refused; the text may have a caption in front.
-void showError(const RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
+void showError(RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
     const std::u16string error = module.GetError();
     if (const std::size_t colon = error.find(u':'); colon != error.npos)
         rfShowMessage(instance, std::u16string_view(error).substr(colon + 1));

@@ -11,10 +11,11 @@ ReportHost::ReportHost(RFInstance& instance) {
 
 void ReportHost::take(RFInstance& instance, RFEventCode code) {
     constexpr std::pair<RFEventCode, const char*> kNames[] = {
-        {RFEventCode::retrieveStart, "start"}, {RFEventCode::retrieveEnd, "end"},
-        {RFEventCode::retrieveRow, "row"},     {RFEventCode::updateStart, "update"},
-        {RFEventCode::updateEnd, "updated"},   {RFEventCode::databaseError, "error"},
-        {RFEventCode::sqlPreview, "preview"},  {RFEventCode::transactionMissing, "no transaction"},
+        {RFEventCode::retrieveStart, "start"},     {RFEventCode::retrieveEnd, "end"},
+        {RFEventCode::retrieveRow, "row"},         {RFEventCode::updateStart, "update"},
+        {RFEventCode::updateEnd, "updated"},       {RFEventCode::databaseError, "error"},
+        {RFEventCode::sqlPreview, "preview"},      {RFEventCode::transactionMissing, "no transaction"},
+        {RFEventCode::rowFocusChanged, "current"},
     };
     std::string event;
     for (const auto& [known, name] : kNames) {

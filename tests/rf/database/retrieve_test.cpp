@@ -36,7 +36,7 @@ TEST_P(Retrieve, BringsRowsAndTellsTheHost) {
     EXPECT_EQ(report().Retrieve(true), 3);
     EXPECT_EQ(rows(), "1|Ann|1000.5|1980-02-29\n2|O'Brien|2000|null\n3|null|null|1990-12-31\n");
     EXPECT_THAT(host->heard, ElementsAre("start", "preview 1 1 select id, name, pay, born from emp order by id",
-                                         "row 1", "row 2", "row 3", "end 3"));
+                                         "row 1", "row 2", "row 3", "current 1", "end 3"));
     EXPECT_EQ(table().primary.row(0).status(), RFRowStatus::notModified);
 
     // Once more, behind the rows that are there.
@@ -168,7 +168,7 @@ TEST_P(Retrieve, FetchesAsNeeded) {
     const auto transaction = database.connect();
     report().SetTransaction(transaction.get());
     EXPECT_EQ(report().Retrieve(), 2);
-    EXPECT_THAT(host->heard, ElementsAre("start", HasSubstr("preview")));
+    EXPECT_THAT(host->heard, ElementsAre("start", HasSubstr("preview"), "current 1"));
     // The host goes on working with its transaction meanwhile.
     EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from emp where id = 1"));
     EXPECT_EQ(report().RetrieveMore(true), 1);

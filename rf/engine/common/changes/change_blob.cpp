@@ -103,7 +103,7 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         ResetUpdate();
     SortRows();
     if (table.filtered.condition)
-        ApplyFilter();
+        FilterRows();
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;
 }

@@ -1,4 +1,5 @@
 // Filtering hides rows: they wait in the filter buffer until the condition changes.
+#include "rf/control/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/read_ahead.h"
@@ -78,17 +79,18 @@ Selection select(RFInstance& instance, const RFExprNode* condition, int shown) {
 } // namespace
 
 int RFRowframe::SetFilter(std::u16string_view text) {
+    RFRowframe& owner = RowOwner();
     std::u16string message;
-    std::optional<Condition> condition = Condition::compile(instance, text, message);
+    std::optional<Condition> condition = Condition::compile(owner.instance, text, message);
     if (!condition) {
         rfShowMessage(instance, message);
         return kRefused;
     }
-    condition->use(*instance.columns);
+    condition->use(*owner.instance.columns);
     if (!m_isFilterPending)
         m_lastFilter = text;
-    if (table)
-        table->filter = text;
+    if (owner.table)
+        owner.table->filter = text;
     return 0;
 }
 
@@ -101,9 +103,20 @@ void RFRowframe::ApplyPendingFilter() {
 }
 
 int RFRowframe::ApplyFilter() {
+    if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
+        return kRefused;
+    const RFInstanceGuard guard(instance);
+    const bool isChanged = RowOwner().FilterRows();
+    guard.requireAlive();
+    if (isChanged)
+        rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
+    return FilteredCount();
+}
+
+bool RFRowframe::FilterRows() {
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
-        return kRefused;
+        return false;
     // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen.
     int shown = table.primary.rowCount();
     if (table.filtered.isChanged)
@@ -118,11 +131,7 @@ int RFRowframe::ApplyFilter() {
     table.filtered.isChanged = false;
     if (selection.anyBack && !table.sortKeys.empty())
         SortRows();
-    if (selection.anyHidden || selection.anyBack) {
-        table.currentRow = table.primary.rowCount() > 0 ? 0 : -1;
-        rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
-    }
-    return table.filtered.rowCount();
+    return selection.anyHidden || selection.anyBack;
 }
 
 void RFRowframe::UseTableOrder() {

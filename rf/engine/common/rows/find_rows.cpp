@@ -16,7 +16,7 @@ int RFRowframe::GetRowIdFromRow(int row, int bufferNumber) const {
     const RFDataBuffer* buffer = instance.columns->buffer(bufferNumber);
     if (!buffer)
         return kBadArgument;
-    return buffer->isRow(row - 1) ? buffer->row(row - 1).id : kNoSuchRow;
+    return buffer->isRowNumber(row) ? buffer->row(row - 1).id : kNoSuchRow;
 }
 
 int RFRowframe::GetRowFromRowId(int id, int bufferNumber) const {
@@ -78,6 +78,6 @@ int RFRowframe::SetDetailHeight(int first, int last, int height) {
         layout.hasOwnHeight = true;
         layout.ownHeight = std::max(height, 0);
     }
-    RowsChanged({RFRowsChange::ordered});
+    RowsChanged({RFRowsChange::moved});
     return 0;
 }

@@ -1,4 +1,5 @@
 // Rows come and go.
+#include "rf/control/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -38,29 +39,29 @@ int RFRowframe::DeletedCount() const {
 }
 
 int RFRowframe::InsertRow(int row, int bufferNumber) {
-    RFColumnTable& table = *instance.columns;
-    RFDataBuffer* buffer = table.buffer(bufferNumber);
     if (instance.presentation == RFPresentation::crosstab)
         return 0;
-    if (!buffer || table.rows().isInPass())
+    if (!instance.columns->buffer(bufferNumber) || instance.columns->rows().isInPass())
         return kRefused;
+    rfAcceptTypedTexts(instance); // a text that is refused stays with its item
 
+    RFColumnTable& table = instance.columns->owner();
+    RFDataBuffer* buffer = table.buffer(bufferNumber);
     rfTableAppendInitialRow(table, buffer->GetKind());
     int index = buffer->rowCount() - 1;
     if (row >= 1 && row <= index) {
         buffer->InsertRowAt(row - 1, buffer->RemoveRowAt(index));
         index = row - 1;
     }
-    if (buffer == &table.primary) {
-        if (table.currentRow >= index || buffer->rowCount() == 1)
-            table.currentRow++;
-        rfInstanceRowsChanged(instance, {RFRowsChange::inserted, index});
-    }
+    if (buffer == &table.primary)
+        rfInstanceRowsChanged(instance, {RFRowsChange::inserted, index}, [=](int old) { return old + (old >= index); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
     return index + 1;
 }
 
 int RFRowframe::DeleteRow(int row, int bufferNumber) {
-    RFColumnTable& table = *instance.columns;
+    RFColumnTable& table = instance.columns->owner();
     RFDataBuffer* buffer = table.buffer(bufferNumber);
     if (instance.presentation == RFPresentation::crosstab)
         return 0;
@@ -70,38 +71,20 @@ int RFRowframe::DeleteRow(int row, int bufferNumber) {
         return kRefused;
 
     if (buffer != &table.primary) {
-        if (!buffer->isRow(row - 1))
+        if (!buffer->isRowNumber(row))
             return kBadArgument;
         deleteRow(table, *buffer, row - 1);
+        rfInstanceHiddenRowsChanged(instance);
         return 0;
     }
-    int index = row == 0 ? table.currentRow : row - 1;
-    if (!buffer->isRow(index))
+    if (row == 0)
+        row = instance.columns->currentRow + 1;
+    if (!buffer->isRowNumber(row))
         return kRefused;
+    const int index = row - 1;
     deleteRow(table, *buffer, index);
-    if (table.currentRow > index || table.currentRow == buffer->rowCount())
-        table.currentRow--;
-    rfInstanceRowsChanged(instance, {RFRowsChange::deleted, index});
+    rfInstanceRowsChanged(instance, {RFRowsChange::deleted, index}, [=](int old) { return old - (old > index); });
     return 1;
-}
-
-int RFRowframe::DiscardRows(int first, int last, int bufferNumber) {
-    RFColumnTable& table = *instance.columns;
-    RFDataBuffer* buffer = table.buffer(bufferNumber);
-    if (!buffer)
-        return kBadArgument;
-    last = std::min(last, buffer->rowCount());
-    if (first < 1 || last < first || table.rows().isInPass())
-        return kBadArgument;
-
-    buffer->DestroyRows(first - 1, last);
-    if (buffer == &table.primary) {
-        if (table.currentRow >= last)
-            table.currentRow -= last - first + 1;
-        table.currentRow = std::min(table.currentRow, buffer->rowCount() - 1);
-        rfInstanceRowsChanged(instance, {RFRowsChange::deleted});
-    }
-    return 0;
 }
 
 void RFRowframe::ResetRows() {
@@ -110,7 +93,7 @@ void RFRowframe::ResetRows() {
         return;
     table.rows().reset();
     for (RFColumnTable* shown : table.rows().reports())
-        shown->currentRow = -1;
+        shown->leaveCurrentItem();
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
 }
 
@@ -126,4 +109,5 @@ void RFRowframe::ResetUpdate() {
             buffer->SetRowStatus(index, RFRowStatus::notModified);
         }
     }
+    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // expressions ask for the status of rows
 }

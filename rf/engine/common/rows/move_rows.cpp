@@ -1,4 +1,5 @@
 // Rows move between buffers and reports.
+#include "rf/control/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
@@ -13,6 +14,14 @@ struct RowRange {
     RFDataBuffer& buffer;
     int first, end; // from 0, one past the last
     int count() const { return end - first; }
+    bool isShown() const { return buffer.GetKind() == RFBufferKind::primary; }
+
+    // Where a row stands once these are taken out. In place of one of them comes the row before them.
+    int without(int row) const {
+        return !isShown() || row < first ? row : row < end ? std::max(first - 1, 0) : row - count();
+    }
+    // And once they are put in.
+    int with(int row) const { return isShown() && row >= first ? row + count() : row; }
 };
 
 // Which rows a host means, and where they shall stand.
@@ -40,20 +49,26 @@ void markDeleted(RFRow& row, const RFDataBuffer& target) {
 }
 
 // The rows keep their identity, status and original values.
-void moveWithinReport(const RowMove& move) {
-    std::vector<RFRow*> rows = move.rows.buffer.RemoveRows(move.rows.first, move.rows.end);
-    int before = move.before;
-    if (&move.rows.buffer == &move.target && before > move.rows.first)
-        before = std::max(before - move.rows.count(), move.rows.first);
-    if (&move.rows.buffer != &move.target) {
-        for (RFRow* row : rows)
-            markDeleted(*row, move.target);
-    }
+void moveWithinReport(RFInstance& instance, const RowMove& move) {
+    const RowRange& from = move.rows;
+    const bool isOneBuffer = &from.buffer == &move.target;
+    if (isOneBuffer && move.before >= from.first && move.before <= from.end)
+        return;
+    const int before = isOneBuffer && move.before > from.first ? move.before - from.count() : move.before;
+    const std::vector<RFRow*> rows = from.buffer.RemoveRows(from.first, from.end);
+    for (RFRow* row : rows)
+        markDeleted(*row, move.target);
     move.target.InsertRows(before, rows);
+
+    const RowRange to{move.target, before, before + from.count()};
+    if (from.isShown() || to.isShown())
+        rfInstanceRowsChanged(instance, {RFRowsChange::moved}, [&](int row) { return to.with(from.without(row)); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
 }
 
-// The copies are new rows.
-void copy(const RFColumnTable& from, const RowMove& move) {
+// The copies are new rows. Gives their place.
+RowRange copy(const RFColumnTable& from, const RowMove& move) {
     std::vector<RFRow*> copies;
     for (int row = move.rows.first; row < move.rows.end; row++) {
         RFRow& copy = move.target.NewRow();
@@ -64,53 +79,79 @@ void copy(const RFColumnTable& from, const RowMove& move) {
         copies.push_back(move.target.RemoveRowAt(move.target.rowCount() - 1));
     }
     move.target.InsertRows(move.before, copies);
+    return {move.target, move.before, move.before + move.rows.count()};
 }
 
-// The current row stays with its values where that is possible.
-struct CurrentRowKeeper {
-    explicit CurrentRowKeeper(RFColumnTable& table) : table(table) {
-        if (table.primary.isRow(table.currentRow))
-            row = &table.primary.row(table.currentRow);
-    }
-    ~CurrentRowKeeper() {
-        int place = row ? table.primary.FindRowById(row->id) : -1;
-        table.currentRow = place >= 0 ? place : std::min(table.currentRow, table.primary.rowCount() - 1);
-        if (table.currentRow < 0 && table.primary.rowCount() > 0)
-            table.currentRow = 0;
-    }
-    RFColumnTable& table;
-    RFRow* row = nullptr;
-};
+void addArrival(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
+    if (rows.isShown())
+        news.add(instance, {RFRowsChange::inserted}, [&](int row) { return rows.with(row); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
+}
+
+void discard(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
+    rows.buffer.DestroyRows(rows.first, rows.end);
+    if (rows.isShown())
+        news.add(instance, {RFRowsChange::deleted}, [&](int row) { return rows.without(row); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
+}
+
+// What was typed goes with the rows. The events on the way may change anything, so the move is checked once more.
+std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buffer, RFInstance& target, int before,
+                               int targetBuffer) {
+    const auto check = [&] {
+        return RowMove::check(source.columns->owner(), first, last, buffer, target.columns->owner(), before,
+                              targetBuffer);
+    };
+    const RFInstanceGuard sourceGuard(source), targetGuard(target);
+    if (!check() || !rfAcceptTypedTexts(source))
+        return std::nullopt;
+    targetGuard.requireAlive();
+    if (!rfAcceptTypedTexts(target))
+        return std::nullopt;
+    sourceGuard.requireAlive();
+    return check();
+}
 
 } // namespace
 
 int RFRowframe::MoveRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
-    RFColumnTable& from = *instance.columns;
-    RFColumnTable& to = *target.columns;
-    std::optional<RowMove> move = RowMove::check(from, first, last, buffer, to, before, targetBuffer);
+    const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
     if (!move)
         return kBadArgument;
-    if (&from.rows() != &to.rows()) {
-        int result = CopyRows(first, last, buffer, target, before, targetBuffer);
-        return result == 0 ? DiscardRows(first, last, buffer) : result;
+    if (&instance.columns->rows() == &target.columns->rows()) {
+        moveWithinReport(instance, *move);
+        return 0;
     }
-    {
-        CurrentRowKeeper keeper(from);
-        moveWithinReport(*move);
-    }
-    rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+    // The rows have left one report and are in the other before any host hears of it.
+    RFRowsNews news(instance);
+    const RowRange arrived = copy(*instance.columns, *move);
+    discard(news, instance, move->rows);
+    addArrival(news, target, arrived);
+    news.tellHosts();
     return 0;
 }
 
 int RFRowframe::CopyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
-    RFColumnTable& to = *target.columns;
-    std::optional<RowMove> move = RowMove::check(*instance.columns, first, last, buffer, to, before, targetBuffer);
+    const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
     if (!move)
         return kBadArgument;
-    {
-        CurrentRowKeeper keeper(to);
-        copy(*instance.columns, *move);
-    }
-    rfInstanceRowsChanged(target, {RFRowsChange::inserted});
+    RFRowsNews news(instance);
+    addArrival(news, target, copy(*instance.columns, *move));
+    news.tellHosts();
+    return 0;
+}
+
+int RFRowframe::DiscardRows(int first, int last, int bufferNumber) {
+    RFDataBuffer* buffer = instance.columns->buffer(bufferNumber);
+    if (!buffer)
+        return kBadArgument;
+    last = std::min(last, buffer->rowCount());
+    if (first < 1 || last < first || buffer->store().isInPass())
+        return kBadArgument;
+    RFRowsNews news(instance);
+    discard(news, instance, {*buffer, first - 1, last});
+    news.tellHosts();
     return 0;
 }

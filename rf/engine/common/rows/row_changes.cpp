@@ -1,32 +1,92 @@
 #include "rf/engine/common/rows/row_changes.h"
 
+#include "rf/control/current_item.h"
+#include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/sliding_objects.h"
 
-void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
-    std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+namespace {
+
+// A new value may give other rows another place.
+bool valuesPlaceRows(const RFRowframe& report) {
+    bool grows = false;
+    report.forEachBand([&](const RFBand& band) { grows |= band.heightAutosize; });
+    return grows || !report.groups.empty();
+}
+
+} // namespace
+
+void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     for (size_t i = 0; i < rows->reports().size(); i++) {
-        RFInstance& shown = rows->reports()[i]->instance;
+        RFColumnTable& table = *rows->reports()[i];
+        RFInstance& shown = table.instance;
         shown.totals->rowsChanged(event);
         if (!shown.rowframe)
             continue;
+        const RFCurrentItem before{table.currentRow + 1, table.currentColumn};
+        rfFollowRows(*shown.rowframe, event, follow);
         shown.rowframe->RowsChanged(event);
-        if (event.change == RFRowsChange::itemChanged)
-            rfInstanceRefreshDependentObjects(shown, event.column, event.row);
-        else
-            rfInstanceRefreshDependentObjects(shown, RFDependency::rows);
+        if (before != RFCurrentItem{table.currentRow + 1, table.currentColumn})
+            m_moved.push_back({shown, RFInstanceGuard(shown), before.row, before.column});
     }
 }
 
+// Each host may destroy any of the reports.
+void RFRowsNews::tellHosts() const {
+    if (m_moved.empty())
+        return;
+    const RFInstanceGuard origin(m_origin);
+    for (const Moved& moved : m_moved) {
+        try {
+            if (moved.guard.isAlive())
+                rfAnnounceCurrentItem(*moved.instance.rowframe, {moved.row, moved.column});
+        } catch (const RFInvalidObjectException&) {
+            // The others go on without it.
+        }
+    }
+    origin.requireAlive();
+}
+
+void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {
+    RFRowsNews news(instance);
+    news.add(instance, event, follow);
+    news.tellHosts();
+}
+
+void rfInstanceHiddenRowsChanged(RFInstance& instance) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    for (size_t i = 0; i < rows->reports().size(); i++)
+        if (RFInstance& shown = rows->reports()[i]->instance; shown.rowframe)
+            rfInstanceRefreshDependentObjects(shown, RFDependency::rows);
+}
+
+void rfTableDismissPeers(RFColumnTable& owner) {
+    while (owner.rows().reports().size() > 1) {
+        RFColumnTable& peer = *owner.rows().reports().back();
+        peer.showRows(std::make_shared<RFRowStore>());
+        rfInstanceRowsChanged(peer.instance, {RFRowsChange::replaced});
+    }
+}
+
+// The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.isLayoutStale = true;
     sliding->beginRow();
     if (gridColumns)
         gridColumns->RowsChanged(event);
+    if (!instance.renderer->view() || instance.isRedrawOff)
+        return;
+    const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
+    if (isOneItem && !valuesPlaceRows(*this))
+        rfInstanceRefreshDependentObjects(instance, event.column, event.row);
+    else
+        instance.renderer->InvalidateAll();
 }
 
 RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.sharedRows()) {

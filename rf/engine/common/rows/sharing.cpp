@@ -2,9 +2,13 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
+
+namespace {
+constexpr int kRefused = -5;
+} // namespace
 
 int RFRowframe::ShareData(RFInstance& other) {
-    constexpr int kRefused = -5;
     RFColumnTable& owner = *instance.columns;
     RFColumnTable& peer = *other.columns;
     bool anyCrosstab =
@@ -13,8 +17,12 @@ int RFRowframe::ShareData(RFInstance& other) {
         return kRefused;
     if (&peer.rows() == &owner.rows())
         return 0;
-    if (peer.rows().isInPass())
+    if (peer.rows().isInPass() || other.isRetrieving)
         return kRefused;
+    if (peer.ownsRows())
+        rfTableDismissPeers(peer);
+    if (other.rowframe && other.rowframe->table)
+        other.rowframe->table->connection.retrieve = nullptr; // its rows would land among those of the owner
     peer.showRows(owner.sharedRows());
     rfInstanceRowsChanged(other, {RFRowsChange::replaced});
     return 0;
@@ -22,12 +30,11 @@ int RFRowframe::ShareData(RFInstance& other) {
 
 int RFRowframe::ShareDataOff() {
     RFColumnTable& table = *instance.columns;
-    std::vector<RFColumnTable*> leaving = {&table};
-    if (table.ownsRows())
-        leaving.assign(table.rows().reports().begin() + 1, table.rows().reports().end());
-    for (RFColumnTable* peer : leaving) {
-        peer->showRows(std::make_shared<RFRowStore>());
-        rfInstanceRowsChanged(peer->instance, {RFRowsChange::replaced});
+    if (table.ownsRows()) {
+        rfTableDismissPeers(table);
+        return 0;
     }
+    table.showRows(std::make_shared<RFRowStore>());
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return 0;
 }

@@ -1,4 +1,5 @@
 // The order of the rows.
+#include "rf/control/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -84,15 +85,16 @@ std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view 
 }
 
 int RFRowframe::SetSort(std::u16string_view text) {
+    RFRowframe& owner = RowOwner();
     std::u16string message;
-    std::vector<RFSortKey> keys = rfReadSortKeys(instance, text, false, message);
+    std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
     if (keys.empty() && !ShrTrim(text).empty()) {
         rfShowMessage(instance, message);
         return kRefused;
     }
-    instance.columns->sortKeys = std::move(keys);
-    if (table)
-        table->sort = text;
+    owner.instance.columns->sortKeys = std::move(keys);
+    if (owner.table)
+        owner.table->sort = text;
     return 1;
 }
 
@@ -108,9 +110,12 @@ bool RFRowframe::SortRows() {
 }
 
 int RFRowframe::Sort() {
-    if (!SortRows())
+    if (!rfAcceptTypedTexts(instance))
+        return kRefused;
+    const RFInstanceGuard guard(instance);
+    if (!RowOwner().SortRows())
         return 0;
-    instance.columns->currentRow = 0;
-    rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+    guard.requireAlive();
+    rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
     return 1;
 }

@@ -1,0 +1,21 @@
+// Text that was typed into the current item, by a user or by a host in their place. It reaches the row only when it is
+// accepted: it must be a value of the column and meet its rules, and the host may still turn it down.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class RFRowframe;
+struct RFInstance;
+
+// What was typed, else the item as an editor shows it. Nothing for an empty text that stands for null. There must be a
+// current item for these two.
+std::optional<std::u16string> rfCurrentText(const RFRowframe&);
+void rfTypeText(RFRowframe&, std::u16string_view text);
+
+// False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
+// is refused when it is. Throws when the host destroyed the report.
+bool rfAcceptText(RFRowframe&);
+// Before rows change places or are saved: what was typed in any report that shows them.
+bool rfAcceptTypedTexts(RFInstance&);
