@@ -72,6 +72,21 @@ std::optional<std::u16string_view> ShrSettings::find(std::u16string_view section
     return found == m_values.end() ? std::nullopt : std::optional<std::u16string_view>(found->second);
 }
 
+bool ShrSettings::isOn(std::u16string_view section, std::u16string_view key, bool otherwise) const {
+    const auto value = find(section, key);
+    if (!value)
+        return otherwise;
+    return ShrEqualsIgnoringCase(*value, u"yes") || ShrEqualsIgnoringCase(*value, u"true") || *value == u"1";
+}
+
+bool ShrSettings::hasSectionsFrom(std::u16string_view section) const {
+    const auto hasKeyFrom = [&](const std::u16string& start) {
+        const auto next = m_values.lower_bound(start);
+        return next != m_values.end() && next->first.starts_with(start);
+    };
+    return hasKeyFrom(fullKey(section, {})) || hasKeyFrom(ShrLower(section) + u'/');
+}
+
 void ShrSettings::set(std::u16string_view section, std::u16string_view key, std::u16string_view value) {
     m_values[fullKey(section, key)] = value;
 }
@@ -86,11 +101,7 @@ int ShrProfileGetInt(std::u16string_view section, std::u16string_view key, int o
 }
 
 bool ShrProfileIsOn(std::u16string_view section, std::u16string_view key, bool otherwise) {
-    auto profile = shrUserProfile();
-    auto value = profile->settings.find(section, key);
-    if (!value)
-        return otherwise;
-    return ShrEqualsIgnoringCase(*value, u"yes") || ShrEqualsIgnoringCase(*value, u"true") || *value == u"1";
+    return shrUserProfile()->settings.isOn(section, key, otherwise);
 }
 
 ShrSettingsOverride::ShrSettingsOverride(ShrSettings settings)

@@ -18,6 +18,10 @@ public:
     static ShrSettings load(const std::filesystem::path& file);
 
     std::optional<std::u16string_view> find(std::u16string_view section, std::u16string_view key) const;
+    // On for "YES", "1" and "TRUE" in any case.
+    bool isOn(std::u16string_view section, std::u16string_view key, bool otherwise) const;
+    // The section has a key, or one whose name goes on with "/" has.
+    bool hasSectionsFrom(std::u16string_view section) const;
     void set(std::u16string_view section, std::u16string_view key, std::u16string_view value);
 
 private:
@@ -28,7 +32,6 @@ private:
 std::u16string ShrProfileGetString(std::u16string_view section, std::u16string_view key,
                                    std::u16string_view otherwise = {});
 int ShrProfileGetInt(std::u16string_view section, std::u16string_view key, int otherwise = 0);
-// On for "YES", "1" and "TRUE" in any case.
 bool ShrProfileIsOn(std::u16string_view section, std::u16string_view key, bool otherwise = false);
 
 // Other settings for the time that this object lives; for tests and tools. One after the other, last in, first out.

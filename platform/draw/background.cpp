@@ -37,9 +37,17 @@ void paintGradient(CVDevice& device, const CVBackground& background, const CVSha
     device.fillGradient(shape, gradient);
 }
 
+void paintColor(CVDevice& device, const CVBackground& background, CVShape shape) {
+    ++shape.rect.right; // without a pen the last row and column stay free
+    ++shape.rect.bottom;
+    device.drawShape(shape, CVPen::none(), CVBrush::solid(background.color, background.transparency));
+}
+
 // The size that one copy of the picture takes.
-CVSize pictureSize(const CVBackground& background, CVSize own, const CVRect& area) {
-    double x = background.pictureScaleX / 100.0, y = background.pictureScaleY / 100.0;
+CVSize pictureSize(const CVBackground& background, CVSize own, const CVRect& area, const CVDeviceMetrics& device) {
+    // On paper it is as large as on the screen.
+    double x = background.pictureScaleX / 100.0 * device.dpiX / 96,
+           y = background.pictureScaleY / 100.0 * device.dpiY / 96;
     const double byWidth = double(area.width()) / own.width, byHeight = double(area.height()) / own.height;
     switch (background.pictureMode) {
     case CVPictureMode::fitWidth:
@@ -77,7 +85,7 @@ void paintPicture(CVDevice& device, const CVBackground& background, const CVShap
         return;
 
     const CVRect& area = shape.rect;
-    const CVSize size = pictureSize(background, {source.width(), source.height()}, area);
+    const CVSize size = pictureSize(background, {source.width(), source.height()}, area, device.metrics());
     CVSavedState saved(device);
     device.clipShape(shape);
     const auto draw = [&](int x, int y) {
@@ -89,11 +97,9 @@ void paintPicture(CVDevice& device, const CVBackground& background, const CVShap
     }
     const CVRect seen = area.intersected(device.clipBounds());
     const int stepX = std::max(size.width, kFinestTile), stepY = std::max(size.height, kFinestTile);
-    for (int y = area.top; y < seen.bottom; y += stepY) {
-        for (int x = area.left; x < seen.right; x += stepX) {
-            if (CVRect::at(x, y, stepX, stepY).intersects(seen))
-                draw(x, y);
-        }
+    for (int y = seen.top - (seen.top - area.top) % stepY; y < seen.bottom; y += stepY) {
+        for (int x = seen.left - (seen.left - area.left) % stepX; x < seen.right; x += stepX)
+            draw(x, y);
     }
 }
 } // namespace
@@ -109,22 +115,12 @@ void ShrPaintBackground(CVDevice& device, const CVBackground& background, const 
     CVSavedState saved(device);
     if (angle != 0)
         device.rotate(angle, about);
-    if (background.mode == CVBrushMode::picture) {
-        paintPicture(device, background, shape);
-        return;
-    }
-    if (background.mode != CVBrushMode::solid) {
+    if (background.mode != CVBrushMode::solid && background.mode != CVBrushMode::picture) {
         paintGradient(device, background, shape, scaleX, scaleY);
         return;
     }
-    if (background.hasNoColor)
-        return;
-    if (shape.kind == CVShapeKind::rectangle) {
-        device.fillRect(shape.rect, background.color, background.transparency);
-        return;
-    }
-    CVShape whole = shape; // without a pen the last row and column stay free
-    whole.rect.right += 1;
-    whole.rect.bottom += 1;
-    device.drawShape(whole, CVPen::none(), CVBrush::solid(background.color, background.transparency));
+    if (!background.hasNoColor)
+        paintColor(device, background, shape);
+    if (background.mode == CVBrushMode::picture)
+        paintPicture(device, background, shape);
 }

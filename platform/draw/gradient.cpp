@@ -38,8 +38,9 @@ QGradientStops stopsOf(const CVGradient& gradient) {
         bends = {0, 1 - spread, 1};
     QGradientStops stops;
     for (int run = 0; run < runs; ++run) {
+        // Of two stops in one place only the later would count: a run ends just before the next begins.
         for (double bend : bends)
-            stops.append({std::min(1.0, (run + bend) / runs), colorAt(gradient, bend)});
+            stops.append({(run + std::min(bend, 0.9999)) / runs, colorAt(gradient, bend)});
     }
     return stops;
 }

@@ -8,7 +8,29 @@
 #include <QPaintEngine>
 #include <QPainter>
 
+#include <array>
 #include <cmath>
+#include <map>
+
+namespace {
+// Rows show the same few pictures in the same size again and again.
+QImage reduced(const QImage& image, const QRect& part, QSize size) {
+    constexpr qsizetype kKeptBytes = 16 << 20;
+    using Key = std::pair<qint64, std::array<int, 6>>;
+    thread_local std::map<Key, QImage> known;
+    thread_local qsizetype bytes = 0;
+    const Key key{image.cacheKey(), {part.x(), part.y(), part.width(), part.height(), size.width(), size.height()}};
+    if (const auto found = known.find(key); found != known.end())
+        return found->second;
+    const QImage small =
+        (part == image.rect() ? image : image.copy(part)).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if ((bytes += small.sizeInBytes()) > kKeptBytes) {
+        known.clear();
+        bytes = small.sizeInBytes();
+    }
+    return known[key] = small;
+}
+} // namespace
 
 CVPainterDevice::CVPainterDevice(const CVDeviceMetrics& metrics)
     : m_metrics(metrics), m_painter(std::make_unique<QPainter>()), m_run(std::make_unique<QGlyphRun>()) {}
@@ -101,11 +123,17 @@ void CVPainterDevice::drawPicture(const CVPicture& picture, const CVRect& target
                                   int transparency) {
     if (!picture || target.isEmpty() || source.isEmpty() || transparency >= 100)
         return;
-    smoothEdges(false);
+    smoothEdges(m_painter->worldTransform().type() > QTransform::TxScale);
     const double opacity = m_painter->opacity();
     if (transparency > 0)
         m_painter->setOpacity(opacity * (100 - transparency) / 100);
-    m_painter->drawImage(cvToQt(target), picture.qt(), cvToQt(source));
+    // The painter looks at four pixels for each that it draws: of a much larger picture it would miss most.
+    const QSize shown = m_painter->worldTransform().mapRect(cvToQt(target)).size();
+    const bool isRaster = m_painter->paintEngine()->type() == QPaintEngine::Raster;
+    if (isRaster && !shown.isEmpty() && source.width() > 2 * shown.width() && source.height() > 2 * shown.height())
+        m_painter->drawImage(cvToQt(target), reduced(picture.qt(), cvToQt(source), shown));
+    else
+        m_painter->drawImage(cvToQt(target), picture.qt(), cvToQt(source));
     if (transparency > 0)
         m_painter->setOpacity(opacity);
 }

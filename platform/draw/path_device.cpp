@@ -65,8 +65,8 @@ void CVPathDevice::fill(const QPainterPath& path, const CVBrush& brush) {
 
 void CVPathDevice::hatch(const QPainterPath& path, const CVBrush& brush) {
     const double width = screenPixel(*this), step = kHatchStep * width;
-    const QRectF area = path.boundingRect();
-    const double size = std::max(area.width(), area.height()) + step;
+    const QRectF area = path.boundingRect().intersected(cvToQt(clipBounds())); // a shape may be of any size
+    const double size = std::max(area.width(), area.height()) + 2 * step;
     const double left = std::floor(area.left() / step) * step, top = std::floor(area.top() / step) * step;
     QPainterPath lines;
     const auto addLines = [&](double startX, double startY, double stepX, double stepY, double dx, double dy) {

@@ -161,14 +161,27 @@ CVColor CVPicture::pixel(CVPoint at) const {
     return cvRgb(qRed(color), qGreen(color), qBlue(color));
 }
 
-CVPicture CVPicture::withTransparentColor(CVColor color) const {
-    QImage image = qt().convertToFormat(QImage::Format_ARGB32);
-    const QRgb ground = qRgb(cvRed(color), cvGreen(color), cvBlue(color));
-    for (int y = 0; y < image.height(); ++y) {
-        auto line = std::span(static_cast<QRgb*>(static_cast<void*>(image.scanLine(y))), std::size_t(image.width()));
-        std::ranges::replace(line, ground, qRgba(0, 0, 0, 0));
+template <typename Change>
+CVPicture CVPicture::withPixels(Change change) const {
+    if (!m_data)
+        return {};
+    Data data{m_data->frames, m_data->dpi};
+    for (Data::Frame& frame : data.frames) {
+        QImage& image = frame.image;
+        image.convertTo(QImage::Format_ARGB32);
+        for (int y = 0; y < image.height(); ++y) {
+            const std::span line(static_cast<QRgb*>(static_cast<void*>(image.scanLine(y))), std::size_t(image.width()));
+            std::ranges::transform(line, line.begin(), change);
+        }
     }
-    return CVPicture(image);
+    CVPicture changed;
+    changed.m_data = std::make_shared<const Data>(std::move(data));
+    return changed;
+}
+
+CVPicture CVPicture::withTransparentColor(CVColor color) const {
+    const QRgb ground = qRgb(cvRed(color), cvGreen(color), cvBlue(color));
+    return withPixels([ground](QRgb pixel) { return pixel == ground ? qRgba(0, 0, 0, 0) : pixel; });
 }
 
 CVPicture CVPicture::scaled(CVSize size) const {
@@ -176,15 +189,10 @@ CVPicture CVPicture::scaled(CVSize size) const {
 }
 
 CVPicture CVPicture::grayed() const {
-    QImage image = qt().convertToFormat(QImage::Format_ARGB32);
-    for (int y = 0; y < image.height(); ++y) {
-        for (QRgb& pixel :
-             std::span(static_cast<QRgb*>(static_cast<void*>(image.scanLine(y))), std::size_t(image.width()))) {
-            const int gray = (qGray(pixel) + 255) / 2;
-            pixel = qRgba(gray, gray, gray, qAlpha(pixel));
-        }
-    }
-    return CVPicture(image);
+    return withPixels([](QRgb pixel) {
+        const int gray = (qGray(pixel) + 255) / 2;
+        return qRgba(gray, gray, gray, qAlpha(pixel));
+    });
 }
 
 int CVPicture::frameCount() const {

@@ -43,6 +43,9 @@ public:
     struct Data;
 
 private:
+    template <typename Change>
+    CVPicture withPixels(Change) const; // of all frames
+
     std::shared_ptr<const Data> m_data;
 };
 

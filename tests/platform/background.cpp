@@ -44,6 +44,9 @@ TEST(Background, RunsFromOneColorToTheOther) {
                                     middle.y + (test.last.y > test.first.y ? 4 : -4)})),
                   180)
             << int(test.mode);
+        const CVPoint endOfFirstRun{(test.first.x * 11 + test.last.x * 9) / 20,
+                                    (test.first.y * 11 + test.last.y * 9) / 20};
+        EXPECT_GT(cvBlue(paint(background).pixel(endOfFirstRun)), 180) << int(test.mode);
     }
 }
 

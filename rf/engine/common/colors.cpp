@@ -8,8 +8,11 @@ struct Mark {
 };
 // The first one that is set counts.
 constexpr Mark kMarks[] = {
-    {1u << 30, CVSystemColor::window},     {1u << 28, CVSystemColor::appWorkspace}, {1u << 29, CVSystemColor::window},
-    {1u << 26, CVSystemColor::buttonFace}, {1u << 25, CVSystemColor::windowText},
+    {1u << 30, CVSystemColor::window},
+    {1u << 28, CVSystemColor::appWorkspace},
+    {1u << 29, CVSystemColor::window},
+    {1u << 26, CVSystemColor::buttonFace},
+    {kWindowTextColor, CVSystemColor::windowText},
 };
 
 constexpr uint32_t kIsIndex = 1u << 27;

@@ -3,4 +3,6 @@
 
 #include "platform/draw/color.h"
 
+inline constexpr uint32_t kWindowTextColor = 1u << 25;
+
 CVColor rfResolveColor(uint32_t stored);

@@ -12,17 +12,20 @@
 
 namespace {
 
+constexpr int kLargestFont = 16000; // pixels, high or wide
+
 // Points grow with every zoom; lengths in report units do so when they are converted.
 int fontHeight(const RFInstance& instance, int32_t height) {
     const RFUnits& units = instance.units;
     if (height >= 0)
-        return units.toPixelsY(height);
-    double pixels = cvFontHeightFromPoints(-height, units.isPrinting ? units.printerY : units.screenY);
+        return std::min(units.toPixelsY(height), kLargestFont);
+    double pixels =
+        cvFontHeightFromPoints(-std::max(height, -kLargestFont), units.isPrinting ? units.printerY : units.screenY);
     if (units.zoom != 0)
         pixels *= units.zoom / 100.;
     if (units.isPreview && units.previewZoom != 0)
         pixels *= units.previewZoom / 100.;
-    return int(pixels);
+    return int(std::max<double>(pixels, -kLargestFont));
 }
 
 CVFontSpec describeFont(RFInstance& instance, const RFFont& font) {
@@ -30,7 +33,7 @@ CVFontSpec describeFont(RFInstance& instance, const RFFont& font) {
     CVFontSpec spec;
     spec.face = rfInstanceEvalStringProperty(instance, font.face);
     spec.height = fontHeight(instance, integer(font.height));
-    spec.width = rfInstanceEvalCoordinate(instance, font.width);
+    spec.width = std::min(rfInstanceEvalCoordinate(instance, font.width), kLargestFont);
     spec.weight = integer(font.weight);
     spec.isItalic = integer(font.italic) != 0;
     spec.isUnderlined = integer(font.underline) != 0;

@@ -4,6 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/render/theme/lookup.h"
 
 namespace {
 CVBrushMode brushMode(int code) {
@@ -20,8 +21,12 @@ void setColor(CVBackground& background, int32_t stored) {
 CVBackground rfReportBackground(const RFInstance& instance) {
     const RFReportBackground& from = instance.rowframe->settings.background;
     CVBackground background;
-    background.mode = brushMode(from.brushMode);
     setColor(background, from.color);
+    if (const RFThemeColor themed = rfThemeGetBackground(instance); themed && !background.hasNoColor) {
+        background.color = *themed;
+        return background;
+    }
+    background.mode = brushMode(from.brushMode);
     background.transparency = from.transparency;
     background.gradientColor = rfResolveColor(uint32_t(from.gradientColor));
     background.gradientTransparency = from.gradientTransparency;
@@ -43,6 +48,12 @@ CVBackground rfReportBackground(const RFInstance& instance) {
     background.blur = from.pictureBlur;
     background.pictureTransparency = from.pictureTransparency;
     return background;
+}
+
+CVColor rfDetailBandColor(RFInstance& instance) {
+    const RFProperty& own = instance.rowframe->detail->background.color;
+    const uint32_t color = uint32_t(rfInstanceEvalInteger(instance, own, int32_t(kNoColor)));
+    return color & kNoColor ? rfReportBackground(instance).color : rfResolveColor(color);
 }
 
 CVBackground rfReadBackground(RFInstance& instance, const RFBackground& from) {

@@ -32,13 +32,17 @@ int lineHeight(const CVFont& font) {
     return font.metrics().height + font.metrics().externalLeading;
 }
 
-bool hasPlainBoxes(const RFColumnGob& column) {
+RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
     const Style style = styleOf(column);
-    return style.isScaled && !style.isThreeD;
+    if (instance.units.isPrinting && column.editAs<RFRadioButtonsSettings>())
+        return RFChoiceLook::plain;
+    if (style.isThreeD)
+        return RFChoiceLook::threeD;
+    return style.isScaled ? RFChoiceLook::plain : RFChoiceLook::flat;
 }
 
 int boxSize(RFInstance& instance, const RFColumnGob& column) {
-    if (instance.units.isPrinting || hasPlainBoxes(column))
+    if (lookOf(instance, column) == RFChoiceLook::plain)
         return lineHeight(column.GetFont(instance));
     return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
 }
@@ -71,7 +75,7 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, const C
     const RFCheckBoxSettings& settings = *column.editAs<RFCheckBoxSettings>();
     const int size = boxSize(instance, column);
     const int gap = size / 2;
-    RFChoice choice{.label = settings.text, .cell = rect, .isPlain = hasPlainBoxes(column)};
+    RFChoice choice{.label = settings.text, .cell = rect, .look = lookOf(instance, column)};
     const int width = ShrMeasureText(choice.label, 0, column.GetFont(instance), CVTextBit::singleLine).width;
     const int whole = choice.label.empty() ? size : size + gap + width;
     const bool isCentered = rfInstanceEvalInteger(instance, column.alignment) == 2;
@@ -91,10 +95,10 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, const C
 
 std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob& column, const CVRect& rect) {
     const std::vector<RFCodeTableEntry>& entries = column.codeTable(instance).entries;
-    if (entries.size() < 2)
+    if (entries.size() < 2 || column.limit < 1)
         return {};
     const int count = int(entries.size());
-    const int across = std::clamp<int>(column.limit, 1, count);
+    const int across = column.limit;
     const int down = (count + across - 1) / across;
     const int width = rect.width() / across, height = rect.height() / down;
     if (width <= 0 || height <= 0)
@@ -105,15 +109,17 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
     const bool hasTextLeft = styleOf(column).hasTextLeft;
     std::vector<RFChoice> choices;
     for (int i = 0; i < count; ++i) {
-        RFChoice choice{.label = entries[size_t(i)].display, .isPlain = hasPlainBoxes(column)};
+        RFChoice choice{.label = entries[size_t(i)].display, .look = lookOf(instance, column)};
         choice.cell = CVRect::at(rect.left + i / down * width, rect.top + i % down * height, width, height);
         const int top = std::max(rect.top, choice.cell.top + (height - line) / 2);
         const CVRect lineRect{choice.cell.left, top, choice.cell.right, std::min(rect.bottom, top + line)};
-        const int left = hasTextLeft ? std::max(lineRect.left, lineRect.right - size - inset) : lineRect.left + inset;
-        choice.box = CVRect::at(left, top + (lineRect.height() - size) / 2, size, size);
-        choice.labelRect = hasTextLeft
-                               ? CVRect{lineRect.left, lineRect.top, left - size / 2, lineRect.bottom}
-                               : CVRect{left + size + size / 2 - inset, lineRect.top, lineRect.right, lineRect.bottom};
+        const int left = hasTextLeft ? std::max(lineRect.left, lineRect.right - size - size / 2) : lineRect.left;
+        choice.box = CVRect::at(left + inset, top + (lineRect.height() - size) / 2, size, size);
+        choice.labelRect = lineRect;
+        if (hasTextLeft)
+            choice.labelRect.right = left;
+        else
+            choice.labelRect.left += size + size / 2;
         // Pixels that are left over belong to the last button beside them.
         if (i / down == across - 1)
             choice.cell.right = rect.right;

@@ -13,13 +13,16 @@ struct RFInstance;
 
 enum class RFChoiceState { chosen, open, other };
 
+// A plain box is as large as the letters; the others are the system's own.
+enum class RFChoiceLook { plain, flat, threeD };
+
 struct RFChoice {
     RFChoiceState state = RFChoiceState::open;
     CVRect box;
     std::u16string label;
     CVRect labelRect;
-    CVRect cell;         // where a click counts
-    bool isPlain = true; // as large as the letters; otherwise the system's own
+    CVRect cell; // where a click counts
+    RFChoiceLook look = RFChoiceLook::plain;
 };
 
 bool rfIsChoiceItem(const RFColumnGob&);

@@ -1,5 +1,7 @@
 #include "rf/engine/render/pictures.h"
 
+#include "runtime/text/text.h"
+
 #include <algorithm>
 
 namespace {
@@ -7,7 +9,8 @@ namespace {
 constexpr int64_t kMostPixels = 16'000'000; // kept at a time
 
 int64_t pixelsOf(const CVPicture& picture) {
-    return int64_t(picture.size().width) * picture.size().height;
+    constexpr int64_t kLeast = kMostPixels / 256; // so that the list stays short, too
+    return std::max(kLeast, int64_t(picture.size().width) * picture.size().height * picture.frameCount());
 }
 
 } // namespace
@@ -16,12 +19,12 @@ CVPicture RFPictures::find(const Request& request) {
     if (request.file.empty())
         return {};
     std::error_code error;
-    const auto written = std::filesystem::last_write_time(std::filesystem::path(std::u16string(request.file)), error);
+    const auto written = std::filesystem::last_write_time(ShrToUtf8(request.file), error);
     if (error)
         return {};
     const auto isAskedFor = [&](const Entry& entry) {
         return entry.file == request.file && entry.transparentColor == request.transparentColor &&
-               entry.page == request.page;
+               entry.page == request.page && entry.isGrayed == request.isGrayed;
     };
     const auto known = std::ranges::find_if(m_entries, isAskedFor);
     if (known != m_entries.end() && known->written == written) {
@@ -36,7 +39,10 @@ CVPicture RFPictures::find(const Request& request) {
         picture = picture.frame(std::min(request.page, picture.frameCount()) - 1);
     if (picture && request.transparentColor)
         picture = picture.withTransparentColor(*request.transparentColor);
-    m_entries.push_front({std::u16string(request.file), request.transparentColor, request.page, written, picture});
+    if (request.isGrayed)
+        picture = picture.grayed();
+    m_entries.push_front(
+        {std::u16string(request.file), request.transparentColor, request.page, request.isGrayed, written, picture});
     forgetOldest();
     return picture;
 }
@@ -44,8 +50,7 @@ CVPicture RFPictures::find(const Request& request) {
 void RFPictures::forgetOldest() {
     int64_t pixels = 0;
     for (auto entry = m_entries.begin(); entry != m_entries.end(); ++entry) {
-        if (entry->picture)
-            pixels += pixelsOf(entry->picture);
+        pixels += pixelsOf(entry->picture);
         if (pixels > kMostPixels && entry != m_entries.begin()) {
             m_entries.erase(entry, m_entries.end());
             return;

@@ -15,6 +15,7 @@ public:
         std::u16string_view file;
         std::optional<CVColor> transparentColor = {};
         int page = 0; // of a file with several, from 1; 0 is the first one too
+        bool isGrayed = false;
     };
     // No picture when the file is missing or broken.
     CVPicture find(const Request&);
@@ -31,6 +32,7 @@ private:
         std::u16string file;
         std::optional<CVColor> transparentColor;
         int page;
+        bool isGrayed;
         std::filesystem::file_time_type written;
         CVPicture picture;
     };

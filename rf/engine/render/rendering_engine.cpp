@@ -22,14 +22,18 @@ CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags) {
     return {rect.left, rect.bottom};
 }
 
-int RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
-    return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency);
+void RFRenderingEngine::AttachView(RFReportView* view) {
+    m_view = view;
+    m_theme = view ? ShrTheme::load() : std::nullopt;
 }
 
-int RFRenderingEngine::DrawTextClipped(CVDevice& device, const Text& text, const CVRegion& clip) {
-    CVSavedState saved(device);
-    device.clip(clip);
-    return DrawText(device, text);
+void RFRenderingEngine::ReopenTheme() {
+    AttachView(m_view);
+    InvalidateAll();
+}
+
+int RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
+    return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency);
 }
 
 int RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {

@@ -5,6 +5,7 @@
 #include "platform/draw/device.h"
 #include "platform/draw/text.h"
 #include "rf/engine/render/pictures.h"
+#include "runtime/theme.h"
 
 struct RFInstance;
 
@@ -24,8 +25,12 @@ public:
     explicit RFRenderingEngine(const RFInstance& instance) : m_instance(instance) {}
     virtual ~RFRenderingEngine() = default;
 
-    void AttachView(RFReportView* view) { m_view = view; }
+    void AttachView(RFReportView* view);
     RFReportView* view() const { return m_view; }
+
+    // Only a report in a window has a theme. It is read when the window comes, and again when told that it changed.
+    const ShrTheme* theme() const { return m_theme ? &*m_theme : nullptr; }
+    void ReopenTheme();
 
     // Text in a cell. The transparency runs from 0 to 100. All give the height that the whole text takes.
     struct Text {
@@ -37,8 +42,6 @@ public:
         int transparency = 0;
     };
     virtual int DrawText(CVDevice& device, const Text& text);
-    // Nothing is drawn outside the region either.
-    int DrawTextClipped(CVDevice& device, const Text& text, const CVRegion& clip);
     // Turned by the font's escapement, about the point that belongs to the alignment.
     int DrawEscapedText(CVDevice& device, const Text& text);
 
@@ -54,6 +57,7 @@ private:
 
     const RFInstance& m_instance;
     RFReportView* m_view = nullptr;
+    std::optional<ShrTheme> m_theme;
 };
 
 // The point about which text in a rectangle turns.

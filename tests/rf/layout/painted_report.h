@@ -73,3 +73,19 @@ public:
 
     std::unique_ptr<RFInstance> instance;
 };
+
+// Pixels whose colours the rules fix.
+using Pixels = std::vector<std::pair<CVPoint, CVColor>>;
+
+inline void expectPixels(const CVPicture& picture, const Pixels& pixels, const std::string& what = {}) {
+    for (const auto& [at, color] : pixels)
+        EXPECT_EQ(picture.pixel(at), color) << what << " at " << at.x << "," << at.y;
+}
+
+inline int countPixels(const CVPicture& picture, const CVRect& area, CVColor color) {
+    int count = 0;
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x)
+            count += picture.pixel({x, y}) == color;
+    return count;
+}

@@ -1,5 +1,4 @@
 // The walk over the bands: which of them are seen, what lies behind them, and their objects.
-#include "rf/engine/common/colors.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -7,7 +6,6 @@
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/label_layout.h"
-#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/sliding_objects.h"
@@ -37,7 +35,7 @@ void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& updat
 
 RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update)
     : m_instance(instance), m_device(device), m_update(update), m_updateBounds(update.bounds()),
-      m_places(rfBandPlaces(instance)), m_repeated(instance) {}
+      m_places(rfBandPlaces(instance)), m_style(rfThemeGetReportStyle(instance)), m_repeated(instance) {}
 
 int RFPaintService::VisitRowframe(RFRowframe& report) {
     if (m_update.isEmpty())
@@ -137,24 +135,41 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     paintObjects(*band.band, place);
     if (isDetail && m_instance.presentation == RFPresentation::label && m_instance.units.isPreview)
         rfPaintLabelGuides(m_device, *m_instance.rowframe, place.origin);
-    if (band.startsPage && !m_instance.rowframe->settings.hidesGrayLine)
-        paintPageLine(rect.top);
+    // Only the headers that groups repeat make pages something to be seen.
+    if (band.startsPage && !m_instance.rowframe->groups.empty() && !m_instance.rowframe->settings.hidesGrayLine)
+        paintPageLine(isDetail ? rect.top : rect.top - 2);
 }
 
 void RFPaintService::paintBandBackground(const RFBand& band, const CVRect& rect, bool isHighlighted) {
     if (!paintsBackgrounds(m_instance))
         return;
-    if (isHighlighted) {
-        m_device.fillRect(rect, GetSysColor(CVSystemColor::highlight));
-        return;
+    if (const RFThemeColor color = isHighlighted ? selectionColor() : themeColorOf(band))
+        m_device.fillRect(rect, *color);
+    else
+        rfPaintBackground(m_instance, m_device, rfReadBackground(m_instance, band.background),
+                          CVShape::rectangle(rect));
+}
+
+RFThemeColor RFPaintService::themeColorOf(const RFBand& band) const {
+    if (!band.background.color)
+        return band.kind == RFBandKind::header ? m_style.bareHeader : std::nullopt;
+    switch (band.kind) {
+    case RFBandKind::header:
+        return m_style.header;
+    case RFBandKind::detail:
+        return m_style.detail;
+    case RFBandKind::footer:
+        return m_style.footer;
+    case RFBandKind::summary:
+        return m_style.summary;
+    default:
+        return std::nullopt;
     }
-    rfPaintBackground(m_instance, m_device, rfReadBackground(m_instance, band.background), CVShape::rectangle(rect));
 }
 
 // Where a page ends, as the screen shows it between the rows.
 void RFPaintService::paintPageLine(int32_t y) {
-    const RFProperty& color = m_instance.rowframe->detail->background.color;
-    const CVColor ground = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, color, int32_t(kNoColor))));
+    const CVColor ground = rfDetailBandColor(m_instance);
     const auto otherThanGround = [&](CVSystemColor usual, CVSystemColor instead) {
         return GetSysColor(usual) == ground ? GetSysColor(instead) : GetSysColor(usual);
     };
@@ -178,20 +193,4 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         if (rfIsVisibleInLine(m_instance, object, place.row))
             object.Accept(*this);
     }
-}
-
-std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {
-    const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
-    if (!isTurned && !needsPaint(InflateByBorder(m_instance, rect, border)))
-        return std::nullopt;
-    return rect;
-}
-
-RFPaintService::Cut::Cut(RFPaintService& service, const CVRect& drawn, bool isTurned) {
-    const CVRect& clip = service.m_place.clip;
-    if (!isTurned && drawn.top >= clip.top && drawn.bottom <= clip.bottom && drawn.left >= clip.left &&
-        drawn.right <= clip.right)
-        return;
-    m_saved.emplace(service.m_device);
-    service.m_device.clip(clip);
 }

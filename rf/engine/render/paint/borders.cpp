@@ -86,12 +86,11 @@ void drawResizeFrame(CVDevice& device, const RFInstance& instance, CVRect outer,
                     GetSysColor(CVSystemColor::darkShadow)});
     outer = outer.grown(-bevel, -bevel);
     if (const int rest = thickness - line - bevel; rest > 0) {
-        const CVColor border = GetSysColor(CVSystemColor::inactiveBorder);
-        fillRing(device, outer, rest, border, border, {});
+        rfFillFrameBands(device, outer, rest, GetSysColor(CVSystemColor::inactiveBorder));
         outer = outer.grown(-rest, -rest);
     }
     if (thickness > bevel && line > 0)
-        fillRing(device, outer, line, light, light, {});
+        rfFillFrameBands(device, outer, line, light);
 }
 
 RFBevel bevelOf(RFBorderStyle style, bool isEngraved) {
@@ -153,6 +152,10 @@ int rfBevelLineWidth(const RFInstance& instance) {
     return scale >= 3 ? (int(scale) + 1) / 2 : 1;
 }
 
+void rfFillFrameBands(CVDevice& device, const CVRect& outer, int width, CVColor color, const CVRect& gap) {
+    fillRing(device, outer, width, color, color, gap);
+}
+
 void DrawBevelFrame(CVDevice& device, const CVRect& outer, int thickness, int lineWidth, const RFBevel& bevel,
                     const CVRect& gap) {
     if (thickness == 1) {
@@ -178,11 +181,11 @@ void DrawBorder(CVDevice& device, const RFInstance& instance, const CVRect& rect
     const CVRect outer = rect.grown(widths.left, widths.top);
     switch (style) {
     case RFBorderStyle::shadowBox:
-        fillRing(device, outer, 1, kBlack, kBlack, {});
+        rfFillFrameBands(device, outer, 1, kBlack);
         drawShadow(device, rect, widths);
         break;
     case RFBorderStyle::box:
-        fillRing(device, outer, 1, look.color, look.color, look.gap);
+        rfFillFrameBands(device, outer, 1, look.color, look.gap);
         break;
     case RFBorderStyle::resize:
         drawResizeFrame(device, instance, outer, widths.left);

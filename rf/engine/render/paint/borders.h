@@ -36,6 +36,9 @@ struct RFBorderLook {
 };
 void DrawBorder(CVDevice&, const RFInstance&, const CVRect& rect, const RFBorderLook&);
 
+// One ring of a colour just inside the rectangle; the gap stays free.
+void rfFillFrameBands(CVDevice&, const CVRect& outer, int width, CVColor, const CVRect& gap = {});
+
 // Rings from the outside in; their colours run from the outer to the inner one.
 struct RFBevel {
     CVColor outerTopLeft, innerTopLeft, innerBottomRight, outerBottomRight;

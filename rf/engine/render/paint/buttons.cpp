@@ -5,8 +5,6 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/button.h"
 #include "rf/engine/objects/group_box.h"
-#include "rf/engine/render/paint/borders.h"
-#include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -73,26 +71,16 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     const int frame = GetBorderMetrics(m_instance, kBorder).left;
     const CVRect face = place->grown(-frame, -frame);
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, false);
-    if (!paintGround(button, face, {}))
-        m_device.fillRect(face, GetSysColor(CVSystemColor::buttonFace));
-    DrawBorder(m_device, m_instance, face, {.border = kBorder});
-
     const bool isEnabled = button.isEnabled(m_instance);
-    if (button.defaultPicture)
-        rfDrawActionPicture(m_device, face.grown(-frame, -frame),
-                            RFButtonAction(rfInstanceEvalInteger(m_instance, button.action)),
-                            isEnabled ? textColor(button) : GetSysColor(CVSystemColor::grayText));
-    else if (const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, button.fileName);
-             !file.empty()) {
-        PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
-                         .mode = CVPictureMode::fitBoth,
-                         .turn = rfInstanceEvalInteger(m_instance, button.rotation),
-                         .isDisabled = !isEnabled};
-        if (button.transparentColor)
-            look.transparentColor =
-                rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, button.transparentColor)));
-        paintPicture(file, face, look);
+    if (m_style.controls) {
+        m_style.controls->DrawPushButton(m_device, *place,
+                                         isEnabled ? RFControlState::normal : RFControlState::disabled);
+    } else {
+        if (!paintGround(button, face, {}))
+            m_device.fillRect(face, GetSysColor(CVSystemColor::buttonFace));
+        DrawBorder(m_device, m_instance, face, {.border = kBorder});
     }
+    paintButtonPicture(button, face, isEnabled);
 
     RFRenderingEngine::Text text{rfInstanceEvalStringProperty(m_instance, button.text),
                                  face,
@@ -101,8 +89,10 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
                                               rfInstanceEvalInteger(m_instance, button.verticalAlignment)),
                                  textColor(button),
                                  rfInstanceEvalInteger(m_instance, button.effects.transparency)};
-    if (!isEnabled) { // as if pressed into the face
-        text.rect = face.moved(2, 2);
+    if (!isEnabled && m_style.controls) {
+        text.color = m_style.controls->pushButtons.disabled;
+    } else if (!isEnabled) { // as if pressed into the face
+        text.rect = face.moved(frame, frame);
         text.color = kWhite;
         m_instance.renderer->DrawText(m_device, text);
         text.rect = face;
@@ -113,17 +103,40 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     return 1;
 }
 
+void RFPaintService::paintButtonPicture(const RFButtonGob& button, const CVRect& face, bool isEnabled) {
+    if (button.defaultPicture) {
+        const int margin = rfZoomedMetric(m_instance, {2, 2}).width;
+        rfDrawActionPicture(m_device, face.grown(-margin, -margin),
+                            RFButtonAction(rfInstanceEvalInteger(m_instance, button.action)),
+                            isEnabled ? textColor(button) : GetSysColor(CVSystemColor::grayText));
+        return;
+    }
+    PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
+                     .turn = rfInstanceEvalInteger(m_instance, button.rotation),
+                     .isDisabled = !isEnabled};
+    if (button.transparentColor)
+        look.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, button.transparentColor)));
+    paintPicture(rfInstanceEvalStringProperty(m_instance, button.fileName), face, look);
+}
+
 int RFPaintService::VisitGroupBox(RFGroupBoxGob& box) {
-    const int border = rfInstanceEvalInteger(m_instance, box.border);
-    const std::optional<CVRect> place = findPlace(box, border);
+    const bool isFlat = m_style.controls && !m_style.groupBox;
+    RFBorderLook border =
+        borderOf(box, isFlat ? int(RFBorderStyle::box) : rfInstanceEvalInteger(m_instance, box.border));
+    const std::optional<CVRect> place = findPlace(box, border.border);
     if (!place || place->isEmpty())
         return 1;
-    const Cut cut(*this, InflateByBorder(m_instance, *place, border));
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
     const std::u16string text(rfInstanceEvalStringProperty(m_instance, box.text));
-    const GroupBoxParts parts = layOutGroupBox(m_instance, box, *place, border, text);
+    const GroupBoxParts parts = layOutGroupBox(m_instance, box, *place, border.border, text);
     paintGround(box, parts.inside, {});
     paintGround(box, parts.caption, {});
-    DrawBorder(m_device, m_instance, parts.inside, {.border = border, .gap = parts.caption, .isEngraved = true});
+    border.gap = parts.caption;
+    border.isEngraved = true;
+    if (isFlat)
+        m_style.controls->DrawGroupBox(m_device, parts.inside, parts.caption);
+    else
+        DrawBorder(m_device, m_instance, parts.inside, border);
     paintText(box, {.text = text,
                     .rect = parts.captionText,
                     .flags = CVTextBit::singleLine,

@@ -1,53 +1,26 @@
 // Items of columns, each in the way its edit style shows it while nobody edits it.
 #include "platform/draw/text.h"
-#include "rf/engine/common/colors.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
-#include "rf/engine/render/paint/borders.h"
-#include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/paint/service.h"
 #include "runtime/settings.h"
 
 #include <utility>
 
-namespace {
-
 // What the settings of an edit style mean for an item that is only shown.
-struct ItemStyle {
-    bool hasArrow = false, isEditable = false; // of a drop-down
-    bool hasSpin = false, hasCalendar = false;
+struct RFPaintService::ItemStyle {
+    bool isDropDown = false; // looks like one now: in a box, with its arrow unless the list is always open
+    bool isAlwaysDropDown = false, isEditable = false;
+    bool hasArrow = false, hasSpin = false;
     bool scrollsAcross = false; // lines are not wrapped
     bool useEllipsis = false;
 };
 
-ItemStyle styleOf(const RFColumnGob& column) {
-    using Edit = RFEditOption;
-    using List = RFDropDownListOption;
-    using DropDown = RFDropDownOption;
-    using Mask = RFEditMaskOption;
-    if (const auto* edit = column.editAs<RFEditSettings>())
-        return {.scrollsAcross = edit->options.has(Edit::autoHScroll),
-                .useEllipsis = edit->options.has(Edit::useEllipsis)};
-    if (const auto* list = column.editAs<RFDropDownListSettings>())
-        return {.hasArrow = list->options.has(List::useAsBorder),
-                .isEditable = list->options.has(List::allowEdit),
-                .scrollsAcross = list->options.has(List::autoHScroll)};
-    if (const auto* dropDown = column.editAs<RFDropDownSettings>())
-        return {.hasArrow = dropDown->options.has(DropDown::useAsBorder),
-                .isEditable = dropDown->options.has(DropDown::allowEdit),
-                .scrollsAcross = dropDown->options.has(DropDown::autoHScroll)};
-    if (const auto* mask = column.editAs<RFEditMaskSettings>())
-        return {.hasSpin = mask->options.has(Mask::spin),
-                .hasCalendar = mask->options.has(Mask::calendar),
-                .useEllipsis = mask->options.has(Mask::useEllipsis)};
-    if (const auto* ink = column.editAs<RFInkEditSettings>())
-        return {.scrollsAcross = ink->options.has(RFInkEditOption::autoHScroll)};
-    return {};
-}
+namespace {
 
 // Right-to-left columns stand at the right unless the user's settings say otherwise.
 bool alignsRightToLeft() {
@@ -55,44 +28,96 @@ bool alignsRightToLeft() {
     return isOn;
 }
 
+bool isProtected(RFInstance& instance, const RFColumnGob& column) {
+    return column.tabSequence == kNotInTabOrder || rfInstanceEvalInteger(instance, column.protect) != 0;
+}
+
+// The item of the evaluation row is the one that the keys would change.
+bool hasFocus(RFInstance& instance, const RFColumnGob& column) {
+    const RFColumnTable& table = *instance.columns;
+    return instance.view.hasFocus && table.currentRow == instance.evaluationRow &&
+           table.currentColumn == column.column && !isProtected(instance, column);
+}
+
+std::u16string withBlanksForTabs(std::u16string_view text) {
+    std::u16string result;
+    for (char16_t c : text)
+        result.append(c == u'\t' ? 4 : 1, c == u'\t' ? u' ' : c);
+    return result;
+}
+
 } // namespace
+
+RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) const {
+    const auto dropDown = [&]<typename Option>(RFFlags<Option> options) {
+        const bool isShown = options.has(Option::useAsBorder) || (!isOnPaper() && hasFocus(m_instance, column));
+        return ItemStyle{.isDropDown = isShown,
+                         .isAlwaysDropDown = options.has(Option::useAsBorder),
+                         .isEditable = options.has(Option::allowEdit),
+                         .hasArrow = isShown && !options.has(Option::showList),
+                         .scrollsAcross = isShown || options.has(Option::autoHScroll)};
+    };
+    if (const auto* edit = column.editAs<RFEditSettings>())
+        return {.scrollsAcross = edit->options.has(RFEditOption::autoHScroll),
+                .useEllipsis = edit->options.has(RFEditOption::useEllipsis)};
+    if (const auto* list = column.editAs<RFDropDownListSettings>())
+        return dropDown(list->options);
+    if (const auto* report = column.editAs<RFDropDownSettings>())
+        return dropDown(report->options);
+    if (const auto* mask = column.editAs<RFEditMaskSettings>())
+        return {.hasArrow = mask->options.has(RFEditMaskOption::calendar) &&
+                            !(isOnPaper() && column.band->kind == RFBandKind::detail),
+                .hasSpin = mask->options.has(RFEditMaskOption::spin),
+                .useEllipsis = mask->options.has(RFEditMaskOption::useEllipsis)};
+    if (const auto* ink = column.editAs<RFInkEditSettings>())
+        return {.scrollsAcross = ink->options.has(RFInkEditOption::autoHScroll)};
+    return {};
+}
 
 int RFPaintService::VisitColumn(RFColumnGob& column) {
     const int row = m_place.row + column.rowInDetail;
-    if (column.rowInDetail >= m_place.rowsInLine || !m_instance.columns->primary.isRow(row))
+    const bool isInDetail = column.band->kind == RFBandKind::detail;
+    if ((isInDetail && column.rowInDetail >= m_place.rowsInLine) || !m_instance.columns->primary.isRow(row))
         return 1;
+    const RFEvaluationRow evaluation(m_instance, row);
     const ItemStyle style = styleOf(column);
     const bool isChoice = rfIsChoiceItem(column);
-    const int border = isChoice ? 0 : style.hasArrow ? int(RFBorderStyle::box) : column.GetBorderStyle(m_instance);
+    int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance);
+    if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
+        defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
+    const RFBorderLook border = borderOf(column, defined);
     const bool isTurned = column.GetFont(m_instance).spec().escapement != 0;
-    const std::optional<CVRect> place = findPlace(column, border, isTurned);
+    const std::optional<CVRect> place = findPlace(column, border.border, isTurned);
     if (!place)
         return 1;
 
-    const RFEvaluationRow evaluation(m_instance, row);
-    const Cut cut(*this, InflateByBorder(m_instance, *place, border), isTurned);
-    // Of rows side by side each is marked by its own items.
-    const bool isMarked = m_place.rowsInLine > 1 && !isOnPaper() && m_instance.columns->primary.layout(row).isSelected;
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), isTurned);
+    // Of rows side by side each is marked by its own items; labels keep the mark on paper.
+    const bool isMarked = isInDetail && !m_place.isHighlighted &&
+                          (!isOnPaper() || m_instance.presentation == RFPresentation::label) &&
+                          m_instance.columns->primary.layout(row).isSelected;
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, m_place.isHighlighted || isMarked);
     if (isMarked)
-        m_device.fillRect(*place, GetSysColor(CVSystemColor::highlight));
-    DrawBorder(m_device, m_instance, *place, {.border = border});
+        m_device.fillRect(*place, selectionColor());
+    if (border.border != 0)
+        paintFieldBorder(*place, border, isProtected(m_instance, column));
 
     if (isChoice)
         paintChoices(column, *place);
     else
-        paintItem(column, *place);
+        paintItem(column, style, *place);
     m_place.isHighlighted = wasHighlighted;
     return 1;
 }
 
-void RFPaintService::paintItem(const RFColumnGob& column, const CVRect& place) {
-    const ItemStyle style = styleOf(column);
+void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style, const CVRect& place) {
+    const RFReportSettings& settings = m_instance.rowframe->settings;
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
-    lettering.alignment = rfInstanceEvalInteger(m_instance, column.alignment);
-    if (isRightToLeft && alignsRightToLeft())
+    if (isRightToLeft && (style.isDropDown || alignsRightToLeft()))
         lettering.alignment = 1;
+    else if (!style.isDropDown && !settings.showsDefinition)
+        lettering.alignment = rfInstanceEvalInteger(m_instance, column.alignment);
     const CVFont& font = column.GetFont(m_instance);
     lettering.flags = lineFlags(font, place, !style.scrollsAcross || isRightToLeft) | CVTextBit::noPrefix;
     if (style.useEllipsis)
@@ -100,52 +125,101 @@ void RFPaintService::paintItem(const RFColumnGob& column, const CVRect& place) {
     if (column.options.has(RFDataOption::useInternalLeading))
         lettering.flags.set(CVTextBit::externalLeading);
     paintGround(column, place, lettering);
+    lettering.rect = paintItemButtons(style, place, isRightToLeft);
 
-    if (style.hasArrow || style.hasCalendar || (style.hasSpin && !isOnPaper())) {
-        const RFDropDownItem parts = rfLayOutDropDown(m_instance, place, style.isEditable, isRightToLeft);
-        if (style.hasSpin)
-            rfDrawSpinButtons(m_device, m_instance, parts.button);
-        else
-            rfDrawDropDownButton(m_device, m_instance, parts.button);
-        lettering.rect = parts.text;
-        (isRightToLeft ? lettering.rect.right : lettering.rect.left) += isRightToLeft ? -1 : 1;
-    }
-
-    const std::u16string_view text = column.GetText(m_instance, m_place.row, m_text);
-    if (column.options.has(RFDataOption::isPicture)) {
-        paintPicture(text, place, {});
+    if (settings.showsDefinition) {
+        showDefinition(lettering,
+                       column.name.empty() ? m_instance.columns->columns[size_t(column.column)].name : column.name);
+        paintText(column, lettering);
         return;
     }
-    const bool hasTabs = text.find(u'\t') != text.npos;
-    std::u16string untabbed;
-    if (hasTabs && m_instance.rowframe->settings.replacesTabWithSpace)
-        for (char16_t c : text)
-            untabbed.append(c == u'\t' ? 4 : 1, c == u'\t' ? u' ' : c);
-    lettering.text = untabbed.empty() ? text : untabbed;
+    lettering.text = column.GetText(m_instance, m_place.row, m_text);
     lettering.formatColor = m_text.formatColor;
-    paintText(column, lettering);
+    if (settings.replacesTabWithSpace)
+        lettering.text = m_text.text = withBlanksForTabs(lettering.text);
+    if (!column.options.has(RFDataOption::isPicture))
+        paintText(column, lettering);
+    else if (!m_repeated.hides(column))
+        paintPicture(lettering.text, place, {});
+}
+
+CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& place, bool isRightToLeft) {
+    CVRect text = place;
+    if (style.hasSpin) {
+        const RFDropDownItem parts = rfLayOutDropDown(m_instance, text, false, false);
+        const int middle = (parts.button.top + parts.button.bottom) / 2;
+        for (const bool isUp : {true, false}) {
+            CVRect half = parts.button;
+            (isUp ? half.bottom : half.top) = middle;
+            if (m_style.controls)
+                m_style.controls->DrawDropDownButton(m_device, half, isUp);
+            else
+                rfDrawArrowButton(m_device, m_instance, half, isUp);
+        }
+        text.right = parts.text.right - (m_style.controls ? 0 : rfZoomedMetric(m_instance, {2, 2}).width);
+    }
+    if (style.hasArrow) {
+        const RFDropDownItem parts = rfLayOutDropDown(m_instance, text, style.isEditable, isRightToLeft);
+        if (m_style.arrow) {
+            if (m_style.arrowBackground)
+                m_device.fillRect(parts.button, *m_style.arrowBackground);
+            rfDrawPartPicture(m_device, parts.button.grown(-2, -2), m_style.arrow);
+        } else if (m_style.controls) {
+            m_style.controls->DrawDropDownButton(m_device, parts.button);
+        } else {
+            rfDrawArrowButton(m_device, m_instance, parts.button, false);
+        }
+        text = parts.text;
+    }
+    if (style.isDropDown)
+        text.left += rfZoomedMetric(m_instance, {style.isEditable || !style.hasArrow ? 1 : 2, 1}).width;
+    return text;
 }
 
 void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place) {
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
-    lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter, CVTextBit::noPrefix};
-    lettering.alignment = isRightToLeft && rfInstanceEvalInteger(m_instance, column.alignment) != 2 ? 1 : 0;
-    const std::optional<CVColor> ground = paintGround(column, place, lettering);
-    const RFPartColors colors{textColor(column), m_place.isHighlighted
-                                                     ? GetSysColor(CVSystemColor::highlight)
-                                                     : ground.value_or(rfReportBackground(m_instance).color)};
-
     const bool isRadio = column.editAs<RFRadioButtonsSettings>();
-    for (const RFChoice& choice : rfLayOutChoices(m_instance, column, m_place.row + column.rowInDetail, place)) {
+    Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
+    lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
+    lettering.alignment =
+        isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, column.alignment) != 2) ? 1 : 0;
+    const std::optional<CVColor> ground = paintGround(column, place, lettering);
+    if (m_repeated.hides(column))
+        return;
+    RFPartColors colors{textColor(column), ground ? *ground : rfReportBackground(m_instance).color};
+    if (m_place.isHighlighted && !isRadio)
+        colors.ground = selectionColor();
+    else if (m_place.isHighlighted && colors.mark == colors.ground)
+        colors.mark = selectionColor();
+
+    for (const RFChoice& choice : rfLayOutChoices(m_instance, column, m_instance.evaluationRow, place)) {
         lettering.text = choice.label;
         lettering.rect = choice.labelRect;
         paintText(column, lettering);
         const Cut cut(*this, choice.box);
-        if (isRadio)
-            rfDrawRadioButton(m_device, m_instance, choice.box, choice.state == RFChoiceState::chosen, choice.isPlain,
-                              colors);
-        else
-            rfDrawCheckBox(m_device, m_instance, choice.box, choice.state, choice.isPlain, colors);
+        std::optional<CVSavedState> saved;
+        if (choice.box.left < place.left || choice.box.right > place.right) {
+            saved.emplace(m_device);
+            m_device.clip(place);
+        }
+        paintChoiceBox(choice, isRadio, colors);
     }
+}
+
+void RFPaintService::paintChoiceBox(const RFChoice& choice, bool isRadio, RFPartColors colors) {
+    const RFPartPictures& pictures = isRadio ? m_style.radioButtons : m_style.checkBoxes;
+    const CVPicture& picture = choice.state == RFChoiceState::chosen ? pictures.chosen
+                               : choice.state == RFChoiceState::open ? pictures.open
+                                                                     : pictures.other;
+    const bool isFlat = m_style.controls && choice.look != RFChoiceLook::plain;
+    if (picture)
+        rfDrawPartPicture(m_device, choice.box, picture);
+    else if (isFlat && isRadio)
+        m_style.controls->DrawRadioButton(m_device, choice.box, choice.state);
+    else if (isFlat)
+        m_style.controls->DrawCheckBox(m_device, choice.box, choice.state);
+    else if (isRadio)
+        rfDrawRadioButton(m_device, m_instance, choice, colors);
+    else
+        rfDrawCheckBox(m_device, m_instance, choice, colors);
 }

@@ -10,6 +10,7 @@
 #include "rf/engine/render/strip.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -47,10 +48,8 @@ CVColor lineColor(RFInstance& instance) {
     const int32_t own = instance.rowframe->settings.grid.lineColor;
     if (!(uint32_t(own) & kNoColor))
         return rfResolveColor(uint32_t(own));
-    const RFProperty& detail = instance.rowframe->detail->background.color;
     const CVColor face = GetSysColor(CVSystemColor::buttonFace);
-    const bool isOnFace = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, detail, int32_t(kNoColor)))) == face;
-    return isOnFace ? GetSysColor(CVSystemColor::buttonShadow) : face;
+    return rfDetailBandColor(instance) == face ? GetSysColor(CVSystemColor::buttonShadow) : face;
 }
 
 } // namespace
@@ -68,55 +67,66 @@ void RFPaintService::paintGridLines() {
     }
     if (columns.empty())
         return;
-    const CVColor color = lineColor(m_instance);
-    const int right = std::min(columns.back().right, m_places.rows.right);
-    const int gap = isOnPaper() ? 1 : 2; // between a column and the one before it
-    const auto horizontal = [&](int y, int from, int to) { m_device.fillRect({from, y, to, y + 1}, color); };
-    const auto vertical = [&](int x, int from, int to) { m_device.fillRect({x, from, x + 1, to}, color); };
+    const RFGridStyle style = m_style.grid.value_or(RFGridStyle());
+    const CVColor color = style.lines ? *style.lines : lineColor(m_instance);
+    // Those of a theme run through the whole view.
+    const int right = m_style.grid ? m_places.rows.right : std::min(columns.back().right, m_places.rows.right);
+    const int width = rfBevelLineWidth(m_instance);
+    const auto horizontal = [&](int bottom, int from, int to) {
+        if (style.showsHorizontalLines)
+            m_device.fillRect({from, bottom - width, to, bottom}, color);
+    };
+    const auto vertical = [&](int edge, int from, int to) {
+        if (style.showsVerticalLines)
+            m_device.fillRect({edge - width, from, edge, to}, color);
+    };
+    // Values that go on below are not cut off from them.
+    const auto belowRow = [&](int row, int bottom) {
+        m_repeated.moveTo(m_instance.columns->primary.isRow(row + 1) ? row + 1 : 0);
+        int from = left;
+        for (const GridColumn& column : columns) {
+            if (!m_repeated.hides(*column.object))
+                horizontal(bottom, from, &column == &columns.back() ? right : column.right);
+            from = column.right;
+        }
+    };
 
     // Runs of bands without a gap between them, as pages on the screen have one.
     std::vector<std::pair<int, int>> blocks;
+    const auto belowBand = [&](const RFStripBand& band) {
+        const RFBandKind kind = band.band->kind;
+        const int top = rfStripToClientY(m_instance, m_places, band.top);
+        const int bottom = rfStripToClientY(m_instance, m_places, band.bottom);
+        if (kind != RFBandKind::summary) {
+            if (blocks.empty() || blocks.back().second != top)
+                blocks.emplace_back(top, bottom);
+            blocks.back().second = bottom;
+        }
+        if (kind == RFBandKind::detail && m_repeated.isUsed())
+            belowRow(band.row, bottom);
+        else if (bottom - top > 1 && (kind != RFBandKind::groupHeader || band.band->index == 0))
+            horizontal(bottom, left, right);
+    };
     {
         CVSavedState saved(m_device);
         m_device.clip(m_places.rows);
         const CVRect seen = m_places.rows.intersected(m_updateBounds);
         rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, seen.top),
-                           rfClientToStripY(m_instance, m_places, seen.bottom), [&](const RFStripBand& band) {
-                               const int top = rfStripToClientY(m_instance, m_places, band.top);
-                               const int bottom = rfStripToClientY(m_instance, m_places, band.bottom);
-                               const bool beginsBlock = blocks.empty() || blocks.back().second != top;
-                               if (beginsBlock)
-                                   blocks.emplace_back(top, bottom);
-                               blocks.back().second = bottom;
-                               const bool isInnerHeader =
-                                   band.band->kind == RFBandKind::groupHeader && band.band->index > 0;
-                               if (bottom - top <= 1 || isInnerHeader)
-                                   return;
-                               if (band.band->kind != RFBandKind::detail || !m_repeated.isUsed()) {
-                                   horizontal(bottom - 1, left, right);
-                                   return;
-                               }
-                               // Values that go on below are not cut off from them.
-                               const int next = band.row + 1;
-                               m_repeated.moveTo(m_instance.columns->primary.isRow(next) ? next : 0);
-                               for (const GridColumn& column : columns)
-                                   if (!m_repeated.hides(*column.object))
-                                       horizontal(bottom - 1, std::max(left, column.left - gap), column.right);
-                           });
+                           rfClientToStripY(m_instance, m_places, seen.bottom), belowBand);
         for (const GridColumn& column : columns)
             for (const auto& [top, bottom] : blocks)
-                vertical(column.right - 1, top, bottom);
+                vertical(column.right, top, bottom);
     }
 
-    for (const CVRect& header : m_places.headers) {
-        for (const GridColumn& column : columns)
-            vertical(column.right - 1, header.top, header.bottom);
-        if (header.top > m_places.headers.front().top)
-            horizontal(header.top - 1, left, right);
-    }
-    horizontal(m_places.rows.top - 1, left, right);
+    const int top = m_places.headers.front().top;
+    for (const GridColumn& column : columns)
+        vertical(column.right, top, m_places.rows.top);
+    for (const CVRect& header : m_places.headers | std::views::drop(1))
+        horizontal(header.top, left, right);
+    horizontal(m_places.rows.top, left, right);
     if (isOnPaper() || m_places.headers.size() > 1)
-        horizontal(m_places.headers.front().top, left, right);
-    if (isOnPaper() && !blocks.empty())
-        vertical(left, m_places.headers.front().top, std::min(blocks.back().second, m_places.rows.bottom));
+        horizontal(top + width, left, right);
+    if (isOnPaper())
+        vertical(left + width, top,
+                 blocks.empty() ? m_places.rows.top : std::min(blocks.back().second, m_places.rows.bottom));
 }

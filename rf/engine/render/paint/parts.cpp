@@ -1,5 +1,6 @@
 #include "rf/engine/render/paint/parts.h"
 
+#include "platform/draw/picture.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/render/paint/borders.h"
 
@@ -18,13 +19,16 @@ RFBevel sunkenBevel() {
             GetSysColor(CVSystemColor::light), GetSysColor(CVSystemColor::buttonHighlight)};
 }
 
-// A tick with a short and a long arm, three tenths of the box thick where it turns.
-void drawTick(CVDevice& device, const CVRect& box, CVColor color) {
-    const auto at = [&](int x, int y) {
-        return CVPoint{box.left + (box.width() * x + 50) / 100, box.top + (box.height() * y + 50) / 100};
-    };
-    const std::array points = {at(20, 43), at(41, 64), at(80, 22), at(80, 38), at(41, 80), at(20, 59)};
-    device.drawPolygon(points, CVPen::none(), CVBrush::solid(color));
+void drawCross(CVDevice& device, const CVRect& area, int width, CVColor color) {
+    const CVPen pen = CVPen::solid(color, width);
+    device.drawLine({area.left, area.top}, {area.right - 1, area.bottom - 1}, pen);
+    device.drawLine({area.left, area.bottom - 1}, {area.right - 1, area.top}, pen);
+}
+
+// Small buttons have a thinner frame, or none.
+int buttonFrame(const RFInstance& instance, const CVRect& button) {
+    const int least = std::min(button.width(), button.height());
+    return least < 5 ? 0 : least < 7 ? 1 : std::min(rfZoomedMetric(instance, {2, 2}).width, (least - 1) / 2);
 }
 
 // A triangle of lines that get shorter towards its tip.
@@ -39,80 +43,90 @@ void drawArrow(CVDevice& device, const CVRect& area, bool isUp) {
     }
 }
 
-void drawArrowButton(CVDevice& device, const RFInstance& instance, const CVRect& button, bool isUp) {
-    if (button.isEmpty())
-        return;
-    device.fillRect(button, GetSysColor(CVSystemColor::buttonFace));
-    const int least = std::min(button.width(), button.height());
-    const int frame = least < 5 ? 0 : least < 7 ? 1 : std::min(rfZoomedMetric(instance, {2, 2}).width, (least - 1) / 2);
-    if (frame > 0)
-        DrawBevelFrame(device, button, frame, rfBevelLineWidth(instance), raisedBevel());
-    drawArrow(device, button.grown(-frame, -frame), isUp);
-}
-
 } // namespace
 
-void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const CVRect& box, RFChoiceState state, bool isPlain,
-                    RFPartColors colors) {
-    CVRect inside = box;
-    if (isPlain) {
-        const int width = rfZoomedMetric(instance, {1, 1}).width;
-        const CVColor fill = state == RFChoiceState::other ? cvRgb(192, 192, 192) : colors.ground;
-        device.drawShape(CVShape::rectangle(box), CVPen::solid(colors.mark, width), CVBrush::solid(fill));
-    } else {
-        const int frame = rfZoomedMetric(instance, {2, 2}).width;
-        const bool isGrey = state == RFChoiceState::other;
-        device.fillRect(box, GetSysColor(isGrey ? CVSystemColor::buttonFace : CVSystemColor::window));
-        DrawBevelFrame(device, box, frame, rfBevelLineWidth(instance), sunkenBevel());
-        inside = box.grown(-frame / 2, -frame / 2);
-        colors.mark = GetSysColor(isGrey ? CVSystemColor::buttonShadow : CVSystemColor::windowText);
-    }
-    if (state == RFChoiceState::chosen || (state == RFChoiceState::other && !isPlain))
-        drawTick(device, inside, colors.mark);
+// A short and a long arm, which meet below the middle.
+void rfDrawTick(CVDevice& device, const CVRect& box, CVColor color) {
+    const auto at = [&](int x, int y) {
+        return CVPoint{box.left + (box.width() - 1) * x / 12, box.top + (box.height() - 1) * y / 12};
+    };
+    const std::array points = {at(3, 5), at(5, 7), at(9, 3), at(10, 4), at(5, 9), at(2, 6)};
+    device.drawPolygon(points, CVPen::none(), CVBrush::solid(color));
 }
 
-void rfDrawRadioButton(CVDevice& device, const RFInstance& instance, const CVRect& box, bool isChosen, bool isPlain,
-                       RFPartColors colors) {
-    const int width = rfZoomedMetric(instance, {1, 1}).width;
-    const CVColor frame = isPlain ? colors.mark : GetSysColor(CVSystemColor::buttonShadow);
-    const CVColor ground = isPlain ? colors.ground : GetSysColor(CVSystemColor::window);
-    device.drawShape(CVShape::ellipse(box), CVPen::solid(frame, width), CVBrush::solid(ground));
-    if (!isPlain)
-        device.drawShape(CVShape::ellipse(box.grown(-width, -width)),
-                         CVPen::solid(GetSysColor(CVSystemColor::light), width), CVBrush::none());
-    if (!isChosen)
+void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const RFChoice& choice, RFPartColors colors) {
+    const int line = rfZoomedMetric(instance, {1, 1}).width;
+    const bool isOther = choice.state == RFChoiceState::other;
+    if (choice.look == RFChoiceLook::plain) {
+        device.drawShape(CVShape::rectangle(choice.box), CVPen::solid(colors.mark, line),
+                         CVBrush::solid(isOther ? cvRgb(192, 192, 192) : colors.ground));
+        if (choice.state == RFChoiceState::chosen)
+            rfDrawTick(device, choice.box, colors.mark);
         return;
-    const int inset = std::max(2, box.width() * 3 / 10);
-    CVRect dot = box.grown(-inset, -inset);
-    ++dot.right; // a shape without outline leaves them out
-    ++dot.bottom;
-    device.drawShape(CVShape::ellipse(dot), CVPen::none(),
-                     CVBrush::solid(isPlain ? colors.mark : GetSysColor(CVSystemColor::windowText)));
+    }
+    const bool isFlat = choice.look == RFChoiceLook::flat;
+    device.fillRect(choice.box, GetSysColor(CVSystemColor::window));
+    if (isFlat)
+        rfFillFrameBands(device, choice.box, line, GetSysColor(CVSystemColor::darkShadow));
+    else
+        DrawBevelFrame(device, choice.box, 2 * line, line, sunkenBevel());
+    if (choice.state == RFChoiceState::open)
+        return;
+    const CVColor mark = GetSysColor(isOther ? CVSystemColor::buttonShadow : CVSystemColor::windowText);
+    if (isFlat)
+        drawCross(device, choice.box.grown(-2 * line, -2 * line), line, mark);
+    else
+        rfDrawTick(device, choice.box, mark);
+}
+
+void rfDrawRadioButton(CVDevice& device, const RFInstance& instance, const RFChoice& choice, RFPartColors colors) {
+    const int line = rfZoomedMetric(instance, {1, 1}).width;
+    CVColor frame = colors.mark;
+    if (choice.look != RFChoiceLook::plain) {
+        colors = {GetSysColor(CVSystemColor::windowText), GetSysColor(CVSystemColor::window)};
+        frame =
+            GetSysColor(choice.look == RFChoiceLook::flat ? CVSystemColor::darkShadow : CVSystemColor::buttonShadow);
+    }
+    device.drawShape(CVShape::ellipse(choice.box), CVPen::solid(frame, line), CVBrush::solid(colors.ground));
+    if (choice.look == RFChoiceLook::threeD)
+        device.drawShape(CVShape::ellipse(choice.box.grown(-line, -line)),
+                         CVPen::solid(GetSysColor(CVSystemColor::light), line), CVBrush::none());
+    if (choice.state != RFChoiceState::chosen)
+        return;
+    const int inset = choice.look == RFChoiceLook::plain ? (choice.box.width() + 1) / 4 : 4 * line;
+    device.drawShape(CVShape::ellipse(choice.box.grown(-inset, -inset)), CVPen::solid(colors.mark),
+                     CVBrush::solid(colors.mark));
 }
 
 RFDropDownItem rfLayOutDropDown(const RFInstance& instance, const CVRect& item, bool isEditable, bool isRightToLeft) {
-    const int frame = item.height() < 9 ? 0 : rfZoomedMetric(instance, {2, 2}).width;
-    int width = rfZoomedMetric(instance, {GetSystemMetrics(CVSystemMetric::scrollBarWidth), 1}).width;
-    if (isEditable)
-        width += (width - 2 * frame) / 6;
-    width = std::min(width, std::max(0, item.width() - 2));
-    RFDropDownItem result{.text = item};
-    result.button = {item.right - width - 1, item.top + 1, item.right - 1, item.bottom - 1};
+    const int usual = rfZoomedMetric(instance, {GetSystemMetrics(CVSystemMetric::scrollBarWidth), 1}).width;
+    const int width = std::clamp(item.width(), 0, usual);
+    const int gap = isEditable ? (usual - 2 * buttonFrame(instance, item)) / 6 : 0;
+    RFDropDownItem result{item, item};
     if (isRightToLeft) {
-        result.button = {item.left + 1, item.top + 1, item.left + 1 + width, item.bottom - 1};
-        result.text.left = result.button.right;
+        result.button.right = item.left + width;
+        result.text.left = result.button.right + gap;
     } else {
-        result.text.right = result.button.left;
+        result.button.left = item.right - width;
+        result.text.right = result.button.left - gap;
     }
     return result;
 }
 
-void rfDrawDropDownButton(CVDevice& device, const RFInstance& instance, const CVRect& button) {
-    drawArrowButton(device, instance, button, false);
+void rfDrawArrowButton(CVDevice& device, const RFInstance& instance, const CVRect& button, bool pointsUp) {
+    if (button.isEmpty())
+        return;
+    device.fillRect(button, GetSysColor(CVSystemColor::buttonFace));
+    const int frame = buttonFrame(instance, button);
+    if (frame > 0)
+        DrawBevelFrame(device, button, frame, rfBevelLineWidth(instance), raisedBevel());
+    drawArrow(device, button.grown(-frame, -frame), pointsUp);
 }
 
-void rfDrawSpinButtons(CVDevice& device, const RFInstance& instance, const CVRect& buttons) {
-    const int middle = (buttons.top + buttons.bottom) / 2;
-    drawArrowButton(device, instance, {buttons.left, buttons.top, buttons.right, middle}, true);
-    drawArrowButton(device, instance, {buttons.left, middle, buttons.right, buttons.bottom}, false);
+void rfDrawPartPicture(CVDevice& device, const CVRect& area, const CVPicture& picture) {
+    const CVSize own = picture.size();
+    const double scale = std::min(double(area.width()) / own.width, double(area.height()) / own.height);
+    const int width = int(own.width * scale), height = int(own.height * scale);
+    device.drawPicture(picture, CVRect::at(area.left + (area.width() - width) / 2,
+                                           area.top + (area.height() - height) / 2, width, height));
 }

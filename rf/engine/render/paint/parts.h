@@ -11,18 +11,19 @@ struct RFPartColors {
     CVColor ground = kWhite;
 };
 
-// A plain box in the colour of the text, or one of the system's with its shaded frame.
-void rfDrawCheckBox(CVDevice&, const RFInstance&, const CVRect& box, RFChoiceState, bool isPlain, RFPartColors);
-void rfDrawRadioButton(CVDevice&, const RFInstance&, const CVRect& box, bool isChosen, bool isPlain, RFPartColors);
+// A plain box has the colours of its item, the others those of the system.
+void rfDrawCheckBox(CVDevice&, const RFInstance&, const RFChoice&, RFPartColors);
+void rfDrawRadioButton(CVDevice&, const RFInstance&, const RFChoice&, RFPartColors);
+void rfDrawTick(CVDevice&, const CVRect& box, CVColor);
 
 // The button at the right end of a drop-down item, or at the left one; what is left of the item stays for its text.
 struct RFDropDownItem {
     CVRect button, text;
 };
 RFDropDownItem rfLayOutDropDown(const RFInstance&, const CVRect& item, bool isEditable, bool isRightToLeft);
-void rfDrawDropDownButton(CVDevice&, const RFInstance&, const CVRect& button);
-// Two buttons, one above the other.
-void rfDrawSpinButtons(CVDevice&, const RFInstance&, const CVRect& buttons);
+void rfDrawArrowButton(CVDevice&, const RFInstance&, const CVRect& button, bool pointsUp);
 
-// In the middle of the area, as large as it allows. Nothing for actions without a picture.
+// In the middle of the area, as large as it allows.
+void rfDrawPartPicture(CVDevice&, const CVRect& area, const CVPicture&);
+// Likewise. Nothing for actions without a picture.
 void rfDrawActionPicture(CVDevice&, const CVRect& area, RFButtonAction, CVColor);

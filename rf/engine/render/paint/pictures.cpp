@@ -2,7 +2,6 @@
 #include "rf/engine/common/colors.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/picture.h"
-#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -32,13 +31,13 @@ CVRect placeOf(CVSize size, const CVRect& rect, CVPictureMode mode) {
 } // namespace
 
 int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
-    const int border = bitmap.GetBorderStyle(m_instance);
+    const RFBorderLook border = borderOf(bitmap, bitmap.GetBorderStyle(m_instance));
     const int turn = rfInstanceEvalInteger(m_instance, bitmap.rotation);
-    const std::optional<CVRect> place = findPlace(bitmap, border, turn != 0);
+    const std::optional<CVRect> place = findPlace(bitmap, border.border, turn != 0);
     if (!place || place->isEmpty())
         return 1;
-    const Cut cut(*this, InflateByBorder(m_instance, *place, border), turn != 0);
-    DrawBorder(m_device, m_instance, *place, {.border = border});
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), turn != 0);
+    DrawBorder(m_device, m_instance, *place, border);
 
     PictureLook look;
     if (bitmap.transparentColor)
@@ -55,7 +54,7 @@ int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
 
 void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook& look) {
     RFPictures& pictures = m_instance.renderer->pictures;
-    CVPicture picture = pictures.find({file, look.transparentColor, look.page});
+    CVPicture picture = pictures.find({file, look.transparentColor, look.page, look.isDisabled});
     if (!picture || rect.isEmpty())
         return;
     if (!isOnPaper()) {
@@ -64,8 +63,6 @@ void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, 
         if (frame.rest.count() > 0)
             m_instance.renderer->InvalidateLater(rect, frame.rest);
     }
-    if (look.isDisabled)
-        picture = picture.grayed();
 
     std::optional<CVSavedState> saved;
     if (look.turn != 0) {

@@ -1,6 +1,7 @@
 // The mark of the current row, as the host chose it.
 #include "platform/draw/picture.h"
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/row_geometry.h"
 
@@ -36,7 +37,7 @@ void RFPaintService::paintCurrentRowMark() {
     switch (indicator.kind) {
     case RFRowIndicator::Kind::frame:
         --row->top;
-        if (m_instance.view.hasFocus && needsPaint(*row))
+        if (m_instance.view.hasFocus && !m_instance.rowframe->settings.isReadOnly && needsPaint(*row))
             m_device.drawFocusRect(*row);
         break;
     case RFRowIndicator::Kind::hand:

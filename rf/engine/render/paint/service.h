@@ -7,7 +7,10 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/repeated_values.h"
+#include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/render/view.h"
 
 #include <optional>
@@ -58,6 +61,7 @@ private:
     void paintFixedBand(RFBand&, const CVRect& rect, int row);
     void paintStripBand(const RFStripBand&);
     void paintBandBackground(const RFBand&, const CVRect& rect, bool isHighlighted);
+    RFThemeColor themeColorOf(const RFBand&) const;
     void paintPageLine(int32_t y);
     void paintObjects(RFBand&, const Place&);
     void paintGridLines();      // grid_lines.cpp
@@ -78,6 +82,12 @@ private:
     // The object's rectangle on the device; nothing when it needs no painting. Rotated texts reach anywhere.
     std::optional<CVRect> findPlace(const RFGob&, int border = 0, bool isTurned = false);
 
+    // A border of the definition as the theme has it.
+    RFBorderLook borderOf(const RFGob&, int border) const;
+    // Of an item or a computed field: among flat controls a lowered one is the frame of an edit field.
+    void paintFieldBorder(const CVRect& rect, const RFBorderLook&, bool isReadOnly);
+    CVColor selectionColor() const { return m_style.selection.value_or(GetSysColor(CVSystemColor::highlight)); }
+
     struct Lettering {
         std::u16string_view text;
         CVRect rect;
@@ -87,18 +97,28 @@ private:
         bool isRightToLeft = false;
     };
     void paintTextObject(const RFTextualGob&, CVTextFlags flags);
+    // Instead of its value, an object shows what it is made of.
+    void showDefinition(Lettering&, std::u16string_view definition) const;
     // Gives the colour that the text stands on, if the object has one.
     std::optional<CVColor> paintGround(const RFLetteredGob&, const CVRect& rect, const Lettering&);
     void paintText(const RFLetteredGob&, const Lettering&);
-    CVColor textColor(const RFLetteredGob&) const;
+    CVColor textColor(const RFLetteredGob&, CVColor formatColor = 0) const;
+    RFThemeColor themeTextColor(const RFLetteredGob&) const;
     // One line or several, as the height allows.
     CVTextFlags lineFlags(const CVFont&, const CVRect& rect, bool wraps) const;
 
     void paintPictureField(const RFComputeGob&);
     std::u16string_view paintByHost(const RFComputeGob&, const CVRect& place);
 
-    void paintItem(const RFColumnGob&, const CVRect& place);
+    struct ItemStyle;
+    ItemStyle styleOf(const RFColumnGob&) const;
+    void paintItem(const RFColumnGob&, const ItemStyle&, const CVRect& place);
+    // Gives the room that they leave for the text.
+    CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft);
     void paintChoices(const RFColumnGob&, const CVRect& place);
+    void paintChoiceBox(const RFChoice&, bool isRadio, RFPartColors);
+
+    void paintButtonPicture(const RFButtonGob&, const CVRect& face, bool isEnabled);
 
     struct PictureLook {
         std::optional<CVColor> transparentColor;
@@ -117,6 +137,7 @@ private:
     const CVRegion m_update;
     const CVRect m_updateBounds;
     const RFBandPlaces m_places;
+    const RFReportStyle m_style;
     RFRepeatedValues m_repeated;
     bool m_isSecondPane = false;
     Place m_place;

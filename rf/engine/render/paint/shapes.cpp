@@ -14,23 +14,27 @@ namespace {
 
 struct Ground {
     CVColor color = kWhite;
+    bool hasColor = false;
     bool isOpaque = false; // fills the gaps of dashes and hatches
 };
 
 Ground groundOf(RFInstance& instance, const RFBackground& background) {
     const int32_t color = rfInstanceEvalInteger(instance, background.color, int32_t(kNoColor));
-    const bool isOpaque = !(color & int32_t(kNoColor)) && rfInstanceEvalInteger(instance, background.mode) != 1;
-    return {rfResolveColor(uint32_t(color)), isOpaque};
+    const bool hasColor = !(color & int32_t(kNoColor));
+    return {rfResolveColor(uint32_t(color)), hasColor,
+            hasColor && rfInstanceEvalInteger(instance, background.mode) != 1};
 }
 
-// Wide pens are solid.
+constexpr int kInsideFrame = 6; // the last style of pens: solid, and within the rectangle of its shape
+
+// Only solid pens can be wide.
 CVPen readPen(RFInstance& instance, const RFPen& settings, const Ground& ground) {
     constexpr std::array kStyles = {CVPenStyle::solid,   CVPenStyle::dash,       CVPenStyle::dot,
                                     CVPenStyle::dashDot, CVPenStyle::dashDotDot, CVPenStyle::none};
     const int32_t style = rfInstanceEvalInteger(instance, settings.style);
     CVPen pen;
     pen.style = style >= 0 && style < int32_t(kStyles.size()) ? kStyles[size_t(style)] : CVPenStyle::solid;
-    const bool isStyled = pen.style != CVPenStyle::solid && pen.style != CVPenStyle::none;
+    const bool isStyled = pen.style != CVPenStyle::solid || style > kInsideFrame;
     const int thinnest = instance.units.isPrinting ? std::max(1, instance.units.printerX / instance.units.screenX) : 1;
     pen.width = isStyled ? thinnest : std::max(1, rfInstanceEvalCoordinate(instance, settings.width));
     pen.color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, settings.color)));
@@ -46,7 +50,7 @@ CVBrush readBrush(RFInstance& instance, const RFBrush& settings, const Ground& g
         CVBrushStyle::horizontal,      CVBrushStyle::backwardDiagonal, CVBrushStyle::vertical, CVBrushStyle::cross,
         CVBrushStyle::forwardDiagonal, CVBrushStyle::diagonalCross,    CVBrushStyle::solid};
     const int32_t hatch = rfInstanceEvalInteger(instance, settings.hatch, kHollow);
-    if (hatch == kGroundAsBrush && ground.isOpaque)
+    if (hatch == kGroundAsBrush && ground.hasColor)
         return CVBrush::solid(ground.color);
     if (hatch < 0 || hatch >= int32_t(kStyles.size()))
         return CVBrush::none();
@@ -78,22 +82,23 @@ int RFPaintService::VisitRoundRect(RFRoundRectGob& object) {
 }
 
 void RFPaintService::paintShape(const RFShapeGob& object, CVShape shape) {
-    const std::optional<CVRect> place = findPlace(object);
-    if (!place || place->isEmpty())
-        return;
-    shape.rect = *place;
-    const Cut cut(*this, *place);
-    Ground ground = groundOf(m_instance, object.background);
-    const CVBrush brush = readBrush(m_instance, object.brush, ground);
-    const CVPen pen = readPen(m_instance, object.pen, ground);
+    shape.rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
     const CVBackground background = rfReadBackground(m_instance, object.background);
-    if (rfInstanceEvalInteger(m_instance, object.brush.hatch, kHollow) != kHollow &&
-        ShrBackgroundNeedsPaint(background)) {
-        rfPaintBackground(m_instance, m_device, background, shape);
-        m_device.drawShape(shape, pen, CVBrush::none());
+    const bool hasPaintedGround = ShrBackgroundNeedsPaint(background) &&
+                                  rfInstanceEvalInteger(m_instance, object.brush.hatch, kHollow) != kHollow;
+    const Ground ground = hasPaintedGround ? Ground() : groundOf(m_instance, object.background);
+    const CVPen pen = readPen(m_instance, object.pen, ground);
+
+    // Half of a wide outline lies outside.
+    CVShape outlined = shape;
+    if (pen.style == CVPenStyle::solid && rfInstanceEvalInteger(m_instance, object.pen.style) != kInsideFrame)
+        outlined.rect = shape.rect.grown(pen.width / 2, pen.width / 2);
+    if (shape.rect.isEmpty() || !needsPaint(outlined.rect))
         return;
-    }
-    m_device.drawShape(shape, pen, brush);
+    const Cut cut(*this, outlined.rect);
+    if (hasPaintedGround)
+        rfPaintBackground(m_instance, m_device, background, shape);
+    m_device.drawShape(outlined, pen, readBrush(m_instance, object.brush, ground));
 }
 
 // Sliding moves a line as a whole.

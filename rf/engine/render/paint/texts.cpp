@@ -3,10 +3,10 @@
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/compute.h"
 #include "rf/engine/objects/text.h"
-#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -23,6 +23,15 @@ constexpr CVTextFlags alignmentFlags(int alignment) {
 // Turned texts turn with their ground, clockwise on the device.
 double turnOf(const CVFont& font) {
     return -font.spec().escapement / 10.;
+}
+
+// A theme leaves alone what depends on the row.
+bool isPlainValue(const RFProperty& property) {
+    return !property || property->isConstant();
+}
+
+bool isHeading(const RFGob& object) {
+    return object.kind == RFObjectKind::text && object.band->kind == RFBandKind::header;
 }
 
 // Devices that host functions may draw on. Painting may nest: a handle is a place in the list, from 1.
@@ -52,20 +61,43 @@ CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bo
     return flags;
 }
 
-CVColor RFPaintService::textColor(const RFLetteredGob& object) const {
+CVColor RFPaintService::textColor(const RFLetteredGob& object, CVColor formatColor) const {
     if (m_place.isHighlighted)
-        return GetSysColor(CVSystemColor::highlightText);
-    return rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, object.color)));
+        return m_style.selectionText.value_or(GetSysColor(CVSystemColor::highlightText));
+    CVColor color = formatColor;
+    if (formatColor == 0) {
+        const RFThemeColor themed = themeTextColor(object);
+        color = themed ? *themed : rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, object.color)));
+    }
+    // Without colours a pale text would be lost.
+    return m_device.metrics().isColor || color == kWhite ? color : kBlack;
+}
+
+RFThemeColor RFPaintService::themeTextColor(const RFLetteredGob& object) const {
+    if (!isPlainValue(object.color))
+        return std::nullopt;
+    if (m_style.controls && object.kind == RFObjectKind::button)
+        return m_style.controls->pushButtons.text;
+    if (const RFObjectStyle* style = m_style.of(object.kind))
+        return isHeading(object) && m_style.headerText ? m_style.headerText : style->text;
+    if (m_style.controls && object.kind == RFObjectKind::groupBox &&
+        uint32_t(rfDesignedValue(object.color)) & kWindowTextColor)
+        return m_style.controls->colors.text;
+    return std::nullopt;
 }
 
 std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, const CVRect& rect,
                                                    const Lettering& lettering) {
-    if (m_place.isHighlighted)
+    const RFObjectStyle* style = m_style.of(object.kind);
+    // The headings of a grid stand on the theme's header.
+    if (m_place.isHighlighted || (style && isHeading(object) && rfIsGrid(m_instance.presentation)))
         return std::nullopt;
-    const CVBackground ground = rfReadBackground(m_instance, object.background);
+    CVBackground ground = rfReadBackground(m_instance, object.background);
     const bool isPlain = !ShrBackgroundNeedsPaint(ground);
     if (isPlain && (ground.hasNoColor || rfInstanceEvalInteger(m_instance, object.background.mode) == 1))
         return std::nullopt;
+    if (style && isPlain && isPlainValue(object.background.color))
+        ground.color = style->background.value_or(ground.color);
     const double turn = turnOf(object.GetFont(m_instance));
     if (isPlain && turn == 0)
         m_device.fillRect(rect, ground.color);
@@ -82,17 +114,18 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     CVTextFlags flags = lettering.flags | alignmentFlags(lettering.alignment);
     if (lettering.isRightToLeft)
         flags.set(CVTextBit::rightToLeft);
-    const bool hasOwnColor = lettering.formatColor != 0 && !m_place.isHighlighted;
-    const RFRenderingEngine::Text text{lettering.text,
-                                       lettering.rect,
-                                       font,
-                                       flags,
-                                       hasOwnColor ? lettering.formatColor : textColor(object),
-                                       rfInstanceEvalInteger(m_instance, object.effects.transparency)};
+    const int transparency = m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, object.effects.transparency);
+    const RFRenderingEngine::Text text{
+        lettering.text, lettering.rect, font, flags, textColor(object, lettering.formatColor), transparency};
     if (font.spec().escapement != 0)
         m_instance.renderer->DrawEscapedText(m_device, text);
     else
         m_instance.renderer->DrawText(m_device, text);
+}
+
+void RFPaintService::showDefinition(Lettering& lettering, std::u16string_view definition) const {
+    lettering.text = definition;
+    lettering.flags = {CVTextBit::singleLine, CVTextBit::noPrefix};
 }
 
 int RFPaintService::VisitText(RFTextGob& object) {
@@ -103,7 +136,7 @@ int RFPaintService::VisitText(RFTextGob& object) {
 int RFPaintService::VisitCompute(RFComputeGob& object) {
     if (!object.expression)
         return 1;
-    if (object.expression->kind == RFExprKind::bitmap)
+    if (object.expression->kind == RFExprKind::bitmap && !m_instance.rowframe->settings.showsDefinition)
         paintPictureField(object);
     else
         paintTextObject(object, CVTextBit::noPrefix);
@@ -111,14 +144,14 @@ int RFPaintService::VisitCompute(RFComputeGob& object) {
 }
 
 void RFPaintService::paintPictureField(const RFComputeGob& field) {
-    const int border = field.GetBorderStyle(m_instance);
-    const std::optional<CVRect> place = findPlace(field, border);
+    const RFBorderLook border = borderOf(field, field.GetBorderStyle(m_instance));
+    const std::optional<CVRect> place = findPlace(field, border.border);
     if (!place)
         return;
-    const Cut cut(*this, InflateByBorder(m_instance, *place, border));
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
     if (!m_repeated.hides(field))
         paintPicture(field.GetText(m_instance, m_place.row, m_text), *place, {});
-    DrawBorder(m_device, m_instance, *place, {.border = border});
+    DrawBorder(m_device, m_instance, *place, border);
 }
 
 // A function of the host draws while the expression is evaluated; what it gives is shown as a text.
@@ -139,23 +172,32 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
 }
 
 void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags flags) {
-    const int border = object.GetBorderStyle(m_instance);
+    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance));
     const CVFont& font = object.GetFont(m_instance);
     const bool isTurned = font.spec().escapement != 0;
-    const std::optional<CVRect> place = findPlace(object, border, isTurned);
+    const std::optional<CVRect> place = findPlace(object, border.border, isTurned);
     if (!place)
         return;
-    const Cut cut(*this, InflateByBorder(m_instance, *place, border), isTurned);
+    const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), isTurned);
     Lettering lettering{.rect = *place,
                         .flags = flags | lineFlags(font, *place, true),
                         .alignment = rfInstanceEvalInteger(m_instance, object.alignment),
                         .isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft)};
-    paintGround(object, *place, lettering);
     const auto* field = object.kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(&object) : nullptr;
-    lettering.text = field && field->expression->kind == RFExprKind::paint
-                         ? paintByHost(*field, *place)
-                         : object.GetText(m_instance, m_place.row, m_text);
-    lettering.formatColor = m_text.formatColor;
+    bool hasGround = true;
+    if (field && m_instance.rowframe->settings.showsDefinition) {
+        showDefinition(lettering, field->expression->source);
+    } else {
+        const bool isByHost = field && field->expression->kind == RFExprKind::paint;
+        lettering.text = isByHost ? paintByHost(*field, *place) : object.GetText(m_instance, m_place.row, m_text);
+        lettering.formatColor = m_text.formatColor;
+        hasGround = !isByHost || !lettering.text.empty();
+    }
+    if (hasGround)
+        paintGround(object, *place, lettering);
     paintText(object, lettering);
-    DrawBorder(m_device, m_instance, *place, {.border = border});
+    if (field)
+        paintFieldBorder(*place, border, true);
+    else
+        DrawBorder(m_device, m_instance, *place, border);
 }

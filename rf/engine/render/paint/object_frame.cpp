@@ -1,0 +1,39 @@
+// What all objects share when they are painted: their place, the cut at their band, their border.
+#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/paint/service.h"
+
+std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {
+    const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
+    if (!isTurned && !needsPaint(InflateByBorder(m_instance, rect, border)))
+        return std::nullopt;
+    return rect;
+}
+
+RFPaintService::Cut::Cut(RFPaintService& service, const CVRect& drawn, bool isTurned) {
+    const CVRect& clip = service.m_place.clip;
+    if (!isTurned && drawn.top >= clip.top && drawn.bottom <= clip.bottom && drawn.left >= clip.left &&
+        drawn.right <= clip.right)
+        return;
+    m_saved.emplace(service.m_device);
+    service.m_device.clip(clip);
+}
+
+RFBorderLook RFPaintService::borderOf(const RFGob& object, int border) const {
+    const RFObjectStyle* style = m_style.of(object.kind);
+    if (!style)
+        return {.border = border};
+    if (style->border == RFObjectStyle::Border::never ||
+        (style->border == RFObjectStyle::Border::asDefined && border == 0))
+        return {};
+    return {.border = int(RFBorderStyle::box), .color = style->borderColor};
+}
+
+void RFPaintService::paintFieldBorder(const CVRect& rect, const RFBorderLook& look, bool isReadOnly) {
+    if (!m_style.controls || look.border != int(RFBorderStyle::lowered)) {
+        DrawBorder(m_device, m_instance, rect, look);
+        return;
+    }
+    const RFControlState inUse = m_place.isHighlighted ? RFControlState::selected : RFControlState::normal;
+    if (!rect.isEmpty())
+        m_style.controls->DrawEditFrame(m_device, rect, isReadOnly ? RFControlState::disabled : inUse);
+}

@@ -1,0 +1,59 @@
+#include "rf/engine/render/theme/control_parts.h"
+
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/parts.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+CVColor frameColor(const RFControlColors& colors, RFControlState state) {
+    if (state == RFControlState::normal)
+        return colors.frame;
+    return state == RFControlState::selected ? colors.accent : colors.disabled;
+}
+
+} // namespace
+
+void RFCtrlDrawService::DrawPushButton(CVDevice& device, const CVRect& rect, RFControlState state) const {
+    device.drawShape(CVShape::roundRectangle(rect, {8 * pixel, 8 * pixel}),
+                     CVPen::solid(frameColor(pushButtons, state), pixel), CVBrush::solid(pushButtons.face));
+}
+
+void RFCtrlDrawService::DrawCheckBox(CVDevice& device, const CVRect& box, RFChoiceState state) const {
+    const bool isOpen = state == RFChoiceState::open;
+    device.drawShape(CVShape::roundRectangle(box, {4 * pixel, 4 * pixel}),
+                     CVPen::solid(isOpen ? checkBoxes.frame : checkBoxes.accent, pixel),
+                     CVBrush::solid(isOpen ? checkBoxes.field : checkBoxes.accent));
+    if (state == RFChoiceState::chosen)
+        rfDrawTick(device, box, checkBoxes.field);
+    else if (state == RFChoiceState::other)
+        device.fillRect(box.grown(-box.width() / 4, -(box.height() - pixel) / 2), checkBoxes.field);
+}
+
+void RFCtrlDrawService::DrawRadioButton(CVDevice& device, const CVRect& box, RFChoiceState state) const {
+    const CVPen ring = state == RFChoiceState::chosen ? CVPen::solid(radioButtons.accent, box.width() * 3 / 10)
+                                                      : CVPen::solid(radioButtons.frame, pixel);
+    device.drawShape(CVShape::ellipse(box), ring, CVBrush::solid(radioButtons.field));
+}
+
+void RFCtrlDrawService::DrawDropDownButton(CVDevice& device, const CVRect& button, bool pointsUp) const {
+    device.fillRect(button, colors.face);
+    const int arm = std::min(button.width() / 4, button.height() - 2 * pixel);
+    if (arm < 1)
+        return;
+    const int x = (button.left + button.right) / 2, top = (button.top + button.bottom - arm) / 2;
+    const int ends = pointsUp ? top + arm : top, tip = pointsUp ? top : top + arm;
+    const std::array<CVPoint, 3> chevron = {{{x - arm, ends}, {x, tip}, {x + arm, ends}}};
+    device.drawPolyline(chevron, CVPen::solid(colors.text, pixel));
+}
+
+void RFCtrlDrawService::DrawGroupBox(CVDevice& device, const CVRect& inside, const CVRect& caption) const {
+    rfFillFrameBands(device, inside.grown(1, 1), 1, colors.frame, caption);
+}
+
+void RFCtrlDrawService::DrawEditFrame(CVDevice& device, const CVRect& inside, RFControlState state) const {
+    rfFillFrameBands(device, inside.grown(2 * pixel, 2 * pixel), pixel, frameColor(colors, state));
+    rfFillFrameBands(device, inside.grown(pixel, pixel), pixel, colors.field);
+}
