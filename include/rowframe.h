@@ -46,8 +46,14 @@ enum { RF_PRIMARY = 0, RF_DELETED = 1, RF_FILTERED = 2 };                       
 enum { RF_NOT_MODIFIED = 0, RF_DATA_MODIFIED = 1, RF_NEW = 2, RF_NEW_MODIFIED = 3 }; /* status of a row */
 /* Styles of windows, to be added up. A data store is a window that nobody sees. */
 enum {
-    RF_LIVE_SCROLLING = 0x2, /* the report follows the thumb while it is dragged */
+    RF_SPLIT_PANES = 0x1,         /* users may split the view into two panes; brings the horizontal bar */
+    RF_LIVE_SCROLLING = 0x2,      /* the report follows the thumb while it is dragged */
+    RF_SELECTS_CURRENT_ROW = 0x4, /* the selection follows the current row */
+    RF_DROP_DOWN = 0x10,          /* a list to choose from: selects the current row, and is never the active window */
+    RF_PASSIVE = 0x40,            /* does not scroll, and is never the active window */
+    RF_STAYS_ACROSS = 0x200,      /* does not scroll sideways to show the current column */
     RF_DATA_STORE = 0x400,
+    RF_RIGHT_TO_LEFT = 0x800, /* begins at the right end, with the vertical bar at the left */
     RF_HORIZONTAL_BAR = 0x100000,
     RF_VERTICAL_BAR = 0x200000,
     RF_VISIBLE = 0x10000000 /* shown at once, by a host that runs the windows' messages itself */
@@ -87,6 +93,22 @@ RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* nam
  * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
  * with that runs without a display from then on. */
 RF_API int32_t rfShowWindow(RFWindow window);
+/* Gives the window other styles; a data store stays one. */
+RF_API int64_t rfStyleChange(RFWindow window, uint32_t style);
+/* How much of the report's ground shines through what the window shows: from 0 to 100 percent. */
+RF_API void rfSetTransparency(RFWindow window, int32_t percent);
+/* Pixels of the host's own: 0xFFRRGGBB each, line after line from the top. */
+typedef struct {
+    uint32_t* pixels;
+    int32_t width, height, bytes_per_line;
+} RFCanvas;
+/* Paints what the window shows, without its bars, for hosts that show it themselves. The area is left, top, right and
+ * bottom, or null for all. A data store is as large as it was made, or as RF_WM_SIZE said. */
+RF_API int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]);
+/* Accepted for hosts that call it: fonts and pictures are kept in any case. */
+RF_API int16_t rfGDICacheControl(RFWindow window, int16_t keeps);
+/* Ends the window, and the report with it. 1, or 0 when there is no such window any more. */
+RF_API int32_t rfDestroyWindow(RFWindow window);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
 RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
@@ -266,6 +288,10 @@ enum {
     RF_ROW_FOCUS_CHANGING = 2050, /* row, new row; 1 keeps the row */
     RF_SQL_PREVIEW = 2319,        /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
                                      buffer, row; 1: stop, 2: leave this statement out */
+    RF_SCROLLED_ACROSS = 2317,    /* position in the report's units, pane */
+    RF_SCROLLED_DOWN = 2318,      /* position */
+    RF_RESIZED = 2320,            /* how, width, height */
+    RF_KEY_PRESSED = 2326,        /* key, 1 for Shift + 2 for Ctrl; 1: the window leaves the key alone */
     RF_PRINT_START = 2323,        /* number of pages */
     RF_PRINT_PAGE = 2324,         /* page, copy; 1 leaves the page out */
     RF_PRINT_END = 2325,          /* pages printed */
@@ -285,13 +311,124 @@ RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, 
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
 RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
 
-/* The operations of this interface that also go by message numbers (1303 to 1357), for hosts that treat a report as any
- * other control. Texts are handed over as addresses. 0 for a number that means nothing here. */
-RF_API int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second);
-
 /* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. */
 typedef void (*RFLog)(int32_t severity, const char16_t* text);
 RF_API void rfInitLog(RFLog log);
+
+/* ---- Messages ---- */
+
+/* Hosts may also drive a report as they would any other control: by numbered messages with two parameters. Texts and
+ * records are handed over as addresses. Gives the message's answer; 0 for a number that means nothing here and for a
+ * window that is gone, RF_FAILED when the host ended the report meanwhile. The two functions do the same. */
+RF_API int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t second);
+
+/* Two numbers in one parameter. */
+#define RF_PAIR(low, high) ((int64_t)(high)*65536 + (uint16_t)(low))
+
+/* Messages of all windows, as (first, second). A data store hears only RF_WM_DESTROY and RF_WM_SIZE. */
+enum {
+    RF_WM_DESTROY = 2,  /* as rfDestroyWindow */
+    RF_WM_MOVE = 3,     /* (0, RF_PAIR(x, y)) */
+    RF_WM_SIZE = 5,     /* (what RF_RESIZED shall tell, RF_PAIR(width, height)) */
+    RF_WM_ACTIVATE = 6, /* 3 from a window that is never the active one */
+    RF_WM_SETFOCUS = 7,
+    RF_WM_KILLFOCUS = 8,
+    RF_WM_SETREDRAW = 11,        /* (0) holds the picture still during many changes, (1) lets it follow again */
+    RF_WM_PAINT = 15,            /* paints at once what is due */
+    RF_WM_CLOSE = 16,            /* only asks: 1 while the report is being printed */
+    RF_WM_QUERYENDSESSION = 17,  /* 0 while the report is being printed, else 1 */
+    RF_WM_ERASEBKGND = 20,       /* 1: painting does that itself */
+    RF_WM_SHOWWINDOW = 24,       /* (1) shows, (0) hides */
+    RF_WM_MOUSEACTIVATE = 33,    /* 3 from a window that is never the active one, else 1 */
+    RF_WM_GETMINMAXINFO = 36,    /* (0, five points): the last two become the least and the largest size */
+    RF_WM_NCHITTEST = 132,       /* the host's answer to event 2336, else 1 */
+    RF_WM_GETDLGCODE = 135,      /* 7: the window wants all keys */
+    RF_WM_NCLBUTTONDOWN = 161,   /* the host's answer to event 2339 */
+    RF_WM_NCLBUTTONDBLCLK = 163, /* to 2340 */
+    RF_WM_NCRBUTTONDOWN = 164,   /* to 2337 */
+    RF_WM_KEYDOWN = 256,         /* (key); 1 when the host's answer to RF_KEY_PRESSED took it */
+    RF_WM_SYSCHAR = 262,         /* (character); raises event 2322 */
+    RF_WM_TIMER = 275,           /* (1): the interval of the report's timer is over */
+    RF_WM_HSCROLL = 276,         /* (RF_PAIR(RF_SCROLL_..., position), 2 for the second pane) */
+    RF_WM_VSCROLL = 277,         /* (RF_PAIR(RF_SCROLL_..., position)) */
+    RF_WM_MOUSEWHEEL = 522,      /* (RF_PAIR(8 to zoom instead, angle)); 120 is a notch away from the user */
+    RF_WM_PRINTCLIENT = 792      /* (RFCanvas*) as rfPaintDC */
+};
+enum {
+    RF_SCROLL_LINE_BACK = 0,
+    RF_SCROLL_LINE_FORWARD = 1,
+    RF_SCROLL_PAGE_BACK = 2,
+    RF_SCROLL_PAGE_FORWARD = 3,
+    RF_SCROLL_THUMB_RELEASED = 4, /* on a bar that runs from 0 to 10000 */
+    RF_SCROLL_THUMB_DRAGGED = 5,  /* the same, with RF_LIVE_SCROLLING only */
+    RF_SCROLL_TOP = 6,
+    RF_SCROLL_BOTTOM = 7,
+    RF_SCROLL_TO_PIXEL = 1000
+};
+
+/* Messages of reports. */
+enum {
+    RFM_REINITIALIZE = 1025,  /* lays the report out anew */
+    RFM_RESETEDITTEXT = 1302, /* forgets what was typed and not accepted */
+    RFM_PRINT = 1303,         /* (1 shows the progress) */
+    RFM_UPDATE = 1304,        /* (1 does not accept what was typed, 1 keeps the status of the rows) */
+    RFM_RETRIEVE = 1306,      /* (1 raises RF_RETRIEVE_ROW); for arguments there is rfRetrieve */
+    RFM_DELETEROW = 1307,     /* (0, row) */
+    RFM_SORT = 1308,
+    RFM_SETSORT = 1309, /* (0, keys) for the next RFM_SORT */
+    RFM_FILTER = 1310,
+    RFM_SETFILTER = 1311, /* (0, condition) for the next RFM_FILTER */
+    RFM_INSERTROW = 1312, /* (0, before) */
+    RFM_GETROW = 1313,
+    RFM_GETCOLUMN = 1314, /* (1 for the address of its name) */
+
+    /* These move the current item, scroll until it is seen, and give the first row in view. */
+    RFM_SCROLLTOROW = 1315, /* (0, row) */
+    RFM_SCROLLNEXTROW = 1316,
+    RFM_SCROLLPRIORROW = 1317,
+    RFM_SCROLLNEXTPAGE = 1318,
+    RFM_SCROLLPRIORPAGE = 1319,
+    RFM_NAVIGATE1 = 1324, /* the first column of the first row */
+    RFM_NAVIGATE2 = 1325, /* the first column of this row */
+    RFM_NAVIGATE3 = 1326, /* the last column of the last row */
+    RFM_NAVIGATE4 = 1327, /* the last column of this row */
+    RFM_NAVIGATE = 1348,  /* (column) */
+
+    RFM_ROWCOUNT = 1320,
+    RFM_DELETEDCOUNT = 1321,
+    RFM_FILTEREDCOUNT = 1322,
+    RFM_MODIFIEDCOUNT = 1323,
+    RFM_RESET = 1329,          /* all rows are gone */
+    RFM_SETTABORDER = 1330,    /* (column, place) */
+    RFM_SELECTROW = 1333,      /* (1 or 0, row or 0 for all) */
+    RFM_GETSELECTEDROW = 1334, /* (0, after) */
+    RFM_GETCLICKEDCOLUMN = 1335,
+    RFM_GETCLICKEDROW = 1336,
+    RFM_ISSELECTED = 1337, /* (0, row) */
+    RFM_ACCEPTTEXT = 1338,
+    RFM_GETSQLSELECT = 1339,         /* (0, char16_t**): a text for rfStgFree */
+    RFM_SETSQLSELECT = 1341,         /* (0, select) */
+    RFM_RESELECTROW = 1342,          /* (0, row) */
+    RFM_GETBORDERSTYLE = 1343,       /* (column) */
+    RFM_SETBORDERSTYLE = 1344,       /* (column, style) */
+    RFM_SETROWFOCUSINDICATOR = 1345, /* (0 none, 1 a frame, 2 a hand; RF_PAIR(x, y) in pixels from the row's corner) */
+    RFM_GETSYSKEY = 1347,            /* the character of RF_WM_SYSCHAR, during its event */
+    RFM_TRANSACTIONGONE = 1350,      /* (0, transaction): the report no longer uses it */
+    RFM_PRINTCANCEL = 1351,
+    RFM_GETCOLUMNCOUNT = 1357, /* of those that are shown */
+    RFM_ISDROPDOWNSTYLE = 1365,
+    RFM_PRINTDIALOG = 1366, /* asks the user how, and prints */
+    RFM_PARENTBACKGROUNDCHANGED = 2062,
+
+    /* Their features are not in this build: they answer a code below 0. */
+    RFM_SAVEAS = 1305,
+    RFM_IMPORTFILE = 1328,
+    RFM_STORENESTEDROWS = 1340,
+    RFM_SAVEROWSAS = 1362,
+    RFM_DATATABLERETRIEVELINKED = 1373,
+    RFM_DATATABLERETRIEVE = 1374
+};
 
 /* ---- Not in this build ---- */
 

@@ -3,6 +3,7 @@
 #include "platform/application.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/qt_shapes.h"
+#include "platform/windows/scroll_bars.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -11,63 +12,39 @@
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPointer>
-#include <QScrollBar>
 #include <QThread>
 #include <QTimer>
 #include <QWheelEvent>
+#include <QWidget>
 
-#include <array>
+#include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
 
-constexpr int kScreenDpi = 96;
 constexpr std::chrono::milliseconds kAskAgain{50};
 
-// Draws into the window's picture, for as long as it lives.
-class CanvasDevice final : public CVPainterDevice {
-public:
-    explicit CanvasDevice(QImage& image)
-        : CVPainterDevice({CVDeviceKind::picture, kScreenDpi, kScreenDpi, CVSize{image.width(), image.height()},
-                           CVSize{image.width(), image.height()}}) {
-        begin(image);
-    }
-    ~CanvasDevice() override { end(); }
+constexpr std::pair<int, CVKey> kKeys[] = {
+    {Qt::Key_Backspace, CVKey::back}, {Qt::Key_Tab, CVKey::tab},           {Qt::Key_Return, CVKey::enter},
+    {Qt::Key_Enter, CVKey::enter},    {Qt::Key_Escape, CVKey::escape},     {Qt::Key_Space, CVKey::space},
+    {Qt::Key_PageUp, CVKey::pageUp},  {Qt::Key_PageDown, CVKey::pageDown}, {Qt::Key_End, CVKey::end},
+    {Qt::Key_Home, CVKey::home},      {Qt::Key_Left, CVKey::left},         {Qt::Key_Up, CVKey::up},
+    {Qt::Key_Right, CVKey::right},    {Qt::Key_Down, CVKey::down},         {Qt::Key_Insert, CVKey::insert},
+    {Qt::Key_Delete, CVKey::erase},
 };
 
-struct KeyStep {
-    int key;
-    CVAxis axis;
-    CVScrollStep step;
-};
-constexpr KeyStep kKeySteps[] = {
-    {Qt::Key_Up, CVAxis::vertical, CVScrollStep::lineBack},
-    {Qt::Key_Down, CVAxis::vertical, CVScrollStep::lineForward},
-    {Qt::Key_PageUp, CVAxis::vertical, CVScrollStep::pageBack},
-    {Qt::Key_PageDown, CVAxis::vertical, CVScrollStep::pageForward},
-    {Qt::Key_Home, CVAxis::vertical, CVScrollStep::start},
-    {Qt::Key_End, CVAxis::vertical, CVScrollStep::end},
-    {Qt::Key_Left, CVAxis::horizontal, CVScrollStep::lineBack},
-    {Qt::Key_Right, CVAxis::horizontal, CVScrollStep::lineForward},
-};
+std::optional<CVKey> keyOf(int key) {
+    if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z))
+        return CVKey(key);
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F24)
+        return CVKey(int(CVKey::f1) + key - Qt::Key_F1);
+    const auto found = std::ranges::find(kKeys, key, &std::pair<int, CVKey>::first);
+    return found == std::end(kKeys) ? std::nullopt : std::optional(found->second);
+}
 
-CVScrollStep stepOf(int sliderAction) {
-    switch (sliderAction) {
-    case QAbstractSlider::SliderSingleStepAdd:
-        return CVScrollStep::lineForward;
-    case QAbstractSlider::SliderSingleStepSub:
-        return CVScrollStep::lineBack;
-    case QAbstractSlider::SliderPageStepAdd:
-        return CVScrollStep::pageForward;
-    case QAbstractSlider::SliderPageStepSub:
-        return CVScrollStep::pageBack;
-    case QAbstractSlider::SliderToMinimum:
-        return CVScrollStep::start;
-    case QAbstractSlider::SliderToMaximum:
-        return CVScrollStep::end;
-    default:
-        return CVScrollStep::position;
-    }
+CVHeldKeys heldKeysOf(Qt::KeyboardModifiers modifiers) {
+    return {modifiers.testFlag(Qt::ShiftModifier), modifiers.testFlag(Qt::ControlModifier)};
 }
 
 } // namespace
@@ -75,22 +52,15 @@ CVScrollStep stepOf(int sliderAction) {
 class CVWindow::Frame : public QWidget {
 public:
     Frame(CVWindowOwner& owner, CVSize size)
-        : m_owner(&owner), m_bars{new QScrollBar(Qt::Horizontal, this), new QScrollBar(Qt::Vertical, this)} {
+        : m_owner(&owner), m_bars(
+                               *this,
+                               [this](CVBar bar, CVScrollStep step, int position) {
+                                   tell([&](CVWindowOwner& owner) { owner.scrolled(bar, step, position); });
+                               },
+                               [this](int x) { tell([&](CVWindowOwner& owner) { owner.splitDragged(x); }); }) {
         setFocusPolicy(Qt::StrongFocus);
-        for (const CVAxis axis : {CVAxis::horizontal, CVAxis::vertical}) {
-            QScrollBar& bar = this->bar(axis);
-            bar.hide();
-            bar.installEventFilter(this);
-            connect(&bar, &QScrollBar::actionTriggered, this, [this, axis, &bar](int action) {
-                const int position = bar.sliderPosition();
-                // The owner decides where the thumb goes.
-                bar.setSliderPosition(bar.value());
-                tell([&](CVWindowOwner& owner) { owner.scrolled(axis, stepOf(action), position); });
-            });
-        }
         connect(&m_timer, &QTimer::timeout, this, [this] { tell([](CVWindowOwner& owner) { owner.timerElapsed(); }); });
-        QWidget::resize(size.width, size.height);
-        arrange();
+        setSize(size);
     }
 
     // The owner is gone. During one of its own calls the frame outlives it until that has returned.
@@ -106,24 +76,24 @@ public:
             delete this;
     }
 
-    QScrollBar& bar(CVAxis axis) const { return *m_bars[size_t(axis)]; }
+    CVScrollBars& bars() { return m_bars; }
     CVSize pictureSize() const { return {m_image.width(), m_image.height()}; }
     QTimer& timer() { return m_timer; }
 
-    void setScrollRange(CVAxis axis, const CVScrollRange& range) {
-        QScrollBar& bar = this->bar(axis);
-        bar.setRange(0, range.maximum);
-        bar.setPageStep(range.page);
-        bar.setValue(range.position);
-        if (bar.isHidden() != (range.maximum <= 0)) {
-            bar.setVisible(range.maximum > 0);
-            arrange();
-        }
+    void setSize(CVSize size) {
+        m_knownSize = {size.width, size.height};
+        QWidget::resize(m_knownSize);
+        arrange(); // hidden windows hear of their size only when they are shown
+    }
+
+    void setCorner(CVPoint corner) {
+        m_knownCorner = {corner.x, corner.y};
+        QWidget::move(m_knownCorner);
     }
 
     void invalidate(const QRegion& area) {
         m_invalid += area;
-        QWidget::update(area);
+        QWidget::update(area.translated(m_pictureCorner));
     }
 
     // Brings the picture up to date.
@@ -136,7 +106,7 @@ public:
         const QRegion area = m_invalid & m_image.rect();
         if (isReady && m_owner) {
             m_invalid = {};
-            CanvasDevice device(m_image);
+            CVPictureDevice device = canvas();
             m_isDrawing = true;
             tell([&](CVWindowOwner& owner) { owner.paint(device, CVRegion(area)); });
             m_isDrawing = false;
@@ -154,7 +124,7 @@ public:
             return;
         m_isDrawing = true;
         {
-            CanvasDevice device(m_image);
+            CVPictureDevice device = canvas();
             ++m_depth;
             draw(device);
             --m_depth;
@@ -183,13 +153,10 @@ public:
             m_isArrangeDue = true;
             return;
         }
-        QScrollBar& across = bar(CVAxis::horizontal);
-        QScrollBar& down = bar(CVAxis::vertical);
-        const int right = width() - (down.isHidden() ? 0 : down.sizeHint().width());
-        const int bottom = height() - (across.isHidden() ? 0 : across.sizeHint().height());
-        across.setGeometry(0, bottom, right, height() - bottom);
-        down.setGeometry(right, 0, width() - right, bottom);
-        const QSize room = QSize(right, bottom).expandedTo({1, 1});
+        const QRect place = m_bars.arrange();
+        if (std::exchange(m_pictureCorner, place.topLeft()) != place.topLeft())
+            QWidget::update();
+        const QSize room = place.size().expandedTo({1, 1});
         if (room == m_image.size())
             return;
         m_image = QImage(room, QImage::Format_RGB32);
@@ -200,11 +167,22 @@ public:
 protected:
     void paintEvent(QPaintEvent*) override {
         refresh();
-        QPainter(this).drawImage(0, 0, m_image);
+        QPainter(this).drawImage(m_pictureCorner, m_image);
     }
     void resizeEvent(QResizeEvent*) override {
         arrange();
-        tell([](CVWindowOwner& owner) { owner.resized(); });
+        if (std::exchange(m_knownSize, size()) != size())
+            tell([](CVWindowOwner& owner) { owner.resized(); });
+    }
+    void moveEvent(QMoveEvent*) override {
+        if (std::exchange(m_knownCorner, pos()) != pos())
+            tell([](CVWindowOwner& owner) { owner.moved(); });
+    }
+    void focusInEvent(QFocusEvent*) override {
+        tell([](CVWindowOwner& owner) { owner.focusChanged(true); });
+    }
+    void focusOutEvent(QFocusEvent*) override {
+        tell([](CVWindowOwner& owner) { owner.focusChanged(false); });
     }
     void closeEvent(QCloseEvent* event) override {
         event->accept();
@@ -212,19 +190,21 @@ protected:
             m_loop->quit();
     }
     void keyPressEvent(QKeyEvent* event) override {
-        for (const KeyStep& key : kKeySteps) {
-            if (key.key == event->key())
-                return tell([&](CVWindowOwner& owner) { owner.scrolled(key.axis, key.step, 0); });
-        }
-        QWidget::keyPressEvent(event);
+        if (const std::optional<CVKey> key = keyOf(event->key()))
+            tell([&](CVWindowOwner& owner) { owner.keyPressed(*key, heldKeysOf(event->modifiers())); });
+        else
+            QWidget::keyPressEvent(event);
     }
     void wheelEvent(QWheelEvent* event) override {
         event->accept();
-        QPoint turned = event->angleDelta();
-        if (event->modifiers().testFlag(Qt::ShiftModifier))
-            turned = turned.transposed();
-        turn(CVAxis::horizontal, turned.x());
-        turn(CVAxis::vertical, turned.y());
+        const CVHeldKeys held = heldKeysOf(event->modifiers());
+        const QPoint turned = held.shift ? event->angleDelta().transposed() : event->angleDelta();
+        const CVBar across = m_bars.barBelow(mapFromGlobal(event->globalPosition().toPoint()));
+        forEachNotch(m_turned.rx(), turned.x(), [&](CVWindowOwner& owner, int angle) {
+            owner.scrolled(across, angle > 0 ? CVScrollStep::lineBack : CVScrollStep::lineForward, 0);
+        });
+        forEachNotch(m_turned.ry(), turned.y(),
+                     [&](CVWindowOwner& owner, int angle) { owner.wheelTurned(angle, held); });
     }
     // The wheel does the same over a scroll bar as beside it.
     bool eventFilter(QObject*, QEvent* event) override {
@@ -244,20 +224,26 @@ private:
         --m_depth;
     }
 
-    // Fine wheels and touch pads turn by small parts of a line: these add up.
-    void turn(CVAxis axis, int angle) {
-        int& sum = m_turned[size_t(axis)];
-        sum += angle * QApplication::wheelScrollLines();
-        for (; std::abs(sum) >= QWheelEvent::DefaultDeltasPerStep && m_owner;
-             sum -= sum > 0 ? QWheelEvent::DefaultDeltasPerStep : -QWheelEvent::DefaultDeltasPerStep) {
-            const CVScrollStep step = sum > 0 ? CVScrollStep::lineBack : CVScrollStep::lineForward;
-            tell([&](CVWindowOwner& owner) { owner.scrolled(axis, step, 0); });
+    // Fine wheels and touch pads turn by small parts of a notch: these add up.
+    template <typename Call>
+    void forEachNotch(int& sum, int angle, Call call) {
+        for (sum += angle; std::abs(sum) >= kWheelNotch;) {
+            const int notch = sum > 0 ? kWheelNotch : -kWheelNotch;
+            sum -= notch;
+            tell([&](CVWindowOwner& owner) { call(owner, notch); });
         }
     }
 
+    CVPictureDevice canvas() {
+        return {reinterpret_cast<std::uint32_t*>(m_image.bits()), pictureSize(), int(m_image.bytesPerLine())};
+    }
+
     CVWindowOwner* m_owner;
-    std::array<QScrollBar*, 2> m_bars;
-    std::array<int, 2> m_turned = {};
+    CVScrollBars m_bars;
+    QPoint m_turned;
+    QSize m_knownSize; // to the owner, like the next one
+    QPoint m_knownCorner;
+    QPoint m_pictureCorner;
     QImage m_image;
     QRegion m_invalid;
     QTimer m_timer;
@@ -278,6 +264,14 @@ bool CVWindow::isPossible() {
     return application && application->thread() == QThread::currentThread();
 }
 
+CVHeldKeys CVWindow::heldKeys() {
+    return heldKeysOf(QApplication::keyboardModifiers());
+}
+
+int CVWindow::linesPerWheelNotch() {
+    return QApplication::wheelScrollLines();
+}
+
 CVWindow::CVWindow(CVWindowOwner& owner, CVSize size) : m_frame(new Frame(owner, size)) {}
 CVWindow::~CVWindow() = default;
 
@@ -286,12 +280,11 @@ void CVWindow::setTitle(std::u16string_view title) {
 }
 
 void CVWindow::resize(CVSize size) {
-    m_frame->resize(size.width, size.height);
-    m_frame->arrange(); // hidden windows hear of their size only when they are shown
+    m_frame->setSize(size);
 }
 
 void CVWindow::move(CVPoint corner) {
-    m_frame->move(corner.x, corner.y);
+    m_frame->setCorner(corner);
 }
 
 CVSize CVWindow::size() const {
@@ -302,18 +295,23 @@ CVSize CVWindow::pictureSize() const {
     return m_frame->pictureSize();
 }
 
-void CVWindow::setScrollRange(CVAxis axis, const CVScrollRange& range) {
-    m_frame->setScrollRange(axis, range);
+void CVWindow::setBarStyle(const CVBarStyle& style) {
+    m_frame->bars().setStyle(style);
+    m_frame->arrange();
 }
 
-CVScrollRange CVWindow::scrollRange(CVAxis axis) const {
-    const QScrollBar& bar = m_frame->bar(axis);
-    return {bar.value(), bar.maximum(), bar.pageStep()};
+void CVWindow::setScrollRange(CVBar bar, const CVScrollRange& range) {
+    if (m_frame->bars().setRange(bar, range))
+        m_frame->arrange();
 }
 
-void CVWindow::setLiveScrolling(bool isLive) {
-    m_frame->bar(CVAxis::horizontal).setTracking(isLive);
-    m_frame->bar(CVAxis::vertical).setTracking(isLive);
+CVScrollRange CVWindow::scrollRange(CVBar bar) const {
+    return m_frame->bars().range(bar);
+}
+
+void CVWindow::setSplit(int x, int width) {
+    if (m_frame->bars().setSplit(x, width))
+        m_frame->arrange();
 }
 
 void CVWindow::invalidate(const CVRect& area) {

@@ -4,38 +4,66 @@
 
 #include "platform/draw/picture.h"
 #include "platform/draw/region.h"
+#include "platform/windows/scrolling.h"
 
 #include <chrono>
 #include <functional>
 #include <memory>
 #include <string_view>
 
-enum class CVAxis : std::int8_t { horizontal, vertical };
-enum class CVScrollStep : std::int8_t { lineBack, lineForward, pageBack, pageForward, start, end, position };
+class CVPictureDevice;
 
-// Any of these may destroy the window.
+// Keys by the numbers that hosts know them by. Letters and digits have the codes of their capitals.
+enum class CVKey : std::uint8_t {
+    back = 8,
+    tab = 9,
+    enter = 13,
+    escape = 27,
+    space = 32,
+    pageUp = 33,
+    pageDown = 34,
+    end = 35,
+    home = 36,
+    left = 37,
+    up = 38,
+    right = 39,
+    down = 40,
+    insert = 45,
+    erase = 46,
+    f1 = 112,
+};
+
+struct CVHeldKeys {
+    bool shift = false, control = false;
+};
+
+inline constexpr int kWheelNotch = 120;
+
+// Hears what users and the desktop do to a window, not what it does itself. Any of these may destroy the window.
 class CVWindowOwner {
 public:
     virtual ~CVWindowOwner() = default;
     // Comes before painting: scroll bars may change here. False when this is no time to paint; asked again soon.
     virtual bool prepareToPaint() { return true; }
-    virtual void paint(CVDevice& device, const CVRegion& area) = 0;
+    virtual void paint(CVPictureDevice& device, const CVRegion& area) = 0;
     virtual void resized() {}
-    // The user scrolls by bar, wheel or key. The position counts for steps of that name only.
-    virtual void scrolled(CVAxis, CVScrollStep, std::int32_t /*position*/) {}
+    virtual void moved() {}
+    virtual void focusChanged(bool /*hasFocus*/) {}
+    virtual void keyPressed(CVKey, CVHeldKeys) {}
+    // The position counts for steps of that name only.
+    virtual void scrolled(CVBar, CVScrollStep, std::int32_t /*position*/) {}
+    virtual void splitDragged(int /*x*/) {}
+    // By one notch; above 0 is away from the user.
+    virtual void wheelTurned(int /*angle*/, CVHeldKeys) {}
     virtual void timerElapsed() {}
-};
-
-struct CVScrollRange {
-    std::int32_t position = 0, maximum = 0; // nothing to scroll: no bar
-    std::int32_t page = 0;                  // how much is seen at once
-    bool operator==(const CVScrollRange&) const = default;
 };
 
 class CVWindow {
 public:
     // False on another thread than that of the application, or when the host's application knows no windows.
     static bool isPossible();
+    static CVHeldKeys heldKeys();    // as of the last key or click
+    static int linesPerWheelNotch(); // as the user set it
 
     CVWindow(CVWindowOwner& owner, CVSize size);
     ~CVWindow();
@@ -46,10 +74,12 @@ public:
     void move(CVPoint corner);
     CVSize size() const;        // with the scroll bars
     CVSize pictureSize() const; // without
-    void setScrollRange(CVAxis axis, const CVScrollRange& range);
-    CVScrollRange scrollRange(CVAxis axis) const;
-    // The report follows the thumb while it is dragged, not only once it is let go.
-    void setLiveScrolling(bool isLive);
+
+    void setBarStyle(const CVBarStyle& style);
+    void setScrollRange(CVBar bar, const CVScrollRange& range);
+    CVScrollRange scrollRange(CVBar bar) const;
+    // Where the picture is divided into two panes, each with a bar below it. 0: it is not.
+    void setSplit(int x, int width);
 
     void invalidate(const CVRect& area);
     void invalidateAll();

@@ -49,24 +49,24 @@ RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, i
         const RFWindow window = rfControlCreate(rowframe.instance, style, rfHostText(name), {width, height});
         if (window == 0)
             return window;
-        RFRowframeCtrl* view = rfControlView(window);
+        CVWindow* view = rfWindowGetRowframeCtrl(window)->window();
         if (!view && width > 0 && height > 0)
             rowframe.SetViewSize(width, height);
         rowframe.InitRuntime();
         if (view && (x != 0 || y != 0))
-            view->window().move({x, y});
+            view->move({x, y});
         if (view && (style & RF_VISIBLE))
-            view->window().show();
+            view->show();
         return window;
     });
 }
 
 int32_t rfShowWindow(RFWindow window) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe&) {
-        RFRowframeCtrl* view = rfControlView(window);
+        CVWindow* view = rfWindowGetRowframeCtrl(window)->window();
         if (!view || !cvHasDisplay())
             return int32_t(RF_NOT_AVAILABLE);
-        view->window().showUntilClosed();
+        view->showUntilClosed();
         return 0;
     });
 }
@@ -74,8 +74,7 @@ int32_t rfShowWindow(RFWindow window) {
 int32_t rfFree(RFInstance* report) {
     if (!rfInstanceIsAlive(report))
         return 0;
-    rfControlForget(*report);
-    delete report;
+    rfDestroyReport(*report);
     return 1;
 }
 

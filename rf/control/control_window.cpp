@@ -9,7 +9,7 @@ namespace {
 
 struct Windows {
     std::mutex mutex;
-    std::unordered_map<uint32_t, RFControlWindow> byHandle;
+    std::unordered_map<uint32_t, std::unique_ptr<RFRowframeCtrl>> byHandle;
     uint32_t lastHandle = 0;
 };
 
@@ -25,41 +25,37 @@ uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view
     const bool isSeen = (style & RF_DATA_STORE) == 0;
     if (rfControlOf(report) != 0 || (isSeen && !CVWindow::isPossible()))
         return 0;
-    auto view = isSeen ? std::make_unique<RFRowframeCtrl>(report, style, name, size) : nullptr;
+    auto control = std::make_unique<RFRowframeCtrl>(report, style, name, size);
     std::lock_guard lock(windows().mutex);
     const uint32_t handle = ++windows().lastHandle;
-    windows().byHandle[handle] = {handle, style, std::u16string(name), &report, std::move(view)};
+    windows().byHandle[handle] = std::move(control);
     return handle;
 }
 
 RFInstance* rfControlReport(uint32_t handle) {
-    RFInstance* report = nullptr;
-    {
-        std::lock_guard lock(windows().mutex);
-        const auto found = windows().byHandle.find(handle);
-        if (found != windows().byHandle.end())
-            report = found->second.report;
-    }
-    return report && rfInstanceIsAlive(report) ? report : nullptr;
+    const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(handle);
+    return control ? &control->instance() : nullptr;
 }
 
-RFRowframeCtrl* rfControlView(uint32_t handle) {
+RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle) {
     std::lock_guard lock(windows().mutex);
     const auto found = windows().byHandle.find(handle);
-    return found == windows().byHandle.end() ? nullptr : found->second.view.get();
+    return found != windows().byHandle.end() && found->second->hasReport() ? found->second.get() : nullptr;
 }
 
 uint32_t rfControlOf(const RFInstance& report) {
     std::lock_guard lock(windows().mutex);
-    for (const auto& [handle, window] : windows().byHandle)
-        if (window.report == &report)
+    for (const auto& [handle, control] : windows().byHandle)
+        if (&control->instance() == &report && control->hasReport())
             return handle;
     return 0;
 }
 
-void rfControlForget(const RFInstance& report) {
+void rfDestroyReport(RFInstance& report) {
     const uint32_t handle = rfControlOf(report);
     std::unique_lock lock(windows().mutex);
-    const auto window = windows().byHandle.extract(handle);
+    auto window = windows().byHandle.extract(handle);
     lock.unlock(); // a window that closes may ask for others
+    window = {};
+    delete &report;
 }

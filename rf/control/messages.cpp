@@ -1,111 +1,300 @@
 #include "rf/control/messages.h"
 
 #include "rf/api/columns.h"
+#include "rf/api/entry.h"
 #include "rf/control/current_item.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/column.h"
 
 #include <algorithm>
 #include <bit>
+#include <functional>
 
 namespace {
 
-using Operation = int64_t (*)(RFRowframe&, int64_t first, int64_t second);
+// A parameter of a message is a number, a pair of numbers, or an address.
+struct Parameter {
+    int64_t value;
 
-// Texts come as addresses.
-std::u16string_view textAt(int64_t address) {
-    const auto* text = std::bit_cast<const char16_t*>(address);
-    return text ? std::u16string_view(text) : std::u16string_view();
+    explicit operator bool() const { return value != 0; }
+    int number() const { return int(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
+    int low() const { return int16_t(value); }
+    int high() const { return int16_t(value >> 16); }
+    int wideHigh() const { return Parameter{value >> 16}.number(); }
+    template <typename Record>
+    Record* address() const {
+        return std::bit_cast<Record*>(value);
+    }
+    std::u16string_view text() const { return rfHostText(address<const char16_t>()); }
+};
+
+struct Call {
+    RFRowframeCtrl& control;
+    RFRowframe& report;
+    Parameter first, second;
+};
+using In = const Call&;
+using Answer = int64_t;
+
+template <Answer Always>
+Answer answers(In) {
+    return Always;
 }
 
-int toInt(int64_t number) {
-    return int(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX));
+template <auto Operation>
+Answer calls(In in) {
+    return std::invoke(Operation, in.report);
 }
 
-// Moves by rows and stays inside them.
-int64_t goToRow(RFRowframe& report, int64_t row) {
-    const int last = report.RowCount();
-    return last == 0 ? -1 : rfSetCurrentItem(report, int(std::clamp<int64_t>(row, 1, last)), rfCurrentColumn(report));
+template <auto Operation>
+Answer callsWithRow(In in) {
+    return std::invoke(Operation, in.report, in.second.number());
 }
 
-int64_t modifiedCount(RFRowframe& report, int64_t, int64_t) {
-    const RFColumnTable& table = *report.instance.columns;
-    int64_t count = 0;
+template <auto Operation>
+Answer callsWithText(In in) {
+    return std::invoke(Operation, in.report, in.second.text());
+}
+
+template <RFEventCode Event, Answer Otherwise = 0>
+Answer asksHost(In in) {
+    const Answer answer = in.report.FireEvent(Event);
+    return answer != 0 ? answer : Otherwise;
+}
+
+// Windows
+
+Answer destroy(In in) {
+    rfDestroyReport(in.report.instance);
+    return 0;
+}
+
+Answer move(In in) {
+    in.control.window()->move({in.second.low(), in.second.high()});
+    in.report.FireEvent(RFEventCode::moved);
+    return 0;
+}
+
+Answer resize(In in) {
+    in.control.OnSize({std::max(0, in.second.low()), std::max(0, in.second.high())}, in.first.number());
+    return 0;
+}
+
+Answer show(In in) {
+    if (!in.first)
+        return in.control.window()->close(), 0;
+    in.control.OnSetRedraw(true);
+    in.control.window()->show();
+    return 0;
+}
+
+template <Answer Otherwise>
+Answer activate(In in) {
+    constexpr Answer kStaysInactive = 3;
+    return in.control.style() & (RF_DROP_DOWN | RF_PASSIVE) ? kStaysInactive : Otherwise;
+}
+
+Answer tellSizeLimits(In in) {
+    if (CVPoint* points = in.second.address<CVPoint>()) {
+        points[3] = {0, 0};
+        points[4] = {INT16_MAX, INT16_MAX};
+    }
+    return 0;
+}
+
+Answer tick(In in) {
+    constexpr int kClockTimer = 1;
+    if (in.first.value == kClockTimer)
+        in.control.OnTimer();
+    return 0;
+}
+
+Answer turnWheel(In in) {
+    constexpr int kControlHeld = 8;
+    in.control.OnWheel(in.first.high(), {.control = (in.first.low() & kControlHeld) != 0});
+    return 0;
+}
+
+Answer scroll(In in, CVBar bar) {
+    using enum CVScrollStep;
+    constexpr CVScrollStep kSteps[] = {lineBack, lineForward, pageBack, pageForward, position, position, start, end};
+    const size_t code = uint16_t(in.first.low());
+    const bool followsThumb = (in.control.style() & RF_LIVE_SCROLLING) || in.report.instance.units.isPreview;
+    RFScrollService& scrolling = in.control.scrolling();
+    if (code == RF_SCROLL_TO_PIXEL) {
+        scrolling.Scroll(bar, position, in.first.wideHigh());
+    } else if (code < std::size(kSteps) && (code != RF_SCROLL_THUMB_DRAGGED || followsThumb)) {
+        in.control.BringUpToDate();
+        scrolling.Scroll(bar, kSteps[code], scrolling.positionOfThumb(bar, in.first.high()));
+    }
+    return 0;
+}
+
+Answer scrollAcross(In in) {
+    return scroll(in, in.second.value == 2 ? CVBar::secondHorizontal : CVBar::horizontal);
+}
+
+// Reports
+
+template <RFNavigation Move>
+Answer navigate(In in) {
+    in.control.scrolling().Navigate(Move, (Move == RFNavigation::column ? in.first : in.second).number());
+    return std::min(in.report.instance.view.firstRow + 1, in.report.RowCount());
+}
+
+Answer layOutAnew(In in) {
+    in.report.instance.isLayoutStale = true;
+    in.control.BringUpToDate();
+    return 0;
+}
+
+Answer modifiedCount(In in) {
+    const RFColumnTable& table = *in.report.instance.columns;
+    Answer count = 0;
     for (const RFDataBuffer* rows : {&table.primary, static_cast<const RFDataBuffer*>(&table.filtered)})
         for (int row = 0; row < rows->rowCount(); ++row)
             count += rows->row(row).isModified();
     return count;
 }
 
-int64_t shownColumnCount(RFRowframe& report, int64_t, int64_t) {
-    return std::ranges::count_if(report.instance.columns->columns,
+Answer shownColumnCount(In in) {
+    return std::ranges::count_if(in.report.instance.columns->columns,
                                  [](const RFColumnDef& column) { return column.object != nullptr; });
 }
 
-int64_t borderStyle(RFRowframe& report, int64_t column, int64_t) {
-    const RFColumnTable& table = *report.instance.columns;
-    if (!table.isColumn(toInt(column)))
-        return -2;
-    const RFColumnGob* object = table.columns[size_t(column)].object;
-    return object ? object->GetBorderStyle(report.instance) : -4;
+Answer borderStyle(In in) {
+    const RFColumnTable& table = *in.report.instance.columns;
+    if (!table.isColumn(in.first.low()))
+        return RF_NO_COLUMN;
+    const RFColumnGob* object = table.columns[size_t(in.first.low())].object;
+    return object ? object->GetBorderStyle(in.report.instance) : RF_WRONG_TYPE;
+}
+
+Answer giveSelect(In in) {
+    char16_t** text = in.second.address<char16_t*>();
+    if (!text)
+        return RF_UNKNOWN;
+    const std::optional<std::u16string> select = in.report.GetSQLText();
+    *text = select ? rfNewHostText(*select) : nullptr;
+    return select ? 0 : RF_FAILED;
+}
+
+Answer setRowIndicator(In in) {
+    using Kind = RFRowIndicator::Kind;
+    if (in.first.value < int(Kind::none) || in.first.value > int(Kind::hand))
+        return RF_FAILED;
+    const Parameter offset = in.second.value == -1 ? Parameter{0} : in.second;
+    in.report.instance.view.rowIndicator = {.kind = Kind(in.first.value), .x = offset.low(), .y = offset.high()};
+    in.report.instance.renderer->InvalidateAll();
+    return 1;
 }
 
 // A transaction is about to end that the report may use.
-int64_t forgetTransaction(RFRowframe& report, int64_t, int64_t transaction) {
-    if (report.table->connection.transaction == std::bit_cast<CVTransaction*>(transaction))
-        report.SetTransaction(nullptr);
+Answer forgetTransaction(In in) {
+    if (in.report.table->connection.transaction == in.second.address<CVTransaction>())
+        in.report.SetTransaction(nullptr);
     return 0;
 }
 
 struct Message {
     uint32_t number;
-    Operation run;
+    Answer (*handle)(In);
 };
 
-// In the order of their numbers.
+// In the order of their numbers. Messages that ask for editors, graphs, hosted objects or drop-down reports need no
+// line: there are none, and 0 says so.
 constexpr Message kMessages[] = {
-    {1303,
-     [](RFRowframe& r, int64_t shows, int64_t asks) -> int64_t { return r.Print(shows & 1, asks != 0) ? 1 : -1; }},
-    {1304, [](RFRowframe& r, int64_t, int64_t keepsStatus) -> int64_t { return r.Update(keepsStatus == 0); }},
-    {1306, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.Retrieve(); }},
-    {1307, [](RFRowframe& r, int64_t, int64_t row) -> int64_t { return r.DeleteRow(toInt(row)); }},
-    {1308, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.Sort(); }},
-    {1309, [](RFRowframe& r, int64_t, int64_t text) -> int64_t { return r.SetSort(textAt(text)); }},
-    {1310, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.ApplyFilter(); }},
-    {1311, [](RFRowframe& r, int64_t, int64_t text) -> int64_t { return r.SetFilter(textAt(text)); }},
-    {1312, [](RFRowframe& r, int64_t, int64_t before) -> int64_t { return r.InsertRow(toInt(before)); }},
-    {1313, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return rfCurrentRow(r); }},
-    {1314, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return rfCurrentColumn(r); }},
-    {1315, [](RFRowframe& r, int64_t, int64_t row) -> int64_t { return goToRow(r, row); }},
-    {1316, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return goToRow(r, rfCurrentRow(r) + 1); }},
-    {1317, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return goToRow(r, rfCurrentRow(r) - 1); }},
-    {1320, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.RowCount(); }},
-    {1321, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.DeletedCount(); }},
-    {1322, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.FilteredCount(); }},
-    {1323, modifiedCount},
-    {1329, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.ResetRows(), 1; }},
-    {1330,
-     [](RFRowframe& r, int64_t column, int64_t o) -> int64_t { return rfSetTabOrder(r, toInt(column), toInt(o)); }},
-    {1333, [](RFRowframe& r, int64_t on, int64_t row) -> int64_t { return rfSelectRow(r, toInt(row), on != 0); }},
-    {1334, [](RFRowframe& r, int64_t, int64_t after) -> int64_t { return rfNextSelectedRow(r, toInt(after)); }},
-    {1337, [](RFRowframe& r, int64_t, int64_t row) -> int64_t { return rfIsRowSelected(r, toInt(row)); }},
-    {1341, [](RFRowframe& r, int64_t, int64_t text) -> int64_t { return r.SetSQLSelect(textAt(text)); }},
-    {1342, [](RFRowframe& r, int64_t, int64_t row) -> int64_t { return r.ReselectRow(toInt(row)); }},
-    {1343, borderStyle},
-    {1344,
-     [](RFRowframe& r, int64_t column, int64_t s) -> int64_t { return rfSetBorderStyle(r, toInt(column), toInt(s)); }},
-    {1350, forgetTransaction},
-    {1351, [](RFRowframe& r, int64_t, int64_t) -> int64_t { return r.PrintCancel(); }},
-    {1357, shownColumnCount},
+    {RF_WM_DESTROY, destroy},
+    {RF_WM_MOVE, move},
+    {RF_WM_SIZE, resize},
+    {RF_WM_ACTIVATE, activate<0>},
+    {RF_WM_SETFOCUS, [](In in) -> Answer { return in.control.OnFocus(true), 0; }},
+    {RF_WM_KILLFOCUS, [](In in) -> Answer { return in.control.OnFocus(false), 0; }},
+    {RF_WM_SETREDRAW, [](In in) -> Answer { return in.control.OnSetRedraw(bool(in.first)), 0; }},
+    {RF_WM_PAINT, [](In in) -> Answer { return in.control.Update(), 0; }},
+    {RF_WM_CLOSE, [](In in) -> Answer { return in.report.instance.printJob != nullptr; }},
+    {RF_WM_QUERYENDSESSION, [](In in) -> Answer { return in.report.instance.printJob == nullptr; }},
+    {RF_WM_ERASEBKGND, answers<1>},
+    {RF_WM_SHOWWINDOW, show},
+    {RF_WM_MOUSEACTIVATE, activate<1>},
+    {RF_WM_GETMINMAXINFO, tellSizeLimits},
+    {RF_WM_NCHITTEST, asksHost<RFEventCode::frameHitTest, 1>},
+    {RF_WM_GETDLGCODE, answers<7>},
+    {RF_WM_NCLBUTTONDOWN, asksHost<RFEventCode::framePressed>},
+    {RF_WM_NCLBUTTONDBLCLK, asksHost<RFEventCode::frameDoubleClicked>},
+    {RF_WM_NCRBUTTONDOWN, asksHost<RFEventCode::frameRightPressed>},
+    {RF_WM_KEYDOWN, [](In in) -> Answer { return in.control.OnKeyDown(CVKey(in.first.value), CVWindow::heldKeys()); }},
+    {RF_WM_SYSCHAR, [](In in) -> Answer { return in.control.OnSysChar(char16_t(in.first.value)), 0; }},
+    {RF_WM_TIMER, tick},
+    {RF_WM_HSCROLL, scrollAcross},
+    {RF_WM_VSCROLL, [](In in) { return scroll(in, CVBar::vertical); }},
+    {RF_WM_MOUSEWHEEL, turnWheel},
+    {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},
+
+    {RFM_REINITIALIZE, layOutAnew},
+    {RFM_PRINT, [](In in) -> Answer { return in.report.Print(in.first.value & 1) ? 1 : RF_FAILED; }},
+    {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second); }},
+    {RFM_SAVEAS, answers<RF_FAILED>},
+    {RFM_RETRIEVE, [](In in) -> Answer { return in.report.Retrieve(bool(in.first)); }},
+    {RFM_DELETEROW, [](In in) -> Answer { return in.report.DeleteRow(in.second.number()); }},
+    {RFM_SORT, calls<&RFRowframe::Sort>},
+    {RFM_SETSORT, callsWithText<&RFRowframe::SetSort>},
+    {RFM_FILTER, calls<&RFRowframe::ApplyFilter>},
+    {RFM_SETFILTER, callsWithText<&RFRowframe::SetFilter>},
+    {RFM_INSERTROW, [](In in) -> Answer { return in.report.InsertRow(in.second.number()); }},
+    {RFM_GETROW, calls<rfCurrentRow>},
+    {RFM_GETCOLUMN, [](In in) { return rfGetCurrentCol(rfControlOf(in.report.instance), int16_t(in.first.low())); }},
+    {RFM_SCROLLTOROW, navigate<RFNavigation::row>},
+    {RFM_SCROLLNEXTROW, navigate<RFNavigation::nextRow>},
+    {RFM_SCROLLPRIORROW, navigate<RFNavigation::priorRow>},
+    {RFM_SCROLLNEXTPAGE, navigate<RFNavigation::nextPage>},
+    {RFM_SCROLLPRIORPAGE, navigate<RFNavigation::priorPage>},
+    {RFM_ROWCOUNT, calls<&RFRowframe::RowCount>},
+    {RFM_DELETEDCOUNT, calls<&RFRowframe::DeletedCount>},
+    {RFM_FILTEREDCOUNT, calls<&RFRowframe::FilteredCount>},
+    {RFM_MODIFIEDCOUNT, modifiedCount},
+    {RFM_NAVIGATE1, navigate<RFNavigation::firstItem>},
+    {RFM_NAVIGATE2, navigate<RFNavigation::firstColumn>},
+    {RFM_NAVIGATE3, navigate<RFNavigation::lastItem>},
+    {RFM_NAVIGATE4, navigate<RFNavigation::lastColumn>},
+    {RFM_IMPORTFILE, answers<RF_FAILED>},
+    {RFM_RESET, [](In in) -> Answer { return in.report.ResetRows(), 1; }},
+    {RFM_SETTABORDER, [](In in) -> Answer { return rfSetTabOrder(in.report, in.first.low(), in.second.low()); }},
+    {RFM_SELECTROW, [](In in) -> Answer { return rfSelectRow(in.report, in.second.number(), bool(in.first)); }},
+    {RFM_GETSELECTEDROW, callsWithRow<rfNextSelectedRow>},
+    {RFM_ISSELECTED, callsWithRow<rfIsRowSelected>},
+    {RFM_GETSQLSELECT, giveSelect},
+    {RFM_STORENESTEDROWS, answers<RF_FAILED>},
+    {RFM_SETSQLSELECT, callsWithText<&RFRowframe::SetSQLSelect>},
+    {RFM_RESELECTROW, callsWithRow<&RFRowframe::ReselectRow>},
+    {RFM_GETBORDERSTYLE, borderStyle},
+    {RFM_SETBORDERSTYLE, [](In in) -> Answer { return rfSetBorderStyle(in.report, in.first.low(), in.second.low()); }},
+    {RFM_SETROWFOCUSINDICATOR, setRowIndicator},
+    {RFM_GETSYSKEY, [](In in) -> Answer { return int16_t(in.control.systemKey()); }},
+    {RFM_NAVIGATE, navigate<RFNavigation::column>},
+    {RFM_TRANSACTIONGONE, forgetTransaction},
+    {RFM_PRINTCANCEL, calls<&RFRowframe::PrintCancel>},
+    {RFM_GETCOLUMNCOUNT, shownColumnCount},
+    {RFM_SAVEROWSAS, answers<RF_FAILED>},
+    {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},
+    {RFM_PRINTDIALOG, [](In in) -> Answer { return in.report.Print(bool(in.first), true), 0; }},
+    {RFM_DATATABLERETRIEVELINKED, answers<RF_FAILED>},
+    {RFM_DATATABLERETRIEVE, answers<RF_FAILED>},
+    {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return in.report.instance.renderer->InvalidateAll(), 0; }},
 };
+static_assert(std::ranges::is_sorted(kMessages, {}, &Message::number));
+
+bool reachesDataStores(uint32_t message) {
+    return message >= RFM_REINITIALIZE || message == RF_WM_DESTROY || message == RF_WM_SIZE ||
+           message == RF_WM_GETMINMAXINFO;
+}
 
 } // namespace
 
-std::optional<int64_t> rfHandleMessage(RFRowframe& report, uint32_t message, int64_t first, int64_t second) {
+int64_t rfHandleMessage(RFRowframeCtrl& control, uint32_t message, int64_t first, int64_t second) {
     const auto found = std::ranges::lower_bound(kMessages, message, {}, &Message::number);
-    if (found == std::end(kMessages) || found->number != message)
-        return std::nullopt;
-    return found->run(report, first, second);
+    if (found == std::end(kMessages) || found->number != message || (!control.window() && !reachesDataStores(message)))
+        return 0;
+    return found->handle({control, *control.instance().rowframe, {first}, {second}});
 }

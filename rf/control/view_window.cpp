@@ -1,15 +1,16 @@
 #include "rf/control/view_window.h"
 
 #include "include/rowframe.h"
+#include "platform/draw/painter_device.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/backgrounds.h"
-#include "rf/engine/render/paint_service.h"
 
+#include <algorithm>
 #include <exception>
 
 namespace {
 
 constexpr CVSize kUsualSize{900, 600};
+constexpr std::chrono::milliseconds kLongestTimer{60000};
 
 // The windows of the platform know no exceptions. One comes when the host destroyed the report, and this window with
 // it, or when memory ran out: then the next try may do.
@@ -21,90 +22,199 @@ void withoutExceptions(Work work) noexcept {
     }
 }
 
+std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSize size) {
+    if (style & RF_DATA_STORE)
+        return nullptr;
+    return std::make_unique<CVWindow>(owner, size.width > 0 && size.height > 0 ? size : kUsualSize);
+}
+
+CVBarStyle barStyleOf(uint32_t style) {
+    return {.isLive = (style & RF_LIVE_SCROLLING) != 0,
+            .canSplit = (style & RF_SPLIT_PANES) != 0,
+            .isAtLeft = (style & RF_RIGHT_TO_LEFT) != 0};
+}
+
 } // namespace
 
 RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size)
-    : m_instance(instance), m_guard(instance), m_window(*this, size.width > 0 && size.height > 0 ? size : kUsualSize),
-      m_scrolling(instance, m_window, style) {
+    : m_instance(instance), m_guard(instance), m_style(style), m_window(makeWindow(*this, style, size)),
+      m_scrolling(instance, m_window.get(), m_style) {
+    if (!m_window)
+        return;
     const std::u16string& documentName = instance.rowframe->settings.print.documentName;
-    m_window.setTitle(title.empty() ? std::u16string_view(documentName) : title);
-    m_window.setLiveScrolling((style & RF_LIVE_SCROLLING) != 0);
-    const CVSize room = m_window.pictureSize();
+    m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
+    m_window->setBarStyle(barStyleOf(style));
+    const CVSize room = m_window->pictureSize();
     instance.rowframe->SetViewSize(room.width, room.height);
     instance.renderer->AttachView(this);
+    startTimer();
 }
 
 RFRowframeCtrl::~RFRowframeCtrl() {
-    if (m_guard.isAlive())
+    if (m_window && m_guard.isAlive())
         m_instance.renderer->AttachView(nullptr);
 }
 
+// A data store stays one, and no window becomes one.
+void RFRowframeCtrl::SetControlStyle(uint32_t style) {
+    m_style = (style & ~uint32_t(RF_DATA_STORE)) | (m_style & RF_DATA_STORE);
+    if (!m_window)
+        return;
+    m_window->setBarStyle(barStyleOf(m_style));
+    if (!(m_style & RF_SPLIT_PANES) || !(m_style & RF_HORIZONTAL_BAR))
+        m_scrolling.SetSplitPosition(0);
+    BringUpToDate();
+    m_window->invalidateAll();
+}
+
 void RFRowframeCtrl::Invalidate(const CVRect& area, bool) {
-    m_window.invalidate(area);
+    m_window->invalidate(area);
 }
 
 void RFRowframeCtrl::InvalidateAll(bool) {
-    m_window.invalidateAll();
+    m_window->invalidateAll();
 }
 
 void RFRowframeCtrl::Update() {
-    m_window.update();
+    m_window->update();
 }
 
 void RFRowframeCtrl::InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
-    m_window.invalidateLater(area, delay);
+    m_window->invalidateLater(area, delay);
 }
 
 // Rows may be half there, or the report laid out for paper.
 bool RFRowframeCtrl::isBusy() const {
-    return !m_guard.isAlive() || m_instance.isRetrieving || m_instance.isRedrawOff || m_instance.printJob ||
-           m_instance.units.isPrinting;
+    return !m_guard.isAlive() || m_instance.isRetrieving || m_instance.printJob || m_instance.units.isPrinting;
+}
+
+// Bars are brought up to date before every painting.
+void RFRowframeCtrl::UpdateScrollBars() {
+    m_window->invalidateAll();
+}
+
+void RFRowframeCtrl::BringUpToDate() {
+    if (isBusy())
+        return;
+    // Rows may have moved anywhere.
+    if (m_window && m_instance.isLayoutStale)
+        m_window->invalidateAll();
+    m_scrolling.UpdateScrollBars();
+}
+
+void RFRowframeCtrl::ScrollToCurrentItem() {
+    if (!isBusy())
+        m_scrolling.Navigate(RFNavigation::stay);
+}
+
+void RFRowframeCtrl::SetViewPosition(RFViewPosition which, int32_t pixels) {
+    if (which == RFViewPosition::split)
+        m_scrolling.SetSplitPosition(pixels);
+    else if (which == RFViewPosition::down)
+        m_scrolling.VScroll(CVScrollStep::position, pixels);
+    else
+        m_scrolling.HScroll(which == RFViewPosition::secondAcross, CVScrollStep::position, pixels);
+}
+
+// The size is that of the whole window, with its bars.
+void RFRowframeCtrl::OnSize(CVSize size, int kind) {
+    RFRowframe& report = *m_instance.rowframe;
+    if (m_window)
+        m_window->resize(size);
+    if (!isBusy()) {
+        if (m_window) {
+            BringUpToDate();
+            // A view that has grown may need rows that are not fetched yet.
+            if (m_instance.view.scrollY >= m_instance.view.limits.bottom)
+                report.RetrieveMore(false);
+        } else {
+            report.SetViewSize(size.width, size.height);
+            m_instance.isLayoutStale = true;
+        }
+    }
+    const CVSize room = m_window ? m_window->pictureSize() : size;
+    report.FireEvent(RFEventCode::resized, {kind, room.width, room.height});
+}
+
+void RFRowframeCtrl::OnFocus(bool hasFocus) {
+    m_instance.view.hasFocus = hasFocus;
+    ShowCurrentRow();
+    m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
+}
+
+// Only reports that show the time have a timer; it ticks at least once a minute.
+void RFRowframeCtrl::startTimer() {
+    RFRowframe& report = *m_instance.rowframe;
+    if (report.dependencies.of(RFDependency::time).empty())
+        return m_window->setTimer({});
+    if (report.settings.timerInterval <= 0)
+        report.settings.timerInterval = int32_t(kLongestTimer.count());
+    m_window->setTimer(std::min(std::chrono::milliseconds(report.settings.timerInterval), kLongestTimer));
+}
+
+void RFRowframeCtrl::OnTimer() {
+    const std::chrono::milliseconds interval(m_instance.rowframe->settings.timerInterval);
+    m_waited += std::min(interval, kLongestTimer);
+    if (m_waited < interval || isBusy())
+        return;
+    m_waited = {};
+    BringUpToDate();
+    rfInstanceRefreshDependentObjects(m_instance, RFDependency::time);
 }
 
 bool RFRowframeCtrl::prepareToPaint() {
-    if (isBusy())
+    if (isBusy() || m_instance.isRedrawOff)
         return false;
     withoutExceptions([&] {
-        // Rows may have moved anywhere.
-        if (m_instance.isLayoutStale)
-            m_window.invalidateAll();
-        m_scrolling.UpdateScrollBars();
-        m_window.setTimer(std::chrono::milliseconds(m_instance.rowframe->settings.timerInterval));
+        BringUpToDate();
+        startTimer();
     });
     return true;
 }
 
-void RFRowframeCtrl::paint(CVDevice& device, const CVRegion& area) {
+void RFRowframeCtrl::paint(CVPictureDevice& device, const CVRegion& area) {
     withoutExceptions([&] {
-        const CVSize size = m_window.pictureSize();
-        const CVRect whole{0, 0, size.width, size.height};
         {
-            CVSavedState saved(device);
+            const CVSavedState saved(device);
             device.clip(area);
-            device.fillRect(whole, kWhite);
-            rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(whole));
+            device.fillRect(area.bounds(), kWhite);
         }
-        rfPaintReport(m_instance, device, area);
+        Paint(device, area);
     });
 }
 
 void RFRowframeCtrl::resized() {
-    if (!isBusy())
-        withoutExceptions([&] { m_scrolling.UpdateScrollBars(); });
+    withoutExceptions([&] { OnSize(m_window->size(), 0); });
 }
 
-void RFRowframeCtrl::scrolled(CVAxis axis, CVScrollStep step, int32_t position) {
-    if (isBusy())
-        return;
-    withoutExceptions([&] {
-        if (axis == CVAxis::horizontal)
-            m_scrolling.HScroll(step, position);
-        else
-            m_scrolling.VScroll(step, position);
-    });
+void RFRowframeCtrl::moved() {
+    withoutExceptions([&] { m_instance.rowframe->FireEvent(RFEventCode::moved); });
+}
+
+void RFRowframeCtrl::focusChanged(bool hasFocus) {
+    withoutExceptions([&] { OnFocus(hasFocus); });
+}
+
+void RFRowframeCtrl::keyPressed(CVKey key, CVHeldKeys held) {
+    if (!isBusy())
+        withoutExceptions([&] { OnKeyDown(key, held); });
+}
+
+void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
+    if (!isBusy())
+        withoutExceptions([&] { m_scrolling.Scroll(bar, step, position); });
+}
+
+void RFRowframeCtrl::splitDragged(int x) {
+    if (!isBusy())
+        withoutExceptions([&] { m_scrolling.SetSplitPosition(x + 1); });
+}
+
+void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
+    if (!isBusy())
+        withoutExceptions([&] { OnWheel(angle, held); });
 }
 
 void RFRowframeCtrl::timerElapsed() {
-    if (!isBusy())
-        withoutExceptions([&] { rfInstanceRefreshDependentObjects(m_instance, RFDependency::time); });
+    withoutExceptions([&] { OnTimer(); });
 }

@@ -1,11 +1,14 @@
-// The window that shows a report. The engine tells it through the report's renderer what to paint again.
+// The control object: a report's side of its window. It hears what users do and hosts send, and the engine tells it
+// through the report's renderer what to paint again. That of a data store has nothing to show.
 #pragma once
 
-#include "rf/control/scroll_service.h"
+#include "include/rowframe.h"
+#include "platform/windows/window.h"
+#include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/render/rendering_engine.h"
 
-#include <functional>
+#include <optional>
 
 class RFRowframeCtrl final : public RFReportView, private CVWindowOwner {
 public:
@@ -13,25 +16,66 @@ public:
     RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size);
     ~RFRowframeCtrl() override;
 
-    CVWindow& window() { return m_window; }
+    bool hasReport() const { return m_guard.isAlive(); }
+    RFInstance& instance() const { return m_instance; }
+    CVWindow* window() const { return m_window.get(); } // none for a data store
     RFScrollService& scrolling() { return m_scrolling; }
+    uint32_t style() const { return m_style; }
+    void SetControlStyle(uint32_t style);
 
+    // For the engine
     void Invalidate(const CVRect& area, bool erases) override;
     void InvalidateAll(bool erases) override;
     void Update() override;
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) override;
+    void UpdateScrollBars() override;
+    void BringUpToDate() override;
+    void ShowCurrentRow() override;
+    void ScrollToCurrentItem() override;
+    void SetViewPosition(RFViewPosition which, int32_t pixels) override;
+
+    // Painting (control_painting.cpp). False when the canvas is none.
+    bool PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area = {});
+    void SetTransparency(int percent);
+    void OnSetRedraw(bool isOn);
+
+    // What happens to the window. All may tell the host, who may destroy the report.
+    void OnSize(CVSize size, int kind);
+    void OnFocus(bool hasFocus);
+    void OnTimer();
+    // Keys and wheel (control_input.cpp)
+    bool OnKeyDown(CVKey key, CVHeldKeys held); // true when the host took the key
+    void OnSysChar(char16_t character);
+    char16_t systemKey() const { return m_systemKey; }
+    void OnWheel(int angle, CVHeldKeys held);
 
 private:
     bool prepareToPaint() override;
-    void paint(CVDevice& device, const CVRegion& area) override;
+    void paint(CVPictureDevice& device, const CVRegion& area) override;
     void resized() override;
-    void scrolled(CVAxis axis, CVScrollStep step, int32_t position) override;
+    void moved() override;
+    void focusChanged(bool hasFocus) override;
+    void keyPressed(CVKey key, CVHeldKeys held) override;
+    void scrolled(CVBar bar, CVScrollStep step, int32_t position) override;
+    void splitDragged(int x) override;
+    void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
 
     bool isBusy() const;
+    void startTimer();
+    // What the device shows stays where the report's ground is transparent.
+    void Paint(CVPictureDevice& device, const CVRegion& area);
+    void EraseBackground(CVDevice& device);
+    void zoomBy(int percent);
 
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
-    CVWindow m_window;
+    uint32_t m_style;
+    const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
+
+    int m_transparency = 0;                // percent
+    std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
+    int m_wheelAngle = 0;                  // turned, but less than a notch
+    char16_t m_systemKey = 0;              // while the host hears of it
 };

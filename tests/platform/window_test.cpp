@@ -1,6 +1,8 @@
 // Windows with a made-up owner: what users do reaches it, and it may end the window at any of these moments.
 #include "platform/windows/window.h"
 
+#include "platform/draw/painter_device.h"
+
 #include <QApplication>
 #include <QScrollBar>
 #include <QTimer>
@@ -14,7 +16,7 @@
 namespace {
 
 struct Scroll {
-    CVAxis axis;
+    CVBar bar;
     CVScrollStep step;
     int position;
     bool operator==(const Scroll&) const = default;
@@ -24,22 +26,28 @@ struct Owner : CVWindowOwner {
     Owner() : window((CVWindow::isPossible(), std::make_unique<CVWindow>(*this, CVSize{200, 100}))) {}
 
     bool prepareToPaint() override { return isReady; }
-    void paint(CVDevice& device, const CVRegion& area) override {
+    void paint(CVPictureDevice& device, const CVRegion& area) override {
         painted.push_back(area.bounds());
         device.fillRect(area.bounds(), cvRgb(0, 0, 255));
         if (endsWhilePainting)
             window.reset();
     }
-    void scrolled(CVAxis axis, CVScrollStep step, int32_t position) override {
-        scrolls.push_back({axis, step, position});
+    void scrolled(CVBar bar, CVScrollStep step, int32_t position) override { scrolls.push_back({bar, step, position}); }
+    void wheelTurned(int angle, CVHeldKeys) override {
+        turns.push_back(angle);
         if (endsWhileScrolling)
             window.reset();
     }
+    void keyPressed(CVKey key, CVHeldKeys) override { keys.push_back(key); }
+    void splitDragged(int x) override { split = x; }
     void timerElapsed() override { window->close(); }
 
     bool isReady = true, endsWhilePainting = false, endsWhileScrolling = false;
     std::vector<CVRect> painted;
     std::vector<Scroll> scrolls;
+    std::vector<int> turns;
+    std::vector<CVKey> keys;
+    int split = 0;
     std::unique_ptr<CVWindow> window;
 };
 
@@ -75,26 +83,24 @@ TEST(Window, PaintsOnlyWhatIsInvalid) {
     EXPECT_EQ(owner.painted, (std::vector<CVRect>{{10, 10, 20, 30}}));
 }
 
-TEST(Window, KeysWheelAndBarsScroll) {
+TEST(Window, TellsOfKeysWheelAndBars) {
     Owner owner;
-    owner.window->setScrollRange(CVAxis::vertical, {0, 3000000, 100});
+    owner.window->setScrollRange(CVBar::vertical, {0, 3000000, 100});
     owner.window->show();
     QWidget* widget = shown();
     ASSERT_TRUE(widget);
     press(widget, Qt::Key_PageDown);
     press(widget, Qt::Key_Left);
     press(widget, Qt::Key_F5);
-    EXPECT_EQ(owner.scrolls, (std::vector<Scroll>{{CVAxis::vertical, CVScrollStep::pageForward, 0},
-                                                  {CVAxis::horizontal, CVScrollStep::lineBack, 0}}));
+    EXPECT_EQ(owner.keys, (std::vector{CVKey::pageDown, CVKey::left, CVKey(116)}));
 
-    owner.scrolls.clear();
-    turnWheel(widget, -120);
-    EXPECT_EQ(owner.scrolls.size(), size_t(QApplication::wheelScrollLines()));
-    EXPECT_EQ(owner.scrolls.at(0), (Scroll{CVAxis::vertical, CVScrollStep::lineForward, 0}));
+    for (const int angle : {-60, 30, -90, 240})
+        turnWheel(widget, angle);
+    EXPECT_EQ(owner.turns, (std::vector{-120, 120, 120}));
 
     for (const bool isLive : {false, true}) {
         owner.scrolls.clear();
-        owner.window->setLiveScrolling(isLive);
+        owner.window->setBarStyle({.isLive = isLive});
         for (QScrollBar* bar : widget->findChildren<QScrollBar*>()) {
             if (bar->orientation() != Qt::Vertical)
                 continue;
@@ -104,8 +110,32 @@ TEST(Window, KeysWheelAndBarsScroll) {
             bar->setSliderDown(false);
         }
         ASSERT_FALSE(owner.scrolls.empty());
-        EXPECT_EQ(owner.scrolls.front(), (Scroll{CVAxis::vertical, CVScrollStep::position, 2000000}));
+        EXPECT_EQ(owner.scrolls.front(), (Scroll{CVBar::vertical, CVScrollStep::position, 2000000}));
     }
+}
+
+TEST(Window, TheSplitBoxIsDraggedAndPanesHaveTheirOwnBars) {
+    Owner owner;
+    owner.window->setBarStyle({.canSplit = true});
+    owner.window->setScrollRange(CVBar::horizontal, {0, 500, 200});
+    owner.window->setSplit(0, 10);
+    owner.window->show();
+    QWidget* box = shown()->childAt(4, 95);
+    ASSERT_TRUE(box);
+    for (const auto& [type, x] : {std::pair(QEvent::MouseButtonPress, 4), std::pair(QEvent::MouseButtonRelease, 84)}) {
+        QMouseEvent event(type, QPointF(x, 5), QPointF(x, 5), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(box, &event);
+    }
+    EXPECT_EQ(owner.split, 80);
+
+    owner.window->setSplit(80, 10);
+    owner.window->setScrollRange(CVBar::secondHorizontal, {0, 500, 110});
+    EXPECT_EQ(shown()->childAt(84, 95), box);
+    for (const int x : {40, 150})
+        qobject_cast<QScrollBar*>(shown()->childAt(x, 95))->triggerAction(QScrollBar::SliderPageStepAdd);
+    ASSERT_EQ(owner.scrolls.size(), 2u);
+    EXPECT_EQ(owner.scrolls[0].bar, CVBar::horizontal);
+    EXPECT_EQ(owner.scrolls[1].bar, CVBar::secondHorizontal);
 }
 
 TEST(Window, MayEndDuringItsOwnCalls) {
@@ -120,7 +150,7 @@ TEST(Window, MayEndDuringItsOwnCalls) {
     scrolling.window->show();
     turnWheel(shown(), 360);
     EXPECT_FALSE(scrolling.window);
-    EXPECT_EQ(scrolling.scrolls.size(), 1u);
+    EXPECT_EQ(scrolling.turns.size(), 1u);
     EXPECT_FALSE(shown());
 }
 

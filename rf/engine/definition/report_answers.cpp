@@ -4,6 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -38,19 +39,56 @@ std::u16string columnCount(const RFRowframe& report) {
     return ShrIntegerText(count);
 }
 
+// A window lays its rows out only when somebody looks.
+const RFView& viewOf(const RFRowframe& report) {
+    if (RFReportView* window = report.instance.renderer->view())
+        window->BringUpToDate();
+    return report.instance.view;
+}
+
 // Counted from 1, as people do.
 template <auto Row>
 std::u16string rowOnPage(const RFRowframe& report) {
-    return ShrIntegerText(std::min(report.instance.view.*Row + 1, report.instance.columns->primary.rowCount()));
+    return ShrIntegerText(std::min(viewOf(report).*Row + 1, report.instance.columns->primary.rowCount()));
 }
 
 template <auto Pixels>
 std::u16string across(const RFRowframe& report) {
-    return ShrIntegerText(report.instance.units.fromPixelsX(report.instance.view.*Pixels));
+    return ShrIntegerText(report.instance.units.fromPixelsX(viewOf(report).*Pixels));
 }
 
-std::u16string scrolledDown(const RFRowframe& report) {
-    return ShrIntegerText(report.instance.units.fromPixelsY(report.instance.view.scrollY));
+template <auto Pixels>
+std::u16string mostAcross(const RFRowframe& report) {
+    return ShrIntegerText(report.instance.units.fromPixelsX(viewOf(report).limits.*Pixels));
+}
+
+std::u16string down(const RFRowframe& report) {
+    const RFView& view = viewOf(report);
+    return ShrIntegerText(report.instance.units.fromPixelsY(view.scrollY - view.limits.top));
+}
+
+std::u16string mostDown(const RFRowframe& report) {
+    const RFScrollLimits& limits = viewOf(report).limits;
+    return ShrIntegerText(report.instance.units.fromPixelsY(limits.bottom - limits.top));
+}
+
+template <RFViewPosition Which>
+bool scrollWindow(RFCompileContext& context, const RFAttribute&, void*) {
+    const std::optional<int32_t> position = context.readInteger();
+    const RFUnits& units = context.instance.units;
+    RFReportView* window = context.instance.renderer->view();
+    if (position && window)
+        window->SetViewPosition(Which, Which == RFViewPosition::down ? units.toPixelsY(*position)
+                                                                     : units.toPixelsX(*position));
+    return position.has_value();
+}
+
+template <auto Answer, RFViewPosition Which>
+constexpr RFAttributeCodec kPosition = {scrollWindow<Which>, kAnswer<Answer>.describe, nullptr};
+
+template <auto Answer, RFViewPosition Which>
+constexpr RFAttribute position(std::u16string_view name) {
+    return custom(name, kPosition<Answer, Which>).notInStatement().unwritten();
 }
 
 std::u16string storage(const RFRowframe& report) {
@@ -92,11 +130,11 @@ constexpr RFAttribute kAnswers[] = {
     answer<rowOnPage<&RFView::firstRow>>(u"firstrowonpage"),
     answer<rowOnPage<&RFView::lastRow>>(u"lastrowonpage"),
     unanswered(u"header"),
-    unanswered(u"horizontalscrollmaximum"),
-    unanswered(u"horizontalscrollmaximum2"),
-    answer<across<&RFView::scrollX>>(u"horizontalscrollposition"),
-    answer<across<&RFView::secondScrollX>>(u"horizontalscrollposition2"),
-    answer<across<&RFView::splitX>>(u"horizontalscrollsplit"),
+    answer<mostAcross<&RFScrollLimits::x>>(u"horizontalscrollmaximum"),
+    answer<mostAcross<&RFScrollLimits::secondX>>(u"horizontalscrollmaximum2"),
+    position<across<&RFView::scrollX>, RFViewPosition::across>(u"horizontalscrollposition"),
+    position<across<&RFView::secondScrollX>, RFViewPosition::secondAcross>(u"horizontalscrollposition2"),
+    position<across<&RFView::splitX>, RFViewPosition::split>(u"horizontalscrollsplit"),
     unanswered(u"queryclear").unlisted(),
     unanswered(u"querysort"),
     unanswered(u"selected"),
@@ -104,8 +142,8 @@ constexpr RFAttribute kAnswers[] = {
     answer<storage>(u"storage"),
     unanswered(u"storagefull"),
     unanswered(u"trailer"),
-    unanswered(u"verticalscrollmaximum"),
-    answer<scrolledDown>(u"verticalscrollposition"),
+    answer<mostDown>(u"verticalscrollmaximum"),
+    position<down, RFViewPosition::down>(u"verticalscrollposition"),
 };
 
 } // namespace

@@ -9,6 +9,8 @@
 
 struct RFInstance;
 
+enum class RFViewPosition { across, secondAcross, split, down };
+
 // The window that shows a report, as far as the engine knows it.
 class RFReportView {
 public:
@@ -18,6 +20,16 @@ public:
     virtual void Update() = 0; // paints at once what is invalid
     // An animated picture goes on then.
     virtual void InvalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
+
+    // After any change of the rows or the definition. Cheap: a layout that is due waits until somebody looks.
+    virtual void UpdateScrollBars() {}
+    // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
+    virtual void BringUpToDate() {}
+    // Draws the mark of the current row again.
+    virtual void ShowCurrentRow() {}
+    // These tell the host, who may destroy the report.
+    virtual void ScrollToCurrentItem() {}
+    virtual void SetViewPosition(RFViewPosition, int32_t /*pixels*/) {}
 };
 
 class RFRenderingEngine {

@@ -19,11 +19,6 @@ bool isOnPaper(const RFInstance& instance) {
     return instance.units.isPrinting || instance.units.isPreview;
 }
 
-// The bar between two panes takes the room of a window frame.
-int32_t splitBarWidth() {
-    return (GetSystemMetrics(CVSystemMetric::paddedBorder) + GetSystemMetrics(CVSystemMetric::frameWidth)) * 5 / 4;
-}
-
 // The height that rows get between headers and footer. Bands that leave hardly anything of a sheet would spread the
 // rows over endless pages: the rows take the whole sheet then.
 int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
@@ -71,7 +66,7 @@ RFBandPlaces rfBandPlaces(const RFInstance& instance) {
 int32_t rfInstanceReportToClientX(const RFInstance& instance, int32_t x, bool isSecondPane) {
     const RFView& view = instance.view;
     if (isSecondPane)
-        return x + view.splitX + splitBarWidth() - view.secondScrollX + view.marginLeft;
+        return x + view.splitX + rfSplitBarWidth() - view.secondScrollX + view.marginLeft;
     return x - view.scrollX + view.marginLeft;
 }
 
@@ -83,11 +78,16 @@ int32_t rfClientToStripY(const RFInstance& instance, const RFBandPlaces& places,
     return y + instance.view.scrollY - places.rows.top;
 }
 
+// The bar between two panes takes the room of a window frame.
+int32_t rfSplitBarWidth() {
+    return (GetSystemMetrics(CVSystemMetric::paddedBorder) + GetSystemMetrics(CVSystemMetric::frameWidth)) * 5 / 4;
+}
+
 CVRect rfPaneRect(const RFInstance& instance, bool isSecondPane) {
     const RFView& view = instance.view;
     const int32_t bottom = view.marginTop + view.height;
     if (isSecondPane)
-        return {view.splitX + splitBarWidth() - 1, 0, view.width, bottom};
+        return {view.splitX + rfSplitBarWidth() - 1, 0, view.width, bottom};
     return {isOnPaper(instance) ? view.marginLeft : 0, 0, view.splitX > 0 ? view.splitX : view.width, bottom};
 }
 

@@ -20,6 +20,13 @@ struct RFRowIndicator {
     int32_t x = 0, y = 0; // from the corner of the row
 };
 
+// How far a window can be scrolled.
+struct RFScrollLimits {
+    int32_t x = 0, secondX = 0;
+    // A window that is lower than a row scrolls inside that row: `top` is where the row begins then.
+    int32_t top = 0, bottom = 0;
+};
+
 struct RFView {
     int32_t width = 0, height = 0; // while printing without the right and the bottom margin
 
@@ -27,7 +34,8 @@ struct RFView {
     int32_t scrollX = 0, scrollY = 0;
     int32_t splitX = 0;        // of the split bar; 0: one pane
     int32_t secondScrollX = 0; // of the pane behind it
-    int32_t offsetInRow = 0;   // of a row taller than the page: what earlier sheets showed of it
+    RFScrollLimits limits;
+    int32_t offsetInRow = 0; // of a row taller than the page: what earlier sheets showed of it
 
     int32_t marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;
 
@@ -60,5 +68,6 @@ RFBandPlaces rfBandPlaces(const RFInstance&);
 int32_t rfInstanceReportToClientX(const RFInstance&, int32_t x, bool isSecondPane = false);
 int32_t rfStripToClientY(const RFInstance&, const RFBandPlaces&, int32_t y);
 int32_t rfClientToStripY(const RFInstance&, const RFBandPlaces&, int32_t y);
+int32_t rfSplitBarWidth();
 // What is seen of a pane, as an area of the surface.
 CVRect rfPaneRect(const RFInstance&, bool isSecondPane);

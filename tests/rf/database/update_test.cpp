@@ -1,4 +1,5 @@
 #include "rf/control/messages.h"
+#include "rf/control/view_window.h"
 #include "rf/engine/definition/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -355,11 +356,11 @@ TEST_P(Update, StatusStaysWhenTheHostWantsIt) {
     report().ResetUpdate();
     EXPECT_FALSE(table().primary.row(0).isModified());
 
-    constexpr uint32_t kUpdate = 1304;
+    RFRowframeCtrl store(report().instance, RF_DATA_STORE, {}, {});
     change(0, 2, u"Anne");
-    EXPECT_EQ(rfHandleMessage(report(), kUpdate, 0, 1), 0);
+    EXPECT_EQ(rfHandleMessage(store, RFM_UPDATE, 0, 1), 0);
     EXPECT_TRUE(table().primary.row(0).isModified());
-    EXPECT_EQ(rfHandleMessage(report(), kUpdate, 0, 0), 0);
+    EXPECT_EQ(rfHandleMessage(store, RFM_UPDATE, 0, 0), 0);
     EXPECT_FALSE(table().primary.row(0).isModified());
 }
 

@@ -225,9 +225,9 @@ TEST(Messages, DriveAReport) {
     enum { deleteRow = 1307, filter = 1310, setFilter, insertRow, getRow, goToRow = 1315, nextRow, rowCount = 1320 };
     enum { modified = 1323, select = 1333, nextSelected = 1334, isSelected = 1337, border = 1343, setBorder };
     EXPECT_EQ(send(rowCount), 3);
-    EXPECT_EQ(send(goToRow, 0, 2), 0);
-    EXPECT_EQ(send(nextRow), 0);
-    EXPECT_EQ(send(nextRow), 0) << "stays in the last row";
+    EXPECT_EQ(send(goToRow, 0, 2), 1) << "the first row in view";
+    EXPECT_EQ(send(nextRow), 1);
+    EXPECT_EQ(send(nextRow), 1) << "stays in the last row";
     EXPECT_EQ(send(getRow), 3);
     EXPECT_EQ(send(select, 1, 2), 0);
     EXPECT_EQ(send(nextSelected), 2);

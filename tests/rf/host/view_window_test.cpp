@@ -40,7 +40,7 @@ struct SeenReport {
         report = rfCompile(definition.c_str(), error, nullptr);
         EXPECT_TRUE(report) << std::string(error, error + 200);
         window = rfCreateWindow(nullptr, u"Numbers", style, 0, 0, 300, 250, 0, nullptr, nullptr, report);
-        view = rfControlView(window);
+        view = rfWindowGetRowframeCtrl(window);
     }
     ~SeenReport() { rfFree(report); }
 
@@ -50,7 +50,7 @@ struct SeenReport {
     }
     // The same part of the report on a picture.
     CVPicture expected() const {
-        const CVSize size = view->window().pictureSize();
+        const CVSize size = view->window()->pictureSize();
         const CVRect whole{0, 0, size.width, size.height};
         CVPictureDevice device(size);
         device.fillRect(whole, cvRgb(230, 230, 230));
@@ -58,8 +58,8 @@ struct SeenReport {
         return device.picture();
     }
     CVPicture seen() const {
-        const CVPicture window = view->window().picture();
-        CVPictureDevice device(view->window().pictureSize()); // scroll bars may have come
+        const CVPicture window = view->window()->picture();
+        CVPictureDevice device(view->window()->pictureSize()); // scroll bars may have come
         device.drawPicture(window, CVPoint{0, 0});
         return device.picture();
     }
@@ -90,7 +90,7 @@ TEST(ViewWindow, ShowsWhatTheReportPaints) {
 TEST(ViewWindow, FollowsChangesOfRowsAndDefinition) {
     SeenReport list(::list(3));
     const CVPicture before = list.seen();
-    EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
+    EXPECT_EQ(list.view->window()->scrollRange(CVBar::vertical).maximum, 0);
 
     const int32_t value = 77;
     rfSetItemLong(list.window, 2, 1, &value);
@@ -101,14 +101,14 @@ TEST(ViewWindow, FollowsChangesOfRowsAndDefinition) {
     for (int row = 0; row < 50; ++row)
         rfInsertRow(list.window, 1);
     EXPECT_EQ(list.difference(), 0);
-    EXPECT_GT(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
+    EXPECT_GT(list.view->window()->scrollRange(CVBar::vertical).maximum, 0);
 
     EXPECT_EQ(rfModify(list.window, u"title.text='Other' rowframe.header.height=60"), nullptr);
     EXPECT_EQ(list.difference(), 0);
 
     rfSetFilter(list.window, u"n = 77");
     EXPECT_EQ(list.difference(), 0);
-    EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical).maximum, 0);
+    EXPECT_EQ(list.view->window()->scrollRange(CVBar::vertical).maximum, 0);
 }
 
 TEST(ViewWindow, ScrollsByRowsPagesAndToTheEnd) {
@@ -124,12 +124,13 @@ TEST(ViewWindow, ScrollsByRowsPagesAndToTheEnd) {
     EXPECT_EQ(list.scroll(CVScrollStep::end), end);
     EXPECT_EQ(list.scroll(CVScrollStep::lineForward), end);
     EXPECT_EQ(list.report->view.lastRow, 99);
-    EXPECT_EQ(list.view->window().scrollRange(CVAxis::vertical), (CVScrollRange{end, end, rowsInView * kRowHeight}));
+    EXPECT_EQ(list.view->window()->scrollRange(CVBar::vertical), (CVScrollRange{end, end, rowsInView * kRowHeight}));
     EXPECT_EQ(list.scroll(CVScrollStep::start), 0);
 }
 
 TEST(ViewWindow, ARowTallerThanTheWindowIsSeenWhole) {
-    SeenReport list(::list(3, 150, 1000));
+    SeenReport list(::list(3));
+    rfSetDetailHeight(list.window, 1, 3, 1000);
     int before = 0, steps = 0;
     for (int y = list.scroll(CVScrollStep::pageForward); y != before; y = list.scroll(CVScrollStep::pageForward)) {
         EXPECT_LE(y - before, list.report->pages.pageHeight);
@@ -141,13 +142,13 @@ TEST(ViewWindow, ARowTallerThanTheWindowIsSeenWhole) {
 
 TEST(ViewWindow, ScrollBarsComeAndGoWithTheSize) {
     SeenReport list(::list(20, 400));
-    CVWindow& window = list.view->window();
+    CVWindow& window = *list.view->window();
     list.seen();
-    EXPECT_GT(window.scrollRange(CVAxis::horizontal).maximum, 0);
+    EXPECT_GT(window.scrollRange(CVBar::horizontal).maximum, 0);
     EXPECT_LT(window.pictureSize().width, 300);
     EXPECT_LT(window.pictureSize().height, 250);
 
-    list.view->scrolling().HScroll(CVScrollStep::pageForward);
+    list.view->scrolling().HScroll(false, CVScrollStep::pageForward);
     EXPECT_EQ(list.report->view.scrollX, 400 - window.pictureSize().width);
     EXPECT_EQ(list.difference(), 0);
     list.scroll(CVScrollStep::end);
@@ -166,7 +167,7 @@ TEST(ViewWindow, ScrollBarsComeAndGoWithTheSize) {
 TEST(ViewWindow, DrawingOutsideOfPaintingStays) {
     SeenReport list(::list(3));
     const CVColor red = cvRgb(255, 0, 0);
-    list.view->window().draw([&](CVDevice& device) { device.fillRect({50, 200, 60, 210}, red); });
+    list.view->window()->draw([&](CVDevice& device) { device.fillRect({50, 200, 60, 210}, red); });
     EXPECT_EQ(list.seen().pixel({55, 205}), red);
     list.view->InvalidateAll(true);
     EXPECT_NE(list.seen().pixel({55, 205}), red);
@@ -187,22 +188,22 @@ TEST(ViewWindow, TheHostHearsOfScrollingAndMayEndTheReport) {
                      });
     EXPECT_THROW(list.scroll(CVScrollStep::lineForward), std::exception);
     EXPECT_EQ(position, kRowHeight);
-    EXPECT_EQ(rfControlView(list.window), nullptr);
+    EXPECT_EQ(rfWindowGetRowframeCtrl(list.window), nullptr);
     EXPECT_EQ(rfFree(list.report), 0);
 }
 
 TEST(ViewWindow, GoesInAnyOrder) {
     SeenReport closed(::list(5), kBars | RF_VISIBLE);
-    closed.view->window().close();
+    closed.view->window()->close();
     EXPECT_EQ(rfRowCount(closed.window, RF_PRIMARY), 5);
-    closed.view->window().show();
+    closed.view->window()->show();
     rfFree(closed.report);
     EXPECT_EQ(rfShowWindow(closed.window), RF_UNKNOWN);
 
     SeenReport hidden(::list(5));
     EXPECT_EQ(rfShowWindow(hidden.window), RF_NOT_AVAILABLE); // there is no display
     SeenReport store(::list(5), RF_DATA_STORE);
-    EXPECT_EQ(store.view, nullptr);
+    EXPECT_EQ(store.view->window(), nullptr);
     EXPECT_EQ(rfShowWindow(store.window), RF_NOT_AVAILABLE);
 }
 

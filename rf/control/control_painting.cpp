@@ -1,0 +1,80 @@
+// What a window shows: the report's ground, its panes, and the bar between them.
+#include "platform/draw/painter_device.h"
+#include "rf/control/view_window.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/row_geometry.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kUnseen = 100; // percent of transparency
+
+CVRect wholeOf(const CVDevice& device) {
+    return {0, 0, device.metrics().printable.width, device.metrics().printable.height};
+}
+
+void paintSplitBar(CVDevice& device, const RFView& view) {
+    device.fillRect(CVRect::at(view.splitX, 0, rfSplitBarWidth() - 1, view.height),
+                    GetSysColor(CVSystemColor::buttonShadow));
+}
+
+} // namespace
+
+void RFRowframeCtrl::EraseBackground(CVDevice& device) {
+    const RFView& view = m_instance.view;
+    const CVRect ground = isBusy() ? wholeOf(device) : CVRect{0, 0, view.width, view.height};
+    rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(ground));
+}
+
+void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
+    const RFView& view = m_instance.view;
+    const CVSavedState saved(device);
+    device.clip(area);
+    EraseBackground(device);
+    if (isBusy() || view.width <= 0 || view.height <= 0)
+        return;
+    device.clip(CVRect{0, 0, view.width, view.height});
+    const CVPicture ground = m_transparency > 0 ? device.picture() : CVPicture();
+    rfPaintReport(m_instance, device, area);
+    if (view.splitX > 0)
+        paintSplitBar(device, view);
+    // The ground, laid over the report, is what would shine through it.
+    if (ground)
+        device.drawPicture(ground, wholeOf(device), wholeOf(device), kUnseen - m_transparency);
+}
+
+bool RFRowframeCtrl::PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area) {
+    if (!canvas || !canvas->pixels || canvas->width <= 0 || canvas->height <= 0 ||
+        canvas->bytes_per_line / int(sizeof(*canvas->pixels)) < canvas->width)
+        return false;
+    BringUpToDate();
+    CVPictureDevice device(canvas->pixels, {canvas->width, canvas->height}, canvas->bytes_per_line);
+    Paint(device, area ? area->intersected(wholeOf(device)) : wholeOf(device));
+    return true;
+}
+
+void RFRowframeCtrl::SetTransparency(int percent) {
+    percent = std::clamp(percent, 0, kUnseen);
+    if (std::exchange(m_transparency, percent) != percent && m_window)
+        m_window->invalidateAll();
+}
+
+void RFRowframeCtrl::OnSetRedraw(bool isOn) {
+    if (std::exchange(m_instance.isRedrawOff, !isOn) != isOn || !isOn)
+        return;
+    // Changes that came meanwhile have neither laid anything out nor said what to paint.
+    m_instance.isLayoutStale = true;
+    BringUpToDate();
+}
+
+void RFRowframeCtrl::ShowCurrentRow() {
+    if (m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::none)
+        return;
+    if (m_instance.isLayoutStale || isBusy())
+        m_window->invalidateAll();
+    else if (const std::optional<CVRect> row = rfInstanceGetRowRect(m_instance, m_instance.columns->currentRow))
+        m_window->invalidate(row->grown(1, 1));
+}

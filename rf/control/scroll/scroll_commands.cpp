@@ -1,0 +1,188 @@
+// Steps of bars, wheel, keys and hosts become positions.
+#include "platform/windows/window.h"
+#include "rf/control/scroll/scroll_service.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/grid_scroll.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/strip.h"
+
+#include <algorithm>
+
+namespace {
+
+int32_t lineWidth(int32_t viewWidth) {
+    constexpr int32_t kNarrow = 88;
+    return viewWidth < kNarrow ? 10 : viewWidth / 8;
+}
+
+// Within a row that is taller than the view.
+int32_t lineHeight(int32_t page) {
+    constexpr int32_t kLow = 10;
+    return page < kLow ? 1 : page / 5;
+}
+
+CVScrollStep pageStepFor(CVScrollStep step) {
+    if (step == CVScrollStep::lineBack)
+        return CVScrollStep::pageBack;
+    return step == CVScrollStep::lineForward ? CVScrollStep::pageForward : step;
+}
+
+} // namespace
+
+// The top of the first line that begins there or further down; the height itself when none does.
+int32_t RFScrollService::lineTopFrom(int32_t y) const {
+    const RFStrip strip(m_instance);
+    const int count = m_instance.columns->primary.rowCount();
+    for (int row = rfInstanceRowAtY(m_instance, y); row < count; row += strip.rowsInLine(row)) {
+        const int32_t top = rfInstanceRowPosition(m_instance, row);
+        if (top >= y)
+            return top;
+    }
+    return y;
+}
+
+int32_t RFScrollService::lineTopAt(int32_t y) const {
+    return std::max(0, rfInstanceRowPosition(m_instance, rfInstanceRowAtY(m_instance, std::max(0, y))));
+}
+
+// Below the trailers and the summary that follow the row.
+int32_t RFScrollService::lineEnd(int row) const {
+    RFStrip strip(m_instance);
+    const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
+    return bands.empty() ? 0 : bands.back().bottom;
+}
+
+// Grids go from column to column.
+int32_t RFScrollService::stepAcross(bool isSecondPane, CVScrollStep step, int32_t position) {
+    const CVScrollRange pane = range(isSecondPane ? CVBar::secondHorizontal : CVBar::horizontal);
+    const auto by = [&](RFSidewaysScroll scroll, int32_t usual) {
+        const bool hasColumns = m_instance.rowframe->gridColumns && !m_instance.units.isPreview;
+        return hasColumns ? rfGridScrollAmount(m_instance, scroll, isSecondPane, usual) : usual;
+    };
+    switch (step) {
+    case CVScrollStep::lineBack:
+        return by(RFSidewaysScroll::lineLeft, -lineWidth(m_instance.view.width));
+    case CVScrollStep::lineForward:
+        return by(RFSidewaysScroll::lineRight, lineWidth(m_instance.view.width));
+    case CVScrollStep::pageBack:
+        return by(RFSidewaysScroll::pageLeft, -pane.page);
+    case CVScrollStep::pageForward:
+        return by(RFSidewaysScroll::pageRight, pane.page);
+    case CVScrollStep::position:
+        return std::clamp(position, 0, pane.maximum) - pane.position;
+    default:
+        return 0;
+    }
+}
+
+void RFScrollService::HScroll(bool isSecondPane, CVScrollStep step, int32_t position) {
+    if (!scrolls() || m_instance.units.isPrinting)
+        return;
+    UpdateScrollBars();
+    const RFView& view = m_instance.view;
+    const int32_t x = isSecondPane ? view.secondScrollX : view.scrollX;
+    ScrollView(isSecondPane, x + stepAcross(isSecondPane, step, position), view.scrollY);
+}
+
+int32_t RFScrollService::targetInsideRow(CVScrollStep step, int32_t position) const {
+    const RFView& view = m_instance.view;
+    const int32_t page = std::max(1, m_instance.pages.pageHeight);
+    switch (step) {
+    case CVScrollStep::lineBack:
+        return view.scrollY - lineHeight(page);
+    case CVScrollStep::lineForward:
+        return view.scrollY + lineHeight(page);
+    case CVScrollStep::pageBack:
+        return view.scrollY - page;
+    case CVScrollStep::pageForward:
+        return view.scrollY + page;
+    case CVScrollStep::start:
+        return view.limits.top;
+    case CVScrollStep::end:
+        return view.limits.bottom;
+    case CVScrollStep::position:
+        break;
+    }
+    return view.limits.top + std::min(position, view.limits.bottom - view.limits.top);
+}
+
+// Steps go from line to line. A line that is taller than the view is passed in smaller steps, so that all of it is
+// seen.
+int32_t RFScrollService::targetAmongRows(CVScrollStep step, int32_t position) const {
+    const int32_t y = m_instance.view.scrollY, page = std::max(1, m_instance.pages.pageHeight);
+    const int32_t last = m_instance.view.limits.bottom;
+    switch (step) {
+    case CVScrollStep::lineForward: {
+        const int32_t next = lineTopFrom(y + 1);
+        return next - y > page || lineTopAt(next) != next ? y + lineHeight(page) : next;
+    }
+    case CVScrollStep::lineBack: {
+        const int32_t before = lineTopAt(y - 1);
+        return y - before > page ? y - lineHeight(page) : before;
+    }
+    case CVScrollStep::pageForward: {
+        const int32_t next = lineTopAt(y + page);
+        return next > y ? next : y + page;
+    }
+    case CVScrollStep::pageBack: {
+        const int32_t before = lineTopFrom(std::max(0, y - page));
+        return before < y ? before : y - page;
+    }
+    case CVScrollStep::start:
+        return 0;
+    case CVScrollStep::end:
+        return last;
+    case CVScrollStep::position:
+        break;
+    }
+    if (position >= last)
+        return last;
+    const int row = rfInstanceRowAtY(m_instance, position);
+    const int32_t top = lineTopAt(position);
+    return std::max(top, std::min(position, lineEnd(row) - page));
+}
+
+void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
+    if (!scrolls() || m_instance.units.isPrinting)
+        return;
+    UpdateScrollBars();
+    if (m_instance.rowframe->settings.scrollsByPage)
+        step = pageStepFor(step);
+    position = std::max(position, 0);
+    const RFView& view = m_instance.view;
+    int32_t y = isInsideRow() ? targetInsideRow(step, position) : targetAmongRows(step, position);
+    // Rows that are fetched as needed are needed now.
+    if (!isInsideRow() && y >= view.limits.bottom &&
+        m_instance.rowframe->RetrieveMore(step == CVScrollStep::end) == 1) {
+        UpdateScrollBars();
+        y = targetAmongRows(step, position);
+    }
+    ScrollView(false, view.scrollX, std::clamp(y, view.limits.top, view.limits.bottom));
+}
+
+void RFScrollService::Scroll(CVBar bar, CVScrollStep step, int32_t position) {
+    if (bar == CVBar::vertical)
+        VScroll(step, position);
+    else
+        HScroll(bar == CVBar::secondHorizontal, step, position);
+}
+
+// Where every move of the view ends.
+void RFScrollService::ScrollView(bool isSecondPane, int32_t x, int32_t y) {
+    RFView& view = m_instance.view;
+    int32_t& scrollX = isSecondPane ? view.secondScrollX : view.scrollX;
+    const int32_t xBefore = std::exchange(scrollX, x), yBefore = std::exchange(view.scrollY, y);
+    UpdateScrollBars();
+    const bool movedAcross = scrollX != xBefore, movedDown = view.scrollY != yBefore;
+    if (!movedAcross && !movedDown)
+        return;
+    m_window->invalidateAll();
+
+    RFRowframe& report = *m_instance.rowframe;
+    if (movedAcross)
+        report.FireEvent(RFEventCode::scrolledAcross, {m_instance.units.fromPixelsX(scrollX), isSecondPane ? 2 : 1});
+    if (movedDown)
+        report.FireEvent(RFEventCode::scrolledDown, {m_instance.units.fromPixelsY(range(CVBar::vertical).position)});
+}

@@ -1,0 +1,83 @@
+// Scrolls a report in its window: down by rows, across by pixels or grid columns, in one pane or two. Keeps
+// `instance.view`, the layout and the scroll bars in step, and the current item in sight.
+//
+// Whatever moves the view tells the host, who may destroy the report: RFInvalidObjectException leaves the call then.
+#pragma once
+
+#include "platform/windows/scrolling.h"
+
+#include <cstdint>
+
+class CVWindow;
+struct RFInstance;
+
+enum class RFNavigation {
+    priorRow,
+    nextRow,
+    firstColumn,
+    firstItem,
+    lastColumn,
+    lastItem,
+    priorPage,
+    nextPage,
+    row,    // the argument, from 1
+    column, // the argument
+    stay,   // only brings the current item into view
+};
+
+class RFScrollService {
+public:
+    // A data store has no window: it has a current row to move, but nothing to scroll. The style is the control's own.
+    RFScrollService(RFInstance& instance, CVWindow* window, const uint32_t& style);
+
+    // Limits and bars (scroll_bars.cpp)
+    // After any change of the rows, the definition or the size of the window. Lays the report out when that is due.
+    void UpdateScrollBars();
+    // Outside the view it ends the split. Does nothing when the window's style has no panes.
+    void SetSplitPosition(int32_t x);
+    // The pixels that belong to a thumb, on a bar that runs from 0 to 10000.
+    int32_t positionOfThumb(CVBar bar, int32_t thumb) const;
+    // The window is lower than one row: its bar moves inside the row, and only navigation leads to another.
+    bool isInsideRow() const;
+
+    // Commands (scroll_commands.cpp). The position is in pixels from the start.
+    void Scroll(CVBar bar, CVScrollStep step, int32_t position);
+    void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
+    void VScroll(CVScrollStep step, int32_t position = 0);
+
+    // Moves the current item and scrolls until it is seen (navigation.cpp).
+    void Navigate(RFNavigation move, int argument = 0);
+
+private:
+    bool hasStyle(uint32_t bits) const { return (m_style & bits) != 0; }
+    bool scrolls() const;
+    int32_t paneWidth(bool isSecondPane) const;
+    int32_t contentWidth() const;
+    CVScrollRange range(CVBar bar) const;
+    void layOut(int32_t width, int32_t height);
+    bool fitsWithoutBars() const;
+    void limitAcross(bool isSecondPane, bool fits);
+    void limitDown(bool fits);
+    int32_t lastY() const;
+    void showBars();
+
+    int32_t lineTopFrom(int32_t y) const;
+    int32_t lineTopAt(int32_t y) const;
+    int32_t lineEnd(int row) const;
+    int32_t stepAcross(bool isSecondPane, CVScrollStep step, int32_t position);
+    int32_t targetInsideRow(CVScrollStep step, int32_t position) const;
+    int32_t targetAmongRows(CVScrollStep step, int32_t position) const;
+    void ScrollView(bool isSecondPane, int32_t x, int32_t y);
+
+    int targetRow(RFNavigation move, int argument);
+    int32_t positionShowing(int row, RFNavigation move) const;
+    void showCurrentItem(RFNavigation move);
+
+    RFInstance& m_instance;
+    CVWindow* const m_window;
+    const uint32_t& m_style;
+    int32_t m_laidOutPage = 0; // height of the page for which the rows were placed
+    int m_laidOutZoom = 0;
+    bool m_isUpdating = false;
+    bool m_isNavigating = false;
+};
