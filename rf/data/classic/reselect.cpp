@@ -7,6 +7,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/render/wait_cursor.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
@@ -138,6 +139,7 @@ int RFRowframe::ReselectRow(int row) {
     if (!canSelect || row < 1 || row > owner.instance.columns->primary.rowCount())
         return kFailed;
     try {
+        const RFCursor patience(instance);
         const int result = Reselect(owner, row - 1).run();
         if (result == kReselected)
             rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});

@@ -6,6 +6,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/render/wait_cursor.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ int retrieveUnbound(RFRowframe& rowframe) {
 }
 
 int fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow) {
+    const RFCursor patience(rowframe.instance);
     const auto retrieve = std::make_shared<RFRetrieveDbi>(rowframe, tellsEveryRow);
     rowframe.table->connection.retrieve = retrieve;
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
@@ -113,6 +115,7 @@ int RFRowframe::RetrieveMore(bool all) {
         return 0;
     const RetrieveMark mark(owner.instance);
     try {
+        const RFCursor patience(owner.instance);
         const bool isDone =
             retrieve->FetchRows(all ? RFRetrieveDbi::kAllRows : rfInstanceRowsToFillView(owner.instance));
         owner.FilterRows();

@@ -6,6 +6,7 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/render/wait_cursor.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 
@@ -185,6 +186,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
         return kRefusedByHost;
 
+    const RFCursor patience(rowframe.instance);
     RFUpdateCounts counts;
     bool isDone = false, hasChangedItems = false;
     {

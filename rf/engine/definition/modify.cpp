@@ -118,7 +118,8 @@ bool destroy(RFModifyContext& context) {
     if (name == u"column")
         return rfModifyDestroyColumn(context);
     RFGob* object = context.instance.rowframe->FindObjectByName(name);
-    if (!object)
+    // It may be the very object whose expression called the host.
+    if (!object || context.instance.columns->rows().isInPass())
         return false;
     rfModifyDestroyObject(context, *object);
     return true;

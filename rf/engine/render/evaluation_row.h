@@ -2,13 +2,19 @@
 
 #include "rf/engine/common/instance.h"
 
+#include <exception>
+
 // Properties are evaluated for this row while it lives.
 class RFEvaluationRow {
 public:
     RFEvaluationRow(RFInstance& instance, int row) : m_instance(instance), m_before(instance.evaluationRow) {
         instance.evaluationRow = row;
     }
-    ~RFEvaluationRow() { m_instance.evaluationRow = m_before; }
+    ~RFEvaluationRow() {
+        // A function of the host may have destroyed the report: an exception tells of it.
+        if (std::uncaught_exceptions() == 0 || rfInstanceIsAlive(&m_instance))
+            m_instance.evaluationRow = m_before;
+    }
     RFEvaluationRow(const RFEvaluationRow&) = delete;
 
 private:

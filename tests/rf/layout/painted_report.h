@@ -8,6 +8,7 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/view.h"
 #include "runtime/text/text.h"
@@ -27,12 +28,25 @@ struct Sale {
     double amount = 0;
 };
 
+// Stands for a window, and notes what it is asked for.
+struct NotingView : RFReportView {
+    void Invalidate(const CVRect&, bool) override {}
+    void InvalidateAll(bool) override { ++repaints; }
+    void Update() override {}
+    void InvalidateLater(const CVRect&, std::chrono::milliseconds after) override { delay = after; }
+
+    int repaints = 0;
+    std::chrono::milliseconds delay{0};
+};
+
 class PaintedReport {
 public:
     explicit PaintedReport(const std::string& statements, const std::vector<Sale>& sales = {},
-                           const std::string& settings = "units=1", const std::string& table = kSalesTable) {
+                           const std::string& settings = "units=1", const std::string& table = kSalesTable,
+                           VmContext* host = nullptr) {
         std::u16string message;
-        instance = rfCompile(ShrFromUtf8("release 25; rowframe(" + settings + ") " + table + statements), message);
+        instance =
+            rfCompile(ShrFromUtf8("release 25; rowframe(" + settings + ") " + table + statements), message, host);
         EXPECT_TRUE(instance) << ShrToUtf8(message);
         if (!instance)
             return;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -44,6 +45,35 @@ TEST_F(Pictures, ThatCannotBeReadLeaveTheirPlaceFree) {
     std::ofstream(m_file) << "no picture";
     for (const std::string& file : {m_file, std::string("/nowhere/at/all.png"), std::string()})
         EXPECT_EQ(paint("", file).pixel({20, 20}), kWhite) << file;
+}
+
+TEST_F(Pictures, ThatAreMuchTooLargeLoseNoLines) {
+    CVPictureDevice stripes({400, 400});
+    for (int x = 0; x < 400; x += 10)
+        stripes.fillRect({x, 0, x + 2, 400}, kBlack);
+    ASSERT_TRUE(stripes.picture().save(ShrFromUtf8(m_file)));
+    EXPECT_NEAR(cvRed(paint("", m_file).pixel({30, 20})), 204, 8);
+}
+
+TEST_F(Pictures, ThatMoveGoOnAlsoWithATransparentColour) {
+    // One pixel, black for 100 ms and white for 200 ms.
+    constexpr char kFilm[] = "GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF"
+                             "\x21\xF9\4\0\12\0\0\0\x2C\0\0\0\0\1\0\1\0\0\2\2\x44\1\0"
+                             "\x21\xF9\4\0\24\0\0\0\x2C\0\0\0\0\1\0\1\0\0\2\2\x4C\1\0\x3B";
+    std::ofstream(m_file, std::ios::binary).write(kFilm, sizeof kFilm - 1);
+    NotingView view;
+    PaintedReport report("header(height=0) detail(height=50) footer(height=0) summary(height=0) "
+                         "bitmap(band=detail filename=\"" +
+                             m_file + R"(" x="0" y="0" width="40" height="40" transparentcolor="255"))",
+                         {{"row"}});
+    report.instance->renderer->AttachView(&view);
+    const CVColor first = report.paint(100, 50).pixel({5, 5});
+    bool hasChanged = false;
+    for (int tries = 0; tries < 20 && !hasChanged && view.delay.count() > 0; ++tries) {
+        std::this_thread::sleep_for(view.delay);
+        hasChanged = report.paint(100, 50).pixel({5, 5}) != first;
+    }
+    EXPECT_TRUE(hasChanged);
 }
 
 TEST_F(Pictures, FollowTheirFile) {

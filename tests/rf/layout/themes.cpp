@@ -1,6 +1,5 @@
 // What a theme changes in a window, and what it leaves alone.
 #include "rf/engine/render/backgrounds.h"
-#include "rf/engine/render/rendering_engine.h"
 #include "runtime/settings.h"
 #include "tests/rf/layout/painted_report.h"
 
@@ -22,7 +21,7 @@ std::string column(const std::string& attributes) {
 }
 const std::string kYellowColumn = column(R"(color="0" background.mode="2" background.color="65535")");
 
-class Themes : public testing::Test, RFReportView {
+class Themes : public testing::Test {
 protected:
     void TearDown() override {
         std::filesystem::remove(m_file);
@@ -35,20 +34,16 @@ protected:
         write(theme);
         m_settings.emplace(ShrFromUtf8("[Theme]\nFile=" + m_file + "\nStyle=" + styles));
         m_report.emplace(statements, std::vector<Sale>{{kBlock, "Y"}}, "units=1 " + settings);
-        m_report->instance->renderer->AttachView(this);
+        m_report->instance->renderer->AttachView(&m_view);
         return *m_report;
     }
     CVPicture paint() { return m_report->paint(120, 80); }
 
     const std::string m_file = testing::TempDir() + "rowframe_test.theme";
     const std::string m_picture = testing::TempDir() + "rowframe_theme_test.png";
-    int m_repaints = 0;
+    NotingView m_view;
 
 private:
-    void Invalidate(const CVRect&, bool) override {}
-    void InvalidateAll(bool) override { ++m_repaints; }
-    void Update() override {}
-
     std::optional<ShrSettingsOverride> m_settings;
     std::optional<PaintedReport> m_report;
 };
@@ -164,9 +159,9 @@ TEST_F(Themes, BelongToTheWindowAndFollowTheirFile) {
 
     write("[report/column]\nbackground=#0000FF");
     expectPixels(paint(), {{kInGround, kRed}}, "before it is told");
-    m_repaints = 0;
+    m_view.repaints = 0;
     instance.renderer->ReopenTheme();
-    EXPECT_EQ(m_repaints, 1);
+    EXPECT_EQ(m_view.repaints, 1);
     expectPixels(paint(), {{kInGround, kBlue}});
 
     instance.renderer->AttachView(nullptr);

@@ -9,6 +9,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/render/wait_cursor.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -105,6 +106,7 @@ void RFRowframe::ApplyPendingFilter() {
 int RFRowframe::ApplyFilter() {
     if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
         return kRefused;
+    const RFCursor patience(instance);
     const RFInstanceGuard guard(instance);
     const bool isChanged = RowOwner().FilterRows();
     guard.requireAlive();

@@ -6,6 +6,7 @@
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table.h"
+#include "rf/engine/render/wait_cursor.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -112,6 +113,7 @@ bool RFRowframe::SortRows() {
 int RFRowframe::Sort() {
     if (!rfAcceptTypedTexts(instance))
         return kRefused;
+    const RFCursor patience(instance);
     const RFInstanceGuard guard(instance);
     if (!RowOwner().SortRows())
         return 0;

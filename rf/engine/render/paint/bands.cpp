@@ -1,5 +1,6 @@
 // The walk over the bands: which of them are seen, what lies behind them, and their objects.
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
@@ -183,6 +184,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     if (band.objects.empty())
         return;
     m_place = place;
+    const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     const RFEvaluationRow evaluation(m_instance, place.row);
     m_instance.rowframe->sliding->beginRow();
     const bool isLaterColumn = m_instance.view.printColumn > 1;

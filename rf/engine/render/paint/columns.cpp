@@ -66,6 +66,7 @@ RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) con
         return dropDown(report->options);
     if (const auto* mask = column.editAs<RFEditMaskSettings>())
         return {.hasArrow = mask->options.has(RFEditMaskOption::calendar) &&
+                            !mask->options.has(RFEditMaskOption::spin) &&
                             !(isOnPaper() && column.band->kind == RFBandKind::detail),
                 .hasSpin = mask->options.has(RFEditMaskOption::spin),
                 .useEllipsis = mask->options.has(RFEditMaskOption::useEllipsis)};
@@ -146,7 +147,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
 CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& place, bool isRightToLeft) {
     CVRect text = place;
     if (style.hasSpin) {
-        const RFDropDownItem parts = rfLayOutDropDown(m_instance, text, false, false);
+        const RFDropDownItem parts = rfLayOutDropDown(m_instance, place, false, false);
         const int middle = (parts.button.top + parts.button.bottom) / 2;
         for (const bool isUp : {true, false}) {
             CVRect half = parts.button;
@@ -159,7 +160,7 @@ CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& pl
         text.right = parts.text.right - (m_style.controls ? 0 : rfZoomedMetric(m_instance, {2, 2}).width);
     }
     if (style.hasArrow) {
-        const RFDropDownItem parts = rfLayOutDropDown(m_instance, text, style.isEditable, isRightToLeft);
+        const RFDropDownItem parts = rfLayOutDropDown(m_instance, place, style.isEditable, isRightToLeft);
         if (m_style.arrow) {
             if (m_style.arrowBackground)
                 m_device.fillRect(parts.button, *m_style.arrowBackground);

@@ -1,0 +1,81 @@
+// Functions of the host that run while a report is painted, or while somebody waits for it.
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/definition/requests.h"
+#include "tests/rf/layout/painted_report.h"
+#include "vm/context.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+
+#include <functional>
+
+namespace {
+
+constexpr CVColor kRed = cvRgb(255, 0, 0);
+
+// A field that calls the host, which does what the test wants and answers an empty text.
+class HostFunctions : public testing::Test {
+protected:
+    PaintedReport& open(std::function<void()> work) {
+        m_host.add(u"work", VmType::text, {}, [work](std::span<const VmValue>) {
+            work();
+            return VmValue(VmType::text, RFValueView::ofText(u""));
+        });
+        return m_report.emplace(R"x(header(height=0) detail(height=40) footer(height=0) summary(height=0)
+            compute(band=detail name=field expression="paint(work())" x="10" y="10" width="30" height="20" border="2"
+                    background.mode="2" background.color="65535"))x",
+                                std::vector<Sale>{{"a"}, {"b"}}, "units=1", kSalesTable, &m_host);
+    }
+
+    VmFunctionTable m_host;
+    NotingView m_view;
+    std::optional<PaintedReport> m_report;
+};
+
+TEST_F(HostFunctions, DrawWithinTheirField) {
+    const CVPicture picture = open([&] {
+                                  const RFDrawingState& field = m_report->instance->drawing;
+                                  const CVRect half = CVRect::at(field.paintX, field.paintY, field.paintWidth / 2, 99);
+                                  rfPaintDevice(field.paintDevice)->fillRect(half, kRed);
+                              }).paint(50, 40);
+    expectPixels(picture,
+                 {{{9, 20}, kBlack}, {{10, 10}, kRed}, {{24, 29}, kRed}, {{25, 20}, kWhite}, {{20, 35}, kWhite}});
+    EXPECT_FALSE(rfPaintDevice(1));
+}
+
+TEST_F(HostFunctions, CannotTakeAwayWhatIsBeingPainted) {
+    PaintedReport& report = open([&] {
+        EXPECT_TRUE(rfInstanceModify(*m_report->instance, u"destroy field"));
+        m_report->report().ResetRows();
+    });
+    expectPixels(report.paint(50, 80), {{{9, 60}, kBlack}});
+    EXPECT_FALSE(rfInstanceModify(*report.instance, u"destroy field"));
+}
+
+TEST_F(HostFunctions, MayDestroyTheReport) {
+    PaintedReport& report = open([&] { m_report->instance = nullptr; });
+    EXPECT_THROW(report.paint(50, 80), RFInvalidObjectException);
+}
+
+TEST_F(HostFunctions, RunUnderTheWaitCursorWhenThereIsAWindow) {
+    bool isWaiting = false, ends = false;
+    PaintedReport& report = open([&] {
+        isWaiting = QGuiApplication::overrideCursor() && QGuiApplication::overrideCursor()->shape() == Qt::WaitCursor;
+        if (ends)
+            m_report->instance = nullptr;
+    });
+    report.report().SetSort(u"work() a");
+    report.report().Sort();
+    EXPECT_FALSE(isWaiting);
+
+    report.instance->renderer->AttachView(&m_view);
+    report.report().Sort();
+    EXPECT_TRUE(isWaiting);
+    EXPECT_FALSE(QGuiApplication::overrideCursor());
+
+    ends = true;
+    EXPECT_THROW(report.report().Sort(), RFInvalidObjectException);
+    EXPECT_FALSE(QGuiApplication::overrideCursor());
+}
+
+} // namespace
