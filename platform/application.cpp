@@ -67,7 +67,7 @@ bool cvProcessMessages() {
     const QCoreApplication* application = QCoreApplication::instance();
     if (!application || QThread::currentThread() != application->thread())
         return true;
-    static auto* watcher = new EndWatcher; // as long as the process, like the application
+    EndWatcher watcher;
     QCoreApplication::processEvents();
-    return !watcher->isEnding();
+    return !watcher.isEnding();
 }

@@ -48,7 +48,7 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
         m_path = m_target;
         m_file = std::fopen(m_target.c_str(), "wb");
     } else if (!exists || access(m_target.c_str(), W_OK) == 0) {
-        openBeside();
+        openBeside(exists ? status.st_mode & 0666 : 0666); // what replaces a private file is never open to others
         if (m_file && exists && fchmod(fileno(m_file), status.st_mode & 07777) != 0) {
             // The new file then has the permissions of any other new file.
         }
@@ -56,10 +56,10 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
     m_isSound = m_file != nullptr;
 }
 
-void CVOutputFile::openBeside() {
+void CVOutputFile::openBeside(unsigned permissions) {
     for (int attempt = 0; attempt < 100; ++attempt) {
         m_path = m_target + "." + randomName();
-        int descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        int descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
         if (descriptor >= 0) {
             m_file = fdopen(descriptor, "wb");
             return;

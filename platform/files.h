@@ -28,7 +28,7 @@ public:
     const std::string& path() const { return m_path; }
 
 private:
-    void openBeside();
+    void openBeside(unsigned permissions);
 
     std::string m_target;
     std::string m_path;

@@ -59,6 +59,7 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         {u"sLongDate", datePattern(locale, QLocale::LongFormat)},
         {u"sTime", separator > 0 ? textOf(time.mid(separator, 1)) : u":"},
         {u"iTime", time.contains(u"ap"_qs, Qt::CaseInsensitive) ? u"0" : u"1"},
+        {u"iMeasure", locale.measurementSystem() == QLocale::ImperialUSSystem ? u"1" : u"0"},
         {u"s1159", textOf(locale.amText())},
         {u"s2359", textOf(locale.pmText())},
     };

@@ -6,7 +6,8 @@
 #include <string_view>
 
 // Keys of the settings' section "intl" (sDecimal, sThousand, sCurrency, iCurrDigits, iCurrency, iNegCurr, sShortDate,
-// sLongDate, sTime, iTime, s1159, s2359) and names (sMonthName1, sAbbrevMonthName1, sDayName1 for Sunday ...).
+// sLongDate, sTime, iTime, s1159, s2359, iMeasure) and names (sMonthName1, sAbbrevMonthName1, sDayName1 for Sunday
+// ...).
 using CVLocaleSettings = std::map<std::u16string, std::u16string, std::less<>>;
 
 // Of a name like "de_DE" or "de-DE", of the user without one. Empty for the plain C locale and for unknown names.

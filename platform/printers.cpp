@@ -1,14 +1,13 @@
 #include "platform/printers.h"
 
 #include "platform/application.h"
-#include "platform/files.h"
 
 #include <QPageSize>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QProcess>
-#include <QTemporaryFile>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -55,10 +54,13 @@ QMarginsF bordersOf(const CVPrinterSettings& settings) {
 }
 
 CVDeviceMetrics metricsOf(const CVPrinterSettings& settings) {
+    cvEnsureApplication();
     const auto pixels = [](double millimetres) { return int(std::lround(millimetres * kResolution / 25.4)); };
     QSizeF paper = pageSizeOf(settings).size(QPageSize::Millimeter);
     QMarginsF border = settings.fileName.empty() ? bordersOf(settings) : QMarginsF();
-    if (settings.isLandscape != (paper.width() > paper.height())) {
+    // Paper of a size of its own, such as a band of labels, may be wider than long without lying on its side.
+    const bool isWide = paper.width() > paper.height();
+    if (settings.customPaper.width > 0 ? settings.isLandscape && !isWide : settings.isLandscape != isWide) {
         paper.transpose();
         border = {border.top(), border.right(), border.bottom(), border.left()};
     }
@@ -69,6 +71,30 @@ CVDeviceMetrics metricsOf(const CVPrinterSettings& settings) {
                          metrics.paper.height - metrics.offset.y - pixels(border.bottom())};
     metrics.isColor = settings.color != 2;
     return metrics;
+}
+
+// The paper and where it comes from, as the spooler names them.
+QString mediaOf(const CVPrinterSettings& settings) {
+    struct Tray {
+        int code;
+        const char* name;
+    };
+    constexpr Tray kTrays[] = {{1, "Upper"},    {2, "Lower"}, {3, "Middle"},  {4, "Manual"},         {5, "Envelope"},
+                               {6, "Envelope"}, {7, "Auto"},  {8, "Tractor"}, {11, "LargeCapacity"}, {14, "Cassette"}};
+    QStringList media;
+    if (settings.customPaper.width > 0 && settings.customPaper.height > 0)
+        media << QStringLiteral("Custom.%1x%2mm")
+                     .arg(settings.customPaper.width / 10.0)
+                     .arg(settings.customPaper.height / 10.0);
+    else if (settings.paperCode > 0)
+        media << pageSizeOf(settings).key();
+    if (const auto tray = std::ranges::find(kTrays, settings.paperSource, &Tray::code); tray != std::end(kTrays))
+        media << QString::fromLatin1(tray->name);
+    return media.join(u',');
+}
+
+double scaleOf(const CVPrinterSettings& settings) {
+    return settings.scale > 0 ? settings.scale / 100.0 : 1;
 }
 
 // With a scale of 50 percent a sheet takes twice as much in both directions.
@@ -103,17 +129,20 @@ std::vector<std::u16string> cvPrinterNames() {
     return names;
 }
 
-CVPrinter::CVPrinter(const CVPrinterSettings& settings) : m_settings(settings) {
-    cvEnsureApplication();
+CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings) {
+    return enlarged(metricsOf(settings), 1 / scaleOf(settings));
+}
+
+CVPrinter::CVPrinter(const CVPrinterSettings& settings) : m_settings(settings), m_scale(scaleOf(settings)) {
     const CVDeviceMetrics sheet = metricsOf(settings);
-    if (settings.scale > 0)
-        m_scale = settings.scale / 100.0;
     m_metrics = enlarged(sheet, 1 / m_scale);
     CVPdfOptions options;
     options.page = sheet.paper;
     options.dpi = kResolution;
     options.title = settings.documentName;
-    m_pages = std::make_unique<CVPdfFile>(options);
+    if (settings.fileName.empty())
+        m_spoolFile.emplace(u".pdf");
+    m_pages = std::make_unique<CVPdfFile>(m_spoolFile ? m_spoolFile->name() : settings.fileName, options);
 }
 
 CVDevice* CVPrinter::beginSheet() {
@@ -126,24 +155,17 @@ CVDevice* CVPrinter::beginSheet() {
 }
 
 bool CVPrinter::endSheet() {
+    m_hasSheets = true;
     return m_pages->endSheet();
 }
 
 bool CVPrinter::finish() {
-    if (!m_pages->finish())
-        return false;
-    const std::span<const std::byte> document = m_pages->bytes();
-    return m_settings.fileName.empty() ? sendToSpooler(document) : cvReplaceFile(m_settings.fileName, document);
+    if (!m_spoolFile)
+        return m_pages->finish();
+    return !m_hasSheets || (m_pages->finish() && sendToSpooler());
 }
 
-bool CVPrinter::sendToSpooler(std::span<const std::byte> document) const {
-    QTemporaryFile file; // only its owner can read it
-    if (!file.open())
-        return false;
-    const auto* bytes = static_cast<const char*>(static_cast<const void*>(document.data()));
-    if (file.write(bytes, qint64(document.size())) != qint64(document.size()) || !file.flush())
-        return false;
-
+bool CVPrinter::sendToSpooler() const {
     QStringList arguments{QStringLiteral("-d"), toQt(m_settings.printer), QStringLiteral("-t"),
                           toQt(m_settings.documentName)};
     const auto option = [&](const QString& text) { arguments << QStringLiteral("-o") << text; };
@@ -151,12 +173,8 @@ bool CVPrinter::sendToSpooler(std::span<const std::byte> document) const {
         arguments << QStringLiteral("-n") << QString::number(m_settings.copies);
         option(QStringLiteral("collate=false"));
     }
-    if (m_settings.customPaper.width > 0 && m_settings.customPaper.height > 0)
-        option(QStringLiteral("media=Custom.%1x%2mm")
-                   .arg(m_settings.customPaper.width / 10.0)
-                   .arg(m_settings.customPaper.height / 10.0));
-    else if (m_settings.paperCode > 0)
-        option(QStringLiteral("media=") + pageSizeOf(m_settings).key());
+    if (const QString media = mediaOf(m_settings); !media.isEmpty())
+        option(QStringLiteral("media=") + media);
     struct Choice {
         int value;
         std::vector<const char*> options;
@@ -170,6 +188,6 @@ bool CVPrinter::sendToSpooler(std::span<const std::byte> document) const {
         if (choice.value > 0 && choice.value <= int(choice.options.size()))
             option(QString::fromLatin1(choice.options[std::size_t(choice.value - 1)]));
     }
-    arguments << QStringLiteral("--") << file.fileName();
+    arguments << QStringLiteral("--") << toQt(m_spoolFile->name());
     return ask(QStringLiteral("lp"), arguments).has_value();
 }

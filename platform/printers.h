@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/draw/pdf_file.h"
+#include "platform/files.h"
 
 #include <optional>
 #include <string>
@@ -19,13 +20,19 @@ struct CVPrinterSettings {
 
     int paperCode = 0;
     CVSize customPaper; // in tenths of a millimetre; goes before the code
+    int paperSource = 0;
     bool isLandscape = false;
     int copies = 1;  // that the printer makes, page by page
     int duplex = 0;  // 1 one side, 2 turned at the short edge, 3 at the long edge
     int color = 0;   // 1 colour, 2 black and white
     int quality = 0; // from 1, high, to 4, draft
     int scale = 0;   // percent
+
+    bool operator==(const CVPrinterSettings&) const = default;
 };
+
+// The sheet that a job with these settings draws on.
+CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);
 
 // A print job. Nothing is printed before it is finished.
 class CVPrinter final : public CVSheetTarget {
@@ -38,10 +45,12 @@ public:
     bool finish() override;
 
 private:
-    bool sendToSpooler(std::span<const std::byte> document) const;
+    bool sendToSpooler() const;
 
     CVPrinterSettings m_settings;
     CVDeviceMetrics m_metrics;
     double m_scale = 1;
+    std::optional<CVTempFile> m_spoolFile;
     std::unique_ptr<CVPdfFile> m_pages;
+    bool m_hasSheets = false;
 };

@@ -50,8 +50,8 @@ bool Document::setStandard(std::u16string_view name) {
         CVPdfArchive archive;
     };
     constexpr Standard standards[] = {
-        {u"PDFA-1a", {1, 'A'}}, {u"PDFA-1b", {1, 'B'}}, {u"PDFA-3a", {3, 'A'}},
-        {u"PDFA-3b", {3, 'B'}}, {u"PDFA-3u", {3, 'U'}},
+        {u"PDFA-1a", {1, 'A'}}, {u"PDFA-1b", {1, 'B'}}, {u"PDFA-3a", {3, 'A'}}, {u"PDFA-3b", {3, 'B'}},
+        {u"PDFA-3u", {3, 'U'}}, {u"PDFA-4e", {4, 'E'}}, {u"PDFA-4f", {4, 'F'}},
     };
     for (const Standard& standard : standards) {
         if (standard.name == name) {
@@ -73,7 +73,7 @@ bool Document::addPage(const CVRecording& page) {
     if (!device)
         return fail(u"The file cannot be written.");
     page.replay(*device);
-    return m_output->endSheet();
+    return m_output->endSheet() || fail(u"The file cannot be written.");
 }
 
 bool Document::finish() {

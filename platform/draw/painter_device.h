@@ -33,18 +33,18 @@ public:
     void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                       const CVLineStyle& style) override;
 
-    QPainter& painter() { return *m_painter; } // for the platform itself
+    QPainter& painter() const { return *m_painter; } // for the platform itself
 
 protected:
     CVPainterDevice(const CVDeviceMetrics& metrics);
     void begin(QPaintDevice& surface);
     void end();
+    void smoothEdges(bool on);
+    void strokePath(const QPainterPath& path, const QPen& pen) override;
 
 private:
-    void smoothEdges(bool on);
     void clipPath(const QPainterPath& path) override;
     void fillPath(const QPainterPath& path, CVColor color, int transparency) override;
-    void strokePath(const QPainterPath& path, const QPen& pen) override;
 
     CVDeviceMetrics m_metrics;
     std::unique_ptr<QPainter> m_painter;

@@ -4,15 +4,22 @@
 #include "platform/pdf/facts.h"
 #include "platform/pdf/page_device.h"
 
+namespace {
+bool isArchive(const CVPdfOptions& options, int part) {
+    return options.archive && options.archive->part == part;
+}
+
+std::string_view versionOf(const CVPdfOptions& options) {
+    return isArchive(options, 1) ? "1.4" : isArchive(options, 4) ? "2.0" : "1.7";
+}
+} // namespace
+
 struct CVPdfFile::Document {
     Document(std::u16string_view file, bool isInMemory, const CVPdfOptions& options)
-        : options(options),
-          isOldArchive(options.archive && options.archive->part == 1), metrics{CVDeviceKind::pdf, options.dpi,
-                                                                               options.dpi, options.page, options.page},
-          objects(file, isInMemory, isOldArchive ? "1.4" : "1.7"), resources{{},
-                                                                             {objects, options.keepsPicturesExact,
-                                                                              isOldArchive},
-                                                                             isOldArchive} {}
+        : options(options), isOldArchive(isArchive(options, 1)),
+          metrics{CVDeviceKind::pdf, options.dpi, options.dpi, options.page, options.page},
+          objects(file, isInMemory, versionOf(options)),
+          resources{{}, {objects, options.keepsPicturesExact, isOldArchive}, isOldArchive} {}
 
     bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
     void writePage();
@@ -61,7 +68,8 @@ bool CVPdfFile::Document::finish() {
     if (hasStructure())
         marks += writeStructure(objects, pages);
     const int catalog = objects.add("<< /Type /Catalog /Pages " + reference(pageTree) + marks + " >>");
-    return objects.finish(catalog, objects.add(facts.information()));
+    // The newest archives keep their facts in the metadata alone.
+    return objects.finish(catalog, isArchive(options, 4) ? 0 : objects.add(facts.information()));
 }
 
 CVPdfFile::CVPdfFile(std::u16string_view file, const CVPdfOptions& options) {
@@ -81,7 +89,7 @@ const CVDeviceMetrics& CVPdfFile::metrics() const {
 }
 
 CVDevice* CVPdfFile::beginSheet() {
-    if (!m_document->objects.isOpen())
+    if (!m_document->objects.isSound())
         return nullptr;
     m_document->page = std::make_unique<cvpdf::PageDevice>(m_document->metrics, m_document->resources);
     return m_document->page.get();
@@ -91,7 +99,7 @@ bool CVPdfFile::endSheet() {
     if (!m_document->page)
         return false;
     m_document->writePage();
-    return true;
+    return m_document->objects.isSound();
 }
 
 bool CVPdfFile::finish() {

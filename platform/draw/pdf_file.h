@@ -8,8 +8,8 @@
 #include <span>
 #include <string>
 
-// The standards for documents that are kept for long: part 1 or 3; conformance A with a structure, B that only looks
-// the same for ever, U that can be searched besides.
+// The standards for documents that are kept for long: part 1 or 3 with conformance A that has a structure, B that only
+// looks the same for ever or U that can be searched besides; part 4 with E for engineering or F for attached files.
 struct CVPdfArchive {
     int part = 1;
     char conformance = 'B';

@@ -8,7 +8,7 @@ public:
     virtual ~CVSheetTarget() = default; // what was not finished leaves nothing behind
 
     virtual const CVDeviceMetrics& metrics() const = 0;
-    // The device is good until endSheet. None when no page can be started.
+    // The device is good until endSheet. None when no page can be started. A sheet that was not ended is dropped.
     virtual CVDevice* beginSheet() = 0;
     virtual bool endSheet() = 0;
     virtual bool finish() = 0;

@@ -63,9 +63,10 @@ std::string Facts::metadata() const {
     const std::u16string date = m_date.toStdU16String();
     add("xmp:CreateDate", "", date, "");
     add("xmp:ModifyDate", "", date, "");
-    add("pdfaid:part", "", m_options.archive->part == 1 ? u"1" : u"3", "");
-    const char16_t conformance[] = {char16_t(m_options.archive->conformance), u'\0'};
-    add("pdfaid:conformance", "", conformance, "");
+    const CVPdfArchive& archive = *m_options.archive;
+    add("pdfaid:part", "", std::u16string(1, char16_t(u'0' + archive.part)), "");
+    add("pdfaid:rev", "", archive.part == 4 ? u"2020" : u"", "");
+    add("pdfaid:conformance", "", std::u16string(1, char16_t(archive.conformance)), "");
     return text + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
 }
 
@@ -73,7 +74,9 @@ std::string Facts::writeArchiveMarks(Objects& objects) const {
     // Plain text, so that programs that know nothing of PDF find it.
     const int metadata = objects.addStream("/Type /Metadata /Subtype /XML", this->metadata(), false);
     const int profile = objects.addStream("/N 3", bytesOf(QColorSpace(QColorSpace::SRgb).iccProfile()));
-    return " /Metadata " + reference(metadata) +
+    // Such a document lists its attached files even when there are none.
+    const char* files = m_options.archive->conformance == 'F' ? " /Names << /EmbeddedFiles << /Names [] >> >>" : "";
+    return " /Metadata " + reference(metadata) + files +
            " /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFA1 /OutputConditionIdentifier (sRGB) /Info (sRGB) "
            "/DestOutputProfile " +
            reference(profile) + " >>]";

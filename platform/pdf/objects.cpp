@@ -119,8 +119,9 @@ bool Objects::finish(int catalog, int info) {
     }
     const QByteArray random = QUuid::createUuid().toRfc4122();
     const std::string id = hexadecimal({random.data(), std::size_t(random.size())});
-    text += "trailer\n<< /Size " + std::to_string(m_places.size() + 1) + " /Root " + reference(catalog) + " /Info " +
-            reference(info) + " /ID [" + id + " " + id + "] >>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n";
+    text += "trailer\n<< /Size " + std::to_string(m_places.size() + 1) + " /Root " + reference(catalog) +
+            (info > 0 ? " /Info " + reference(info) : "") + " /ID [" + id + " " + id + "] >>\nstartxref\n" +
+            std::to_string(table) + "\n%%EOF\n";
     put(text);
     return m_isSound && (!m_file || m_file->commit());
 }

@@ -20,7 +20,7 @@ public:
     // Into a file that appears when all is written, or into memory without one.
     Objects(std::u16string_view file, bool isInMemory, std::string_view version);
 
-    bool isOpen() const { return !m_file || m_file->isOpen(); }
+    bool isSound() const { return m_isSound; } // all so far has been written
     // A number for an object that is written later, or that others refer to before.
     int reserve();
     void write(int object, std::string_view body);
@@ -29,7 +29,7 @@ public:
     void writeStream(int object, std::string_view entries, std::string_view content, bool compresses = true);
     int addStream(std::string_view entries, std::string_view content, bool compresses = true);
 
-    // Writes the table. False when something did not reach the disk.
+    // Writes the table. False when something did not reach the disk. `info` may be 0: none.
     bool finish(int catalog, int info);
     const std::string& bytes() const { return m_memory; }
 

@@ -59,7 +59,8 @@ void RFRowframeCtrl::OnSysChar(char16_t character) {
 void RFRowframeCtrl::zoomBy(int percent) {
     const RFUnits& units = m_instance.units;
     const int firstRow = m_instance.view.firstRow;
-    const int zoom = std::max(kZoomStep, (units.isPreview ? units.previewZoom : units.zoom) + percent);
+    const int zoom =
+        std::max(kZoomStep, (units.isPreview ? m_instance.rowframe->settings.print.previewZoom : units.zoom) + percent);
     const std::u16string property = units.isPreview ? u"rowframe.print.preview.zoom=" : u"rowframe.zoom=";
     rfInstanceModify(m_instance, property + ShrIntegerText(zoom));
     m_scrolling.Navigate(RFNavigation::row, firstRow + 1);

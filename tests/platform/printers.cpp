@@ -101,6 +101,6 @@ TEST_F(Printers, KnowTheirPaper) {
     EXPECT_LT(metrics.printable.width, 6000 - metrics.offset.x);
     settings.isLandscape = false;
     settings.scale = 50;
-    EXPECT_EQ(CVPrinter(settings).metrics().paper, (CVSize{6000, 12000}));
+    EXPECT_EQ(CVPrinter(settings).metrics().paper, (CVSize{12000, 6000})) << "a band of labels is wider than long";
 }
 } // namespace

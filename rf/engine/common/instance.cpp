@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/output/preview/preview.h"
 
 #include <mutex>
 #include <unordered_map>

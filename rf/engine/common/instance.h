@@ -17,6 +17,7 @@
 
 class RFColumnTable;
 class RFExprContext;
+class RFPreview;
 class RFPrintJob;
 class RFRenderingEngine;
 class RFRowframe;
@@ -69,12 +70,14 @@ struct RFInstance {
     int contentWidth = 0; // right edge of the widest object, in report units
     RFPages pages;
     RFView view;
+    std::unique_ptr<RFPreview> preview; // from its first use on; see rfPreviewOf
 
     // What is going on
     RFDrawingState drawing;
     const std::u16string* textBeingChecked = nullptr; // what the user typed, while its rules and events run
     RFDateTime printStart;                            // while printing: the moment at which it began
     RFPrintJob* printJob = nullptr;                   // the one that runs
+    uint32_t changeCount = 0;                         // grows with every change of rows or definition
     int evaluationRow = 0;                            // the row that properties are evaluated for, counted from 0
     bool isQuiet = false;                             // no message boxes
     bool isDataStore = false;

@@ -48,8 +48,8 @@ Axis axisOf(EngineUnit engineUnit, int screen, int printer) {
 }
 
 int32_t toPixels(const RFUnits& units, const Axis& axis, int64_t value) {
-    int64_t target = units.isPrinting ? axis.printer : axis.screen;
-    auto onTarget = [&](int64_t pixels) { return units.isPrinting ? pixels * axis.printer / axis.screen : pixels; };
+    int64_t target = units.isOnPaper() ? axis.printer : axis.screen;
+    auto onTarget = [&](int64_t pixels) { return units.isOnPaper() ? pixels * axis.printer / axis.screen : pixels; };
     switch (units.kind) {
     case RFUnitKind::pixels:
         value = onTarget(value);
@@ -64,13 +64,12 @@ int32_t toPixels(const RFUnits& units, const Axis& axis, int64_t value) {
         value = onTarget(dividedRounded(value * axis.screen * axis.engineUnit.divisor, axis.engineUnit.perInch));
         break;
     }
-    value = enlarged(value, units.zoom);
-    return narrowed(units.isPreview ? enlarged(value, units.previewZoom) : value);
+    return narrowed(enlarged(value, units.zoom));
 }
 
 int32_t fromPixels(const RFUnits& units, const Axis& axis, int64_t value) {
-    int64_t target = units.isPrinting ? axis.printer : axis.screen;
-    auto onScreen = [&](int64_t pixels) { return units.isPrinting ? pixels * axis.screen / axis.printer : pixels; };
+    int64_t target = units.isOnPaper() ? axis.printer : axis.screen;
+    auto onScreen = [&](int64_t pixels) { return units.isOnPaper() ? pixels * axis.screen / axis.printer : pixels; };
     switch (units.kind) {
     case RFUnitKind::pixels:
         value = onScreen(value);
@@ -86,8 +85,7 @@ int32_t fromPixels(const RFUnits& units, const Axis& axis, int64_t value) {
             onScreen(dividedRounded(value * 2 * axis.engineUnit.perInch, 2 * axis.engineUnit.divisor * axis.screen));
         break;
     }
-    value = reduced(value, units.zoom);
-    return narrowed(units.isPreview ? reduced(value, units.previewZoom) : value);
+    return narrowed(reduced(value, units.zoom));
 }
 
 int32_t covering(const RFUnits& units, const Axis& axis, int32_t pixels) {

@@ -7,12 +7,13 @@ enum class RFUnitKind : int16_t { engine = 0, pixels = 1, thousandthsInch = 2, t
 
 struct RFUnits {
     RFUnitKind kind = RFUnitKind::engine;
-    int screenX = 96, screenY = 96;     // pixels per inch
-    int printerX = 600, printerY = 600; // pixels per inch
-    int zoom = 100;                     // 0 and 100: none
-    int previewZoom = 100;
-    bool isPrinting = false; // the printer's resolution counts
-    bool isPreview = false;  // the preview zoom counts
+    int screenX = 96, screenY = 96;   // pixels per inch
+    int printerX = 96, printerY = 96; // of the sheet that was measured last
+    int zoom = 100;                   // 0 and 100: none
+    bool isPrinting = false;
+    bool isPreview = false; // measures as printing does: its zoom enlarges the finished page
+
+    bool isOnPaper() const { return isPrinting || isPreview; } // the printer's resolution counts
 
     int32_t toPixelsX(int32_t units) const;
     int32_t toPixelsY(int32_t units) const;

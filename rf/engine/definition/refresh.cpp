@@ -32,6 +32,7 @@ bool refreshGridColumns(const RFModifyContext& context) {
 
 void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
+    ++instance.changeCount;
     instance.hasRowProperties |= context.hasRowProperties;
     if (context.effects.has(RFModifyEffect::regroup))
         instance.totals->markStale();

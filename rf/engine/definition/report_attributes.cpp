@@ -237,15 +237,15 @@ constexpr RFAttribute kPrintColumns[] = {
 
 constexpr RFAttribute kPrintRequests[] = {
     custom(u"printer", kPrinterName).unwritten(),
-    request(yesNo<&Print::previewHasRulers>(u"print.preview.rulers")).refreshes(relayout),
+    request(yesNo<&Print::previewHasRulers>(u"print.preview.rulers")).refreshes(repaint),
+    request(integer<&Print::previewZoom>(u"print.preview.zoom"))
+        .modifiedBetween(INT32_MIN, 32000)
+        .ignoresBadValues()
+        .refreshes(repaint),
 };
 
 constexpr RFAttribute kMeasures[] = {
     yesNo<&RFUnits::isPreview>(u"print.preview").unwritten().refreshes({relayout, recompileDrawing}),
-    request(integer<&RFUnits::previewZoom>(u"print.preview.zoom"))
-        .modifiedBetween(INT32_MIN, 32000)
-        .ignoresBadValues()
-        .refreshes({relayout, recompileDrawing}),
     request(integer<&RFUnits::zoom>(u"zoom")).ignoresBadValues().refreshes({relayout, recompileDrawing}),
 };
 

@@ -214,6 +214,8 @@ RFOutcome RFRowframe::ModifySetting(RFModifyContext& context, std::u16string_vie
         instance.units.isPreview = true;
         return RFOutcome::failed;
     }
+    if (name.starts_with(u"print.preview"))
+        UpdatePrintMetrics();
     return orFailed(outcome);
 }
 
@@ -223,7 +225,7 @@ void RFRowframe::afterChange(RFModifyContext&, const RFAttribute& attribute) {
     if (attribute.effects.has(RFModifyEffect::recompileDrawing))
         ++instance.metricsGeneration;
     if (attribute.name == u"print.preview.zoom")
-        instance.view.fitsPaper = instance.units.previewZoom < 0;
+        settings.print.previewFitsWindow = settings.print.previewZoom < 0;
 }
 
 void RFRowframe::SettleSettings() {
@@ -233,6 +235,6 @@ void RFRowframe::SettleSettings() {
     settings.print.copies = std::max<int16_t>(settings.print.copies, 1);
     if (instance.units.zoom == 0)
         instance.units.zoom = 100;
-    if (instance.units.previewZoom == 0)
-        instance.units.previewZoom = 100;
+    if (settings.print.previewZoom == 0)
+        settings.print.previewZoom = 100;
 }

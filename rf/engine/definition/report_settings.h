@@ -57,6 +57,8 @@ struct RFPrintSettings {
     bool previewHasOutline = true;
     bool previewHasBackground = false;
     bool previewHasRulers = false;
+    int previewZoom = 100;
+    bool previewFitsWindow = false; // the zoom follows the size of the window
 };
 
 struct RFLabelSettings {

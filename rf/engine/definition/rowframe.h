@@ -17,7 +17,6 @@
 #include <vector>
 
 class CVTransaction;
-class CVSheetTarget;
 class RFComputeGob;
 struct RFRequiredItem;
 struct RFRetrieveValue;
@@ -27,7 +26,6 @@ class RFGroup;
 class RFSlidingObjects;
 class RFTable;
 class RFTree;
-struct RFNativePdfRequest;
 struct RFOutputSettings;
 
 class RFRowframe : public RFVisualObject {
@@ -96,10 +94,8 @@ public:
 
     // Printing (rf/output/print/printing.cpp). False when something was not printed: no printer, cancelled, failed.
     bool Print(bool showsProgress = false, bool asksUser = false);
-    bool PrintOn(CVSheetTarget& target); // a job of the host's own
-    bool PrintCancel();                  // of the running job; false when there is none
-    bool PrintToNativePdf(RFNativePdfRequest& request);
-    void UpdatePrintMetrics(); // paper, margins and pages of the print preview (preview_metrics.cpp)
+    bool PrintCancel();        // of the running job; false when there is none
+    void UpdatePrintMetrics(); // the print preview follows the settings (rf/output/preview)
 
     // Rows (rf/engine/common/rows). Rows of hosts count from 1; codes below 0 say what was wrong. A report that shows
     // the rows of another one changes, filters and sorts them by the definition of that one.

@@ -20,11 +20,9 @@ int fontHeight(const RFInstance& instance, int32_t height) {
     if (height >= 0)
         return std::min(units.toPixelsY(height), kLargestFont);
     double pixels =
-        cvFontHeightFromPoints(-std::max(height, -kLargestFont), units.isPrinting ? units.printerY : units.screenY);
+        cvFontHeightFromPoints(-std::max(height, -kLargestFont), units.isOnPaper() ? units.printerY : units.screenY);
     if (units.zoom != 0)
         pixels *= units.zoom / 100.;
-    if (units.isPreview && units.previewZoom != 0)
-        pixels *= units.previewZoom / 100.;
     return int(std::max<double>(pixels, -kLargestFont));
 }
 
@@ -74,7 +72,7 @@ constexpr int kCheckBoxSize = 13; // of the system's own boxes, in pixels
 // Box and gap of a check box or radio button: half as much as the box is wide lies between the two.
 int32_t boxWidth(RFInstance& instance, const RFColumnGob& column, bool isScaled) {
     const CVTextMetrics& metrics = column.GetFont(instance).metrics();
-    int box = isScaled || instance.units.isPrinting ? metrics.height + metrics.externalLeading : kCheckBoxSize;
+    int box = isScaled || instance.units.isOnPaper() ? metrics.height + metrics.externalLeading : kCheckBoxSize;
     return box * 3 / 2;
 }
 

@@ -34,7 +34,7 @@ int lineHeight(const CVFont& font) {
 
 RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
     const Style style = styleOf(column);
-    if (instance.units.isPrinting && column.editAs<RFRadioButtonsSettings>())
+    if (instance.units.isOnPaper() && column.editAs<RFRadioButtonsSettings>())
         return RFChoiceLook::plain;
     if (style.isThreeD)
         return RFChoiceLook::threeD;

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/grid_columns.h"
+#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 #include <numeric>
@@ -71,7 +72,7 @@ void RFLayoutPass::measureFixedBands() {
 bool RFLayoutPass::wantsPages() const {
     if (m_pageHeight < 1)
         return false;
-    if (m_instance.units.isPrinting || m_instance.units.isPreview)
+    if (m_instance.units.isOnPaper())
         return true;
     const auto& groups = m_report.groups;
     if (std::ranges::any_of(groups, &RFGroup::startsPage))
@@ -227,8 +228,15 @@ void RFLayoutPass::advance(int32_t height) {
 }
 
 int32_t RFRowframe::Relayout(bool isFull) {
+    UpdatePrintMetrics();
     instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
     if (gridColumns)
         gridColumns->SizeToRows();
-    return RFLayoutPass(instance).run(isFull);
+    RFLayoutPass(instance).run(isFull);
+    if (RFPreview* preview = rfPreviewOf(instance)) {
+        if (RFSheets(instance).fitRowsBetweenBands())
+            RFLayoutPass(instance).run(false);
+        preview->settle();
+    }
+    return instance.pages.totalHeight;
 }

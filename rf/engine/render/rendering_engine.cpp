@@ -46,7 +46,9 @@ bool RFRenderingEngine::hasWindow() const {
 }
 
 void RFRenderingEngine::Invalidate(const CVRect& area, bool erases) {
-    if (hasWindow())
+    if (m_instance.units.isOnPaper()) // the area is one of the sheet
+        InvalidateAll(erases);
+    else if (hasWindow())
         m_view->Invalidate(area, erases);
 }
 
@@ -61,6 +63,6 @@ void RFRenderingEngine::Update() {
 }
 
 void RFRenderingEngine::InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
-    if (hasWindow())
+    if (hasWindow() && !m_instance.units.isOnPaper())
         m_view->InvalidateLater(area, delay);
 }

@@ -151,8 +151,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
 // can hold it.
 int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) const {
     const int32_t pageHeight = m_instance.pages.pageHeight;
-    const bool isOnPaper = m_instance.units.isPrinting || m_instance.units.isPreview;
-    if (!isOnPaper || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
+    if (!m_instance.units.isOnPaper() || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
         return y;
     if (object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
         return y;

@@ -46,7 +46,7 @@ const std::vector<RFStripBand>& RFStrip::bandsOfLine(int firstRow) {
     const RFRowLayout& first = layout(firstRow);
     addHeaders(firstRow, first);
     m_bands.push_back({report.detail.get(), firstRow, first.top, lineBottom(firstRow)});
-    const bool isSeenInPages = !m_instance.units.isPrinting && !m_instance.units.isPreview;
+    const bool isSeenInPages = !m_instance.units.isOnPaper();
     m_bands.front().startsPage = isSeenInPages && firstRow > 0 && layout(firstRow - 1).page != first.page;
 
     const int lastRow = firstRow + rowsInLine(firstRow) - 1;

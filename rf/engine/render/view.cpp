@@ -4,6 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/output/preview/preview.h"
 #include "runtime/settings.h"
 
 #include <algorithm>
@@ -16,7 +17,7 @@ int32_t gapBelowHeaders(const RFInstance& instance) {
 }
 
 bool isOnPaper(const RFInstance& instance) {
-    return instance.units.isPrinting || instance.units.isPreview;
+    return instance.units.isOnPaper();
 }
 
 // The height that rows get between headers and footer. Bands that leave hardly anything of a sheet would spread the
@@ -27,12 +28,12 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
     int32_t rows = above < height ? height - above : height;
     if (below < rows)
         rows -= below;
-    if (instance.units.isPrinting && rows < height / kLeastShare)
+    if (instance.units.isOnPaper() && rows < height / kLeastShare)
         return height;
 
     const RFBand& detail = *instance.rowframe->detail;
     const bool rowsAreAlike = !detail.heightAutosize && !instance.hasOwnRowHeights;
-    if (rowsAreAlike && !instance.units.isPrinting) {
+    if (rowsAreAlike && !instance.units.isOnPaper()) {
         const int32_t rowHeight = instance.units.toPixelsY(detail.height);
         if (rowHeight > 0 && rowHeight < rows)
             rows -= rows % rowHeight;
@@ -92,6 +93,10 @@ CVRect rfPaneRect(const RFInstance& instance, bool isSecondPane) {
 }
 
 void RFRowframe::SetViewSize(int32_t width, int32_t height) {
+    if (instance.units.isPreview && !instance.preview)
+        UpdatePrintMetrics();
+    if (RFPreview* preview = rfPreviewOf(instance))
+        return preview->setWindowSize({std::max(width, 0), std::max(height, 0)});
     instance.view.width = std::max(width, 0);
     instance.view.height = height;
     instance.pages.pageHeight = rfBandPlaces(instance).rows.height();

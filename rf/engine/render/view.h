@@ -1,5 +1,5 @@
-// What part of a report lies on the surface that shows it: a window, the canvas of a preview, or a sheet that is
-// printed. All in pixels of that surface.
+// What part of a report lies on the surface that shows it: a window, or a sheet that is printed or
+// previewed. All in pixels of that surface.
 #pragma once
 
 #include "platform/draw/geometry.h"
@@ -28,14 +28,13 @@ struct RFScrollLimits {
 };
 
 struct RFView {
-    int32_t width = 0, height = 0; // while printing without the right and the bottom margin
+    int32_t width = 0, height = 0; // on paper without the right and the bottom margin
 
     // The strip of all rows is seen from here on.
     int32_t scrollX = 0, scrollY = 0;
     int32_t splitX = 0;        // of the split bar; 0: one pane
     int32_t secondScrollX = 0; // of the pane behind it
     RFScrollLimits limits;
-    int32_t offsetInRow = 0; // of a row taller than the page: what earlier sheets showed of it
 
     int32_t marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;
 
@@ -44,15 +43,10 @@ struct RFView {
     RFRowIndicator rowIndicator;
     bool hasFocus = false;
 
-    // While printing
-    int pageNumber = 0;  // from 1; 0: not printing
+    // On paper
+    int pageNumber = 0;  // from 1, while a page is printed or painted; else 0
     int sheetAcross = 0; // how many sheets to the right, for reports wider than a sheet
     int printColumn = 0; // newspaper column from 1; 0: none
-
-    // In print preview
-    int32_t canvasWidth = 0, canvasHeight = 0; // the paper with its rulers, zoomed
-    int32_t paperWidth = 0, paperHeight = 0;   // not zoomed
-    bool fitsPaper = false;                    // the zoom follows the size of the window
 };
 
 // Where the bands stand on the surface. Every row, group band and summary is seen through one window.

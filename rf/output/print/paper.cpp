@@ -30,12 +30,12 @@ struct Sides {
 };
 
 // One direction: a far margin below 0 says where its edge lies, seen from the near edge of the page.
-Sides marginsAlong(int near, int far, int farEdge, int length, int borderBefore, int borderBehind) {
+Sides marginsAlong(int64_t near, int64_t far, int farEdge, int length, int borderBefore, int borderBehind) {
     if (farEdge > 0)
-        far = std::max(length - farEdge - near, 0);
-    near = std::max(near - borderBefore, 0);
-    far = std::max(far - borderBehind, 0);
-    return near + far >= length ? Sides{0, 0} : Sides{near, far};
+        far = std::max<int64_t>(length - farEdge - near, 0);
+    near = std::max<int64_t>(near - borderBefore, 0);
+    far = std::max<int64_t>(far - borderBehind, 0);
+    return near + far >= length ? Sides{0, 0} : Sides{int(near), int(far)};
 }
 } // namespace
 
@@ -46,9 +46,12 @@ CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation) {
     return contradicts ? CVSize{size.height, size.width} : size;
 }
 
+bool rfIsKnownPaper(int paperCode) {
+    return paperCode > 0 && paperCode < int(kPapers.size());
+}
+
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY) {
-    const bool isKnown = paperCode > 0 && paperCode < int(kPapers.size());
-    const Inches& paper = kPapers[isKnown ? std::size_t(paperCode) : 0];
+    const Inches& paper = kPapers[rfIsKnownPaper(paperCode) ? std::size_t(paperCode) : 0];
     const CVSize size{int(dpiX * paper.width + 0.5), int(dpiY * paper.height + 0.5)};
     return rfOrientedSize(size,
                           orientation == RFPaperOrientation::printer ? RFPaperOrientation::portrait : orientation);
@@ -58,6 +61,32 @@ CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY) {
     const bool isKnown = paperKind > 0 && paperKind < int(kPdfPapers.size());
     const CVSize points = kPdfPapers[isKnown ? std::size_t(paperKind) : 0];
     return {int(points.width * dpiX / 72.0 + 0.5), int(points.height * dpiY / 72.0 + 0.5)};
+}
+
+RFUnits rfPaperUnits(const RFInstance& instance, int dpiX, int dpiY) {
+    RFUnits units = instance.units;
+    units.zoom = 0;
+    units.isPrinting = true;
+    units.printerX = dpiX;
+    units.printerY = dpiY;
+    return units;
+}
+
+CVSize rfCustomPaperSize(const RFInstance& instance, int dpiX, int dpiY) {
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    double width = 0, height = 0;
+    if (print.paperSize == kPaperInMillimetres) {
+        width = print.customPageWidth * 10. * dpiX / 254;
+        height = print.customPageLength * 10. * dpiY / 254;
+    } else if (print.paperSize == kPaperInReportUnits) {
+        const RFUnits units = rfPaperUnits(instance, dpiX, dpiY);
+        width = units.toPixelsX(print.customPageWidth);
+        height = units.toPixelsY(print.customPageLength);
+    }
+    if (width < 1 || height < 1)
+        return {};
+    return {int(std::min<double>(width, kLongestPaperInInches * dpiX)),
+            int(std::min<double>(height, kLongestPaperInInches * dpiY))};
 }
 
 RFPaperOrientation rfReportOrientation(const RFInstance& instance) {
@@ -73,12 +102,7 @@ RFPaperOrientation rfReportOrientation(const RFInstance& instance) {
 
 RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
-    RFUnits units = instance.units;
-    units.zoom = 0;
-    units.isPreview = false;
-    units.isPrinting = true;
-    units.printerX = device.dpiX;
-    units.printerY = device.dpiY;
+    const RFUnits units = rfPaperUnits(instance, device.dpiX, device.dpiY);
 
     const CVPoint before = keepsBorder ? CVPoint() : device.offset;
     const CVPoint behind = keepsBorder

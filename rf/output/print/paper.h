@@ -2,11 +2,17 @@
 #pragma once
 
 #include "platform/draw/device.h"
+#include "rf/engine/common/units.h"
 
 struct RFInstance;
 
 enum class RFPaperOrientation { printer = 0, portrait = 1, landscape = 2 };
 
+// Paper codes for a size of the report's own.
+inline constexpr int kPaperInReportUnits = 255, kPaperInMillimetres = 256;
+inline constexpr int kLongestPaperInInches = 200; // what a PDF page can be
+
+bool rfIsKnownPaper(int paperCode);
 // The size of a paper code of the printer drivers, 1 to 41; any other is a letter sheet. Pixels of the resolution.
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY);
 // The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is A4; upright.
@@ -14,6 +20,10 @@ CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY);
 // Width and height change places when they contradict the orientation.
 CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation);
 
+// The report's units for a resolution, free of any zoom.
+RFUnits rfPaperUnits(const RFInstance& instance, int dpiX, int dpiY);
+// The size that the report gives its paper itself, as it gives it; 0 by 0 when it names none.
+CVSize rfCustomPaperSize(const RFInstance& instance, int dpiX, int dpiY);
 // What the report's settings ask for: "print.orientation" counts the other way round.
 RFPaperOrientation rfReportOrientation(const RFInstance& instance);
 

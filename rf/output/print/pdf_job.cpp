@@ -4,32 +4,14 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/print/paper.h"
+#include "rf/output/print/printer_choice.h"
 #include "rf/output/settings/output_settings.h"
 #include "runtime/settings.h"
 
 namespace {
-constexpr int kPaperInReportUnits = 255, kPaperInMillimetres = 256;
-
-CVSize reportPaper(const RFInstance& instance, int dpiX, int dpiY) {
-    const RFPrintSettings& print = instance.rowframe->settings.print;
-    const RFPaperOrientation orientation = rfReportOrientation(instance);
-    CVSize size;
-    if (print.paperSize == kPaperInMillimetres) {
-        size = {int(print.customPageWidth * dpiX / 25.4), int(print.customPageLength * dpiY / 25.4)};
-    } else if (print.paperSize == kPaperInReportUnits) {
-        RFUnits units = instance.units;
-        units.zoom = 0;
-        units.isPreview = false;
-        size = {units.toPixelsX(print.customPageWidth), units.toPixelsY(print.customPageLength)};
-    }
-    if (size.width > 0 && size.height > 0)
-        return rfOrientedSize(size, orientation);
-    return rfPaperPixelSize(print.paperSize, orientation, dpiX, dpiY);
-}
-
 CVSize pageSize(const RFInstance& instance, const RFNativePdfRequest& request, int dpiX, int dpiY) {
     if (request.usesPrintSpecification)
-        return reportPaper(instance, dpiX, dpiY);
+        return rfPageSizeForPaper(instance, dpiX, dpiY);
     RFPaperOrientation orientation = rfReportOrientation(instance);
     if (request.orientation == 1)
         orientation = RFPaperOrientation::landscape;
@@ -61,6 +43,11 @@ bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) 
 RFPdfTarget::RFPdfTarget(CHalcyraPDFDllManageEx& module, CVSize page, int dpi)
     : m_module(module), m_recorder({CVDeviceKind::recording, dpi, dpi, page, page}) {}
 
+CVDevice* RFPdfTarget::beginSheet() {
+    m_recorder.take();
+    return &m_recorder;
+}
+
 std::u16string rfEnsurePdfExtension(std::u16string_view name) {
     std::u16string file(name);
     const std::size_t folder = name.find_last_of(u"/\\");
@@ -80,7 +67,7 @@ void showError(RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
 } // namespace
 
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter) {
-    // Measured on the screen: lines break and pages end where the preview shows it.
+    // Measured on the screen: lines break where the window shows it.
     const int dpi = instance.units.screenX;
     const CVSize page = pageSize(instance, request, dpi, instance.units.screenY);
     const std::u16string file = rfEnsurePdfExtension(request.fileName.empty() ? u"temp.pdf" : request.fileName);

@@ -10,7 +10,7 @@ public:
     RFPdfTarget(CHalcyraPDFDllManageEx& module, CVSize page, int dpi);
 
     const CVDeviceMetrics& metrics() const override { return m_recorder.metrics(); }
-    CVDevice* beginSheet() override { return &m_recorder; }
+    CVDevice* beginSheet() override;
     bool endSheet() override { return m_module.SavePageEx(m_recorder.take()); }
     bool finish() override { return m_module.Finish(); }
 

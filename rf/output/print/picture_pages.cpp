@@ -3,7 +3,8 @@
 #include "platform/draw/painter_device.h"
 #include "platform/draw/sheet_target.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/output/print/paper.h"
+#include "rf/output/print/print_job.h"
+#include "rf/output/print/printer_choice.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -15,6 +16,7 @@
 namespace {
 
 constexpr int kLowestResolution = 24, kHighestResolution = 1200;
+constexpr int64_t kMostPixels = 1 << 28; // a gigabyte of memory
 
 class PictureTarget final : public CVSheetTarget {
 public:
@@ -78,10 +80,11 @@ private:
 
 std::optional<int> rfSaveAsPictures(RFRowframe& rowframe, std::u16string_view file, int dotsPerInch) {
     const int dpi = std::clamp(dotsPerInch, kLowestResolution, kHighestResolution);
-    const RFInstance& instance = rowframe.instance;
-    const CVSize page = rfPaperPixelSize(rowframe.settings.print.paperSize, rfReportOrientation(instance), dpi, dpi);
+    const CVSize page = rfPageSizeForPaper(rowframe.instance, dpi, dpi);
+    if (int64_t(page.width) * page.height > kMostPixels)
+        return std::nullopt;
     PictureTarget target(file, page, dpi);
-    if (!rowframe.PrintOn(target) || !target.finish() || target.pageCount() == 0)
+    if (!RFPrintJob(rowframe.instance, target, {}).run() || target.pageCount() == 0)
         return std::nullopt;
     return target.pageCount();
 }

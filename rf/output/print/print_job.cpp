@@ -6,23 +6,28 @@
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/backgrounds.h"
-#include "rf/engine/render/grid_columns.h"
-#include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
-#include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace {
-// The report knows the job that prints it.
+constexpr std::chrono::milliseconds kLongestSilence{50};
+
+thread_local RFPrintJob* theRunningJob = nullptr;
+
+// The report and the thread know the job that prints.
 class RunningJob {
 public:
-    RunningJob(RFInstance& instance, RFPrintJob& job) : m_instance(instance), m_guard(instance) {
+    RunningJob(RFInstance& instance, RFPrintJob& job)
+        : m_instance(instance), m_guard(instance), m_outer(std::exchange(theRunningJob, &job)) {
         instance.printJob = &job;
     }
     ~RunningJob() {
+        theRunningJob = m_outer;
         if (m_guard.isAlive())
             m_instance.printJob = nullptr;
     }
@@ -30,163 +35,153 @@ public:
 private:
     RFInstance& m_instance;
     RFInstanceGuard m_guard;
+    RFPrintJob* m_outer;
 };
 
-int sheetsFor(int32_t length, int32_t perSheet) {
-    return perSheet > 0 ? std::max(1, (length + perSheet - 1) / perSheet) : 1;
-}
+struct SheetInterrupted {};
 } // namespace
 
 RFPrintJob::RFPrintJob(RFInstance& instance, CVSheetTarget& target, Options options, Painter painter)
-    : m_instance(instance), m_target(target), m_options(std::move(options)), m_painter(std::move(painter)) {
-    if (!m_painter)
-        m_painter = [](RFInstance& report, CVDevice& device) { rfPaintReport(report, device, device.clipBounds()); };
+    : m_instance(instance), m_sheets(instance), m_target(target), m_options(std::move(options)),
+      m_painter(std::move(painter)) {}
+
+RFPrintJob* RFPrintJob::running() {
+    return theRunningJob;
 }
 
 bool RFPrintJob::run() {
-    if (m_instance.printJob)
+    // Rich text lays itself out, and this build has none.
+    if (m_instance.printJob || m_instance.isNestedChild || m_instance.presentation == RFPresentation::richText)
         return false;
+    const RFInstanceGuard guard(m_instance);
     try {
-        const RunningJob running(m_instance, *this);
-        const auto patience = m_instance.renderer->view() ? std::make_unique<CVWaitCursor>() : nullptr;
-        const RFPrintingState state(m_instance, m_target.metrics(), m_options.keepsBorder);
-        if (!printAll())
-            return false;
+        m_instance.renderer->Update(); // the window keeps this picture while the job runs
+        guard.requireAlive();
+        const bool isWatched = m_instance.renderer->view() && !m_instance.rowframe->settings.hidesUserPrompts;
+        const auto patience = isWatched ? std::make_unique<CVWaitCursor>() : nullptr;
+        std::optional<RunningJob> running(std::in_place, m_instance, *this);
+        RFPrintingState state(m_instance, m_target.metrics(), m_options.keepsBorder);
+        printAll();
+        running.reset();
+        state.restore();
     } catch (const RFInvalidObjectException&) {
         return false; // the host destroyed the report
     }
-    return !m_options.finishesTarget || m_target.finish();
+    return !m_isCancelled && m_target.finish();
 }
 
-bool RFPrintJob::printAll() {
+void RFPrintJob::printAll() {
     RFRowframe& report = *m_instance.rowframe;
-    const RFPrintSettings& print = report.settings.print;
-    m_pageHeight = m_instance.pages.pageHeight;
-    m_printColumns = std::max<int>(print.columns, 1);
-    measureWidth();
-
+    m_laidOutChange = m_instance.changeCount;
+    report.FireEvent(RFEventCode::printStart, {int(findPages().size())});
+    catchUpWithChanges();
     const std::vector<Page> pages = findPages();
-    const int count = int(pages.size());
-    const RFPageRanges ranges(print.pageRange, RFPageRanges::Include(print.pageRangeInclude));
-    report.FireEvent(RFEventCode::printStart, {count});
-    for (int copy = 1; copy <= m_options.copies; ++copy) {
-        for (int number = 1; number <= count; ++number) {
-            if (!mayGoOn())
-                return false;
-            m_instance.view.pageNumber = number;
-            if (!ranges.contains(number) || report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
-                continue;
-            if (m_options.showProgress)
-                m_options.showProgress(number, count, copy);
-            printPage(pages[std::size_t(number - 1)]);
-        }
-    }
+    const int firstCopy = m_options.targetMakesCopies ? m_options.copies : 1;
+    for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy)
+        printCopy(copy, pages);
     report.FireEvent(RFEventCode::printEnd, {m_sheetsDone});
-    return mayGoOn();
+    mayGoOn();
 }
 
 std::vector<RFPrintJob::Page> RFPrintJob::findPages() const {
-    const int rows = m_instance.columns->primary.rowCount();
-    if (rows == 0 || m_pageHeight < 1)
-        return {Page()};
     const RFBand& detail = *m_instance.rowframe->detail;
-    const bool hasTallRows = !detail.heightAutosize && m_instance.units.toPixelsY(detail.height) > m_pageHeight;
-    if (hasTallRows && m_instance.presentation != RFPresentation::label)
-        return findPagesOfTallRows();
-
-    const int32_t step = m_pageHeight * m_printColumns;
-    std::vector<Page> pages(std::size_t(sheetsFor(m_instance.pages.count(), m_printColumns)));
-    for (std::size_t i = 0; i < pages.size(); ++i)
-        pages[i].top = int32_t(i) * step;
-    return pages;
-}
-
-// Every row is a page of its own, however many sheets it takes; the summary may need one more.
-std::vector<RFPrintJob::Page> RFPrintJob::findPagesOfTallRows() const {
-    std::vector<Page> pages;
     const RFDataBuffer& rows = m_instance.columns->primary;
-    int32_t top = 0;
-    for (int row = 0; row < rows.rowCount(); row += std::max(1, m_instance.rowsPerDetail)) {
-        const RFRowLayout& layout = rows.layout(row);
-        pages.push_back({top, sheetsFor(layout.top + layout.height - top, m_pageHeight)});
-        top += pages.back().sheets * m_pageHeight;
+    const bool hasTallRows = !detail.heightAutosize && m_instance.presentation != RFPresentation::label &&
+                             m_instance.units.toPixelsY(detail.height) > m_sheets.stripPerSheet();
+    const int count = m_sheets.countDown();
+    std::vector<Page> pages;
+    int sheet = 0;
+    for (int row = 0; hasTallRows && row < rows.rowCount(); ++row) {
+        const int last =
+            std::min((rows.layout(row).top + rows.layout(row).height - 1) / m_sheets.stripPerSheet(), count - 1);
+        if (last >= sheet)
+            pages.push_back({sheet, last - sheet + 1});
+        sheet = std::max(sheet, last + 1);
     }
-    if (m_instance.pages.totalHeight > top)
-        pages.push_back({top, 1});
+    for (; sheet < count; ++sheet)
+        pages.push_back({sheet, 1});
     return pages;
 }
 
-void RFPrintJob::measureWidth() {
-    const RFView& view = m_instance.view;
-    const int32_t usable = std::max(view.width - view.marginLeft, 1);
-    if (m_printColumns > 1) {
-        const int32_t asked = m_instance.units.toPixelsX(m_instance.rowframe->settings.print.columnsWidth);
-        m_printColumnWidth = asked > 0 ? asked : usable / m_printColumns;
-        return;
+void RFPrintJob::printCopy(int copy, const std::vector<Page>& pages) {
+    RFRowframe& report = *m_instance.rowframe;
+    const RFPageRanges ranges(report.settings.print.pageRange,
+                              RFPageRanges::Include(report.settings.print.pageRangeInclude));
+    const int count = int(pages.size());
+    for (int number = 1; number <= count && !m_isCancelled; ++number) {
+        const Page& page = pages[std::size_t(number - 1)];
+        // The host may have deleted rows.
+        if (!ranges.contains(number) || page.firstSheet >= m_sheets.countDown())
+            continue;
+        m_instance.view.pageNumber = number;
+        m_sheets.turnTo(page.firstSheet, 0);
+        if (report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
+            continue;
+        if (m_options.showProgress) {
+            const RFInstanceGuard guard(m_instance);
+            m_options.showProgress(number, count, copy);
+            guard.requireAlive();
+        }
+        printPage(page);
     }
-    if (m_instance.presentation == RFPresentation::label)
-        return;
-    m_widthPerSheet = usable;
-    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
-        grid->BreakAtSheets(usable);
-    m_sheetsAcross = sheetsFor(m_instance.units.toPixelsX(m_instance.contentWidth), usable);
 }
 
 void RFPrintJob::printPage(const Page& page) {
-    RFView& view = m_instance.view;
-    for (view.sheetAcross = 0; view.sheetAcross < m_sheetsAcross; ++view.sheetAcross) {
-        view.scrollX = view.sheetAcross * m_widthPerSheet;
-        for (int sheet = 0; sheet < page.sheets && mayGoOn(); ++sheet) {
-            view.offsetInRow = sheet * m_pageHeight;
-            printSheet(page.top + view.offsetInRow);
+    for (int across = 0; across < m_sheets.countAcross(); ++across)
+        for (int sheet = 0; sheet < page.sheets; ++sheet) {
+            if (!mayGoOn())
+                return;
+            printSheet(page.firstSheet + sheet, across);
         }
-    }
-    view.sheetAcross = view.scrollX = view.offsetInRow = 0;
 }
 
-void RFPrintJob::printSheet(int32_t top) {
+// A sheet under which the report changed is begun again, and then painted in one go.
+void RFPrintJob::printSheet(int down, int across) {
+    const bool isPainted = paintSheet(down, across, true) || (!m_isCancelled && paintSheet(down, across, false));
+    if (isPainted && !m_isCancelled && m_target.endSheet())
+        ++m_sheetsDone;
+    else
+        Cancel();
+}
+
+bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
+    catchUpWithChanges();
+    m_sheets.turnTo(down, across);
     CVDevice* device = m_target.beginSheet();
     if (!device) {
         Cancel();
-        return;
+        return false;
     }
     if (m_instance.rowframe->settings.print.hasBackground) {
         const CVSize sheet = m_target.metrics().printable;
         rfPaintBackground(m_instance, *device, rfReportBackground(m_instance),
                           CVShape::rectangle({0, 0, sheet.width, sheet.height}));
     }
-    if (m_printColumns == 1) {
-        showRows(top);
-        m_painter(m_instance, *device);
-    } else {
-        for (int column = 1; column <= m_printColumns; ++column)
-            paintColumn(*device, top + (column - 1) * m_pageHeight, column);
+    m_mayBeInterrupted = mayBeInterrupted;
+    try {
+        m_sheets.paint(*device, m_painter);
+    } catch (const SheetInterrupted&) {
+        return false;
     }
-    if (!m_target.endSheet())
-        Cancel();
-    ++m_sheetsDone;
+    m_mayBeInterrupted = false;
+    return true;
 }
 
-// Newspaper columns stand side by side; each goes on where the one before it ended.
-void RFPrintJob::paintColumn(CVDevice& device, int32_t top, int column) {
-    RFView& view = m_instance.view;
-    const int32_t left = view.marginLeft + (column - 1) * m_printColumnWidth;
-    if (top >= m_instance.pages.totalHeight && column > 1)
+void RFPrintJob::PumpPrintMessages() {
+    if (!m_mayBeInterrupted || std::chrono::steady_clock::now() - m_lastMessages < kLongestSilence)
         return;
-    if (left >= view.width)
-        return;
-    const RFView whole = view;
-    view.printColumn = column;
-    view.marginLeft = left;
-    view.width = std::min(left + m_printColumnWidth, whole.width);
-    showRows(top);
-    m_painter(m_instance, device);
-    view = whole;
+    m_mayBeInterrupted = false; // a handler that paints has no sheet to give up
+    if (!mayGoOn() || m_instance.changeCount != m_laidOutChange)
+        throw SheetInterrupted();
+    m_mayBeInterrupted = true;
 }
 
-void RFPrintJob::showRows(int32_t top) {
-    m_instance.view.scrollY = top;
-    rfInstanceComputeVisibleRows(m_instance);
+// Handlers of events and messages may change rows and definition.
+void RFPrintJob::catchUpWithChanges() {
+    if (m_instance.changeCount == m_laidOutChange)
+        return;
+    m_sheets.layOut();
+    m_laidOutChange = m_instance.changeCount;
 }
 
 bool RFPrintJob::mayGoOn() {
@@ -194,5 +189,6 @@ bool RFPrintJob::mayGoOn() {
     if (!cvProcessMessages())
         Cancel();
     guard.requireAlive();
+    m_lastMessages = std::chrono::steady_clock::now();
     return !m_isCancelled;
 }

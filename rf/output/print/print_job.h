@@ -1,25 +1,22 @@
-// Puts a report on sheets: lays it out for them, and paints page after page. The same loop serves printers, PDF files
-// and tests; only the target differs.
+// Puts a report on sheets: lays it out for them, and paints page after page. The same loop serves printers, PDF files,
+// pictures and tests; only the target differs.
 #pragma once
 
 #include "platform/draw/sheet_target.h"
+#include "rf/output/print/sheets.h"
 
-#include <cstdint>
+#include <chrono>
 #include <functional>
-#include <optional>
 #include <vector>
-
-struct RFInstance;
 
 class RFPrintJob {
 public:
-    // Paints what `instance.view` says onto the device.
-    using Painter = std::function<void(RFInstance& instance, CVDevice& device)>;
+    using Painter = RFSheets::Painter;
 
     struct Options {
-        int copies = 1;             // that the target does not make itself
-        bool keepsBorder = false;   // margins count from the edge of the printable area
-        bool finishesTarget = true; // false: whoever made it goes on with it
+        int copies = 1;
+        bool targetMakesCopies = false; // every page is painted once
+        bool keepsBorder = false;       // margins count from the edge of the printable area
         // Called before every page with its number, the count of pages and the copy.
         std::function<void(int page, int pages, int copy)> showProgress;
     };
@@ -29,35 +26,39 @@ public:
     // True when every page was printed. Afterwards the report is shown as before, unless the host destroyed it
     // meanwhile. One job prints a report at a time: a second one is refused.
     bool run();
-    void Cancel() { m_isCancelled = true; } // before the next sheet
+    void Cancel() { m_isCancelled = true; } // before the next object is painted
+    bool isCancelled() const { return m_isCancelled; }
+    // The job that this thread began last and has not ended; none when it prints nothing.
+    static RFPrintJob* running();
+
+    // Painters call it between rows, so that a slow sheet does not freeze the application. Throws when the sheet cannot
+    // go on: the job was cancelled, or the report changed or ended meanwhile.
+    void PumpPrintMessages();
 
 private:
-    // From `top` on the strip of all rows. A row that is taller than a sheet goes on over several ones.
+    // A row that is taller than a sheet goes on over several ones, which count as one page.
     struct Page {
-        int32_t top = 0;
+        int firstSheet = 0;
         int sheets = 1;
     };
 
-    bool printAll();
+    void printAll();
     std::vector<Page> findPages() const;
-    std::vector<Page> findPagesOfTallRows() const;
-    void measureWidth();
+    void printCopy(int copy, const std::vector<Page>& pages);
     void printPage(const Page& page);
-    void printSheet(int32_t top);
-    void paintColumn(CVDevice& device, int32_t top, int column);
-    void showRows(int32_t top);
+    void printSheet(int down, int across);
+    bool paintSheet(int down, int across, bool mayBeInterrupted);
+    void catchUpWithChanges();
     bool mayGoOn();
 
     RFInstance& m_instance;
+    RFSheets m_sheets;
     CVSheetTarget& m_target;
     Options m_options;
     Painter m_painter;
     bool m_isCancelled = false;
-
-    int32_t m_pageHeight = 0; // of the rows on one sheet, or in one of its newspaper columns
-    int m_printColumns = 1;
-    int32_t m_printColumnWidth = 0;
-    int32_t m_widthPerSheet = 0; // of the report
-    int m_sheetsAcross = 1;
+    bool m_mayBeInterrupted = false;
     int m_sheetsDone = 0;
+    uint32_t m_laidOutChange = 0; // the report's count of changes when its rows were placed
+    std::chrono::steady_clock::time_point m_lastMessages;
 };

@@ -7,35 +7,37 @@
 #include <algorithm>
 
 namespace {
-constexpr int kPaperInReportUnits = 255, kPaperInMillimetres = 256;
 constexpr int kTenthsPerInch = 254; // of a millimetre: sizes "in pixels" of this resolution are in tenths
-
-int tenthsX(RFUnits units, int32_t length) {
-    units = {.kind = units.kind, .screenX = units.screenX, .printerX = kTenthsPerInch, .isPrinting = true};
-    return units.toPixelsX(length);
-}
-
-int tenthsY(RFUnits units, int32_t length) {
-    units = {.kind = units.kind, .screenY = units.screenY, .printerY = kTenthsPerInch, .isPrinting = true};
-    return units.toPixelsY(length);
-}
 
 // Labels on an endless band take a sheet as long as their rows.
 CVSize customPaper(const RFInstance& instance) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
     const RFLabelSettings& label = instance.rowframe->settings.label;
-    if (instance.presentation == RFPresentation::label && !label.isSheet) {
-        const int32_t length =
-            (label.height + label.rowsSpacing) * label.rows + print.marginTop + std::max(print.marginBottom, 0);
-        const CVSize sheet =
-            rfPaperPixelSize(print.paperSize, RFPaperOrientation::portrait, kTenthsPerInch, kTenthsPerInch);
-        return {sheet.width, tenthsY(instance.units, length)};
-    }
-    if (print.paperSize == kPaperInMillimetres)
-        return {print.customPageWidth * 10, print.customPageLength * 10};
-    if (print.paperSize == kPaperInReportUnits)
-        return {tenthsX(instance.units, print.customPageWidth), tenthsY(instance.units, print.customPageLength)};
+    const CVSize custom = rfCustomPaperSize(instance, kTenthsPerInch, kTenthsPerInch);
+    if (instance.presentation != RFPresentation::label || label.isSheet)
+        return custom;
+    const int64_t length =
+        int64_t(label.height + label.rowsSpacing) * label.rows + print.marginTop + std::max(print.marginBottom, 0);
+    const CVSize sheet =
+        rfPaperPixelSize(print.paperSize, RFPaperOrientation::portrait, kTenthsPerInch, kTenthsPerInch);
+    const RFUnits tenths = rfPaperUnits(instance, kTenthsPerInch, kTenthsPerInch);
+    return {custom.width > 0 ? custom.width : sheet.width,
+            std::min(tenths.toPixelsY(int32_t(std::clamp<int64_t>(length, 0, INT32_MAX))),
+                     kLongestPaperInInches * kTenthsPerInch)};
+}
+
+// Nothing when the report leaves the size to the printer, or names one that only printers know.
+std::optional<CVSize> namedPaper(const RFInstance& instance, int dpiX, int dpiY) {
+    const int code = instance.rowframe->settings.print.paperSize;
+    if (const CVSize custom = rfCustomPaperSize(instance, dpiX, dpiY); custom != CVSize())
+        return rfOrientedSize(custom, rfReportOrientation(instance));
+    if (rfIsKnownPaper(code))
+        return rfPaperPixelSize(code, rfReportOrientation(instance), dpiX, dpiY);
     return {};
+}
+
+CVSize paperWithoutPrinter(const RFInstance& instance, int dpiX, int dpiY) {
+    return namedPaper(instance, dpiX, dpiY).value_or(rfPaperPixelSize(0, rfReportOrientation(instance), dpiX, dpiY));
 }
 
 // Nothing when the report's printer is not installed and no other one may take its place.
@@ -55,22 +57,53 @@ std::optional<std::u16string> findPrinter(const RFPrintSettings& print) {
 
 } // namespace
 
-std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
+CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
-    const std::optional<std::u16string> printer = findPrinter(print);
-    if (!printer)
-        return {};
     CVPrinterSettings settings;
-    settings.printer = *printer;
+    settings.printer = print.printerName;
     settings.documentName = print.documentName.empty() ? u"Rowframe" : print.documentName;
     settings.fileName = print.fileName;
     settings.paperCode = print.paperSize < kPaperInReportUnits ? print.paperSize : 0;
     settings.customPaper = customPaper(instance);
+    settings.paperSource = print.paperSource;
     settings.isLandscape = rfReportOrientation(instance) == RFPaperOrientation::landscape;
-    settings.copies = print.isCollated ? 1 : std::max<int>(print.copies, 1);
+    // Printers repeat page by page, and files not at all.
+    settings.copies = print.isCollated || !print.fileName.empty() ? 1 : std::max<int>(print.copies, 1);
     settings.duplex = print.duplex;
     settings.color = print.color;
     settings.quality = print.quality;
     settings.scale = print.scale;
     return settings;
+}
+
+std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
+    const std::optional<std::u16string> printer = findPrinter(instance.rowframe->settings.print);
+    if (!printer)
+        return {};
+    CVPrinterSettings settings = rfPrinterWishes(instance);
+    settings.printer = *printer;
+    return settings;
+}
+
+CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
+    if (const std::optional<CVPrinterSettings> settings = rfPrinterSettings(instance))
+        return cvPrinterMetrics(*settings);
+    const RFUnits& units = instance.units;
+    const CVSize paper = paperWithoutPrinter(instance, units.screenX, units.screenY);
+    return {CVDeviceKind::printer, units.screenX, units.screenY, paper, paper};
+}
+
+CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY) {
+    if (const std::optional<CVSize> named = namedPaper(instance, dpiX, dpiY))
+        return *named;
+    const std::vector<std::u16string> printers = cvPrinterNames();
+    if (printers.empty())
+        return paperWithoutPrinter(instance, dpiX, dpiY);
+    const CVPrinterSettings wishes = rfPrinterWishes(instance);
+    const bool isInstalled = std::ranges::find(printers, wishes.printer) != printers.end();
+    const CVDeviceMetrics sheet = cvPrinterMetrics({.printer = isInstalled ? wishes.printer : printers.front(),
+                                                    .paperCode = wishes.paperCode,
+                                                    .isLandscape = wishes.isLandscape});
+    return {int(double(sheet.paper.width) * dpiX / sheet.dpiX + 0.5),
+            int(double(sheet.paper.height) * dpiY / sheet.dpiY + 0.5)};
 }

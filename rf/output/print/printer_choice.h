@@ -5,5 +5,12 @@
 
 struct RFInstance;
 
+// What the report's settings ask for, without asking the system: the printer may not exist.
+CVPrinterSettings rfPrinterWishes(const RFInstance& instance);
 // Nothing when the report's printer is not installed and no other one may take its place, or when there is none at all.
 std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance);
+
+// The printer's sheet. Without a printer it is the report's paper, all of it printable, measured on the screen.
+CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);
+// The report's paper in pixels of a resolution. What the report leaves open is as some printer has it, else letter.
+CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY);

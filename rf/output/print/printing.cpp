@@ -4,7 +4,7 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/rendering_engine.h"
-#include "rf/output/print/pdf_job.h"
+#include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
 #include "rf/output/print/printing_state.h"
 
@@ -12,20 +12,23 @@
 
 namespace {
 int countPages(RFInstance& instance, const CVPrinterSettings& settings) {
-    const RFPrintingState state(instance, CVPrinter(settings).metrics(), false);
-    return instance.pages.count();
+    RFPrintingState state(instance, cvPrinterMetrics(settings), false);
+    const int count = RFSheets(instance).countDown();
+    state.restore();
+    return count;
 }
 
 // The answers go into the report's settings, but the definition does not count as changed by them.
 bool askUser(RFInstance& instance) {
     RFPrintSettings& print = instance.rowframe->settings.print;
     CVPrintChoice before;
-    before.settings = rfPrinterSettings(instance).value_or(CVPrinterSettings());
+    before.settings = rfPrinterSettings(instance).value_or(rfPrinterWishes(instance));
     before.settings.copies = std::max<int>(print.copies, 1);
     before.isCollated = print.isCollated;
-    before.pageCount = countPages(instance, before.settings);
-
     const RFInstanceGuard guard(instance);
+    before.pageCount = countPages(instance, before.settings);
+    guard.requireAlive();
+
     const std::optional<CVPrintChoice> choice = cvAskHowToPrint(before);
     guard.requireAlive();
     if (!choice)
@@ -70,27 +73,25 @@ private:
 bool RFRowframe::Print(bool showsProgress, bool asksUser) {
     if (instance.isNestedChild || instance.printJob)
         return false;
-    const bool asksFirst = settings.print.asksFirst && !settings.hidesUserPrompts && instance.renderer->view();
+    constexpr int kAskForOrientation = 3;
+    const bool mayAsk = instance.renderer->view() && !settings.hidesUserPrompts;
+    const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
     if ((asksUser || asksFirst) && cvHasDisplay() && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
-    settings.print.fileName.clear(); // good for one job
     if (!chosen)
         return false;
+    settings.print.fileName.clear(); // good for one job
 
     CVPrinter printer(*chosen);
-    RFPrintJob::Options options;
-    options.copies = settings.print.isCollated ? std::max<int>(settings.print.copies, 1) : 1;
+    RFPrintJob::Options options{.copies = std::max<int>(settings.print.copies, 1),
+                                .targetMakesCopies = chosen->copies > 1};
     std::optional<Progress> progress;
-    if (showsProgress && !settings.hidesUserPrompts && instance.renderer->view()) {
-        progress.emplace(instance, *chosen, options.copies);
+    if (showsProgress && mayAsk) {
+        progress.emplace(instance, *chosen, options.targetMakesCopies ? 1 : options.copies);
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }
     return RFPrintJob(instance, printer, std::move(options)).run();
-}
-
-bool RFRowframe::PrintOn(CVSheetTarget& target) {
-    return !instance.isNestedChild && RFPrintJob(instance, target, {.finishesTarget = false}).run();
 }
 
 bool RFRowframe::PrintCancel() {
@@ -98,8 +99,4 @@ bool RFRowframe::PrintCancel() {
         return false;
     instance.printJob->Cancel();
     return true;
-}
-
-bool RFRowframe::PrintToNativePdf(RFNativePdfRequest& request) {
-    return rfRunNativePdfJob(instance, request);
 }

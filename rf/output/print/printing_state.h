@@ -7,15 +7,20 @@
 class RFPrintingState {
 public:
     RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet, bool keepsBorder);
-    ~RFPrintingState(); // nothing when the report is gone
+    // Without restore() the report only gets its measures back, and is laid out when it is needed next.
+    ~RFPrintingState();
     RFPrintingState(const RFPrintingState&) = delete;
 
+    // Lays the report out and shows it again. That may run host code, which a destructor must not.
+    void restore();
+
 private:
-    void layOut(int32_t width, int32_t height);
+    void restoreMeasures();
 
     RFInstance& m_instance;
-    RFInstanceGuard m_guard;
-    RFUnits m_units;
-    RFView m_view;
-    int32_t m_pageHeight;
+    const RFInstanceGuard m_guard;
+    const RFUnits m_units;
+    const RFView m_view;
+    const int32_t m_pageHeight;
+    bool m_isRestored = false;
 };

@@ -67,6 +67,7 @@ TEST(Borders, GrowWithZoomAndPrinter) {
     EXPECT_EQ(GetBorderMetrics(instance, 0), (RFBorderWidths{}));
     instance.units.zoom = 100;
     instance.units.isPrinting = true;
+    instance.units.printerX = instance.units.printerY = 600;
     EXPECT_EQ(GetBorderMetrics(instance, 6), (RFBorderWidths{12, 12, 12, 12})) << "600 dots per inch on paper";
     EXPECT_EQ(rfBevelLineWidth(instance), 3);
 }

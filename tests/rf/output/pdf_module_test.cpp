@@ -84,19 +84,16 @@ TEST_F(PdfModule, WritesNothingRatherThanAnOpenDocument) {
     CHalcyraPDFDllManageEx module;
     EXPECT_FALSE(write(request, module));
     EXPECT_NE(module.GetError().find(u':'), std::u16string::npos);
-    request = {};
-    request.standard = 6;
-    EXPECT_FALSE(write(request));
     EXPECT_FALSE(std::filesystem::exists(m_file));
 }
 
 TEST_F(PdfModule, SaysWhichArchiveStandardItFollows) {
-    for (int level = 1; level <= 5; ++level) {
+    for (int level = 1; level <= 7; ++level) {
         RFNativePdfRequest request;
         request.standard = level;
         request.author = u"A & B";
         ASSERT_TRUE(write(request)) << level;
-        const std::string name = std::string(level < 3 ? "1" : "3") + "ababu"[level - 1];
+        const std::string name = std::string(1, "1133344"[level - 1]) + "ababuef"[level - 1];
         const std::string metadata = outputOf("pdfinfo -meta " + m_file.string());
         EXPECT_NE(metadata.find("<pdfaid:part>" + name.substr(0, 1)), metadata.npos) << metadata;
         EXPECT_NE(metadata.find("<rdf:li>A &amp; B</rdf:li>"), metadata.npos) << metadata;

@@ -4,6 +4,7 @@
 #include "platform/draw/text.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/pdf_job.h"
@@ -13,6 +14,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 // A sheet of 400 by 300 pixels at the resolution of the screen.
@@ -43,8 +45,8 @@ public:
             sheets += std::to_string(view.firstRow) + "-" + std::to_string(view.lastRow);
             if (view.scrollX > 0)
                 sheets += ">" + std::to_string(view.scrollX);
-            if (view.offsetInRow > 0)
-                sheets += "v" + std::to_string(view.offsetInRow);
+            if (const int32_t top = rfInstanceRowPosition(instance, view.firstRow); top >= 0 && view.scrollY > top)
+                sheets += "v" + std::to_string(view.scrollY - top);
         };
     }
 
@@ -117,6 +119,8 @@ TEST_F(PrintJob, SetsTheReportOutOnPaper) {
         {"wider than a sheet", "print.margin.left=100", 5, 50, 700, "1:0-4 1:0-4>300 1:0-4>600"},
         {"two newspaper columns", "print.columns=2", 12, 50, 300, "1:0-4+5-9 2:10-11"},
         {"rows taller than a sheet", "", 2, 600, 300, "1:0-0 1:0-0v280 1:0-0v560 2:1-1 2:1-1v280 2:1-1v560"},
+        {"tall rows in newspaper columns", "print.columns=2", 2, 400, 300, "1:0-0+0-0v280 2:1-1+1-1v280"},
+        {"a range of tall rows", "print.page.range=\"2\"", 3, 300, 300, "2:1-1 2:1-1v280"},
         {"margins that leave nothing", "print.margin.top=200 print.margin.bottom=200", 5, 50, 300, "1:0-4"},
     };
     for (const Case& test : cases) {
@@ -140,13 +144,41 @@ TEST_F(PrintJob, SkipsAPageThatTheHostLeavesOut) {
 
 TEST_F(PrintJob, StopsWhenItIsCancelled) {
     instance().events.mask1 = ~0u;
+    int64_t sheetsAtTheEnd = -1;
     instance().events.handler = [&](RFInstance& report, RFEventCode code) {
         if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)
             report.printJob->Cancel();
+        if (code == RFEventCode::printEnd)
+            sheetsAtTheEnd = report.events.arguments[0].number;
     };
     EXPECT_EQ(print(), "failed 1:0-4");
+    EXPECT_EQ(sheetsAtTheEnd, 1);
     EXPECT_FALSE(m_target->isFinished);
     EXPECT_EQ(instance().printJob, nullptr);
+}
+
+TEST_F(PrintJob, FollowsRowsThatTheHostDeletesMeanwhile) {
+    instance().events.mask1 = ~0u;
+    instance().events.handler = [&](RFInstance& report, RFEventCode code) {
+        if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)
+            report.rowframe->DiscardRows(1, 5);
+    };
+    EXPECT_EQ(print(), "1:0-4 2:5-6");
+}
+
+TEST_F(PrintJob, BeginsASlowSheetAgainWhenItsRowsChange) {
+    make({}, 3);
+    RecordingTarget target;
+    const auto slowly = [&](RFInstance& report, CVDevice& device) {
+        if (report.rowframe->RowCount() == 3) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(60));
+            report.rowframe->DiscardRows(1, 1); // as a handler of some message would
+            report.printJob->PumpPrintMessages();
+        }
+        target.painter()(report, device);
+    };
+    EXPECT_TRUE(RFPrintJob(instance(), target, {}, slowly).run());
+    EXPECT_EQ(target.sheets, "1:0-1");
 }
 
 TEST_F(PrintJob, SurvivesTheEndOfItsReport) {
@@ -176,14 +208,11 @@ TEST_F(PrintJob, ShowsTheReportAsBeforeAfterwards) {
     RFInstance& report = instance();
     report.rowframe->SetViewSize(500, 170);
     report.view.scrollY = 77;
-    report.units.previewZoom = 50;
-    report.units.isPreview = true;
     report.rowframe->Relayout(true);
     const int32_t height = report.pages.totalHeight, pageHeight = report.pages.pageHeight;
     print();
     EXPECT_EQ(report.view.scrollY, 77);
     EXPECT_EQ(report.view.width, 500);
-    EXPECT_TRUE(report.units.isPreview);
     EXPECT_FALSE(report.units.isPrinting);
     EXPECT_EQ(report.pages.pageHeight, pageHeight);
     EXPECT_EQ(report.pages.totalHeight, height);

@@ -54,6 +54,13 @@ TEST_F(Printing, LeavesCopiesToThePrinterUnlessTheyAreCollated) {
     EXPECT_EQ(print("print.copies=3 print.collate=yes").find("-n 3"), std::string::npos);
 }
 
+TEST_F(Printing, NamesPaperAndTray) {
+    EXPECT_NE(print("print.paper.size=9 print.paper.source=4").find("media=A4,Manual"), std::string::npos);
+    EXPECT_NE(print("print.paper.size=256 print.custompage.width=100 print.custompage.length=50")
+                  .find("media=Custom.100x50mm"),
+              std::string::npos);
+}
+
 TEST_F(Printing, GoesIntoAFile) {
     const std::filesystem::path file = m_folder / "out.prn";
     EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "");

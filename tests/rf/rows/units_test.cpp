@@ -14,16 +14,15 @@ TEST(Units, EngineUnitsToPixelsAndBack) {
         EXPECT_EQ(units.toPixelsY(units.fromPixelsY(pixels)), pixels);
     }
     units.isPrinting = true;
+    units.printerY = 600;
     EXPECT_EQ(units.toPixelsY(384), 600);
 }
 
 TEST(Units, ZoomRoundsUpAndCutsBack) {
-    RFUnits units{.kind = RFUnitKind::pixels, .zoom = 150, .previewZoom = 200};
+    RFUnits units{.kind = RFUnitKind::pixels, .zoom = 150};
     EXPECT_EQ(units.toPixelsX(7), 11);
     EXPECT_EQ(units.fromPixelsX(11), 7);
-    units.isPreview = true;
-    EXPECT_EQ(units.toPixelsX(7), 22);
-    units.zoom = units.previewZoom = 0;
+    units.zoom = 0;
     EXPECT_EQ(units.toPixelsX(7), 7);
 }
 

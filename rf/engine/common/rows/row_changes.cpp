@@ -78,6 +78,7 @@ void rfTableDismissPeers(RFColumnTable& owner) {
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.isLayoutStale = true;
     sliding->beginRow();
+    ++instance.changeCount;
     if (gridColumns)
         gridColumns->RowsChanged(event);
     if (!instance.renderer->view() || instance.isRedrawOff)

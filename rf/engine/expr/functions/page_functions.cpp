@@ -6,6 +6,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/output/print/sheets.h"
 
 #include <ranges>
 
@@ -14,7 +15,7 @@ using namespace rfexpr;
 namespace {
 
 int columnsPerSheet(const RFInstance& instance) {
-    bool hasColumns = instance.rowframe && (instance.units.isPrinting || instance.units.isPreview);
+    bool hasColumns = instance.rowframe && instance.units.isOnPaper();
     return hasColumns ? std::max<int>(1, instance.rowframe->settings.print.columns) : 1;
 }
 
@@ -79,12 +80,8 @@ double pageAcross(RFExprEvaluator& e) {
 }
 
 double pageCountAcross(RFExprEvaluator& e) {
-    const RFInstance& instance = e.context.instance;
-    int32_t usable = instance.view.width - instance.view.marginLeft;
-    bool isPaper = instance.units.isPrinting || instance.units.isPreview;
-    if (!isPaper || usable <= 0 || columnsPerSheet(instance) > 1 || instance.presentation == RFPresentation::label)
-        return 1;
-    return std::max(1, (instance.units.toPixelsX(instance.contentWidth) + usable - 1) / usable);
+    RFInstance& instance = e.context.instance;
+    return instance.units.isOnPaper() ? RFSheets(instance).countAcross() : 1;
 }
 
 constexpr auto kNumber = RFExprType::number;

@@ -11,6 +11,7 @@
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "rf/engine/render/strip.h"
+#include "rf/output/print/print_job.h"
 
 #include <algorithm>
 
@@ -114,6 +115,8 @@ void RFPaintService::paintFixedBand(RFBand& band, const CVRect& rect, int row) {
 }
 
 void RFPaintService::paintStripBand(const RFStripBand& band) {
+    if (m_instance.printJob)
+        m_instance.printJob->PumpPrintMessages();
     const CVRect rect{m_places.rows.left, rfStripToClientY(m_instance, m_places, band.top), m_places.rows.right,
                       rfStripToClientY(m_instance, m_places, band.bottom)};
     if (!needsPaint(rect))
@@ -189,6 +192,8 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     m_instance.rowframe->sliding->beginRow();
     const bool isLaterColumn = m_instance.view.printColumn > 1;
     for (size_t i = 0; i < band.objects.size(); ++i) {
+        if (m_instance.printJob && m_instance.printJob->isCancelled())
+            return;
         RFGob& object = *band.objects[i];
         if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             continue;

@@ -11,15 +11,13 @@ struct Scale {
 };
 
 Scale deviceScale(const RFUnits& units) {
-    if (!units.isPrinting)
+    if (!units.isOnPaper())
         return {};
     return {double(units.printerX) / std::max(units.screenX, 1), double(units.printerY) / std::max(units.screenY, 1)};
 }
 
 Scale zoomedScale(const RFUnits& units) {
-    double zoom = units.zoom > 0 ? units.zoom / 100. : 1;
-    if (units.isPreview && units.previewZoom > 0)
-        zoom *= units.previewZoom / 100.;
+    const double zoom = units.zoom > 0 ? units.zoom / 100. : 1;
     const Scale scale = deviceScale(units);
     return {scale.x * zoom, scale.y * zoom};
 }

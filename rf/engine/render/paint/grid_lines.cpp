@@ -43,7 +43,7 @@ bool showsGridLines(const RFInstance& instance, bool isOnPaper) {
 }
 
 CVColor lineColor(RFInstance& instance) {
-    if (instance.units.isPrinting)
+    if (instance.units.isOnPaper())
         return kBlack;
     const int32_t own = instance.rowframe->settings.grid.lineColor;
     if (!(uint32_t(own) & kNoColor))
@@ -59,7 +59,7 @@ void RFPaintService::paintGridLines() {
         return;
     int left = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
     std::vector<GridColumn> columns = gridColumns(m_instance, left);
-    if (m_instance.units.isPrinting) { // every sheet has lines around its own columns only
+    if (m_instance.units.isOnPaper()) { // every sheet has lines around its own columns only
         left = std::max(left, m_places.rows.left);
         std::erase_if(columns, [&](const GridColumn& column) {
             return column.right <= m_places.rows.left || column.left >= m_places.rows.right;

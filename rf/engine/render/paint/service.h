@@ -67,7 +67,7 @@ private:
     void paintGridLines();      // grid_lines.cpp
     void paintCurrentRowMark(); // row_mark.cpp
 
-    bool isOnPaper() const { return m_instance.units.isPrinting || m_instance.units.isPreview; }
+    bool isOnPaper() const { return m_instance.units.isOnPaper(); }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
 
     // Cuts what is drawn while it lives at the band, when it would reach out of it.

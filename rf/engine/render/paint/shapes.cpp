@@ -35,7 +35,7 @@ CVPen readPen(RFInstance& instance, const RFPen& settings, const Ground& ground)
     CVPen pen;
     pen.style = style >= 0 && style < int32_t(kStyles.size()) ? kStyles[size_t(style)] : CVPenStyle::solid;
     const bool isStyled = pen.style != CVPenStyle::solid || style > kInsideFrame;
-    const int thinnest = instance.units.isPrinting ? std::max(1, instance.units.printerX / instance.units.screenX) : 1;
+    const int thinnest = instance.units.isOnPaper() ? std::max(1, instance.units.printerX / instance.units.screenX) : 1;
     pen.width = isStyled ? thinnest : std::max(1, rfInstanceEvalCoordinate(instance, settings.width));
     pen.color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, settings.color)));
     pen.gapColor = ground.color;

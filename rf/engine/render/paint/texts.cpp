@@ -56,7 +56,7 @@ CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bo
     if (rect.height() >= line + line / 2)
         return wraps ? CVTextFlags(CVTextBit::wordBreak) : CVTextFlags();
     CVTextFlags flags = CVTextBit::singleLine;
-    if (m_instance.units.isPrinting)
+    if (m_instance.units.isOnPaper())
         flags.set(CVTextBit::verticalCenter);
     return flags;
 }

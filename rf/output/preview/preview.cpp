@@ -1,0 +1,145 @@
+#include "rf/output/preview/preview.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/grid_columns.h"
+#include "rf/output/print/printer_choice.h"
+
+#include <algorithm>
+
+namespace {
+int32_t narrowed(int64_t value) {
+    return int32_t(std::clamp<int64_t>(value, 0, INT32_MAX));
+}
+} // namespace
+
+RFPreview* rfPreviewOf(const RFInstance& instance) {
+    return instance.units.isPreview && !instance.units.isPrinting ? instance.preview.get() : nullptr;
+}
+
+void RFRowframe::UpdatePrintMetrics() {
+    if (instance.units.isPrinting)
+        return;
+    if (instance.units.isPreview && !instance.preview)
+        instance.preview = std::make_unique<RFPreview>(instance);
+    if (instance.preview)
+        instance.preview->followSettings();
+}
+
+void RFPreview::followSettings() {
+    RFView& view = m_instance.view;
+    if (m_isOn != m_instance.units.isPreview) {
+        m_isOn = !m_isOn;
+        m_offset = {};
+        m_down = m_across = m_top = 0;
+        m_wishes.reset();
+        view.scrollX = view.scrollY = view.sheetAcross = 0;
+        m_instance.isLayoutStale = true;
+        if (m_isOn)
+            m_window = {view.width, view.height};
+        else
+            leave();
+    }
+    if (m_isOn && view.printColumn == 0)
+        measure();
+}
+
+void RFPreview::leave() {
+    RFView& view = m_instance.view;
+    view.marginLeft = view.marginTop = view.marginRight = view.marginBottom = 0;
+    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+        grid->BreakAtSheets(0);
+    m_instance.rowframe->SetViewSize(m_window.width, m_window.height);
+}
+
+void RFPreview::measure() {
+    if (const CVPrinterSettings wishes = rfPrinterWishes(m_instance); wishes != m_wishes) {
+        m_sheet = rfPreviewSheet(m_instance);
+        m_wishes = wishes;
+    }
+    m_sheets.use(m_sheet, false);
+    placeCanvas();
+}
+
+void RFPreview::placeCanvas() {
+    RFPrintSettings& print = m_instance.rowframe->settings.print;
+    if (print.previewFitsWindow)
+        print.previewZoom = rfZoomToFit(m_instance, m_sheet, m_window);
+    m_canvas = RFPreviewCanvas(m_instance, m_sheet);
+    m_offset = {std::min(m_offset.x, lastOffset().x), std::min(m_offset.y, lastOffset().y)};
+}
+
+void RFPreview::setWindowSize(CVSize size) {
+    m_window = size;
+    placeCanvas();
+}
+
+void RFPreview::settle() {
+    if (m_instance.view.printColumn > 0)
+        return;
+    // Others scroll to the top when there are new rows.
+    if (m_instance.view.scrollY != m_top) {
+        m_down = m_instance.view.scrollY / m_sheets.stripPerSheet();
+        m_across = m_offset.y = 0;
+    }
+    m_down = std::min(m_down, m_sheets.countDown() - 1);
+    m_across = std::min(m_across, m_sheets.countAcross() - 1);
+    turnTo(sheet());
+}
+
+int RFPreview::sheetCount() const {
+    return narrowed(int64_t(m_sheets.countDown()) * m_sheets.countAcross());
+}
+
+void RFPreview::turnTo(int sheet) {
+    sheet = std::clamp(sheet, 0, sheetCount() - 1);
+    m_down = sheet / m_sheets.countAcross();
+    m_across = sheet % m_sheets.countAcross();
+    m_sheets.turnTo(m_down, m_across);
+    m_top = m_instance.view.scrollY;
+}
+
+CVPoint RFPreview::lastOffset() const {
+    return {std::max(0, m_canvas.size.width - m_window.width), std::max(0, m_canvas.size.height - m_window.height)};
+}
+
+CVPoint RFPreview::position() const {
+    return {m_offset.x, narrowed(int64_t(sheet()) * m_canvas.size.height + m_offset.y)};
+}
+
+CVPoint RFPreview::lastPosition() const {
+    return {lastOffset().x, narrowed(int64_t(sheetCount() - 1) * m_canvas.size.height + lastOffset().y)};
+}
+
+void RFPreview::scrollTo(CVPoint position) {
+    const int32_t y = std::clamp(position.y, 0, lastPosition().y);
+    turnTo(y / m_canvas.size.height);
+    m_offset = {std::clamp(position.x, 0, lastOffset().x), std::min(y % m_canvas.size.height, lastOffset().y)};
+}
+
+void RFPreview::scrollBy(int32_t distance) {
+    const bool isDown = distance > 0;
+    const int32_t edge = isDown ? lastOffset().y : 0;
+    const int next = sheet() + (isDown ? 1 : -1);
+    if (m_offset.y != edge) {
+        m_offset.y = std::clamp(m_offset.y + distance, 0, lastOffset().y);
+    } else if (next >= 0 && next < sheetCount()) {
+        turnTo(next);
+        m_offset.y = lastOffset().y - edge;
+    }
+}
+
+RFUnits RFPreview::screenUnits() const {
+    RFUnits units = m_instance.units;
+    units.isPreview = false;
+    return units;
+}
+
+CVPoint RFPreview::toUnits(CVPoint pixels) const {
+    const auto unzoomed = [&](int32_t length) { return narrowed(int64_t(length) * 100 / m_canvas.zoom); };
+    return {unzoomed(screenUnits().fromPixelsX(pixels.x)), unzoomed(screenUnits().fromPixelsY(pixels.y))};
+}
+
+CVPoint RFPreview::fromUnits(CVPoint units) const {
+    const auto zoomed = [&](int32_t length) { return narrowed((int64_t(length) * m_canvas.zoom + 99) / 100); };
+    return {zoomed(screenUnits().toPixelsX(units.x)), zoomed(screenUnits().toPixelsY(units.y))};
+}

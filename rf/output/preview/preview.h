@@ -1,0 +1,70 @@
+// The print preview. While it is on, the report is laid out for the printer's sheet just as a print job would do it,
+// and `instance.view` is that sheet; the window shows a zoomed picture of it on a canvas. For scrolling, the canvases
+// of all sheets lie in one stack, those of a wide page one below the other.
+#pragma once
+
+#include "platform/printers.h"
+#include "rf/output/preview/canvas.h"
+#include "rf/output/print/sheets.h"
+
+#include <optional>
+
+class RFPreview {
+public:
+    explicit RFPreview(RFInstance& instance) : m_instance(instance), m_sheets(instance) {}
+
+    // Before a layout: takes over the report's view, or gives it back, as the settings say.
+    void followSettings();
+    // After a layout: stays on its sheet, as far as that still exists.
+    void settle();
+    void setWindowSize(CVSize size);
+
+    const RFPreviewCanvas& canvas() const { return m_canvas; }
+    CVSize windowSize() const { return m_window; }
+
+    // preview_page.cpp
+    void PaintPreviewPage(CVDevice& device, const CVRegion& update);
+    CVPoint toSheet(CVPoint inWindow) const;
+
+    // Sheets by their place in the stack, from 0. Turning keeps the part of the canvas that is seen.
+    int sheet() const { return m_down * m_sheets.countAcross() + m_across; }
+    int sheetCount() const;
+    void turnTo(int sheet);
+
+    // Pixels of the screen: x in the canvas, y in the stack. The window never shows two sheets at once.
+    CVPoint position() const;
+    CVPoint lastPosition() const;
+    void scrollTo(CVPoint position);
+    // Down or up. At the edge of the canvas it stops first; from there it goes on to the next sheet.
+    void scrollBy(int32_t distance);
+    // While the user drags the thumb, a note tells the page.
+    void showPageNumber(bool isShown) { m_showsPageNumber = isShown; }
+
+    // Positions as hosts see them, in report units.
+    CVPoint toUnits(CVPoint pixels) const;
+    CVPoint fromUnits(CVPoint units) const;
+
+private:
+    void measure();
+    void placeCanvas();
+    void leave();
+    CVPoint lastOffset() const;
+    RFUnits screenUnits() const;
+    void paintSheet(CVDevice& device, const CVRect& part);
+    void paintPageNumber(CVDevice& device) const;
+
+    RFInstance& m_instance;
+    RFSheets m_sheets;
+    bool m_isOn = false;
+    std::optional<CVPrinterSettings> m_wishes; // the sheet was measured for these: asking the printer takes long
+    CVDeviceMetrics m_sheet;
+    RFPreviewCanvas m_canvas;
+    CVSize m_window;
+    CVPoint m_offset; // of the window in the canvas
+    int m_down = 0, m_across = 0;
+    int32_t m_top = 0; // of that sheet on the strip of rows
+    bool m_showsPageNumber = false;
+};
+
+// None unless the report is in print preview.
+RFPreview* rfPreviewOf(const RFInstance& instance);

@@ -1,0 +1,79 @@
+// What a window in print preview shows: the sheet as it will print, lying on a gray desk.
+#include "platform/draw/sheet_picture.h"
+#include "platform/draw/text.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/backgrounds.h"
+#include "rf/output/preview/preview.h"
+#include "rf/output/preview/rulers.h"
+
+#include <cmath>
+
+namespace {
+constexpr CVColor kOutline = cvRgb(0, 0, 255);
+
+// Page numbers in expressions are those of the sheet while it lives.
+class PaintedPage {
+public:
+    PaintedPage(RFInstance& instance, int number) : m_instance(instance), m_guard(instance) {
+        instance.view.pageNumber = number;
+    }
+    ~PaintedPage() {
+        if (m_guard.isAlive())
+            m_instance.view.pageNumber = 0;
+    }
+
+private:
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+};
+} // namespace
+
+void RFPreview::PaintPreviewPage(CVDevice& device, const CVRegion& update) {
+    settle();
+    CVSavedState saved(device);
+    device.clip(update);
+    device.fillRect(update.bounds(), GetSysColor(CVSystemColor::buttonFace));
+    {
+        CVSavedState scrolled(device);
+        device.translate(-m_offset.x, -m_offset.y);
+        const CVRect& paper = m_canvas.paper;
+        paintSheet(device, update.bounds().moved(m_offset.x, m_offset.y).intersected(paper));
+        device.drawShape(CVShape::rectangle({paper.left, paper.top, paper.right + 1, paper.bottom + 1}),
+                         CVPen::solid(kBlack), CVBrush::none());
+        rfPaintRulers(device, m_canvas, m_instance.units);
+    }
+    if (m_showsPageNumber)
+        paintPageNumber(device);
+}
+
+void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
+    if (part.isEmpty())
+        return;
+    const RFPrintSettings& print = m_instance.rowframe->settings.print;
+    const RFView& view = m_instance.view;
+    const CVRect margins{view.marginLeft, view.marginTop, view.width, view.marginTop + view.height};
+    CVSheetPicture sheet(m_sheet, part.moved(-m_canvas.paper.left, -m_canvas.paper.top), m_canvas.scaleX,
+                         m_canvas.scaleY);
+    if (print.previewHasBackground)
+        rfPaintBackground(m_instance, sheet, rfReportBackground(m_instance), CVShape::rectangle(margins));
+    if (print.previewHasOutline)
+        sheet.drawShape(CVShape::rectangle({margins.left, margins.top, margins.right + 1, margins.bottom + 1}),
+                        CVPen::solid(kOutline), CVBrush::none());
+    const PaintedPage page(m_instance, m_down + 1);
+    m_sheets.paint(sheet);
+    device.drawPicture(sheet.take(), CVPoint{part.left, part.top});
+}
+
+void RFPreview::paintPageNumber(CVDevice& device) const {
+    const CVRect note = CVRect::at(m_window.width - 100, m_window.height / 2, 80, 25);
+    device.drawShape(CVShape::rectangle(note), CVPen::solid(kBlack), CVBrush::solid(kWhite));
+    ShrDrawText(device, rfFormatMessage(u"%s: %ld", {rfLoadMessage(276), m_down + 1}), note, CVFont(),
+                {CVTextBit::singleLine, CVTextBit::center, CVTextBit::verticalCenter}, kBlack);
+}
+
+CVPoint RFPreview::toSheet(CVPoint inWindow) const {
+    const auto along = [](int onPaper, double scale) { return int(std::floor((onPaper + 0.5) / scale)); };
+    return {along(inWindow.x + m_offset.x - m_canvas.paper.left, m_canvas.scaleX) - m_sheet.offset.x,
+            along(inWindow.y + m_offset.y - m_canvas.paper.top, m_canvas.scaleY) - m_sheet.offset.y};
+}

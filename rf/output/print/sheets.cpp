@@ -1,0 +1,133 @@
+#include "rf/output/print/sheets.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/output/print/paper.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+int sheetsFor(int64_t length, int64_t perSheet) {
+    return perSheet > 0 ? int(std::max<int64_t>(1, (length + perSheet - 1) / perSheet)) : 1;
+}
+} // namespace
+
+void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
+    m_instance.units.printerX = sheet.dpiX;
+    m_instance.units.printerY = sheet.dpiY;
+    ++m_instance.metricsGeneration;
+
+    const RFMargins margins = rfDeviceMargins(m_instance, sheet, keepsBorder);
+    RFView& view = m_instance.view;
+    view.marginLeft = margins.left;
+    view.marginTop = margins.top;
+    view.marginRight = margins.right;
+    view.marginBottom = margins.bottom;
+    view.width = sheet.printable.width - margins.right;
+    view.height = sheet.printable.height - margins.top - margins.bottom;
+    view.splitX = view.secondScrollX = 0;
+    fitRowsBetweenBands();
+
+    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+        grid->BreakAtSheets(columnCount() > 1 ? 0 : usableWidth());
+}
+
+void RFSheets::layOut() {
+    m_instance.rowframe->Relayout(true);
+    if (fitRowsBetweenBands())
+        m_instance.rowframe->Relayout(false);
+}
+
+bool RFSheets::fitRowsBetweenBands() {
+    const int32_t height = rfBandPlaces(m_instance).rows.height();
+    return std::exchange(m_instance.pages.pageHeight, height) != height;
+}
+
+int RFSheets::columnCount() const {
+    return m_instance.rowframe ? std::max<int>(m_instance.rowframe->settings.print.columns, 1) : 1;
+}
+
+int32_t RFSheets::usableWidth() const {
+    return std::max(m_instance.view.width - m_instance.view.marginLeft, 1);
+}
+
+int32_t RFSheets::columnWidth() const {
+    const int32_t asked = m_instance.units.toPixelsX(m_instance.rowframe->settings.print.columnsWidth);
+    return std::clamp(asked > 0 ? asked : usableWidth() / columnCount(), 1, usableWidth());
+}
+
+int RFSheets::countDown() const {
+    const bool hasPages = m_instance.columns->primary.rowCount() > 0 && m_instance.pages.pageHeight > 0;
+    return hasPages ? sheetsFor(m_instance.pages.count(), columnCount()) : 1;
+}
+
+int RFSheets::countAcross() const {
+    constexpr int kMost = 1000; // an object at an absurd place does not use up all paper
+    if (columnCount() > 1 || m_instance.presentation == RFPresentation::label)
+        return 1;
+    return std::min(kMost, sheetsFor(m_instance.units.toPixelsX(m_instance.contentWidth), usableWidth()));
+}
+
+int32_t RFSheets::stripPerSheet() const {
+    return int32_t(std::clamp<int64_t>(int64_t(m_instance.pages.pageHeight) * columnCount(), 1, INT32_MAX));
+}
+
+int RFSheets::sheetOfRow(int row) const {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    return rows.isRow(row) ? rows.layout(row).top / stripPerSheet() : 0;
+}
+
+void RFSheets::turnTo(int down, int across) {
+    RFView& view = m_instance.view;
+    view.sheetAcross = across;
+    view.scrollX = across * usableWidth();
+    view.scrollY = int32_t(std::min<int64_t>(int64_t(down) * stripPerSheet(), INT32_MAX));
+    rfInstanceComputeVisibleRows(m_instance);
+}
+
+int RFSheets::columnAt(int32_t x) const {
+    return std::clamp((x - m_instance.view.marginLeft) / columnWidth(), 0, columnCount() - 1) + 1;
+}
+
+// Newspaper columns stand side by side; each goes on where the one before it ended.
+RFSheets::Column::Column(const RFSheets& sheets, int number)
+    : m_instance(sheets.m_instance), m_guard(m_instance), m_left(m_instance.view.marginLeft),
+      m_right(m_instance.view.width), m_top(m_instance.view.scrollY) {
+    if (sheets.columnCount() == 1)
+        return;
+    const int64_t left = m_left + int64_t(number - 1) * sheets.columnWidth();
+    const int64_t top = m_top + int64_t(number - 1) * m_instance.pages.pageHeight;
+    m_isUsed = number == 1 || (left < m_right && top < m_instance.pages.totalHeight);
+    if (m_isUsed)
+        show(number, int32_t(left), std::min(int32_t(left) + sheets.columnWidth(), m_right), int32_t(top));
+}
+
+RFSheets::Column::~Column() {
+    if (m_guard.isAlive() && m_instance.view.printColumn > 0)
+        show(0, m_left, m_right, m_top);
+}
+
+void RFSheets::Column::show(int number, int32_t left, int32_t right, int32_t top) {
+    RFView& view = m_instance.view;
+    view.printColumn = number;
+    view.marginLeft = left;
+    view.width = right;
+    view.scrollY = top;
+    rfInstanceComputeVisibleRows(m_instance);
+}
+
+void RFSheets::paint(CVDevice& device, const Painter& painter) {
+    for (int number = 1; number <= columnCount(); ++number) {
+        const Column column(*this, number);
+        if (!column.isUsed())
+            return;
+        if (painter)
+            painter(m_instance, device);
+        else
+            rfPaintReport(m_instance, device, device.clipBounds());
+    }
+}

@@ -1,0 +1,61 @@
+// A report on paper: which sheets it takes, and what each of them shows. Printers, PDF files, pictures and the print
+// preview all go by this, so that their pages are the same.
+#pragma once
+
+#include "platform/draw/device.h"
+#include "rf/engine/common/instance.h"
+
+#include <cstdint>
+#include <functional>
+
+// Sheets count from 0: down along the rows, and across for a report that is wider than the paper.
+class RFSheets {
+public:
+    // Paints what `instance.view` says onto the device.
+    using Painter = std::function<void(RFInstance& instance, CVDevice& device)>;
+
+    explicit RFSheets(RFInstance& instance) : m_instance(instance) {}
+
+    // Makes such a sheet the report's view, in the sheet's resolution. The rows are still to be laid out then.
+    void use(const CVDeviceMetrics& sheet, bool keepsBorder);
+    void layOut();
+    // After a full layout, which measured headers and footers that size themselves: true when they leave the rows
+    // another height than they were laid out for.
+    bool fitRowsBetweenBands();
+
+    int countDown() const;
+    int countAcross() const;
+    int32_t stripPerSheet() const; // how much of the strip of all rows a sheet shows, in all its newspaper columns
+    int sheetOfRow(int row) const;
+
+    void turnTo(int down, int across);
+    void paint(CVDevice& device, const Painter& painter = {});
+
+    // Narrows the view to one newspaper column of the sheet, counted from 1, while it lives.
+    class Column;
+    int columnAt(int32_t x) const;
+
+private:
+    int columnCount() const;
+    int32_t columnWidth() const;
+    int32_t usableWidth() const;
+
+    RFInstance& m_instance;
+};
+
+class RFSheets::Column {
+public:
+    Column(const RFSheets& sheets, int number);
+    ~Column();
+    Column(const Column&) = delete;
+
+    bool isUsed() const { return m_isUsed; } // the paper has room for it, and there are rows left
+
+private:
+    void show(int number, int32_t left, int32_t right, int32_t top);
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    const int32_t m_left, m_right, m_top; // of the whole sheet
+    bool m_isUsed = true;
+};
