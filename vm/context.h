@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -32,6 +33,10 @@ public:
 
     // Names come in lower case. A date argument may come as date or datetime: take either.
     virtual VmResolvedFunction VmResolveUserFunction(std::u16string_view name, std::span<const VmType> arguments) = 0;
+
+    // The file behind a name that a definition gives, for a host that keeps such files in places of its own: pictures
+    // that are printed, and settings that expressions read. Nothing: the name is the file.
+    virtual std::optional<std::u16string> VmResolveResourceName(std::u16string_view /*name*/) { return std::nullopt; }
 };
 
 // A host that offers plain C++ functions.

@@ -167,8 +167,13 @@ public:
         bool isClipped = !m_flags.has(CVTextBit::noClip) && (y < m_rect.top || y + total > m_rect.bottom);
         if (isClipped)
             clip();
+        // Lines that belong to other pages must not be found in this one's text.
+        const bool mayBeOnOtherPages =
+            lines.size() > 1 && m_font.spec().escapement == 0 && m_device.metrics().kind != CVDeviceKind::picture;
+        const CVRect page = mayBeOnOtherPages ? m_device.clipBounds() : CVRect();
+        const auto isOutside = [&](const CVRect& area) { return y + height <= area.top || y >= area.bottom; };
         for (std::size_t i = 0; i < lines.size(); ++i, y += height) {
-            if (isClipped && (y + height <= m_rect.top || y >= m_rect.bottom))
+            if ((isClipped && isOutside(m_rect)) || (mayBeOnOtherPages && isOutside(page)))
                 continue;
             const bool isLastSeen = i + 1 < lines.size() && y + 2 * height > m_rect.bottom;
             isClipped |= drawLine(lines[i], y, isLastSeen, isClipped);

@@ -121,6 +121,7 @@ int rfSetTabOrder(RFRowframe& report, int column, int order) {
     if (!object->band || object->band->kind != RFBandKind::detail)
         return RF_NO_COLUMN;
     const int before = std::exchange(object->tabSequence, int16_t(order == 0 ? kNotInTabOrder : order));
+    report.hasTabOrder = true;
     return before == kNotInTabOrder ? 0 : before;
 }
 

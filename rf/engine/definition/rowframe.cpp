@@ -10,6 +10,7 @@
 #include "rf/engine/render/sliding_objects.h"
 #include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
+#include "vm/context.h"
 
 RFRowframe::RFRowframe(RFInstance& instance)
     : instance(instance), detail(std::make_unique<RFBand>(instance, RFBandKind::detail)),
@@ -23,6 +24,16 @@ RFRowframe::~RFRowframe() = default;
 
 int RFRowframe::Accept(IRFVisitor& visitor) {
     return visitor.VisitRowframe(*this);
+}
+
+std::u16string RFRowframe::ResolveResourceName(std::u16string_view name) const {
+    std::u16string own(name); // the host may change the definition that it stands in
+    if (!instance.host || name.empty())
+        return own;
+    const RFInstanceGuard guard(instance);
+    std::optional<std::u16string> resolved = instance.host->VmResolveResourceName(own);
+    guard.requireAlive();
+    return std::move(resolved).value_or(std::move(own));
 }
 
 void RFRowframe::forEachBand(const std::function<void(RFBand&)>& visit) const {

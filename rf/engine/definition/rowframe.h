@@ -53,6 +53,9 @@ public:
     // the first item becomes current, and the host hears every event from now on. False when it is ready already.
     bool InitRuntime();
 
+    // The file that the host means by a name in the definition; the name itself when it knows no other. Throws, too.
+    std::u16string ResolveResourceName(std::u16string_view name) const;
+
     // Parts of the definition
     std::vector<std::unique_ptr<RFBand>> headers; // by index; there is always one
     std::unique_ptr<RFBand> detail, summary, footer;
@@ -83,6 +86,9 @@ public:
     int32_t Relayout(bool isFull);
     std::unique_ptr<RFSlidingObjects> sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only (grid_columns.h)
+    // In a grid the tab key goes from left to right, until other objects than columns get a place or the host gives
+    // one.
+    bool hasTabOrder = false;
     // The surface that shows the report (view.cpp): rows get what headers and footer leave.
     void SetViewSize(int32_t width, int32_t height);
 

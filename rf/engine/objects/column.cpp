@@ -74,6 +74,7 @@ constexpr RFAttributeCodec kColumnTabSequence = {
         if (!position || (context.isModifying() && context.instance.presentation == RFPresentation::crosstab))
             return false;
         ownerAs<RFColumnGob>(owner)->tabSequence = *position == 0 ? kNotInTabOrder : int16_t(*position);
+        context.instance.rowframe->hasTabOrder |= context.isModifying();
         return true;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {

@@ -152,9 +152,11 @@ constexpr RFAttribute kAccessibility[] = {
 const RFAttributeCodec kTabSequence = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
         auto value = context.readInteger();
-        if (value)
-            *static_cast<int16_t*>(member) = int16_t(*value);
-        return value.has_value();
+        if (!value)
+            return false;
+        const int16_t position = *static_cast<int16_t*>(member) = int16_t(*value);
+        context.instance.rowframe->hasTabOrder |= position > 0 && position < kNotInTabOrder;
+        return true;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
         context.answerInteger(*static_cast<const int16_t*>(member));

@@ -173,6 +173,7 @@ public:
     virtual std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const = 0;
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
+    int32_t GetLineHeight(RFInstance&) const; // of the text when it is wrapped
 
     RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
     RFHtmlLink htmlLink;

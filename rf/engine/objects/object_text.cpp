@@ -52,8 +52,12 @@ bool isConstant(const RFFont& font) {
     return true;
 }
 
-CVTextFlags wrappedFlags(int32_t alignment) {
+CVTextFlags wrappedFlags(RFInstance& instance, const RFTextualGob& object) {
     CVTextFlags flags = {CVTextBit::wordBreak, CVTextBit::noClip, CVTextBit::noPrefix};
+    if (object.kind == RFObjectKind::column &&
+        static_cast<const RFColumnGob&>(object).options.has(RFDataOption::useInternalLeading))
+        flags.set(CVTextBit::externalLeading);
+    const int32_t alignment = rfInstanceEvalInteger(instance, object.alignment);
     if (alignment == 1)
         flags.set(CVTextBit::right);
     else if (alignment == 2)
@@ -118,11 +122,14 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     std::u16string_view text = GetText(instance, row, buffer);
     RFEvaluationRow evaluation(instance, row);
     int32_t height = 0;
-    if (!isBlank(text)) {
-        CVTextFlags textFlags = wrappedFlags(rfInstanceEvalInteger(instance, alignment));
-        height = ShrMeasureText(text, GetWidth(instance), GetFont(instance), textFlags).height;
-    }
+    if (!isBlank(text))
+        height = ShrMeasureText(text, GetWidth(instance), GetFont(instance), wrappedFlags(instance, *this)).height;
     return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance)) : height;
+}
+
+int32_t RFTextualGob::GetLineHeight(RFInstance& instance) const {
+    const CVTextFlags textFlags = wrappedFlags(instance, *this);
+    return ShrMeasureText(u"x", GetWidth(instance), GetFont(instance), textFlags).height;
 }
 
 int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
@@ -153,6 +160,12 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
     if (const auto* box = column ? column->editAs<RFCheckBoxSettings>() : nullptr)
         return lineWidth(box->text, object.GetFont(instance)) +
                boxWidth(instance, *column, box->options.has(RFCheckBoxOption::scale));
+    if (const auto* buttons = column ? column->editAs<RFRadioButtonsSettings>() : nullptr) {
+        int32_t widest = 0;
+        for (const RFCodeTableEntry& entry : column->codeTable(instance).entries)
+            widest = std::max(widest, lineWidth(entry.display, object.GetFont(instance)));
+        return widest + boxWidth(instance, *column, buttons->options.has(RFRadioButtonsOption::scale));
+    }
 
     if (object.kind == RFObjectKind::compute) {
         RFExprKind value = static_cast<const RFComputeGob&>(object).expression->kind;

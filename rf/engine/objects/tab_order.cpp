@@ -9,26 +9,22 @@
 
 #include <algorithm>
 
-int rfTabSequence(const RFGob& object) {
+namespace {
+
+// Null for the kinds of objects that the tab key knows nothing of.
+int16_t* sequenceOf(RFGob& object) {
     switch (object.kind) {
     case RFObjectKind::column:
     case RFObjectKind::compute:
     case RFObjectKind::text:
-        return static_cast<const RFTextualGob&>(object).tabSequence;
+        return &static_cast<RFTextualGob&>(object).tabSequence;
     case RFObjectKind::bitmap:
-        return static_cast<const RFBitmapGob&>(object).tabSequence;
+        return &static_cast<RFBitmapGob&>(object).tabSequence;
     case RFObjectKind::button:
-        return static_cast<const RFButtonGob&>(object).tabSequence;
+        return &static_cast<RFButtonGob&>(object).tabSequence;
     default:
-        return kNotInTabOrder;
+        return nullptr;
     }
-}
-
-namespace {
-
-bool isStop(const RFGob& object) {
-    int sequence = rfTabSequence(object);
-    return sequence > 0 && sequence < kNotInTabOrder;
 }
 
 // Only rows can be edited, and labels and nested reports cannot at all.
@@ -39,11 +35,26 @@ bool takesInput(const RFGob& object, const RFInstance& instance) {
 
 } // namespace
 
+int rfTabSequence(const RFGob& object) {
+    const int16_t* sequence = sequenceOf(const_cast<RFGob&>(object));
+    return sequence ? *sequence : kNotInTabOrder;
+}
+
+void rfSetTabSequence(RFGob& object, int16_t place) {
+    if (int16_t* sequence = sequenceOf(object))
+        *sequence = place;
+}
+
+bool rfIsTabStop(const RFGob& object) {
+    const int sequence = rfTabSequence(object);
+    return sequence > 0 && sequence < kNotInTabOrder && !object.labelOriginal;
+}
+
 std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
     std::vector<RFGob*> columns, others;
     report.forEachBand([&](RFBand& band) {
         for (const auto& object : band.objects) {
-            if (!isStop(*object))
+            if (!rfIsTabStop(*object))
                 continue;
             if (object->kind != RFObjectKind::column)
                 others.push_back(object.get());

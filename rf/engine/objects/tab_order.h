@@ -13,6 +13,8 @@ class RFRowframe;
 std::vector<RFGob*> rfTabStops(const RFRowframe&);
 // 0 and kNotInTabOrder for an object that is no stop.
 int rfTabSequence(const RFGob&);
+void rfSetTabSequence(RFGob&, int16_t place);
+bool rfIsTabStop(const RFGob&);
 
 // A line of the report may show several rows side by side. Then a cell is an object of the line, and the data has a row
 // and a column for it. Rows count from 0, column 0 is none.

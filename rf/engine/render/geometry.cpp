@@ -7,6 +7,7 @@
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/sliding_objects.h"
+#include "rf/engine/render/text_over_pages.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -65,8 +66,10 @@ int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
 }
 
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
-    if (object.flags.has(RFObjectFlag::heightAutosize))
-        return instance.rowframe->sliding->autoHeight(object, row);
+    if (object.flags.has(RFObjectFlag::heightAutosize)) {
+        const std::optional<RFTextOverPages> text = RFTextOverPages::of(instance, object, row);
+        return text ? text->height() : instance.rowframe->sliding->autoHeight(object, row);
+    }
     RFEvaluationRow evaluation(instance, row);
     return object.GetHeight(instance);
 }

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/group.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/line.h"
+#include "rf/engine/objects/tab_order.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -13,7 +14,7 @@
 
 #include <algorithm>
 #include <limits>
-#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -27,14 +28,20 @@ struct Span {
     int64_t middle() const { return left + extent / 2; }
 };
 
-Span designedSpan(const RFGob& object) {
+// Positions that depend on the row are those of the first one.
+int32_t unitsOf(RFInstance& instance, const RFProperty& position) {
+    const RFEvaluationRow firstRow(instance, 0);
+    return rfInstanceEvalInteger(instance, position);
+}
+
+Span spanOf(RFInstance& instance, const RFGob& object) {
     if (object.kind == RFObjectKind::line) {
         const auto& line = static_cast<const RFLineGob&>(object);
-        const int64_t start = rfDesignedValue(line.x1);
-        return {start, rfDesignedValue(line.x2) - start};
+        const int64_t start = unitsOf(instance, line.x1);
+        return {start, unitsOf(instance, line.x2) - start};
     }
     const auto& box = static_cast<const RFBoxGob&>(object);
-    return {rfDesignedValue(box.x), rfDesignedValue(box.width)};
+    return {unitsOf(instance, box.x), box.gridWidth.value_or(unitsOf(instance, box.width))};
 }
 
 // The left half of the object decides.
@@ -92,15 +99,26 @@ class Mover {
 public:
     explicit Mover(RFInstance& instance) : m_context(instance, u"") {}
 
-    // What an expression says counts for as long as it stands there.
+    // Of a position with an expression, only the number before it changes.
     void set(RFProperty& position, int64_t value) {
-        const bool isExpression = position && !position->isConstant();
-        if (isExpression || rfDesignedValue(position) == value)
+        if (rfDesignedValue(position) == value)
             return;
         constexpr int64_t kFarthest = std::numeric_limits<int32_t>::max();
-        const int32_t units = int32_t(std::clamp(value, -kFarthest, kFarthest));
-        if (auto moved = m_context.compileProperty(ShrIntegerText(units), RFExprKind::longInteger, RFAxis::horizontal))
-            position = std::move(*moved);
+        const std::u16string number = ShrIntegerText(int32_t(std::clamp(value, -kFarthest, kFarthest)));
+        const std::optional<RFProperty> constant =
+            m_context.compileProperty(number, RFExprKind::longInteger, RFAxis::horizontal);
+        if (!constant)
+            return;
+        const size_t tab = position && position->tree ? position->source.find(u'\t') : number.npos;
+        if (tab == number.npos) {
+            position = *constant;
+            return;
+        }
+        auto moved = std::make_shared<RFPropertyExpr>(position->kind, position->axis);
+        moved->source = number + position->source.substr(tab);
+        moved->tree = position->tree;
+        moved->fallback = (*constant)->fallback;
+        position = std::move(moved);
     }
 
     void shift(RFProperty& position, int64_t distance) { set(position, rfDesignedValue(position) + distance); }
@@ -108,6 +126,45 @@ public:
 private:
     RFCompileContext m_context;
 };
+
+// What "width.autosize" says. No column gets narrower than defined.
+enum class Sizing { none = 0, growsWithShownRows = 1, followsShownRows = 2, growsWithAllRows = 3 };
+
+Sizing sizingOf(const RFGridColumn& column) {
+    return isAlwaysHidden(*column.object) ? Sizing::none : Sizing(column.object->widthAutosizeMode);
+}
+
+bool isSizedByShownRows(const RFGridColumn& column) {
+    return sizingOf(column) == Sizing::growsWithShownRows || sizingOf(column) == Sizing::followsShownRows;
+}
+
+bool isOnPaper(const RFInstance& instance) {
+    return instance.units.isPrinting || instance.units.isPreview;
+}
+
+struct Rows {
+    int first, last;
+};
+
+// Those in view, also before they have been laid out. Paper shows all of them.
+Rows shownRows(const RFInstance& instance) {
+    const int last = instance.columns->primary.rowCount() - 1;
+    if (isOnPaper(instance) || instance.pages.pageHeight < 1 || last < 0)
+        return {0, last};
+    const int rowHeight = std::max(1, instance.units.toPixelsY(instance.rowframe->detail->height));
+    const int first = std::clamp(instance.view.firstRow, 0, last);
+    return {first, std::clamp(first + instance.pages.pageHeight / rowHeight - 1, first, last)};
+}
+
+template <typename Item>
+void moveBefore(std::vector<Item>& items, int from, int before) {
+    const auto first = items.begin();
+    before = std::min(before, int(items.size()));
+    if (from < before)
+        std::rotate(first + from, first + from + 1, first + before);
+    else if (from < int(items.size()))
+        std::rotate(first + before, first + from, first + from + 1);
+}
 
 } // namespace
 
@@ -135,7 +192,13 @@ void RFGridColumns::Build() {
     }
     sort();
     report.forEachBand([&](RFBand& band) { assign(band); });
+    sizeAll();
     place(false);
+}
+
+void RFGridColumns::Place() {
+    sizeAll();
+    place(true);
 }
 
 void RFGridColumns::SortByX() {
@@ -160,18 +223,17 @@ bool RFGridColumns::Move(int column, int before) {
         from.erase(levels.begin(), levels.end());
     }
 
-    const auto first = m_columns.begin();
-    if (column < before)
-        std::rotate(first + column, first + column + 1, first + before);
-    else
-        std::rotate(first + before, first + column, first + column + 1);
-    renumberTabSequence();
+    for (const auto& header : m_instance.rowframe->headers)
+        moveBefore(header->objects, column, before == count ? int(header->objects.size()) : before);
+    moveBefore(m_columns, column, before);
+    renumberTabStops();
     Place();
     m_instance.renderer->InvalidateAll();
     return true;
 }
 
-void RFGridColumns::renumberTabSequence() {
+// By tens from left to right. Where a computed field makes the column, the stops above and below it count as well.
+void RFGridColumns::renumberTabStops() {
     const auto isRightToLeft = [](const RFGridColumn& column) {
         return column.object->flags.has(RFObjectFlag::rightToLeft);
     };
@@ -180,18 +242,22 @@ void RFGridColumns::renumberTabSequence() {
     constexpr int16_t kStep = 10;
     int16_t next = kStep;
     for (const RFGridColumn& column : shown()) {
-        int16_t& sequence = column.object->tabSequence;
-        if (sequence <= 0 || sequence >= kNotInTabOrder || next > kNotInTabOrder - kStep)
-            continue;
-        sequence = next;
-        next = int16_t(next + kStep);
+        for (RFGob* object : column.objects) {
+            const bool counts = object == column.object || column.object->kind != RFObjectKind::column;
+            if (!counts || !rfIsTabStop(*object) || next > kNotInTabOrder - kStep)
+                continue;
+            rfSetTabSequence(*object, next);
+            next = int16_t(next + kStep);
+        }
     }
 }
 
 void RFGridColumns::sort() {
-    std::ranges::stable_sort(m_columns, {}, [](const RFGridColumn& column) {
-        return std::tuple(isAlwaysHidden(*column.object), rfDesignedValue(column.object->x));
-    });
+    // Expressions are asked once: the order must not change while it is made.
+    std::unordered_map<const RFGob*, std::pair<bool, int32_t>> keys;
+    for (const RFGridColumn& column : m_columns)
+        keys[column.object] = {isAlwaysHidden(*column.object), unitsOf(m_instance, column.object->x)};
+    std::ranges::stable_sort(m_columns, {}, [&](const RFGridColumn& column) { return keys[column.object]; });
 }
 
 void RFGridColumns::assign(RFBand& band) {
@@ -207,11 +273,11 @@ RFGridColumn& RFGridColumns::columnFor(const RFGob& object) {
     if (object.band->kind == RFBandKind::detail && isGridObject(object))
         return *std::ranges::find(m_columns, &object, &RFGridColumn::object);
 
-    const Span span = designedSpan(object);
+    const Span span = spanOf(m_instance, object);
     // What spans several columns in one of several header rows belongs to the first of them.
     if (object.band->kind == RFBandKind::header && m_instance.rowframe->headers.size() > 1) {
         for (RFGridColumn& column : m_columns)
-            if (standsOver(span, designedSpan(*column.object)))
+            if (standsOver(span, spanOf(m_instance, *column.object)))
                 return column;
         return m_columns.back();
     }
@@ -220,7 +286,7 @@ RFGridColumn& RFGridColumns::columnFor(const RFGob& object) {
     RFGridColumn* last = nullptr;
     for (size_t i = m_columns.size(); i-- > 1;) {
         RFGridColumn& column = m_columns[i];
-        if (!standsOver(span, designedSpan(*column.object)))
+        if (!standsOver(span, spanOf(m_instance, *column.object)))
             continue;
         if (!column.object->name.empty() && object.name.starts_with(column.object->name))
             return column;
@@ -236,8 +302,7 @@ void RFGridColumns::place(bool movesDrawings) {
     Mover mover(m_instance);
     int64_t x = kGap;
     for (RFGridColumn& column : m_columns) {
-        size(*column.object);
-        const int32_t width = column.object->gridWidth.value_or(rfDesignedValue(column.object->width));
+        const int32_t width = int32_t(std::max<int64_t>(0, spanOf(m_instance, *column.object).extent));
         const int32_t left = units.fromPixelsX(int32_t(std::min<int64_t>(x, std::numeric_limits<int32_t>::max())));
         const int64_t distance = int64_t(left) - column.left;
         column.left = left;
@@ -257,16 +322,17 @@ void RFGridColumns::place(bool movesDrawings) {
             }
             mover.set(box.x, left);
             const bool isUpperHeader = box.band->kind == RFBandKind::header && box.band != report.headers.back().get();
-            if (&box != column.object && !isUpperHeader)
-                mover.set(box.width, std::max(0, width));
+            // The definition keeps the width that was given for the column itself.
+            if (!isUpperHeader && (&box != column.object || !box.width->isConstant()))
+                mover.set(box.width, width);
         }
-        x += std::max(0, units.toPixelsX(width)) + kGap;
+        x += int64_t(units.toPixelsX(width)) + kGap;
     }
     hideWithColumns();
     BreakAtSheets(m_sheetWidth);
     report.sliding->forgetNeighbours();
-    m_hasNewRows = false;
-    m_lastChanged = -1;
+    if (!report.hasTabOrder)
+        renumberTabStops();
 }
 
 void RFGridColumns::hideWithColumns() const {
@@ -275,26 +341,34 @@ void RFGridColumns::hideWithColumns() const {
             object->isInHiddenColumn = isAlwaysHidden(*column.object);
 }
 
-// Columns sized by mode 2 become narrow again with their texts, the others only grow. None is narrower than defined.
-void RFGridColumns::size(RFDataGob& object) const {
-    constexpr int kNone = 0, kShrinks = 2, kAllRows = 3;
-    const int rowCount = m_instance.columns->primary.rowCount();
-    const int mode = object.widthAutosizeMode;
-    if (mode == kNone || mode == kShrinks)
+// True when the column has another width now.
+bool RFGridColumns::size(const RFGridColumn& column) const {
+    RFDataGob& object = *column.object;
+    const Sizing sizing = sizingOf(column);
+    const std::optional<int32_t> before = object.gridWidth;
+    if (sizing == Sizing::none || sizing == Sizing::followsShownRows)
         object.gridWidth.reset();
-    if (mode == kNone || rowCount == 0 || isAlwaysHidden(object))
-        return;
-
-    int first = 0, last = rowCount - 1;
-    const RFView& view = m_instance.view;
-    if (mode != kAllRows && view.height > 0) {
-        const int rowHeight = std::max(1, m_instance.units.toPixelsY(m_instance.rowframe->detail->height));
-        first = std::clamp(view.firstRow, 0, last);
-        last = std::min(last, std::max(view.lastRow, first + view.height / rowHeight));
+    if (sizing != Sizing::none) {
+        const Rows rows =
+            isSizedByShownRows(column) ? shownRows(m_instance) : Rows{0, m_instance.columns->primary.rowCount() - 1};
+        const int32_t widest =
+            m_instance.units.coveringPixelsX(rfMeasureWidestText(m_instance, object, rows.first, rows.last));
+        if (widest > spanOf(m_instance, object).extent)
+            object.gridWidth = widest;
     }
-    const int32_t widest = m_instance.units.fromPixelsX(rfMeasureWidestText(m_instance, object, first, last));
-    if (widest > object.gridWidth.value_or(rfDesignedValue(object.width)))
-        object.gridWidth = widest;
+    return object.gridWidth != before;
+}
+
+void RFGridColumns::sizeAll() {
+    // Texts have other widths on another device and at another zoom.
+    const bool isOtherDevice = std::exchange(m_sizedFor, m_instance.metricsGeneration) != m_instance.metricsGeneration;
+    for (const RFGridColumn& column : m_columns) {
+        if (isOtherDevice)
+            column.object->gridWidth.reset();
+        size(column);
+    }
+    m_hasNewRows = false;
+    m_lastChanged = -1;
 }
 
 void RFGridColumns::RowsChanged(const RFRowsEvent& event) {
@@ -307,17 +381,27 @@ void RFGridColumns::RowsChanged(const RFRowsEvent& event) {
 }
 
 void RFGridColumns::SizeToRows() {
-    const int last = std::min(m_lastChanged, m_instance.columns->primary.rowCount() - 1);
-    const bool isOutgrown = std::ranges::any_of(m_columns, [&](const RFGridColumn& column) {
+    const bool isAllNew = m_hasNewRows || m_sizedFor != m_instance.metricsGeneration;
+    const int last = std::min(std::exchange(m_lastChanged, -1), m_instance.columns->primary.rowCount() - 1);
+    const auto isOutdated = [&](const RFGridColumn& column) {
         const RFDataGob& object = *column.object;
-        return object.widthAutosizeMode != 0 &&
-               (m_hasNewRows ||
-                rfMeasureWidestText(m_instance, object, m_firstChanged, last) > object.GetWidth(m_instance));
-    });
-    m_hasNewRows = false;
-    m_lastChanged = -1;
-    if (isOutgrown)
+        if (sizingOf(column) == Sizing::none)
+            return !object.width->isConstant();
+        return isAllNew || rfMeasureWidestText(m_instance, object, m_firstChanged, last) > object.GetWidth(m_instance);
+    };
+    if (std::ranges::any_of(m_columns, isOutdated))
         Place();
+}
+
+bool RFGridColumns::SizeToShownRows() {
+    if (isOnPaper(m_instance))
+        return false;
+    bool hasChanged = false;
+    for (const RFGridColumn& column : m_columns)
+        hasChanged |= isSizedByShownRows(column) && size(column);
+    if (hasChanged)
+        place(true);
+    return hasChanged;
 }
 
 void RFGridColumns::Forget(const RFGob& gone) {

@@ -22,7 +22,7 @@ public:
     // After the objects of the detail band were moved: the others follow them.
     void SortByX();
     // Sets them side by side, as wide as defined or as their texts need.
-    void Place() { place(true); }
+    void Place();
     // Puts a shown column before another one, counted from 0; behind the last for their count. The tab key follows.
     // False when it stands there already.
     bool Move(int column, int before);
@@ -30,6 +30,8 @@ public:
     void RowsChanged(const RFRowsEvent&);
     // Places them again when rows that changed since the last time make a difference.
     void SizeToRows();
+    // The same after other rows came into view. True when a column has another width now.
+    bool SizeToShownRows();
     void Forget(const RFGob&); // it is about to go
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
@@ -44,6 +46,7 @@ private:
     RFInstance& m_instance;
     std::vector<RFGridColumn> m_columns;
     bool m_hasNewRows = true;
+    uint32_t m_sizedFor = 0; // RFInstance::metricsGeneration
     int32_t m_sheetWidth = 0;
     std::unordered_map<const RFGob*, int32_t> m_shifts;
     int m_firstChanged = 0, m_lastChanged = -1; // rows with new values
@@ -52,9 +55,10 @@ private:
     void assign(RFBand& band);
     RFGridColumn& columnFor(const RFGob& object);
     void place(bool movesDrawings);
-    void size(RFDataGob& object) const;
+    bool size(const RFGridColumn& column) const;
+    void sizeAll();
     void hideWithColumns() const;
-    void renumberTabSequence();
+    void renumberTabStops();
 };
 
 // After compiling, and when objects came, went or changed their column. Other styles have no grid columns.

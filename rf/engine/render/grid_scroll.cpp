@@ -59,7 +59,7 @@ private:
     int32_t viewRight() const { return m_position + m_width; }
     int32_t twoLines() const { return 2 * (m_width < 88 ? 10 : m_width / 8); }
     int32_t to(size_t column) const {
-        return (column == 0 ? 0 : m_columns[std::min(column, m_columns.size() - 1)].start()) - m_position;
+        return std::max(0, m_columns[std::min(column, m_columns.size() - 1)].start()) - m_position;
     }
 
     int32_t lineLeft() const {
@@ -72,7 +72,7 @@ private:
     }
 
     int32_t lineRight() const {
-        size_t column = m_position == 0 ? 1 : 0;
+        size_t column = 0;
         while (column < m_columns.size() && m_columns[column].start() <= m_position)
             ++column;
         if (column >= m_columns.size()) {

@@ -159,6 +159,15 @@ CVRect rfLabelRect(const RFRowframe& report, int label) {
                       units.toPixelsY(settings.height));
 }
 
+CVRect rfCutAtLabel(const RFGob& copy, CVPoint corner, CVRect area) {
+    using enum RFObjectFlag;
+    if (copy.flags.hasAny({heightAutosize, slideUpAllAbove, slideUpDirectlyAbove})) {
+        const CVRect label = rfLabelRect(*copy.band->instance.rowframe, rfPlaceInLine(copy));
+        area.bottom = std::min(area.bottom, corner.y + label.bottom + 1);
+    }
+    return area;
+}
+
 void rfPrepareLabelLayout(RFRowframe& report) {
     rfRemoveLabelCopies(report);
     RFInstance& instance = report.instance;

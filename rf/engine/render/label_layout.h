@@ -13,6 +13,9 @@ struct RFLabelCell {
 RFLabelCell rfLabelCell(const RFLabelSettings&, int label); // counted from 0
 // The same in pixels.
 CVRect rfLabelRect(const RFRowframe&, int label);
+// What grows or slides is not printed on the label below: the part of an area that the copy of an object may paint in.
+// The sheet's corner is given.
+CVRect rfCutAtLabel(const RFGob& copy, CVPoint corner, CVRect area);
 
 // To be called when a label report starts to run, and after its definition changed. Copies of before are replaced.
 void rfPrepareLabelLayout(RFRowframe&);

@@ -163,8 +163,8 @@ int32_t RFLayoutPass::limited(int32_t height) const {
 
 void RFLayoutPass::place(Line& line) {
     RFRowLayout& first = layout(line.first);
-    first.top = m_y;
     measureHeaders(line, false);
+    first.top = m_y + line.headersHeight;
     measureDetail(line);
     measureTrailers(line);
     if (startsPage(line)) {
@@ -176,9 +176,8 @@ void RFLayoutPass::place(Line& line) {
 
     first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
     advance(line.headersHeight);
-    // Where the line stood when it was measured, the end of the page may have pushed other objects down.
-    if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize &&
-        rfInstancePushCutControlToNextPage(m_instance))
+    // Where the line was measured, the end of the page may have pushed texts and objects down.
+    if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize)
         measureDetail(line);
 
     for (int row = line.first; row <= line.last; ++row) {

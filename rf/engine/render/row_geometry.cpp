@@ -7,8 +7,10 @@
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/label_layout.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/sliding_objects.h"
 #include "rf/engine/render/strip.h"
 #include "rf/engine/render/view.h"
@@ -78,6 +80,8 @@ void rfInstanceComputeVisibleRows(RFInstance& instance) {
     instance.view.firstRow = rows.first;
     instance.view.lastRow = rows.last;
     instance.totals->pageChanged();
+    if (RFGridColumns* grid = instance.rowframe->gridColumns.get(); grid && grid->SizeToShownRows())
+        instance.renderer->InvalidateAll();
 }
 
 std::optional<CVRect> rfInstanceGetRowRect(const RFInstance& instance, int row) {

@@ -86,7 +86,7 @@ int32_t RFSlidingObjects::autoHeight(const RFGob& object, int row) {
     if (const std::optional<int32_t> known = measuresOf(object, row).height)
         return *known;
     const RFEvaluationRow evaluation(m_instance, row);
-    const int32_t height = std::max(0, object.GetAutoHeight(m_instance, row));
+    const int32_t height = withinReach(std::max(0, object.GetAutoHeight(m_instance, row)));
     measuresOf(object, row).height = height;
     return height;
 }
@@ -149,13 +149,14 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
 
 // An object of a row that the end of a page would cut moves to the next page, when the report asks for it and a page
 // can hold it.
-int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) const {
+int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) {
     const int32_t pageHeight = m_instance.pages.pageHeight;
     if (!m_instance.units.isOnPaper() || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
         return y;
     if (object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
         return y;
-    const int32_t height = rfObjectRowHeight(m_instance, object, row);
+    const int32_t height =
+        object.flags.has(RFObjectFlag::heightAutosize) ? autoHeight(object, row) : object.GetHeight(m_instance);
     const int32_t onPage = (y + m_instance.columns->primary.layout(row).top) % pageHeight;
     return height < pageHeight && onPage + height + 1 > pageHeight ? y + pageHeight + 1 - onPage : y;
 }

@@ -38,7 +38,7 @@ private:
     Measures& measuresOf(const RFGob& object, int row);
     Neighbours neighboursAbove(const RFGob& object);
     Neighbours neighboursLeft(const RFGob& object);
-    int32_t pushToNextPage(const RFGob& object, int row, int32_t y) const;
+    int32_t pushToNextPage(const RFGob& object, int row, int32_t y);
 
     RFInstance& m_instance;
     std::unordered_map<const RFGob*, State> m_states;

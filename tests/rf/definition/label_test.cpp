@@ -72,7 +72,6 @@ TEST(Labels, FollowTheirDefinition) {
                                   "data(\"a\" 1 \"b\" 2 \"c\" 3 \"d\" 4)");
     ASSERT_TRUE(report) << report.error;
     rfPrepareLabelLayout(report.report());
-    report.report().Relayout(true);
     ASSERT_EQ(copiesOf(report).size(), 6u);
 
     EXPECT_EQ(rfInstanceModify(*report.instance, u"rowframe.label.columns=1"), std::nullopt);
@@ -80,6 +79,9 @@ TEST(Labels, FollowTheirDefinition) {
     EXPECT_EQ(rfInstanceModify(*report.instance, u"t.text=\"new\" t.width=20"), std::nullopt);
     ASSERT_EQ(copiesOf(report).size(), 2u);
     EXPECT_EQ(copiesOf(report)[1]->GetWidth(*report.instance), 20);
+    EXPECT_EQ(rfInstanceModify(*report.instance, u"rowframe.label.columns=30000 rowframe.label.rows=30000"),
+              std::nullopt);
+    EXPECT_EQ(copiesOf(report).size(), 1024u) << "no sheet has more";
     EXPECT_EQ(rfInstanceModify(*report.instance, u"destroy t"), std::nullopt);
     EXPECT_EQ(copiesOf(report).size(), 0u);
 }

@@ -142,6 +142,50 @@ TEST(GridColumns, AreAsWideAsTheirTexts) {
     }
 }
 
+TEST(GridColumns, FitTheRowsInViewAndOnPaperAllRows) {
+    for (const int mode : {1, 2, 3}) {
+        Grid grid;
+        grid.modify("name.width.autosize=" + std::to_string(mode));
+        for (int row = 0; row < 100; ++row)
+            grid.add({row == 50 ? std::string(40, 'W') : "a"});
+        const auto isWideAt = [&](int firstRow) {
+            grid.paint(600, 300, firstRow * 20);
+            return grid.place("name") != "2+60";
+        };
+        EXPECT_EQ(isWideAt(0), mode == 3) << mode;
+        EXPECT_TRUE(isWideAt(45)) << mode;
+        EXPECT_EQ(isWideAt(0), mode != 2) << mode;
+        grid.beginPrinting();
+        EXPECT_TRUE(isWideAt(0)) << mode;
+    }
+}
+
+TEST(GridColumns, TakeTheWidthThatAnExpressionGives) {
+    Grid grid;
+    grid.modify("name.width='60\tif(rowcount() > 0, 90, 60)'");
+    grid.add({"a"});
+    grid.layOut(600, 300);
+    EXPECT_EQ(grid.places({"name", "name_t", "city"}), "2+90 2+90 94+50");
+    EXPECT_EQ(grid.ask("name.width"), "\"90\tif(rowcount() > 0, 90, 60)\"");
+}
+
+TEST(GridColumns, AreTheWayOfTheTabKeyUntilAnotherIsGiven) {
+    const std::string columns = R"rf(detail(height=20)
+column(band=detail id=1 name=name x="0" y="2" width="60" height="16" tabsequence=7)
+column(band=detail id=3 name=amount x="60" y="2" width="60" height="16" tabsequence=0)
+column(band=detail id=2 name=city x="120" y="2" width="60" height="16" tabsequence=3) )rf";
+    const std::string question = "name.tabsequence amount.tabsequence city.tabsequence";
+    Grid grid(columns);
+    EXPECT_EQ(grid.ask(question), "10\n0\n20");
+    grid.modify("city.x=0");
+    EXPECT_EQ(grid.ask(question), "20\n0\n10");
+    grid.modify("city.tabsequence=30 name.width=70");
+    EXPECT_EQ(grid.ask(question), "20\n0\n30");
+
+    Grid withButton(columns + R"rf(button(band=footer text="OK" x="0" y="0" width="9" height="9" tabsequence=5))rf");
+    EXPECT_EQ(withButton.ask(question), "7\n0\n3");
+}
+
 TEST(GridColumns, AreMovedWithTheirPlaceInTheTabOrder) {
     struct Case {
         int column, before;

@@ -1,6 +1,7 @@
 // Bands that take the height of what stands in them, and objects that close the gaps.
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/geometry.h"
+#include "rf/engine/render/label_layout.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {
@@ -55,6 +56,105 @@ TEST(Growing, ObjectsSlideUpAndLeft) {
         EXPECT_EQ(rect.left, test.x) << test.what;
         EXPECT_EQ(rect.top, test.y) << test.what;
     }
+}
+
+TEST(Growing, RowsSideBySideTakeTheHeightOfTheTallestInTheirLine) {
+    const std::string tall = "a text that needs several lines in a column as narrow as this one";
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) "
+                         "group(level=1 header.height=0 trailer.height=0 by=(\"city\")) " +
+                             column("id=1 x=\"0\" y=\"0\" width=\"99\" height=\"20\" height.autosize=yes") +
+                             column("id=1 x=\"99\" y=\"0\" width=\"99\" height=\"20\" height.autosize=yes "
+                                    "row_in_detail=2"),
+                         {{"a", "Bremen"}, {tall, "Bremen"}, {"c", "Bremen"}, {tall, "Wien"}},
+                         "units=1 rows_per_detail=2");
+    report.layOut(200, 900);
+    EXPECT_GT(report.row(0).height, 40);
+    EXPECT_EQ(report.row(1).top, 0);
+    EXPECT_EQ(report.row(2).height, 20) << "the next row belongs to another group and stands in its own line";
+    EXPECT_EQ(report.row(3).height, report.row(0).height);
+}
+
+TEST(Growing, EveryRowHasItsOwnPlaces) {
+    PaintedReport report("header(height=0) detail(height=20) footer(height=0) summary(height=0) " +
+                             column("id=1 x=\"0\" y=\"0\" width=\"100\" height=\"20\"") +
+                             column("id=2 x=\"110\" y=\"0\" width=\"80\" height=\"20\" slideleft=yes"),
+                         {{""}, {std::string(80, 'W')}});
+    report.paint(300, 300);
+    const RFGob& city = *report.instance->columns->columns[2].object;
+    EXPECT_EQ(rfInstanceGetObjectRect(*report.instance, 0, city)->left, 10);
+    EXPECT_EQ(rfInstanceGetObjectRect(*report.instance, 1, city)->left, 110) << "a column never pushes to the right";
+}
+
+TEST(Growing, ObjectsThatWaitForEachOtherStillGetAPlace) {
+    const std::string slides = " slideleft=yes slideup=allabove height.autosize=yes";
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                             column("id=1 x=\"50\" y=\"10\" width=\"-9\" height=\"0\"" + slides) +
+                             column("id=2 x=\"50\" y=\"10\" width=\"-9\" height=\"0\"" + slides),
+                         {{"", ""}});
+    report.paint(100, 100);
+    EXPECT_EQ(report.row(0).height, 20);
+}
+
+bool hasInk(const CVPicture& picture, int y) {
+    for (int x = 0; x < picture.size().width; ++x)
+        if (picture.pixel({x, y}) != kWhite)
+            return true;
+    return false;
+}
+
+TEST(Growing, ThePageEndCutsNoLineOfAText) {
+    std::string text = "E";
+    for (int line = 1; line < 15; ++line)
+        text += "\nE";
+    for (int pageHeight = 90; pageHeight < 110; ++pageHeight) {
+        PaintedReport report(
+            "header(height=0) detail(height=0 height.autosize=yes) footer(height=0) summary(height=0) " +
+                column("id=1 x=\"0\" y=\"3\" width=\"40\" height=\"14\" height.autosize=yes"),
+            {{text}, {"E"}});
+        report.beginPrinting();
+        report.layOut(40, pageHeight);
+        std::vector<int> letters; // the height of each
+        for (int page = 0; page < report.instance->pages.count(); ++page) {
+            const CVPicture picture = report.paint(40, pageHeight, page * pageHeight);
+            for (int y = 0; y < pageHeight; ++y) {
+                if (hasInk(picture, y) && (y == 0 || !hasInk(picture, y - 1)))
+                    letters.push_back(0);
+                if (hasInk(picture, y))
+                    ++letters.back();
+            }
+        }
+        ASSERT_FALSE(letters.empty());
+        EXPECT_EQ(letters, std::vector<int>(16, letters.front())) << pageHeight;
+    }
+}
+
+TEST(Growing, ObjectsThatThePageEndWouldCutGoToTheNextPage) {
+    for (const bool isAskedFor : {false, true}) {
+        PaintedReport report("header(height=0) detail(height=300) footer(height=0) summary(height=0) " +
+                                 column("id=1 x=\"0\" y=\"90\" width=\"40\" height=\"20\" slideup=allabove") +
+                                 column("id=2 x=\"50\" y=\"90\" width=\"40\" height=\"120\" slideup=allabove"),
+                             {{"a", "b"}});
+        report.report().settings.pushesCutControlToNextPage = isAskedFor;
+        report.beginPrinting();
+        report.layOut(100, 100);
+        const auto top = [&](int column) {
+            return rfObjectRowY(*report.instance, *report.instance->columns->columns[column].object, 0);
+        };
+        EXPECT_EQ(top(1), isAskedFor ? 101 : 90);
+        EXPECT_EQ(top(2), 90) << "no page holds it";
+    }
+}
+
+TEST(Growing, TextsStayOnTheirLabel) {
+    PaintedReport report(
+        "detail(height=20) " + column("id=1 x=\"0\" y=\"0\" width=\"40\" height=\"14\" height.autosize=yes"),
+        {{"E\nE\nE\nE\nE"}}, "units=1 processing=2 label.width=40 label.height=30 label.rows=3 label.columns=1");
+    rfPrepareLabelLayout(report.report());
+    report.instance->units.isPreview = false;
+    const CVPicture sheet = report.paint(40, 90);
+    EXPECT_TRUE(hasInk(sheet, 8));
+    for (int y = 31; y < 90; ++y)
+        ASSERT_FALSE(hasInk(sheet, y)) << y;
 }
 
 TEST(Growing, SurvivesAbsurdSizes) {

@@ -1,5 +1,7 @@
 #include "rf/engine/render/hit_test.h"
 
+#include "rf/engine/objects/column.h"
+#include "rf/engine/render/label_layout.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {
@@ -56,6 +58,92 @@ TEST(HitTest, FindsTheRowOfAnyPoint) {
     ASSERT_TRUE(item);
     EXPECT_EQ(item->row, 1);
     EXPECT_FALSE(rfInstanceFindEditableColumnAtPoint(*report.instance, {105, 45})) << "a text";
+}
+
+std::string nameOf(const RFGob* object) {
+    return object ? ShrToUtf8(object->name) : "";
+}
+
+TEST(HitTest, TellsRowsSideBySideApart) {
+    PaintedReport report(R"rf(header(height=0) detail(height=20) footer(height=0) summary(height=0)
+column(band=detail id=1 name=left x="0" y="0" width="50" height="20")
+column(band=detail id=1 name=right row_in_detail=2 x="50" y="0" width="50" height="20" visible="1~tif(name='d',0,1)"))rf",
+                         {{"a"}, {"b"}, {"c"}, {"d"}, {"e"}}, "units=1 rows_per_detail=2");
+    report.paint(100, 100);
+    const std::tuple<CVPoint, const char*, int> cases[] = {
+        {{5, 5}, "left", 0}, {{55, 5}, "right", 1}, {{5, 25}, "left", 2}, {{55, 25}, "", 2}, {{55, 45}, "", 4}};
+    for (const auto& [point, object, row] : cases) {
+        const RFHit hit = rfInstanceHitTest(*report.instance, point);
+        EXPECT_EQ(std::pair(nameOf(hit.object), hit.row), std::pair(std::string(object), row)) << point.y;
+    }
+    EXPECT_EQ(rfInstanceRowPosition(*report.instance, 3), 20);
+}
+
+TEST(HitTest, TellsLabelsApart) {
+    PaintedReport report(R"rf(detail(height=20) text(band=detail name=to text="To" x="0" y="0" width="20" height="10")
+column(band=detail id=1 name=name x="0" y="10" width="20" height="10"))rf",
+                         std::vector<Sale>(3),
+                         "units=1 processing=2 label.width=40 label.height=30 label.rows=2 label.columns=2 "
+                         "label.columns.spacing=10 label.rows.spacing=10");
+    rfPrepareLabelLayout(report.report());
+    report.instance->units.isPreview = false;
+    report.paint(100, 100);
+    const std::tuple<CVPoint, const char*, int> cases[] = {{{5, 5}, "to", 0}, {{55, 15}, "name", 1}, {{85, 25}, "", 1},
+                                                           {{45, 5}, "", -1}, {{5, 35}, "", -1},     {{5, 45}, "to", 2},
+                                                           {{55, 45}, "", -1}};
+    for (const auto& [point, object, row] : cases) {
+        const RFHit hit = rfInstanceHitTest(*report.instance, point);
+        EXPECT_EQ(std::pair(nameOf(hit.object), hit.row), std::pair(std::string(object), row)) << point.x;
+        EXPECT_EQ(rfInstanceRowAtPoint(*report.instance, point), row) << point.x << "," << point.y;
+    }
+}
+
+TEST(HitTest, FindsTheItemToEdit) {
+    PaintedReport report(R"rf(header(height=0) detail(height=20) footer(height=0) summary(height=0)
+rectangle(band=detail name=ground x="0" y="0" width="200" height="20")
+column(band=detail id=1 name=name x="0" y="0" width="50" height="20" tabsequence=10 protect="0~tif(getrow()>1,1,0)")
+column(band=detail id=2 name=city x="50" y="0" width="50" height="20" tabsequence=0))rf",
+                         std::vector<Sale>(3));
+    report.paint(200, 100);
+    report.instance->columns->currentRow = 2;
+    report.instance->columns->currentColumn = 1;
+    const auto isEditable = [&](CVPoint point) {
+        return rfInstanceFindEditableColumnAtPoint(*report.instance, point).has_value();
+    };
+    EXPECT_TRUE(isEditable({5, 5})) << "whatever is drawn behind it";
+    EXPECT_FALSE(isEditable({5, 25})) << "protected";
+    EXPECT_TRUE(isEditable({5, 45})) << "protected, but current";
+    EXPECT_FALSE(isEditable({55, 5})) << "no tab stop";
+    EXPECT_FALSE(isEditable({5, 85})) << "no row";
+}
+
+TEST(HitTest, FindsTheCellsOfAGrid) {
+    const std::string objects = R"rf(header(height=0) detail(height=30) footer(height=0) summary(height=0)
+column(band=detail id=1 name=name x="0" y="10" width="50" height="10" tabsequence=10)
+column(band=detail id=2 name=city x="60" y="10" width="0" height="10")
+compute(band=detail name=sum expression="1" x="70" y="10" width="50" height="10"))rf";
+    struct Case {
+        const char* selectsByMouse;
+        CVPoint point; // the columns stand at 2, 54 and 56
+        const char* pressed;
+        const char* found;
+    };
+    const Case cases[] = {
+        {"yes", {70, 5}, "", "sum"},  {"yes", {70, 2}, "", ""},    {"no", {70, 2}, "", "sum"},
+        {"yes", {58, 5}, "", ""},     {"yes", {20, 5}, "", ""},    {"yes", {20, 5}, "name", "name"},
+        {"yes", {20, 5}, "city", ""}, {"no", {54, 5}, "name", ""}, {"no", {150, 5}, "name", ""},
+    };
+    for (const Case& test : cases) {
+        PaintedReport report(objects, std::vector<Sale>(1),
+                             "units=1 processing=1 selected.mouse=" + std::string(test.selectsByMouse));
+        ASSERT_TRUE(report.instance);
+        report.paint(200, 100);
+        const RFGob* pressed = report.report().FindObjectByName(ShrFromUtf8(test.pressed));
+        EXPECT_EQ(nameOf(rfGridObjectAtPoint(*report.instance, 0, test.point, pressed)), test.found)
+            << test.point.x << "," << test.point.y << " " << test.pressed;
+        EXPECT_EQ(rfInstanceFindEditableColumnAtPoint(*report.instance, test.point, pressed).has_value(),
+                  test.found == std::string("name"));
+    }
 }
 
 TEST(HitTest, FollowsTheScrolledRows) {

@@ -1,4 +1,5 @@
 // Which bands stand on which page.
+#include "rf/engine/definition/requests.h"
 #include "rf/engine/render/strip.h"
 #include "tests/rf/layout/painted_report.h"
 
@@ -34,6 +35,7 @@ struct Case {
     const char* bands;
     const char* pages;
     int rows = 7;
+    int across = 1;
 };
 
 constexpr const char* kText = R"( font.face="Liberation Sans" font.height="-9" color="0" alignment="0" border="0"
@@ -46,11 +48,9 @@ PaintedReport printed(const Case& test) {
         sales.push_back({"Name" + std::to_string(i), i < 4 ? "Bremen" : "Wien"});
     PaintedReport report(std::string(test.bands) + " text(band=summary text=\"all\" x=\"0\" y=\"0\" width=\"50\" " +
                              "height=\"10\"" + kText + ")",
-                         sales);
+                         sales, "units=1 rows_per_detail=" + std::to_string(test.across));
     if (report.instance) {
-        report.instance->units.isPrinting = true;
-        report.instance->units.printerX = report.instance->units.printerY = 96;
-        ++report.instance->metricsGeneration;
+        report.beginPrinting();
         report.layOut(300, 100);
     }
     return report;
@@ -88,6 +88,16 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
          "header(height=0) detail(height=50) footer(height=0) summary(height=0) "
          "group(level=1 header.height=150 trailer.height=0 by=(\"city\"))",
          "A0 | +A0 0 | 1 S", 2},
+        {"three across, and the last one alone",
+         "header(height=0) detail(height=40) footer(height=0) summary(height=20)", "0 3 | 6 S", 7, 3},
+        {"a group ends its line, and its trailer stays with it",
+         "header(height=0) detail(height=30) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=20 trailer.height=30 by=(\"city\"))",
+         "A0 0 | A2 2 a3 | A4 4 | A6 6 a6 S", 7, 2},
+        {"the summary stays with a last line that a group shortened",
+         "header(height=0) detail(height=30) footer(height=0) summary(height=20) "
+         "group(level=1 header.height=0 trailer.height=0 by=(\"city\"))",
+         "0 3 | 4 S", 7, 3},
         {"rows without height", "header(height=0) detail(height=0) footer(height=0) summary(height=0)", ""},
     };
     for (const Case& test : cases) {
@@ -107,6 +117,33 @@ TEST(PageBreaks, CountPagesAnewWhereAGroupAsksForIt) {
     for (int row = 0; row < 7; ++row)
         numbers += std::to_string(report.row(row).page) + "/" + std::to_string(report.row(row).groupPage) + " ";
     EXPECT_EQ(numbers, "1/1 1/1 2/2 2/2 3/1 3/1 4/2 ");
+}
+
+TEST(PageBreaks, OnTheScreenCountViewsAndMoveNoRow) {
+    PaintedReport report("header(height=0) detail(height=30) footer(height=0) summary(height=0)", std::vector<Sale>(7));
+    report.layOut(300, 100);
+    std::string pages;
+    for (int row = 0; row < 7; ++row) {
+        EXPECT_EQ(report.row(row).top, 30 * row);
+        const std::string question = "evaluate('page() * 10 + pagecount()', " + std::to_string(row + 1) + ")";
+        pages += ShrToUtf8(rfInstanceDescribe(*report.instance, ShrFromUtf8(question))) + " ";
+    }
+    EXPECT_EQ(pages, "13 13 13 23 23 23 33 ");
+}
+
+TEST(PageBreaks, EndWhateverTheHeights) {
+    for (const std::string height : {"2147483647", "-2147483647", "101"}) {
+        const std::string group = " header.height=" + height + " trailer.height=" + height;
+        const std::string bands = "header(height=" + height + ") detail(height=" + height +
+                                  ") footer(height=" + height + ") summary(height=" + height + ") group(level=1" +
+                                  group + " by=(\"city\"))" + " group(level=2" + group + " by=(\"name\"))";
+        PaintedReport report = printed({"", bands.c_str(), ""});
+        ASSERT_TRUE(report.instance) << height;
+        EXPECT_LE(report.instance->pages.count(), 7 * 500) << height;
+        for (int row = 1; row < 7; ++row)
+            EXPECT_GE(report.row(row).top, report.row(row - 1).top + report.row(row - 1).height) << height;
+        report.paint(300, 100);
+    }
 }
 
 } // namespace

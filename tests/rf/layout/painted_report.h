@@ -70,8 +70,12 @@ public:
     void layOut(int width, int height) {
         instance->rowframe->SetViewSize(width, height);
         instance->rowframe->Relayout(true);
-        instance->rowframe->SetViewSize(width, height);
-        instance->rowframe->Relayout(false);
+    }
+    // Paper has as many pixels as the screen here.
+    void beginPrinting() {
+        instance->units.isPrinting = true;
+        instance->units.printerX = instance->units.printerY = 96;
+        ++instance->metricsGeneration;
     }
     CVPicture paint(int width, int height, int scrollY = 0) {
         layOut(width, height);

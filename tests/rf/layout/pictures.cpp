@@ -1,4 +1,5 @@
 #include "tests/rf/layout/painted_report.h"
+#include "vm/context.h"
 
 #include <filesystem>
 #include <fstream>
@@ -74,6 +75,25 @@ TEST_F(Pictures, ThatMoveGoOnAlsoWithATransparentColour) {
         hasChanged = report.paint(100, 50).pixel({5, 5}) != first;
     }
     EXPECT_TRUE(hasChanged);
+}
+
+TEST_F(Pictures, AreFoundByTheHostWhenTheyArePrinted) {
+    struct Host : VmFunctionTable {
+        std::optional<std::u16string> VmResolveResourceName(std::u16string_view name) override {
+            return name == u"company/logo" ? std::optional(file) : std::nullopt;
+        }
+        std::u16string file;
+    } host;
+    host.file = ShrFromUtf8(m_file);
+    for (const std::string& name : {std::string("company/logo"), m_file}) {
+        PaintedReport report("header(height=0) detail(height=50) bitmap(band=detail filename=\"" + name +
+                                 "\" x=\"10\" y=\"5\" width=\"40\" height=\"40\" border=\"0\")",
+                             {{"row"}});
+        report.instance->host = &host;
+        EXPECT_EQ(report.paint(100, 50).pixel({12, 20}), name == m_file ? kRed : kWhite);
+        report.beginPrinting();
+        EXPECT_EQ(report.paint(100, 50).pixel({12, 20}), kRed) << name;
+    }
 }
 
 TEST_F(Pictures, FollowTheirFile) {

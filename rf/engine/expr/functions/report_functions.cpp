@@ -69,20 +69,21 @@ double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
     return height >= 0 ? height : instance.units.fromPixelsY(-height * instance.units.screenY / kPointsPerInch);
 }
 
-ShrSettings settingsOf(std::u16string_view file) {
-    std::optional<std::u16string> found = cvFindFile(file);
+ShrSettings settingsOf(const RFExprEvaluator& e, std::u16string_view file) {
+    const RFRowframe* report = e.context.instance.rowframe.get();
+    std::optional<std::u16string> found = cvFindFile(report ? report->ResolveResourceName(file) : std::u16string(file));
     return found ? ShrSettings::load(*found) : ShrSettings();
 }
 
 std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
                                 std::u16string_view key, std::u16string_view otherwise) {
-    ShrSettings settings = settingsOf(file);
+    ShrSettings settings = settingsOf(e, file);
     return e.texts.copy(settings.find(section, key).value_or(otherwise));
 }
 
-double profileInteger(std::u16string_view file, std::u16string_view section, std::u16string_view key,
-                      double otherwise) {
-    ShrSettings settings = settingsOf(file);
+double profileInteger(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
+                      std::u16string_view key, double otherwise) {
+    ShrSettings settings = settingsOf(e, file);
     auto value = settings.find(section, key);
     return value ? rfToInteger(rfReadNumberAtStart(*value)) : rfToInteger(otherwise);
 }

@@ -197,7 +197,9 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         RFGob& object = *band.objects[i];
         if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             continue;
-        if (rfIsVisibleInLine(m_instance, object, place.row))
-            object.Accept(*this);
+        if (!rfIsVisibleInLine(m_instance, object, place.row))
+            continue;
+        m_place.clip = object.labelOriginal ? rfCutAtLabel(object, place.origin, place.clip) : place.clip;
+        object.Accept(*this);
     }
 }

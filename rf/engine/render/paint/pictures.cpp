@@ -1,5 +1,6 @@
 // Pictures: objects that show a file, and items and computed fields that name one.
 #include "rf/engine/common/colors.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/picture.h"
 #include "rf/engine/render/paint/service.h"
@@ -54,6 +55,9 @@ int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
 
 void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook& look) {
     RFPictures& pictures = m_instance.renderer->pictures;
+    std::u16string ofHost;
+    if (m_instance.units.isPrinting && m_instance.host)
+        file = ofHost = m_instance.rowframe->ResolveResourceName(file);
     CVPicture picture = pictures.find({file, look.transparentColor, look.page, look.isDisabled});
     if (!picture || rect.isEmpty())
         return;

@@ -10,6 +10,7 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/text_over_pages.h"
 
 #include <vector>
 
@@ -115,8 +116,16 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     if (lettering.isRightToLeft)
         flags.set(CVTextBit::rightToLeft);
     const int transparency = m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, object.effects.transparency);
-    const RFRenderingEngine::Text text{
-        lettering.text, lettering.rect, font, flags, textColor(object, lettering.formatColor), transparency};
+    CVRect rect = lettering.rect;
+    std::optional<CVSavedState> saved;
+    if (const auto overPages = RFTextOverPages::of(m_instance, object, m_place.row)) {
+        const RFTextOverPages::Part part = overPages->partOnPageAt(m_instance.view.scrollY);
+        saved.emplace(m_device);
+        m_device.clip(CVRect{m_place.clip.left, rect.top + part.top, m_place.clip.right, rect.top + part.bottom});
+        rect.top += part.shift;
+    }
+    const RFRenderingEngine::Text text{lettering.text, rect, font, flags, textColor(object, lettering.formatColor),
+                                       transparency};
     if (font.spec().escapement != 0)
         m_instance.renderer->DrawEscapedText(m_device, text);
     else

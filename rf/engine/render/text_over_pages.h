@@ -1,0 +1,32 @@
+// A text that makes its row taller than a page goes on over the next ones. The line that the end of a page would cut
+// begins the next page, and the text grows by the room that stays empty.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+class RFGob;
+struct RFInstance;
+
+class RFTextOverPages {
+public:
+    // Nothing for an object that ends on the page where it begins in the row, as nearly all do.
+    static std::optional<RFTextOverPages> of(RFInstance&, const RFGob&, int row);
+
+    // All lengths are pixels, counted from the top of the object.
+    int32_t height() const;
+    struct Part {
+        int32_t top, bottom; // of the lines that stand on the page
+        int32_t shift;       // how much lower they stand than in one piece
+    };
+    Part partOnPageAt(int32_t stripY) const;
+
+private:
+    RFTextOverPages(int32_t top, int32_t textHeight, int32_t lineHeight, int32_t pageHeight);
+    Part part(int32_t pagesBefore) const;
+
+    int32_t m_top; // on the strip
+    int32_t m_textHeight, m_pageHeight;
+    int32_t m_roomOnFirst;           // from the top of the object to the end of its first page
+    int32_t m_onFirst, m_onAnyOther; // what whole lines fill of a page
+};
