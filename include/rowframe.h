@@ -83,12 +83,21 @@ typedef struct {
 
 /* Null when the definition does not compile; the error then holds up to 255 characters that say why. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
-/* Gives the report its rows and puts it in order. Most functions take the window. Class, parent, menu and module are
- * ignored. 0 when there is none: the report has a window already, or this thread is not the one that runs the windows
- * and the style is not that of a data store. */
+/* Gives the report its rows and puts it in order; the host hears all events from now on. Most functions take the
+ * window. Class, parent, menu and module are ignored. 0 when there is none: the report has a window already, or this
+ * thread is not the one that runs the windows and the style is not that of a data store. */
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
                                RFInstance* report);
+/* The same with styles of the window's frame, of which one counts. RF_SPLIT_PANES brings no bar by itself here. */
+enum { RF_EX_LEFT_BAR = 0x4000 };
+RF_API RFWindow rfCreateWindowEx(uint32_t extended_style, const char16_t* window_class, const char16_t* name,
+                                 uint32_t style, int32_t x, int32_t y, int32_t width, int32_t height, RFWindow parent,
+                                 void* menu, void* module, RFInstance* report);
+/* With 0, data stores are made ready but get no window from then on: creating one answers 0. Gives the value before,
+ * which is 1 at first. */
+RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
+RF_API void WEP(void); /* for hosts that say goodbye to a library: does nothing */
 /* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
  * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
  * with that runs without a display from then on. */

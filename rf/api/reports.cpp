@@ -1,5 +1,4 @@
 // Exported functions: reports come and go, answer questions and are changed.
-#include "platform/application.h"
 #include "rf/api/entry.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/band.h"
@@ -40,35 +39,6 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
         rfCopyToHost(std::u16string_view(message).substr(0, kErrorLength - 1), error, kErrorLength);
     }
     return report;
-}
-
-RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
-                        int32_t height, RFWindow, void*, void*, RFInstance* report) {
-    return rfWithReport<RFWindow>(report, 0, [&](RFRowframe& rowframe) {
-        rowframe.instance.isDataStore = (style & RF_DATA_STORE) != 0;
-        const RFWindow window = rfControlCreate(rowframe.instance, style, rfHostText(name), {width, height});
-        if (window == 0)
-            return window;
-        CVWindow* view = rfWindowGetRowframeCtrl(window)->window();
-        if (!view && width > 0 && height > 0)
-            rowframe.SetViewSize(width, height);
-        rowframe.InitRuntime();
-        if (view && (x != 0 || y != 0))
-            view->move({x, y});
-        if (view && (style & RF_VISIBLE))
-            view->show();
-        return window;
-    });
-}
-
-int32_t rfShowWindow(RFWindow window) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe&) {
-        CVWindow* view = rfWindowGetRowframeCtrl(window)->window();
-        if (!view || !cvHasDisplay())
-            return int32_t(RF_NOT_AVAILABLE);
-        view->showUntilClosed();
-        return 0;
-    });
 }
 
 int32_t rfFree(RFInstance* report) {

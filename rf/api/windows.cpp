@@ -1,6 +1,12 @@
 // Exported functions: the windows of reports, and messages to them.
+#include "platform/application.h"
 #include "rf/api/entry.h"
 #include "rf/control/messages.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <atomic>
+#include <cerrno>
 
 namespace {
 
@@ -10,7 +16,76 @@ Result withControl(RFWindow window, Result unknown, Operation operation) {
                                 [&](RFRowframe&) { return operation(*rfWindowGetRowframeCtrl(window)); });
 }
 
+std::atomic<int32_t> givesDataStoresWindows = 1;
+
+struct WindowRequest {
+    std::u16string_view function;
+    uint32_t extendedStyle;
+    std::u16string_view title;
+    uint32_t style;
+    CVPoint corner;
+    CVSize size;
+};
+
+RFWindow refuse(const WindowRequest& request, const RFRowframe& report, int error) {
+    ShrLog(ShrLogSeverity::error, std::u16string(request.function) + u": CreateWindow fails(last error: " +
+                                      ShrIntegerText(error) + u"); DataObject: " + report.settings.print.documentName);
+    return 0;
+}
+
+RFWindow create(const WindowRequest& request, RFRowframe& report) {
+    RFInstance& instance = report.instance;
+    const bool isDataStore = (request.style & RF_DATA_STORE) != 0;
+    if (instance.presentation == RFPresentation::richText)
+        return 0; // its window is one of a module that this build lacks
+    if (rfControlOf(instance) != 0)
+        return refuse(request, report, EEXIST);
+    if (!isDataStore && !CVWindow::isPossible())
+        return refuse(request, report, EPERM);
+
+    instance.isDataStore = isDataStore;
+    if (isDataStore && !(request.style & RF_RIGHT_TO_LEFT) && !givesDataStoresWindows) {
+        report.InitRuntime();
+        return 0;
+    }
+    const RFWindow window = rfControlCreate(instance, request.style, request.title, request.size);
+    rfWindowGetRowframeCtrl(window)->OnCreate(request.extendedStyle, request.corner, request.size);
+    return window;
+}
+
+RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
+    const auto window = rfWithReport<int64_t>(report, 0, [&](RFRowframe& alive) { return create(request, alive); });
+    return window > 0 && rfControlReport(RFWindow(window)) ? RFWindow(window) : 0;
+}
+
 } // namespace
+
+RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
+                        int32_t height, RFWindow, void*, void*, RFInstance* report) {
+    if (style & RF_SPLIT_PANES)
+        style |= RF_HORIZONTAL_BAR;
+    return createWindow({u"rfCreateWindow", 0, rfHostText(name), style, {x, y}, {width, height}}, report);
+}
+
+RFWindow rfCreateWindowEx(uint32_t extendedStyle, const char16_t*, const char16_t* name, uint32_t style, int32_t x,
+                          int32_t y, int32_t width, int32_t height, RFWindow, void*, void*, RFInstance* report) {
+    return createWindow({u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}}, report);
+}
+
+int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {
+    return givesDataStoresWindows.exchange(givesWindows);
+}
+
+void WEP() {}
+
+int32_t rfShowWindow(RFWindow window) {
+    return withControl<int32_t>(window, RF_UNKNOWN, [&](RFRowframeCtrl& control) -> int {
+        if (!control.window() || !cvHasDisplay())
+            return RF_NOT_AVAILABLE;
+        control.window()->showUntilClosed();
+        return 0;
+    });
+}
 
 int32_t rfDestroyWindow(RFWindow window) {
     return rfFree(rfControlReport(window));

@@ -1,7 +1,5 @@
 #include "rf/control/control_window.h"
 
-#include "include/rowframe.h"
-
 #include <mutex>
 #include <unordered_map>
 
@@ -22,9 +20,6 @@ Windows& windows() {
 } // namespace
 
 uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size) {
-    const bool isSeen = (style & RF_DATA_STORE) == 0;
-    if (rfControlOf(report) != 0 || (isSeen && !CVWindow::isPossible()))
-        return 0;
     auto control = std::make_unique<RFRowframeCtrl>(report, style, name, size);
     std::lock_guard lock(windows().mutex);
     const uint32_t handle = ++windows().lastHandle;

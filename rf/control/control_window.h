@@ -4,8 +4,8 @@
 
 #include "rf/control/view_window.h"
 
-// 0 when the report has a window already, or when this thread can have none that is seen.
-uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size = {});
+// For a report that has no window yet. One that is to be seen must be possible on this thread.
+uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size);
 // The report that the window shows; null when there is no such window or report.
 RFInstance* rfControlReport(uint32_t handle);
 RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle); // likewise

@@ -3,6 +3,7 @@
 #include "rf/api/columns.h"
 #include "rf/api/entry.h"
 #include "rf/control/current_item.h"
+#include "rf/control/typed_text.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/column.h"
@@ -77,7 +78,7 @@ Answer move(In in) {
 }
 
 Answer resize(In in) {
-    in.control.OnSize({std::max(0, in.second.low()), std::max(0, in.second.high())}, in.first.number());
+    in.control.OnSize({in.second.low(), in.second.high()}, in.first.number());
     return 0;
 }
 
@@ -202,8 +203,8 @@ struct Message {
     Answer (*handle)(In);
 };
 
-// In the order of their numbers. Messages that ask for editors, graphs, hosted objects or drop-down reports need no
-// line: there are none, and 0 says so.
+// In the order of their numbers. Messages that ask for what was clicked, for editors, graphs, hosted objects or
+// drop-down reports need no line: there are none, and 0 says so.
 constexpr Message kMessages[] = {
     {RF_WM_DESTROY, destroy},
     {RF_WM_MOVE, move},
@@ -233,8 +234,9 @@ constexpr Message kMessages[] = {
     {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},
 
     {RFM_REINITIALIZE, layOutAnew},
+    {RFM_RESETEDITTEXT, [](In in) -> Answer { return in.report.instance.columns->typed.reset(), 0; }},
     {RFM_PRINT, [](In in) -> Answer { return in.report.Print(in.first.value & 1) ? 1 : RF_FAILED; }},
-    {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second); }},
+    {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second, !in.first); }},
     {RFM_SAVEAS, answers<RF_FAILED>},
     {RFM_RETRIEVE, [](In in) -> Answer { return in.report.Retrieve(bool(in.first)); }},
     {RFM_DELETEROW, [](In in) -> Answer { return in.report.DeleteRow(in.second.number()); }},
@@ -264,6 +266,7 @@ constexpr Message kMessages[] = {
     {RFM_SELECTROW, [](In in) -> Answer { return rfSelectRow(in.report, in.second.number(), bool(in.first)); }},
     {RFM_GETSELECTEDROW, callsWithRow<rfNextSelectedRow>},
     {RFM_ISSELECTED, callsWithRow<rfIsRowSelected>},
+    {RFM_ACCEPTTEXT, [](In in) -> Answer { return rfAcceptText(in.report) ? 1 : RF_FAILED; }},
     {RFM_GETSQLSELECT, giveSelect},
     {RFM_STORENESTEDROWS, answers<RF_FAILED>},
     {RFM_SETSQLSELECT, callsWithText<&RFRowframe::SetSQLSelect>},

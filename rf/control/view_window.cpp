@@ -22,16 +22,14 @@ void withoutExceptions(Work work) noexcept {
     }
 }
 
+CVSize possible(CVSize size) {
+    return {std::clamp(size.width, 0, INT16_MAX), std::clamp(size.height, 0, INT16_MAX)};
+}
+
 std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSize size) {
     if (style & RF_DATA_STORE)
         return nullptr;
-    return std::make_unique<CVWindow>(owner, size.width > 0 && size.height > 0 ? size : kUsualSize);
-}
-
-CVBarStyle barStyleOf(uint32_t style) {
-    return {.isLive = (style & RF_LIVE_SCROLLING) != 0,
-            .canSplit = (style & RF_SPLIT_PANES) != 0,
-            .isAtLeft = (style & RF_RIGHT_TO_LEFT) != 0};
+    return std::make_unique<CVWindow>(owner, size.width > 0 && size.height > 0 ? possible(size) : kUsualSize);
 }
 
 } // namespace
@@ -43,11 +41,9 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
         return;
     const std::u16string& documentName = instance.rowframe->settings.print.documentName;
     m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
-    m_window->setBarStyle(barStyleOf(style));
     const CVSize room = m_window->pictureSize();
     instance.rowframe->SetViewSize(room.width, room.height);
     instance.renderer->AttachView(this);
-    startTimer();
 }
 
 RFRowframeCtrl::~RFRowframeCtrl() {
@@ -55,12 +51,41 @@ RFRowframeCtrl::~RFRowframeCtrl() {
         m_instance.renderer->AttachView(nullptr);
 }
 
+void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size) {
+    RFRowframe& report = *m_instance.rowframe;
+    m_extendedStyle = extendedStyle;
+    if (m_style & RF_DROP_DOWN)
+        m_style |= RF_SELECTS_CURRENT_ROW;
+    if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))
+        report.settings.selectsByMouse = false;
+    applyStyle();
+    report.InitRuntime();
+    if (m_window) {
+        startTimer();
+        if (corner != CVPoint())
+            m_window->move(corner);
+    }
+    if (size.width > 0 && size.height > 0)
+        OnSize(size, 0);
+    if (m_window && (m_style & RF_VISIBLE))
+        m_window->show();
+}
+
+void RFRowframeCtrl::applyStyle() {
+    m_instance.selectsCurrentRow = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
+    m_instance.isDropDownChild = (m_style & RF_DROP_DOWN) != 0;
+    if (m_window)
+        m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) != 0,
+                               .canSplit = (m_style & RF_SPLIT_PANES) != 0,
+                               .isAtLeft = (m_style & RF_RIGHT_TO_LEFT) || (m_extendedStyle & RF_EX_LEFT_BAR)});
+}
+
 // A data store stays one, and no window becomes one.
 void RFRowframeCtrl::SetControlStyle(uint32_t style) {
     m_style = (style & ~uint32_t(RF_DATA_STORE)) | (m_style & RF_DATA_STORE);
+    applyStyle();
     if (!m_window)
         return;
-    m_window->setBarStyle(barStyleOf(m_style));
     if (!(m_style & RF_SPLIT_PANES) || !(m_style & RF_HORIZONTAL_BAR))
         m_scrolling.SetSplitPosition(0);
     BringUpToDate();
@@ -119,6 +144,7 @@ void RFRowframeCtrl::SetViewPosition(RFViewPosition which, int32_t pixels) {
 // The size is that of the whole window, with its bars.
 void RFRowframeCtrl::OnSize(CVSize size, int kind) {
     RFRowframe& report = *m_instance.rowframe;
+    size = possible(size);
     if (m_window)
         m_window->resize(size);
     if (!isBusy()) {

@@ -16,6 +16,9 @@ public:
     RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size);
     ~RFRowframeCtrl() override;
 
+    // Once the window has its handle: readies the report, and shows it when the style says so.
+    void OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size);
+
     bool hasReport() const { return m_guard.isAlive(); }
     RFInstance& instance() const { return m_instance; }
     CVWindow* window() const { return m_window.get(); } // none for a data store
@@ -62,6 +65,7 @@ private:
     void timerElapsed() override;
 
     bool isBusy() const;
+    void applyStyle();
     void startTimer();
     // What the device shows stays where the report's ground is transparent.
     void Paint(CVPictureDevice& device, const CVRegion& area);
@@ -71,6 +75,7 @@ private:
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
     uint32_t m_style;
+    uint32_t m_extendedStyle = 0;
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
 

@@ -64,9 +64,7 @@ struct RFInstance {
     // Measures
     RFUnits units;
     uint32_t metricsGeneration =
-        1; // grows with every change of units, zoom or resolution: cached pixels are stale then
-    int characterHeight = 10;
-    int characterWidth = 16;
+        1;                // grows with every change of units, zoom or resolution: cached pixels are stale then
     int contentWidth = 0; // right edge of the widest object, in report units
     RFPages pages;
     RFView view;
@@ -92,7 +90,6 @@ struct RFInstance {
     bool tracksPointer = false;    // some object has a pointer of its own, or may be moved or resized
     bool hasOwnRowHeights = false; // rows keep individual heights
 
-    char16_t decimalPoint = u'.';
     RFDisplayFormats formats;
     std::u16string messageTitle;
     std::u16string lastMessage; // for users, whether they got to see it or not

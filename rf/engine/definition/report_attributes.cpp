@@ -135,7 +135,7 @@ constexpr RFAttribute kUnits[] = {integer<&RFUnits::kind>(u"units").between(0, 3
 
 constexpr RFAttribute kGeneral[] = {
     integer<&RFReportSettings::exportFormat>(u"data.export.format").alwaysWritten(),
-    withCodec<&RFReportSettings::timerInterval>(u"timer_interval", kTimerInterval),
+    withCodec<&RFReportSettings::timerInterval>(u"timer_interval", kTimerInterval).refreshes(RFModifyEffect::repaint),
 };
 
 constexpr RFAttribute kPresentation[] = {

@@ -1,78 +1,7 @@
 // Reports in windows that nobody sees: what they show, how they scroll, and that they may go at any moment.
-#include "rf/control/view_window.h"
-
-#include "include/rowframe.h"
-#include "platform/draw/painter_device.h"
-#include "rf/control/control_window.h"
-#include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/backgrounds.h"
-#include "rf/engine/render/paint_service.h"
-#include "rf/engine/render/row_geometry.h"
-
-#include <gtest/gtest.h>
-
-#include <string>
+#include "tests/rf/host/seen_report.h"
 
 namespace {
-
-constexpr int kRowHeight = 20, kHeaderHeight = 30;
-constexpr uint32_t kBars = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR;
-
-std::u16string list(int rows, int width = 150, int rowHeight = kRowHeight) {
-    const auto number = [](int value) {
-        const std::string digits = std::to_string(value);
-        return std::u16string(digits.begin(), digits.end());
-    };
-    std::u16string text =
-        u"release 25; rowframe(units=1 color=15132390) header(height=30) detail(height=" + number(rowHeight) +
-        u") footer(height=0) summary(height=0) table(column=(type=long update=yes name=n dbname=\"n\"))"
-        u" text(name=title band=header text=\"Numbers\" x=\"0\" y=\"0\" width=\"90\" height=\"25\")"
-        u" column(name=n band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"" +
-        number(width) + u"\") data(";
-    for (int row = 1; row <= rows; ++row)
-        text += (row > 1 ? u"," : u"") + number(row);
-    return text + u")";
-}
-
-struct SeenReport {
-    explicit SeenReport(const std::u16string& definition, uint32_t style = kBars) {
-        char16_t error[256] = {};
-        report = rfCompile(definition.c_str(), error, nullptr);
-        EXPECT_TRUE(report) << std::string(error, error + 200);
-        window = rfCreateWindow(nullptr, u"Numbers", style, 0, 0, 300, 250, 0, nullptr, nullptr, report);
-        view = rfWindowGetRowframeCtrl(window);
-    }
-    ~SeenReport() { rfFree(report); }
-
-    int scroll(CVScrollStep step, int position = 0) {
-        view->scrolling().VScroll(step, position);
-        return report->view.scrollY;
-    }
-    // The same part of the report on a picture.
-    CVPicture expected() const {
-        const CVSize size = view->window()->pictureSize();
-        const CVRect whole{0, 0, size.width, size.height};
-        CVPictureDevice device(size);
-        device.fillRect(whole, cvRgb(230, 230, 230));
-        rfPaintReport(*report, device, whole);
-        return device.picture();
-    }
-    CVPicture seen() const {
-        const CVPicture window = view->window()->picture();
-        CVPictureDevice device(view->window()->pictureSize()); // scroll bars may have come
-        device.drawPicture(window, CVPoint{0, 0});
-        return device.picture();
-    }
-
-    double difference() const {
-        const CVPicture shown = seen(); // first: scroll bars may change the size
-        return cvPictureDifference(shown, expected(), 0);
-    }
-
-    RFInstance* report = nullptr;
-    RFWindow window = 0;
-    RFRowframeCtrl* view = nullptr;
-};
 
 TEST(ViewWindow, ShowsWhatTheReportPaints) {
     SeenReport list(::list(100));

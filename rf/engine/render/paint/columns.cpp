@@ -24,7 +24,7 @@ namespace {
 
 // Right-to-left columns stand at the right unless the user's settings say otherwise.
 bool alignsRightToLeft() {
-    static const bool isOn = ShrProfileGetInt(u"Row Frame", u"RTL_NoAlignment") == 0;
+    static const bool isOn = !ShrProfileIsOn(u"Row Frame", u"RTL_NoAlignment");
     return isOn;
 }
 
