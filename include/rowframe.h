@@ -362,7 +362,8 @@ enum {
     RF_WM_HSCROLL = 276,         /* (RF_PAIR(RF_SCROLL_..., position), 2 for the second pane) */
     RF_WM_VSCROLL = 277,         /* (RF_PAIR(RF_SCROLL_..., position)) */
     RF_WM_MOUSEWHEEL = 522,      /* (RF_PAIR(8 to zoom instead, angle)); 120 is a notch away from the user */
-    RF_WM_PRINTCLIENT = 792      /* (RFCanvas*) as rfPaintDC */
+    RF_WM_PRINTCLIENT = 792,     /* (RFCanvas*) as rfPaintDC */
+    RF_WM_THEMECHANGED = 794     /* reads the theme again and paints anew: see docs/themes.md */
 };
 enum {
     RF_SCROLL_LINE_BACK = 0,

@@ -77,8 +77,10 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
     const RFCurrentItem before{rfCurrentRow(report), rfCurrentColumn(report)};
     if (item == before)
         return;
+    rfInstanceRefreshCurrentDropDown(report.instance);
     table.currentRow = item.row - 1;
     table.currentColumn = item.column;
+    rfInstanceRefreshCurrentDropDown(report.instance);
     table.typed.reset();
     if (item.row != before.row)
         showRowMove(report, before.row, item.row);

@@ -232,6 +232,7 @@ constexpr Message kMessages[] = {
     {RF_WM_VSCROLL, [](In in) { return scroll(in, CVBar::vertical); }},
     {RF_WM_MOUSEWHEEL, turnWheel},
     {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},
+    {RF_WM_THEMECHANGED, [](In in) -> Answer { return in.report.instance.renderer->ReopenTheme(), 0; }},
 
     {RFM_REINITIALIZE, layOutAnew},
     {RFM_RESETEDITTEXT, [](In in) -> Answer { return in.report.instance.columns->typed.reset(), 0; }},

@@ -165,6 +165,7 @@ void RFRowframeCtrl::OnSize(CVSize size, int kind) {
 void RFRowframeCtrl::OnFocus(bool hasFocus) {
     m_instance.view.hasFocus = hasFocus;
     ShowCurrentRow();
+    rfInstanceRefreshCurrentDropDown(m_instance);
     m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
 }
 

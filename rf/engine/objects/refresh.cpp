@@ -6,6 +6,7 @@
 #include "rf/engine/objects/compute.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/line.h"
+#include "rf/engine/objects/picture.h"
 #include "rf/engine/objects/shapes.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/paint/borders.h"
@@ -48,13 +49,15 @@ bool showsTotal(const RFGob& object) {
     return expression->tree && rfExprContainsAggregate(*expression->tree);
 }
 
-// Only painting knows where turned text ends up.
-bool hasTurnedText(const RFGob& object) {
+// Only painting knows where turned texts and pictures end up.
+bool isTurned(const RFGob& object) {
     switch (object.kind) {
     case RFObjectKind::column:
     case RFObjectKind::compute:
     case RFObjectKind::text:
         return static_cast<const RFLetteredGob&>(object).font.escapement != nullptr;
+    case RFObjectKind::bitmap:
+        return static_cast<const RFBitmapGob&>(object).rotation != nullptr;
     default:
         return false;
     }
@@ -73,16 +76,16 @@ const RFPen* penOf(const RFGob& object) {
     }
 }
 
+bool isDropDown(const RFColumnGob& column) {
+    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
+}
+
 // The border that is painted around the object. Columns with a drop-down arrow have a frame at least.
 int32_t paintedBorder(RFInstance& instance, const RFGob& object) {
     if (object.kind == RFObjectKind::groupBox)
         return rfInstanceEvalInteger(instance, static_cast<const RFBoxGob&>(object).border);
     int32_t border = object.GetBorderStyle(instance);
-    if (object.kind != RFObjectKind::column)
-        return border;
-    const auto& column = static_cast<const RFColumnGob&>(object);
-    bool hasArrow = column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
-    if (!hasArrow)
+    if (object.kind != RFObjectKind::column || !isDropDown(static_cast<const RFColumnGob&>(object)))
         return border;
     if (border == 4)
         return 1;
@@ -94,7 +97,10 @@ CVRect paintedRect(RFInstance& instance, const RFGob& object, const CVRect& rect
         int32_t width = rfInstanceEvalCoordinate(instance, pen->width) + 1;
         return rect.grown(width, width);
     }
-    return InflateByBorder(instance, rect, paintedBorder(instance, object));
+    // A theme may frame anything.
+    const int32_t ofTheme = int32_t(instance.renderer->theme() ? RFBorderStyle::lowered : RFBorderStyle::none);
+    return InflateByBorder(instance, rect, paintedBorder(instance, object))
+        .united(InflateByBorder(instance, rect, ofTheme));
 }
 
 } // namespace
@@ -104,7 +110,7 @@ void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row)
     if (!renderer.view() || instance.isRedrawOff || instance.presentation == RFPresentation::richText)
         return;
     std::optional<Rows> rows = rowsShowing(instance, object, showsTotal(object) ? kAllRows : row);
-    if (!rows || hasTurnedText(object))
+    if (!rows || isTurned(object))
         return renderer.InvalidateAll();
 
     const int rowCount = instance.columns->primary.rowCount();
@@ -117,4 +123,17 @@ void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row)
                 renderer.Invalidate(paintedRect(instance, object, *rect));
         }
     }
+}
+
+void rfInstanceRefreshCurrentDropDown(RFInstance& instance) {
+    const RFColumnTable& table = *instance.columns;
+    if (!table.isColumn(table.currentColumn) || !table.primary.isRow(table.currentRow))
+        return;
+    const RFColumnGob* column = table.columns[size_t(table.currentColumn)].object;
+    if (!column || !column->band || !isDropDown(*column))
+        return;
+    if (instance.isLayoutStale || instance.rowsPerDetail > 1)
+        instance.renderer->InvalidateAll();
+    else
+        rfInstanceRefreshObject(instance, *column, table.currentRow);
 }

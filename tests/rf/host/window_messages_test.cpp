@@ -1,5 +1,10 @@
 // A host drives a window by messages and properties, and hears what comes of it.
+#include "runtime/settings.h"
+#include "runtime/text/text.h"
 #include "tests/rf/host/seen_report.h"
+
+#include <filesystem>
+#include <fstream>
 
 #include <QCoreApplication>
 
@@ -273,6 +278,33 @@ TEST(WindowMessages, TheMarkOfTheCurrentRowFollowsIt) {
     }
     list.send(RF_WM_KILLFOCUS);
     EXPECT_EQ(cvPictureDifference(plain, list.seen(), 0), 0) << "a frame is seen only with the focus";
+}
+
+TEST(WindowMessages, TheArrowOfADropDownFollowsTheCurrentItem) {
+    std::u16string definition = ::list(100);
+    definition.insert(definition.find(u"tabsequence"), u"ddlb.useasborder=no ");
+    SeenReport list(definition);
+    list.send(RF_WM_KILLFOCUS);
+    const CVPicture plain = list.seen();
+    list.send(RF_WM_SETFOCUS);
+    const CVPicture first = list.seen();
+    EXPECT_GT(cvPictureDifference(plain, first, 0), 0);
+    rfSetCurrentRowCol(list.window, 3, 1);
+    EXPECT_GT(cvPictureDifference(first, list.seen(), 0), 0);
+    EXPECT_EQ(list.difference(), 0);
+    list.send(RF_WM_KILLFOCUS);
+    EXPECT_EQ(cvPictureDifference(plain, list.seen(), 0), 0);
+}
+
+TEST(WindowMessages, AWindowTakesUpAnotherThemeWhenItIsTold) {
+    SeenReport list(::list(3));
+    const std::string file = testing::TempDir() + "rowframe_window_test.theme";
+    std::ofstream(file) << "[report]\nbackground=#102030";
+    const ShrSettingsOverride settings(ShrFromUtf8("[Theme]\nFile=" + file));
+    EXPECT_EQ(list.seen().pixel({200, 200}), cvRgb(230, 230, 230));
+    EXPECT_EQ(list.send(RF_WM_THEMECHANGED), 0);
+    EXPECT_EQ(list.seen().pixel({200, 200}), cvRgb(16, 32, 48));
+    std::filesystem::remove(file);
 }
 
 TEST(WindowMessages, ThePictureStandsStillWhileRedrawIsOff) {

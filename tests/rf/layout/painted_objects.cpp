@@ -144,6 +144,15 @@ TEST(PaintedObjects, RowsSideBySideAreMarkedOneByOne) {
                  {{{5, 5}, kWhite}, {{45, 5}, kWhite}, {{55, 5}, kSelected}, {{5, 45}, kSelected}, {{55, 45}, kWhite}});
 }
 
+TEST(PaintedObjects, SelectedLabelsAreMarkedOnPaperToo) {
+    const std::string labels = " processing=2 label.width=100 label.height=40 label.rows=1 label.columns=1";
+    for (const auto& [settings, color] : {std::pair(labels, kSelected), std::pair(std::string(), kWhite)}) {
+        PaintedReport report(kBands + object("column color=\"0\""), {{""}}, "units=1" + settings);
+        report.instance->columns->primary.layout(0).isSelected = true;
+        expectPixels(print(report), {{{50, 20}, color}}, settings);
+    }
+}
+
 TEST(PaintedObjects, AbsurdSizesDoNoHarm) {
     const char* kinds[] = {
         R"(rectangle(brush.hatch="5" pen.style="2")",

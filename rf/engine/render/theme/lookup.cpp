@@ -176,6 +176,6 @@ RFReportStyle rfThemeGetReportStyle(const RFInstance& instance) {
 }
 
 RFThemeColor rfThemeGetBackground(const RFInstance& instance) {
-    const std::optional<Style> root = instance.units.isPreview ? std::nullopt : findRootStyle(instance);
+    const std::optional<Style> root = findRootStyle(instance);
     return root ? root->color(u"background") : std::nullopt;
 }
