@@ -279,8 +279,25 @@ RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
 /* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number.
  */
 RF_API int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dots_per_inch);
-/* On the report's printer. */
-RF_API int32_t rfPrint(RFWindow window);
+/* One graph of a report as a PDF file. RF_FAILED: this build draws no graphs. */
+RF_API int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file);
+
+/* A print job of the host's own, which may take several reports. Every sheet is painted on the same pixels; end_sheet
+ * takes it from there, and stops the job with an answer below 0. */
+typedef struct RFHostPrinter {
+    RFCanvas sheet;
+    int32_t dots_per_inch;
+    int32_t (*end_sheet)(void* context);
+    void* context;
+} RFHostPrinter;
+/* Prints as the settings "rowframe.print...." say: on the report's printer, or on the host's when that is not null.
+ * 0 when every page was printed; RF_FAILED without a printer, when the job was cancelled or failed, and while the
+ * report is being printed already. With "rowframe.print.preview=yes" a window shows the same pages beforehand. */
+RF_API int64_t rfPrintObject(RFInstance* report, int32_t shows_progress, const RFHostPrinter* printer);
+/* For handlers that take long during a print job. The first lets waiting messages through, and answers 0 when the
+ * thread's job is to stop. The second serves a cancel dialog: message 273, a pressed button, cancels that job. */
+RF_API int32_t rfPrtAbortProc(void* ignored, int32_t also_ignored);
+RF_API int64_t rfPrtAbortDlg(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
 
 /* ---- Events ---- */
 
@@ -381,7 +398,7 @@ enum {
 enum {
     RFM_REINITIALIZE = 1025,  /* lays the report out anew */
     RFM_RESETEDITTEXT = 1302, /* forgets what was typed and not accepted */
-    RFM_PRINT = 1303,         /* (1 shows the progress) */
+    RFM_PRINT = 1303,         /* (1 shows the progress + 16 asks the user how, RFHostPrinter* or 0) as rfPrintObject */
     RFM_UPDATE = 1304,        /* (1 does not accept what was typed, 1 keeps the status of the rows) */
     RFM_RETRIEVE = 1306,      /* (1 raises RF_RETRIEVE_ROW); for arguments there is rfRetrieve */
     RFM_DELETEROW = 1307,     /* (0, row) */
@@ -425,8 +442,8 @@ enum {
     RFM_SETROWFOCUSINDICATOR = 1345, /* (0 none, 1 a frame, 2 a hand; RF_PAIR(x, y) in pixels from the row's corner) */
     RFM_GETSYSKEY = 1347,            /* the character of RF_WM_SYSCHAR, during its event */
     RFM_TRANSACTIONGONE = 1350,      /* (0, transaction): the report no longer uses it */
-    RFM_PRINTCANCEL = 1351,
-    RFM_GETCOLUMNCOUNT = 1357, /* of those that are shown */
+    RFM_PRINTCANCEL = 1351,          /* 1, or RF_FAILED when the report is not being printed */
+    RFM_GETCOLUMNCOUNT = 1357,       /* of those that are shown */
     RFM_ISDROPDOWNSTYLE = 1365,
     RFM_PRINTDIALOG = 1366, /* asks the user how, and prints */
     RFM_PARENTBACKGROUNDCHANGED = 2062,

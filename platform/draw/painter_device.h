@@ -57,7 +57,7 @@ class CVPictureDevice final : public CVPainterDevice {
 public:
     explicit CVPictureDevice(CVSize size, int dpi = 96, CVColor ground = kWhite);
     // Draws on pixels that stay the caller's: 0xFFRRGGBB each, line after line from the top.
-    CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine);
+    CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi = 96);
     ~CVPictureDevice() override;
     CVPicture picture() const; // as drawn so far
 

@@ -71,7 +71,8 @@ void place(QWidget& widget, bool isNeeded, const QRect& area) {
 
 } // namespace
 
-CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, SplitDragged splitDragged)
+CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld,
+                           SplitDragged splitDragged)
     : m_frame(frame), m_bars{new QScrollBar(Qt::Horizontal, &frame), new QScrollBar(Qt::Horizontal, &frame),
                              new QScrollBar(Qt::Vertical, &frame)},
       m_splitBox(
@@ -86,6 +87,8 @@ CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, SplitDragge
             bar.setSliderPosition(bar.value());
             scrolled(which, stepOf(action), position);
         });
+        QObject::connect(&bar, &QScrollBar::sliderPressed, &frame, [thumbHeld, which] { thumbHeld(which, true); });
+        QObject::connect(&bar, &QScrollBar::sliderReleased, &frame, [thumbHeld, which] { thumbHeld(which, false); });
     }
 }
 

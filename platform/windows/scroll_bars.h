@@ -15,10 +15,11 @@ class QWidget;
 class CVScrollBars {
 public:
     using Scrolled = std::function<void(CVBar, CVScrollStep, int position)>;
+    using ThumbHeld = std::function<void(CVBar, bool isHeld)>;
     using SplitDragged = std::function<void(int x)>;
 
     // The frame owns the widgets, and filters their events.
-    CVScrollBars(QWidget& frame, const Scrolled& scrolled, SplitDragged splitDragged);
+    CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld, SplitDragged splitDragged);
 
     void setStyle(const CVBarStyle& style);
     // These two give true when the bars have to be arranged anew.

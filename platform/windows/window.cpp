@@ -52,12 +52,14 @@ CVHeldKeys heldKeysOf(Qt::KeyboardModifiers modifiers) {
 class CVWindow::Frame : public QWidget {
 public:
     Frame(CVWindowOwner& owner, CVSize size)
-        : m_owner(&owner), m_bars(
-                               *this,
-                               [this](CVBar bar, CVScrollStep step, int position) {
-                                   tell([&](CVWindowOwner& owner) { owner.scrolled(bar, step, position); });
-                               },
-                               [this](int x) { tell([&](CVWindowOwner& owner) { owner.splitDragged(x); }); }) {
+        : m_owner(&owner),
+          m_bars(
+              *this,
+              [this](CVBar bar, CVScrollStep step, int position) {
+                  tell([&](CVWindowOwner& owner) { owner.scrolled(bar, step, position); });
+              },
+              [this](CVBar bar, bool isHeld) { tell([&](CVWindowOwner& owner) { owner.thumbHeld(bar, isHeld); }); },
+              [this](int x) { tell([&](CVWindowOwner& owner) { owner.splitDragged(x); }); }) {
         setFocusPolicy(Qt::StrongFocus);
         connect(&m_timer, &QTimer::timeout, this, [this] { tell([](CVWindowOwner& owner) { owner.timerElapsed(); }); });
         setSize(size);

@@ -52,6 +52,7 @@ public:
     virtual void keyPressed(CVKey, CVHeldKeys) {}
     // The position counts for steps of that name only.
     virtual void scrolled(CVBar, CVScrollStep, std::int32_t /*position*/) {}
+    virtual void thumbHeld(CVBar, bool /*isHeld*/) {}
     virtual void splitDragged(int /*x*/) {}
     // By one notch; above 0 is away from the user.
     virtual void wheelTurned(int /*angle*/, CVHeldKeys) {}

@@ -1,7 +1,9 @@
 // Exported functions: reports on paper, as PDF and as pictures.
+#include "platform/application.h"
 #include "rf/api/entry.h"
 #include "rf/output/print/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
+#include "rf/output/print/print_request.h"
 
 int32_t rfSavePdf(RFWindow window, const char16_t* file) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
@@ -19,7 +21,28 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
     });
 }
 
-int32_t rfPrint(RFWindow window) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN,
-                                 [](RFRowframe& rowframe) { return rowframe.Print() ? 1 : RF_FAILED; });
+// This build draws no graphs.
+int32_t rfGraphSaveAsPdf(RFInstance*, const char16_t*, const char16_t*) {
+    return RF_FAILED;
+}
+
+int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPrinter* printer) {
+    return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
+        return rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}) ? 0 : RF_FAILED;
+    });
+}
+
+int32_t rfPrtAbortProc(void*, int32_t) {
+    const bool goesOn = cvProcessMessages();
+    RFPrintJob* job = RFPrintJob::running();
+    if (job && !goesOn)
+        job->Cancel();
+    return goesOn && !(job && job->isCancelled());
+}
+
+int64_t rfPrtAbortDlg(RFWindow, uint32_t message, int64_t, int64_t) {
+    constexpr uint32_t kDialogOpens = 272, kButtonPressed = 273;
+    if (RFPrintJob* job = RFPrintJob::running(); job && message == kButtonPressed)
+        job->Cancel();
+    return message == kDialogOpens || message == kButtonPressed;
 }

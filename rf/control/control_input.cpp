@@ -3,6 +3,7 @@
 #include "rf/control/view_window.h"
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -80,7 +81,10 @@ void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {
     // A notch never passes rows that were not seen.
     const int lines = CVWindow::linesPerWheelNotch();
     const int32_t rowHeight = m_instance.units.toPixelsY(m_instance.rowframe->detail->height);
-    const bool turnsPages = lines < 0 || (rowHeight > 0 && lines > m_instance.pages.pageHeight / rowHeight + 1);
+    const RFPreview* preview = rfPreviewOf(m_instance);
+    const bool passesAll = preview ? preview->canvas().size.height <= preview->windowSize().height
+                                   : rowHeight > 0 && lines > m_instance.pages.pageHeight / rowHeight + 1;
+    const bool turnsPages = lines < 0 || passesAll;
     const CVScrollStep back = turnsPages ? CVScrollStep::pageBack : CVScrollStep::lineBack;
     const CVScrollStep forward = turnsPages ? CVScrollStep::pageForward : CVScrollStep::lineForward;
     for (int step = 0; step < std::abs(notches) * (turnsPages ? 1 : lines); ++step)

@@ -5,6 +5,7 @@
 #include "rf/engine/render/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 
@@ -33,6 +34,8 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
     const RFView& view = m_instance.view;
     const CVSavedState saved(device);
     device.clip(area);
+    if (RFPreview* preview = rfPreviewOf(m_instance); preview && !isBusy())
+        return preview->PaintPreviewPage(device, area);
     EraseBackground(device);
     if (isBusy() || view.width <= 0 || view.height <= 0)
         return;
@@ -71,7 +74,7 @@ void RFRowframeCtrl::OnSetRedraw(bool isOn) {
 }
 
 void RFRowframeCtrl::ShowCurrentRow() {
-    if (m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::none)
+    if (m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::none || m_instance.units.isPreview)
         return;
     if (m_instance.isLayoutStale || isBusy())
         m_window->invalidateAll();

@@ -7,6 +7,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/column.h"
+#include "rf/output/print/print_request.h"
 
 #include <algorithm>
 #include <bit>
@@ -124,9 +125,10 @@ Answer scroll(In in, CVBar bar) {
     const bool followsThumb = (in.control.style() & RF_LIVE_SCROLLING) || in.report.instance.units.isPreview;
     RFScrollService& scrolling = in.control.scrolling();
     if (code == RF_SCROLL_TO_PIXEL) {
-        scrolling.Scroll(bar, position, in.first.wideHigh());
+        scrolling.ScrollToPixel(bar, in.first.wideHigh());
     } else if (code < std::size(kSteps) && (code != RF_SCROLL_THUMB_DRAGGED || followsThumb)) {
         in.control.BringUpToDate();
+        scrolling.ThumbHeld(bar, code == RF_SCROLL_THUMB_DRAGGED);
         scrolling.Scroll(bar, kSteps[code], scrolling.positionOfThumb(bar, in.first.high()));
     }
     return 0;
@@ -142,6 +144,14 @@ template <RFNavigation Move>
 Answer navigate(In in) {
     in.control.scrolling().Navigate(Move, (Move == RFNavigation::column ? in.first : in.second).number());
     return std::min(in.report.instance.view.firstRow + 1, in.report.RowCount());
+}
+
+Answer print(In in) {
+    constexpr int kShowsProgress = 1, kAsksUser = 0x10;
+    const RFPrintRequest request{.showsProgress = (in.first.value & kShowsProgress) != 0,
+                                 .asksUser = (in.first.value & kAsksUser) != 0 && in.control.window(),
+                                 .hostPrinter = in.second.address<RFHostPrinter>()};
+    return in.report.Print(request) ? 0 : RF_FAILED;
 }
 
 Answer layOutAnew(In in) {
@@ -236,7 +246,7 @@ constexpr Message kMessages[] = {
 
     {RFM_REINITIALIZE, layOutAnew},
     {RFM_RESETEDITTEXT, [](In in) -> Answer { return in.report.instance.columns->typed.reset(), 0; }},
-    {RFM_PRINT, [](In in) -> Answer { return in.report.Print(in.first.value & 1) ? 1 : RF_FAILED; }},
+    {RFM_PRINT, print},
     {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second, !in.first); }},
     {RFM_SAVEAS, answers<RF_FAILED>},
     {RFM_RETRIEVE, [](In in) -> Answer { return in.report.Retrieve(bool(in.first)); }},
@@ -278,11 +288,14 @@ constexpr Message kMessages[] = {
     {RFM_GETSYSKEY, [](In in) -> Answer { return int16_t(in.control.systemKey()); }},
     {RFM_NAVIGATE, navigate<RFNavigation::column>},
     {RFM_TRANSACTIONGONE, forgetTransaction},
-    {RFM_PRINTCANCEL, calls<&RFRowframe::PrintCancel>},
+    {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
     {RFM_SAVEROWSAS, answers<RF_FAILED>},
     {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},
-    {RFM_PRINTDIALOG, [](In in) -> Answer { return in.report.Print(bool(in.first), true), 0; }},
+    {RFM_PRINTDIALOG,
+     [](In in) -> Answer {
+         return in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()}), 0;
+     }},
     {RFM_DATATABLERETRIEVELINKED, answers<RF_FAILED>},
     {RFM_DATATABLERETRIEVE, answers<RF_FAILED>},
     {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return in.report.instance.renderer->InvalidateAll(), 0; }},

@@ -136,7 +136,7 @@ void RFRowframeCtrl::SetViewPosition(RFViewPosition which, int32_t pixels) {
     if (which == RFViewPosition::split)
         m_scrolling.SetSplitPosition(pixels);
     else if (which == RFViewPosition::down)
-        m_scrolling.VScroll(CVScrollStep::position, pixels);
+        m_scrolling.ScrollToPixel(CVBar::vertical, pixels);
     else
         m_scrolling.HScroll(which == RFViewPosition::secondAcross, CVScrollStep::position, pixels);
 }
@@ -151,7 +151,7 @@ void RFRowframeCtrl::OnSize(CVSize size, int kind) {
         if (m_window) {
             BringUpToDate();
             // A view that has grown may need rows that are not fetched yet.
-            if (m_instance.view.scrollY >= m_instance.view.limits.bottom)
+            if (!m_instance.units.isPreview && m_instance.view.scrollY >= m_instance.view.limits.bottom)
                 report.RetrieveMore(false);
         } else {
             report.SetViewSize(size.width, size.height);
@@ -230,6 +230,13 @@ void RFRowframeCtrl::keyPressed(CVKey key, CVHeldKeys held) {
 void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
     if (!isBusy())
         withoutExceptions([&] { m_scrolling.Scroll(bar, step, position); });
+}
+
+// A print preview always follows the thumb.
+void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
+    if (isHeld)
+        m_window->setBarStyle(barStyleOf(m_instance.units.isPreview ? m_style | RF_LIVE_SCROLLING : m_style));
+    m_scrolling.ThumbHeld(bar, isHeld);
 }
 
 void RFRowframeCtrl::splitDragged(int x) {

@@ -60,6 +60,7 @@ private:
     void focusChanged(bool hasFocus) override;
     void keyPressed(CVKey key, CVHeldKeys held) override;
     void scrolled(CVBar bar, CVScrollStep step, int32_t position) override;
+    void thumbHeld(CVBar bar, bool isHeld) override;
     void splitDragged(int x) override;
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;

@@ -11,6 +11,7 @@
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/strip.h"
+#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 
@@ -160,9 +161,13 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
 void RFScrollService::Navigate(RFNavigation move, int argument) {
     RFRowframe& report = *m_instance.rowframe;
     // Who hears of one move cannot start another.
-    if (m_isNavigating || m_instance.units.isPrinting || report.RowCount() == 0)
+    if (m_isNavigating || m_instance.units.isPrinting)
         return;
     const RFRaisedFlag navigating(m_instance, m_isNavigating);
+    if (RFPreview* preview = rfPreviewOf(m_instance))
+        return NavigatePreview(*preview, move, argument);
+    if (report.RowCount() == 0)
+        return;
     const int row = targetRow(move, argument);
     if (row < 0)
         return;

@@ -6,6 +6,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 
@@ -18,7 +19,8 @@ bool RFScrollService::scrolls() const {
 
 bool RFScrollService::isInsideRow() const {
     const RFBand& detail = *m_instance.rowframe->detail;
-    return !detail.heightAutosize && !m_instance.hasOwnRowHeights && m_instance.columns->primary.rowCount() > 0 &&
+    return !m_instance.units.isOnPaper() && !detail.heightAutosize && !m_instance.hasOwnRowHeights &&
+           m_instance.columns->primary.rowCount() > 0 &&
            m_instance.pages.pageHeight < m_instance.units.toPixelsY(detail.height);
 }
 
@@ -35,6 +37,8 @@ int32_t RFScrollService::contentWidth() const {
 }
 
 CVScrollRange RFScrollService::range(CVBar bar) const {
+    if (const RFPreview* preview = rfPreviewOf(m_instance))
+        return preview->range(bar);
     const RFView& view = m_instance.view;
     switch (bar) {
     case CVBar::horizontal:
@@ -135,6 +139,8 @@ void RFScrollService::UpdateScrollBars() {
     if (m_isUpdating || m_instance.units.isPrinting)
         return;
     const RFRaisedFlag updating(m_instance, m_isUpdating);
+    if (RFPreview* preview = rfPreviewOf(m_instance))
+        return UpdatePreviewBars(*preview);
     const RFView& view = m_instance.view;
     const auto room = [&] { return m_window ? m_window->pictureSize() : CVSize{view.width, view.height}; };
     layOut(room().width, room().height);
@@ -155,7 +161,7 @@ void RFScrollService::UpdateScrollBars() {
 }
 
 void RFScrollService::SetSplitPosition(int32_t x) {
-    if (!scrolls() || m_instance.units.isPrinting)
+    if (!scrolls() || m_instance.units.isOnPaper())
         return;
     RFView& view = m_instance.view;
     const bool splits = hasStyle(RF_SPLIT_PANES) && hasStyle(RF_HORIZONTAL_BAR) && x > 1 && x < view.width;

@@ -7,6 +7,7 @@
 #include "rf/engine/render/grid_scroll.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/strip.h"
+#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 
@@ -17,12 +18,6 @@ int32_t lineWidth(int32_t viewWidth) {
     return viewWidth < kNarrow ? 10 : viewWidth / 8;
 }
 
-// Within a row that is taller than the view.
-int32_t lineHeight(int32_t page) {
-    constexpr int32_t kLow = 10;
-    return page < kLow ? 1 : page / 5;
-}
-
 CVScrollStep pageStepFor(CVScrollStep step) {
     if (step == CVScrollStep::lineBack)
         return CVScrollStep::pageBack;
@@ -30,6 +25,12 @@ CVScrollStep pageStepFor(CVScrollStep step) {
 }
 
 } // namespace
+
+// Within a row or sheet that is taller than the view.
+int32_t RFScrollService::lineHeight(int32_t page) {
+    constexpr int32_t kLow = 10;
+    return page < kLow ? 1 : page / 5;
+}
 
 // The top of the first line that begins there or further down; the height itself when none does.
 int32_t RFScrollService::lineTopFrom(int32_t y) const {
@@ -57,15 +58,16 @@ int32_t RFScrollService::lineEnd(int row) const {
 // Grids go from column to column.
 int32_t RFScrollService::stepAcross(bool isSecondPane, CVScrollStep step, int32_t position) {
     const CVScrollRange pane = range(isSecondPane ? CVBar::secondHorizontal : CVBar::horizontal);
+    const int32_t width = m_instance.units.isPreview ? pane.page : m_instance.view.width;
     const auto by = [&](RFSidewaysScroll scroll, int32_t usual) {
         const bool hasColumns = m_instance.rowframe->gridColumns && !m_instance.units.isPreview;
         return hasColumns ? rfGridScrollAmount(m_instance, scroll, isSecondPane, usual) : usual;
     };
     switch (step) {
     case CVScrollStep::lineBack:
-        return by(RFSidewaysScroll::lineLeft, -lineWidth(m_instance.view.width));
+        return by(RFSidewaysScroll::lineLeft, -lineWidth(width));
     case CVScrollStep::lineForward:
-        return by(RFSidewaysScroll::lineRight, lineWidth(m_instance.view.width));
+        return by(RFSidewaysScroll::lineRight, lineWidth(width));
     case CVScrollStep::pageBack:
         return by(RFSidewaysScroll::pageLeft, -pane.page);
     case CVScrollStep::pageForward:
@@ -81,6 +83,11 @@ void RFScrollService::HScroll(bool isSecondPane, CVScrollStep step, int32_t posi
     if (!scrolls() || m_instance.units.isPrinting)
         return;
     UpdateScrollBars();
+    if (RFPreview* preview = rfPreviewOf(m_instance)) {
+        const CVPoint before = preview->position();
+        preview->scrollAcrossTo(before.x + stepAcross(isSecondPane, step, position));
+        return previewScrolled(*preview, before);
+    }
     const RFView& view = m_instance.view;
     const int32_t x = isSecondPane ? view.secondScrollX : view.scrollX;
     ScrollView(isSecondPane, x + stepAcross(isSecondPane, step, position), view.scrollY);
@@ -151,6 +158,8 @@ void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
     if (m_instance.rowframe->settings.scrollsByPage)
         step = pageStepFor(step);
     position = std::max(position, 0);
+    if (RFPreview* preview = rfPreviewOf(m_instance))
+        return scrollPreviewDown(*preview, step, position);
     const RFView& view = m_instance.view;
     int32_t y = isInsideRow() ? targetInsideRow(step, position) : targetAmongRows(step, position);
     // Rows that are fetched as needed are needed now.
@@ -167,6 +176,13 @@ void RFScrollService::Scroll(CVBar bar, CVScrollStep step, int32_t position) {
         VScroll(step, position);
     else
         HScroll(bar == CVBar::secondHorizontal, step, position);
+}
+
+void RFScrollService::ScrollToPixel(CVBar bar, int32_t position) {
+    UpdateScrollBars();
+    if (const RFPreview* preview = rfPreviewOf(m_instance); preview && bar == CVBar::vertical)
+        position = int32_t(std::min<int64_t>(int64_t(position) + preview->sheetTop(), INT32_MAX));
+    Scroll(bar, CVScrollStep::position, position);
 }
 
 // Where every move of the view ends.

@@ -4,11 +4,13 @@
 // Whatever moves the view tells the host, who may destroy the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
+#include "platform/draw/geometry.h"
 #include "platform/windows/scrolling.h"
 
 #include <cstdint>
 
 class CVWindow;
+class RFPreview;
 struct RFInstance;
 
 enum class RFNavigation {
@@ -44,9 +46,14 @@ public:
     void Scroll(CVBar bar, CVScrollStep step, int32_t position);
     void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
     void VScroll(CVScrollStep step, int32_t position = 0);
+    // As hosts count: in print preview from the top of the sheet that is shown.
+    void ScrollToPixel(CVBar bar, int32_t position);
 
     // Moves the current item and scrolls until it is seen (navigation.cpp).
     void Navigate(RFNavigation move, int argument = 0);
+
+    // While the thumb of a print preview is held, the window tells the page (preview_paging.cpp).
+    void ThumbHeld(CVBar bar, bool isHeld);
 
 private:
     bool hasStyle(uint32_t bits) const { return (m_style & bits) != 0; }
@@ -61,6 +68,7 @@ private:
     int32_t lastY() const;
     void showBars();
 
+    static int32_t lineHeight(int32_t page);
     int32_t lineTopFrom(int32_t y) const;
     int32_t lineTopAt(int32_t y) const;
     int32_t lineEnd(int row) const;
@@ -72,6 +80,12 @@ private:
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
     void showCurrentItem(RFNavigation move);
+
+    void UpdatePreviewBars(RFPreview& preview);
+    void reachSheet(RFPreview& preview, int sheet);
+    void scrollPreviewDown(RFPreview& preview, CVScrollStep step, int32_t position);
+    void previewScrolled(RFPreview& preview, CVPoint before);
+    void NavigatePreview(RFPreview& preview, RFNavigation move, int argument);
 
     RFInstance& m_instance;
     CVWindow* const m_window;

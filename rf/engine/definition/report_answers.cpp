@@ -5,6 +5,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -54,12 +55,18 @@ std::u16string rowOnPage(const RFRowframe& report) {
 
 template <auto Pixels>
 std::u16string across(const RFRowframe& report) {
-    return ShrIntegerText(report.instance.units.fromPixelsX(viewOf(report).*Pixels));
+    const RFView& view = viewOf(report);
+    if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFView::scrollX)
+        return ShrIntegerText(preview->toUnits(preview->position()).x);
+    return ShrIntegerText(report.instance.units.fromPixelsX(view.*Pixels));
 }
 
 template <auto Pixels>
 std::u16string mostAcross(const RFRowframe& report) {
-    return ShrIntegerText(report.instance.units.fromPixelsX(viewOf(report).limits.*Pixels));
+    const RFScrollLimits& limits = viewOf(report).limits;
+    if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFScrollLimits::x)
+        return ShrIntegerText(preview->toUnits(preview->lastPosition()).x);
+    return ShrIntegerText(report.instance.units.fromPixelsX(limits.*Pixels));
 }
 
 std::u16string down(const RFRowframe& report) {
@@ -69,6 +76,8 @@ std::u16string down(const RFRowframe& report) {
 
 std::u16string mostDown(const RFRowframe& report) {
     const RFScrollLimits& limits = viewOf(report).limits;
+    if (const RFPreview* preview = rfPreviewOf(report.instance))
+        return ShrIntegerText(preview->toUnits(preview->lastPosition()).y);
     return ShrIntegerText(report.instance.units.fromPixelsY(limits.bottom - limits.top));
 }
 
@@ -77,10 +86,13 @@ bool scrollWindow(RFCompileContext& context, const RFAttribute&, void*) {
     const std::optional<int32_t> position = context.readInteger();
     const RFUnits& units = context.instance.units;
     RFReportView* window = context.instance.renderer->view();
-    if (position && window)
-        window->SetViewPosition(Which, Which == RFViewPosition::down ? units.toPixelsY(*position)
-                                                                     : units.toPixelsX(*position));
-    return position.has_value();
+    if (!position || !window)
+        return position.has_value();
+    const RFPreview* preview = rfPreviewOf(context.instance);
+    const CVPoint pixels = preview ? preview->fromUnits({*position, *position})
+                                   : CVPoint{units.toPixelsX(*position), units.toPixelsY(*position)};
+    window->SetViewPosition(Which, Which == RFViewPosition::down ? pixels.y : pixels.x);
+    return true;
 }
 
 template <auto Answer, RFViewPosition Which>

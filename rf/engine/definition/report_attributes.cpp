@@ -182,7 +182,7 @@ constexpr RFAttribute kPointer[] = {
 using Print = RFPrintSettings;
 constexpr PrintEffects kNewWidth = {relayout, gridRebuild};
 constexpr RFAttribute kPrint[] = {
-    custom(u"print.printername", kPrinterName),
+    custom(u"print.printername", kPrinterName).refreshes(repaint),
     text<&Print::documentName>(u"print.documentname").answersEscaped().otherwise(u"?"),
     text<&Print::fileName>(u"print.filename").answersEscaped(),
     integer<&Print::orientation>(u"print.orientation").between(0, 3).alwaysWritten().refreshes(relayout),
@@ -236,7 +236,7 @@ constexpr RFAttribute kPrintColumns[] = {
 };
 
 constexpr RFAttribute kPrintRequests[] = {
-    custom(u"printer", kPrinterName).unwritten(),
+    custom(u"printer", kPrinterName).unwritten().refreshes(repaint),
     request(yesNo<&Print::previewHasRulers>(u"print.preview.rulers")).refreshes(repaint),
     request(integer<&Print::previewZoom>(u"print.preview.zoom"))
         .modifiedBetween(INT32_MIN, 32000)

@@ -214,7 +214,7 @@ RFOutcome RFRowframe::ModifySetting(RFModifyContext& context, std::u16string_vie
         instance.units.isPreview = true;
         return RFOutcome::failed;
     }
-    if (name.starts_with(u"print.preview"))
+    if (name.starts_with(u"print"))
         UpdatePrintMetrics();
     return orFailed(outcome);
 }

@@ -27,6 +27,7 @@ class RFSlidingObjects;
 class RFTable;
 class RFTree;
 struct RFOutputSettings;
+struct RFPrintRequest;
 
 class RFRowframe : public RFVisualObject {
 public:
@@ -99,7 +100,7 @@ public:
     RFDependencies dependencies;
 
     // Printing (rf/output/print/printing.cpp). False when something was not printed: no printer, cancelled, failed.
-    bool Print(bool showsProgress = false, bool asksUser = false);
+    bool Print(const RFPrintRequest& request);
     bool PrintCancel();        // of the running job; false when there is none
     void UpdatePrintMetrics(); // the print preview follows the settings (rf/output/preview)
 

@@ -5,6 +5,7 @@
 #include "rf/output/print/printer_choice.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 int32_t narrowed(int64_t value) {
@@ -32,6 +33,8 @@ void RFPreview::followSettings() {
         m_offset = {};
         m_down = m_across = m_top = 0;
         m_wishes.reset();
+        m_showsPageNumber = false;
+        view.limits = {};
         view.scrollX = view.scrollY = view.sheetAcross = 0;
         m_instance.isLayoutStale = true;
         if (m_isOn)
@@ -53,7 +56,8 @@ void RFPreview::leave() {
 
 void RFPreview::measure() {
     if (const CVPrinterSettings wishes = rfPrinterWishes(m_instance); wishes != m_wishes) {
-        m_sheet = rfPreviewSheet(m_instance);
+        const CVDeviceMetrics before = std::exchange(m_sheet, rfPreviewSheet(m_instance));
+        m_instance.isLayoutStale |= m_sheet != before;
         m_wishes = wishes;
     }
     m_sheets.use(m_sheet, false);
@@ -103,17 +107,31 @@ CVPoint RFPreview::lastOffset() const {
 }
 
 CVPoint RFPreview::position() const {
-    return {m_offset.x, narrowed(int64_t(sheet()) * m_canvas.size.height + m_offset.y)};
+    return {m_offset.x, narrowed(int64_t(sheetTop()) + m_offset.y)};
 }
 
 CVPoint RFPreview::lastPosition() const {
     return {lastOffset().x, narrowed(int64_t(sheetCount() - 1) * m_canvas.size.height + lastOffset().y)};
 }
 
-void RFPreview::scrollTo(CVPoint position) {
-    const int32_t y = std::clamp(position.y, 0, lastPosition().y);
+int32_t RFPreview::sheetTop() const {
+    return narrowed(int64_t(sheet()) * m_canvas.size.height);
+}
+
+CVScrollRange RFPreview::range(CVBar bar) const {
+    if (bar == CVBar::vertical)
+        return {position().y, lastPosition().y, std::min(m_window.height, m_canvas.size.height)};
+    return bar == CVBar::horizontal ? CVScrollRange{position().x, lastPosition().x, m_window.width} : CVScrollRange();
+}
+
+void RFPreview::scrollAcrossTo(int32_t x) {
+    m_offset.x = std::clamp(x, 0, lastOffset().x);
+}
+
+void RFPreview::scrollDownTo(int32_t y) {
+    y = std::clamp(y, 0, lastPosition().y);
     turnTo(y / m_canvas.size.height);
-    m_offset = {std::clamp(position.x, 0, lastOffset().x), std::min(y % m_canvas.size.height, lastOffset().y)};
+    m_offset.y = std::min(y % m_canvas.size.height, lastOffset().y);
 }
 
 void RFPreview::scrollBy(int32_t distance) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/printers.h"
+#include "platform/windows/scrolling.h"
 #include "rf/output/preview/canvas.h"
 #include "rf/output/print/sheets.h"
 
@@ -34,7 +35,10 @@ public:
     // Pixels of the screen: x in the canvas, y in the stack. The window never shows two sheets at once.
     CVPoint position() const;
     CVPoint lastPosition() const;
-    void scrollTo(CVPoint position);
+    int32_t sheetTop() const;
+    CVScrollRange range(CVBar bar) const;
+    void scrollAcrossTo(int32_t x);
+    void scrollDownTo(int32_t y);
     // Down or up. At the edge of the canvas it stops first; from there it goes on to the next sheet.
     void scrollBy(int32_t distance);
     // While the user drags the thumb, a note tells the page.

@@ -1,12 +1,11 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
-#include "platform/wait_cursor.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/backgrounds.h"
-#include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/wait_cursor.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
 
@@ -57,8 +56,7 @@ bool RFPrintJob::run() {
     try {
         m_instance.renderer->Update(); // the window keeps this picture while the job runs
         guard.requireAlive();
-        const bool isWatched = m_instance.renderer->view() && !m_instance.rowframe->settings.hidesUserPrompts;
-        const auto patience = isWatched ? std::make_unique<CVWaitCursor>() : nullptr;
+        const RFCursor patience(m_instance);
         std::optional<RunningJob> running(std::in_place, m_instance, *this);
         RFPrintingState state(m_instance, m_target.metrics(), m_options.keepsBorder);
         printAll();
@@ -138,7 +136,10 @@ void RFPrintJob::printPage(const Page& page) {
 // A sheet under which the report changed is begun again, and then painted in one go.
 void RFPrintJob::printSheet(int down, int across) {
     const bool isPainted = paintSheet(down, across, true) || (!m_isCancelled && paintSheet(down, across, false));
-    if (isPainted && !m_isCancelled && m_target.endSheet())
+    const RFInstanceGuard guard(m_instance);
+    const bool isDelivered = isPainted && !m_isCancelled && m_target.endSheet();
+    guard.requireAlive();
+    if (isDelivered)
         ++m_sheetsDone;
     else
         Cancel();

@@ -4,7 +4,9 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/output/print/host_printer.h"
 #include "rf/output/print/print_job.h"
+#include "rf/output/print/print_request.h"
 #include "rf/output/print/printer_choice.h"
 #include "rf/output/print/printing_state.h"
 
@@ -70,13 +72,20 @@ private:
 };
 } // namespace
 
-bool RFRowframe::Print(bool showsProgress, bool asksUser) {
+bool RFRowframe::Print(const RFPrintRequest& request) {
     if (instance.isNestedChild || instance.printJob)
         return false;
+    if (request.hostPrinter) {
+        if (!RFHostSheets::isUsable(*request.hostPrinter))
+            return false;
+        RFHostSheets sheets(*request.hostPrinter);
+        return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
+    }
+
     constexpr int kAskForOrientation = 3;
     const bool mayAsk = instance.renderer->view() && !settings.hidesUserPrompts;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
-    if ((asksUser || asksFirst) && cvHasDisplay() && !askUser(instance))
+    if ((request.asksUser || asksFirst) && cvHasDisplay() && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen)
@@ -84,10 +93,9 @@ bool RFRowframe::Print(bool showsProgress, bool asksUser) {
     settings.print.fileName.clear(); // good for one job
 
     CVPrinter printer(*chosen);
-    RFPrintJob::Options options{.copies = std::max<int>(settings.print.copies, 1),
-                                .targetMakesCopies = chosen->copies > 1};
+    RFPrintJob::Options options{.copies = settings.print.copies, .targetMakesCopies = chosen->copies > 1};
     std::optional<Progress> progress;
-    if (showsProgress && mayAsk) {
+    if (request.showsProgress && mayAsk) {
         progress.emplace(instance, *chosen, options.targetMakesCopies ? 1 : options.copies);
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }

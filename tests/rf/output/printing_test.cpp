@@ -1,4 +1,5 @@
 #include "rf/engine/common/column_table.h"
+#include "rf/output/print/print_request.h"
 #include "tests/rf/definition/compiled_report.h"
 
 #include <gtest/gtest.h>
@@ -31,7 +32,7 @@ protected:
         std::filesystem::remove(m_folder / "job");
         CompiledReport report("rowframe(units=1 " + settings + ") header(height=20) detail(height=50)");
         report.instance->columns->primary.NewRow();
-        const bool isPrinted = report.report().Print(true, true);
+        const bool isPrinted = report.report().Print({.showsProgress = true, .asksUser = true});
         std::ifstream stream(m_folder / "job");
         const std::string job(std::istreambuf_iterator<char>(stream), {});
         EXPECT_EQ(isPrinted, !job.empty() || settings.find("filename") != settings.npos);
