@@ -1,0 +1,201 @@
+// Printing and the print preview as a host drives them.
+#include "include/rowframe.h"
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <bit>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+namespace {
+
+// No printer has that name: the preview is a letter sheet of 816 by 1056 pixels, and takes 20 rows.
+class PrintedReport {
+public:
+    explicit PrintedReport(int rows, int width = 100, uint32_t style = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR) {
+        std::string text = "release 25; rowframe(units=1 print.printername=\"none\") header(height=56) "
+                           "detail(height=50) table(column=(type=long name=n dbname=\"n\")) "
+                           "column(name=n band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"" +
+                           std::to_string(width) + "\") data(";
+        for (int row = 1; row <= rows; ++row)
+            text += (row > 1 ? "," : "") + std::to_string(row);
+        report = rfCompile(ShrFromUtf8(text + ")").c_str(), nullptr, nullptr);
+        window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 500, 500, 0, nullptr, nullptr, report);
+    }
+    ~PrintedReport() { rfFree(report); }
+
+    std::string describe(const char16_t* request) const { return take(rfDescribe(window, request)); }
+    void modify(const char16_t* request) const { EXPECT_EQ(take(rfModify(window, request)), ""); }
+    int64_t send(uint32_t message, int64_t first = 0, int64_t second = 0) const {
+        return rfSendMessage(window, message, first, second);
+    }
+    // The first row on the sheet and, behind the point, which one across it is.
+    std::string sheet() const {
+        return describe(u"rowframe.firstrowonpage") + "." + describe(u"evaluate('pageacross()', 1)");
+    }
+    std::string scrolled(int code, int times = 1) const {
+        while (times-- > 0)
+            send(RF_WM_VSCROLL, code);
+        return sheet();
+    }
+
+    RFInstance* report = nullptr;
+    RFWindow window = 0;
+
+private:
+    std::string take(char16_t* text) const {
+        const std::string copy = text ? ShrToUtf8(text) : "";
+        rfStgFree(window, text);
+        return copy;
+    }
+};
+
+TEST(PrintPreview, TurnsSheetsByMessage) {
+    const PrintedReport wide(50, 1000);
+    wide.modify(u"rowframe.print.preview=yes");
+    struct Step {
+        uint32_t message;
+        int64_t argument;
+        const char* sheet;
+    };
+    const Step steps[] = {
+        {RFM_SCROLLPRIORPAGE, 0, "1.1"}, {RFM_SCROLLNEXTPAGE, 0, "1.2"}, {RFM_SCROLLNEXTPAGE, 0, "21.1"},
+        {RFM_SCROLLPRIORPAGE, 0, "1.2"}, {RFM_SCROLLTOROW, 40, "21.1"},  {RFM_NAVIGATE4, 0, "21.2"},
+        {RFM_NAVIGATE2, 0, "21.1"},      {RFM_NAVIGATE3, 0, "41.1"},     {RFM_SCROLLNEXTPAGE, 0, "41.2"},
+        {RFM_SCROLLNEXTPAGE, 0, "41.2"}, {RFM_NAVIGATE1, 0, "1.1"},      {RFM_SCROLLTOROW, 999, "41.1"},
+    };
+    for (const Step& step : steps) {
+        const int64_t answer = wide.send(step.message, 0, step.argument);
+        EXPECT_EQ(wide.sheet(), step.sheet) << "step " << &step - steps;
+        EXPECT_EQ(answer, std::stoi(step.sheet));
+    }
+    EXPECT_EQ(wide.send(RFM_GETROW), 1) << "turning sheets is no move of the current row";
+}
+
+TEST(PrintPreview, ScrollsThroughASheetBeforeItTurns) {
+    const PrintedReport list(50);
+    list.modify(u"rowframe.print.preview=yes");
+    EXPECT_EQ(list.scrolled(RF_SCROLL_PAGE_FORWARD, 2), "1.1") << "the window ends with the paper";
+    EXPECT_EQ(list.scrolled(RF_SCROLL_LINE_FORWARD), "21.1");
+    EXPECT_EQ(list.scrolled(RF_SCROLL_LINE_BACK), "1.1");
+    EXPECT_EQ(list.scrolled(RF_SCROLL_LINE_FORWARD), "21.1") << "it was at the foot of the first sheet";
+    EXPECT_EQ(list.scrolled(RF_SCROLL_BOTTOM), "41.1");
+    EXPECT_EQ(list.scrolled(RF_SCROLL_TOP), "1.1");
+    list.send(RF_WM_VSCROLL, RF_PAIR(RF_SCROLL_THUMB_DRAGGED, 4000));
+    EXPECT_EQ(list.sheet(), "21.1");
+
+    list.modify(u"rowframe.print.preview.zoom=200 rowframe.horizontalscrollposition=100");
+    EXPECT_EQ(list.describe(u"rowframe.horizontalscrollposition"), "100");
+    list.modify(u"rowframe.print.preview.zoom=30");
+    EXPECT_EQ(list.describe(u"rowframe.horizontalscrollmaximum"), "0");
+    EXPECT_EQ(list.scrolled(RF_SCROLL_LINE_FORWARD), "41.1") << "the whole sheet is seen";
+}
+
+TEST(PrintPreview, FollowsRowsAndSettings) {
+    const PrintedReport list(50);
+    const std::string onScreen = list.describe(u"rowframe.lastrowonpage");
+    list.modify(u"rowframe.print.preview=yes");
+    EXPECT_EQ(list.scrolled(RF_SCROLL_BOTTOM), "41.1");
+    list.modify(u"rowframe.print.margin.top=50");
+    EXPECT_EQ(list.sheet(), "39.1");
+    for (int row = 0; row < 20; ++row)
+        list.send(RFM_DELETEROW, 0, 1);
+    EXPECT_EQ(list.sheet(), "20.1") << "its sheet is gone";
+    list.send(RFM_RESET);
+    EXPECT_EQ(list.describe(u"evaluate('pagecount()', 0)"), "1");
+    for (int row = 0; row < 50; ++row)
+        list.send(RFM_INSERTROW);
+    list.modify(u"rowframe.print.preview=no");
+    EXPECT_EQ(list.describe(u"rowframe.lastrowonpage"), onScreen);
+}
+
+TEST(PrintPreview, TellsADataStoreItsPages) {
+    const PrintedReport store(50, 100, RF_DATA_STORE);
+    store.modify(u"rowframe.print.preview=yes");
+    EXPECT_EQ(store.describe(u"evaluate('page() * 10 + pagecount()', 30)"), "23");
+    store.modify(u"rowframe.print.orientation=1");
+    EXPECT_EQ(store.describe(u"evaluate('pagecount()', 1)"), "4");
+}
+
+// Sheets of 400 by 300 pixels, each for four rows.
+struct HostPrinter {
+    std::vector<uint32_t> pixels = std::vector<uint32_t>(400 * 300);
+    int sheets = 0;
+    std::function<int32_t()> whenDone = [] { return 0; };
+    const RFHostPrinter record{{pixels.data(), 400, 300, 400 * 4}, 96, endSheet, this};
+
+    static int32_t endSheet(void* context) {
+        HostPrinter& printer = *static_cast<HostPrinter*>(context);
+        EXPECT_EQ(printer.pixels.back(), 0xFFFFFFFF);
+        EXPECT_LT(std::ranges::count(printer.pixels, 0xFFFFFFFF), 400 * 300) << "an empty sheet";
+        ++printer.sheets;
+        return printer.whenDone();
+    }
+};
+
+TEST(HostPrinting, GivesEverySheetToTheHost) {
+    const PrintedReport list(10);
+    HostPrinter printer;
+    EXPECT_EQ(rfPrintObject(list.report, 0, nullptr), RF_FAILED) << "its printer does not exist";
+    EXPECT_EQ(rfPrintObject(list.report, 1, &printer.record), 0);
+    EXPECT_EQ(printer.sheets, 3);
+    list.modify(u"rowframe.print.copies=2 rowframe.print.page.range='2'");
+    EXPECT_EQ(list.send(RFM_PRINT, 0, std::bit_cast<int64_t>(&printer.record)), 0);
+    EXPECT_EQ(printer.sheets, 5);
+    EXPECT_EQ(list.send(RFM_PRINTCANCEL), RF_FAILED);
+
+    const RFHostPrinter nothing{};
+    EXPECT_EQ(rfPrintObject(list.report, 0, &nothing), RF_FAILED);
+    EXPECT_EQ(rfPrintObject(nullptr, 0, &printer.record), RF_FAILED);
+}
+
+TEST(HostPrinting, StopsInEveryWayThatAHostHas) {
+    const std::function<int32_t(const PrintedReport&)> ways[] = {
+        [](const PrintedReport&) { return -1; },
+        [](const PrintedReport& list) { return int32_t(list.send(RFM_PRINTCANCEL)); },
+        [](const PrintedReport&) { return rfPrtAbortDlg(0, 273, 2, 0), rfPrtAbortProc(nullptr, 0); },
+        [](const PrintedReport& list) { return rfFree(list.report); },
+    };
+    for (const auto& way : ways) {
+        const PrintedReport list(10);
+        HostPrinter printer;
+        printer.whenDone = [&] { return way(list); };
+        EXPECT_EQ(rfPrintObject(list.report, 0, &printer.record), RF_FAILED) << &way - ways;
+        EXPECT_EQ(printer.sheets, 1);
+    }
+}
+
+TEST(HostPrinting, KeepsAnOlderPdfWhenTheDiskIsFull) {
+    const PrintedReport list(2000, 100, RF_DATA_STORE);
+    const auto folder = std::filesystem::path(testing::TempDir()) / ("rowframe_full_" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    const std::filesystem::path file = folder / "list.pdf";
+    std::ofstream(file) << "older";
+
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit little{8000, before.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    const int32_t open = rfSavePdf(list.window, file.u16string().c_str());
+    list.modify(u"rowframe.export.pdf.nativepdf.userpassword='secret'");
+    const int32_t locked = rfSavePdf(list.window, file.u16string().c_str());
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_EQ(open, RF_FAILED);
+    EXPECT_EQ(locked, RF_FAILED);
+    EXPECT_EQ(std::filesystem::file_size(file), 5u);
+    EXPECT_EQ(std::filesystem::remove_all(folder), 2u) << "nothing else was left behind";
+}
+
+} // namespace
