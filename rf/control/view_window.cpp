@@ -75,7 +75,7 @@ void RFRowframeCtrl::applyStyle() {
     m_instance.selectsCurrentRow = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
     m_instance.isDropDownChild = (m_style & RF_DROP_DOWN) != 0;
     if (m_window)
-        m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) != 0,
+        m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) || m_instance.units.isPreview,
                                .canSplit = (m_style & RF_SPLIT_PANES) != 0,
                                .isAtLeft = (m_style & RF_RIGHT_TO_LEFT) || (m_extendedStyle & RF_EX_LEFT_BAR)});
 }
@@ -232,10 +232,10 @@ void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
         withoutExceptions([&] { m_scrolling.Scroll(bar, step, position); });
 }
 
-// A print preview always follows the thumb.
+// The print preview, which always follows the thumb, may have come or gone.
 void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
     if (isHeld)
-        m_window->setBarStyle(barStyleOf(m_instance.units.isPreview ? m_style | RF_LIVE_SCROLLING : m_style));
+        applyStyle();
     m_scrolling.ThumbHeld(bar, isHeld);
 }
 

@@ -5,14 +5,11 @@
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
-#include <utility>
 
 void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
     const auto room = [&] { return m_window ? m_window->pictureSize() : preview.windowSize(); };
     preview.setWindowSize(room());
-    if (std::exchange(m_instance.isLayoutStale, false))
-        m_instance.rowframe->Relayout(true);
-    preview.settle();
+    preview.bringUpToDate();
     if (!scrolls())
         return;
     // Two bars that only cover what the other one hides are none.

@@ -6,9 +6,9 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/render/evaluation_row.h"
+#include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -49,6 +49,8 @@ bool describeEvaluation(RFDescribeContext& context) {
     if (!scanner.expect(ShrTokenClass::close))
         return false;
 
+    if (RFPreview* preview = rfPreviewOf(context.instance))
+        preview->bringUpToDate(); // for the numbers of pages
     const RFColumnTable& table = *context.instance.columns;
     int index = int(std::clamp<int64_t>(number, 1, std::max(table.primary.rowCount(), 1))) - 1;
     RFEvaluationRow evaluation(context.instance, index);

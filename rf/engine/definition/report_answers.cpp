@@ -44,6 +44,8 @@ std::u16string columnCount(const RFRowframe& report) {
 const RFView& viewOf(const RFRowframe& report) {
     if (RFReportView* window = report.instance.renderer->view())
         window->BringUpToDate();
+    else if (RFPreview* preview = rfPreviewOf(report.instance))
+        preview->bringUpToDate();
     return report.instance.view;
 }
 

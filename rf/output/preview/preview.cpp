@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/printer_choice.h"
 
 #include <algorithm>
@@ -30,6 +31,7 @@ void RFPreview::followSettings() {
     RFView& view = m_instance.view;
     if (m_isOn != m_instance.units.isPreview) {
         m_isOn = !m_isOn;
+        ++m_instance.metricsGeneration;
         m_offset = {};
         m_down = m_across = m_top = 0;
         m_wishes.reset();
@@ -88,6 +90,13 @@ void RFPreview::settle() {
     m_down = std::min(m_down, m_sheets.countDown() - 1);
     m_across = std::min(m_across, m_sheets.countAcross() - 1);
     turnTo(sheet());
+}
+
+void RFPreview::bringUpToDate() {
+    if (m_instance.isRetrieving || !std::exchange(m_instance.isLayoutStale, false))
+        return settle();
+    m_instance.rowframe->Relayout(true);
+    m_instance.renderer->InvalidateAll();
 }
 
 int RFPreview::sheetCount() const {

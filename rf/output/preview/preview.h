@@ -18,6 +18,8 @@ public:
     void followSettings();
     // After a layout: stays on its sheet, as far as that still exists.
     void settle();
+    // Lays the report out when that is due. Data stores, which nobody paints, do so when they are asked for pages.
+    void bringUpToDate();
     void setWindowSize(CVSize size);
 
     const RFPreviewCanvas& canvas() const { return m_canvas; }

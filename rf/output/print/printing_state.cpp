@@ -14,6 +14,7 @@ RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sh
       m_pageHeight(instance.pages.pageHeight) {
     instance.units.isPrinting = true;
     instance.units.isPreview = false;
+    ++instance.metricsGeneration;
     instance.printStart = RFDateTime::now();
     instance.view.scrollX = instance.view.scrollY = instance.view.firstRow = 0;
     instance.view.lastRow = -1;

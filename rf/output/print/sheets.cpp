@@ -17,9 +17,11 @@ int sheetsFor(int64_t length, int64_t perSheet) {
 } // namespace
 
 void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
-    m_instance.units.printerX = sheet.dpiX;
-    m_instance.units.printerY = sheet.dpiY;
-    ++m_instance.metricsGeneration;
+    RFUnits& units = m_instance.units;
+    if (units.printerX != sheet.dpiX || units.printerY != sheet.dpiY)
+        ++m_instance.metricsGeneration;
+    units.printerX = sheet.dpiX;
+    units.printerY = sheet.dpiY;
 
     const RFMargins margins = rfDeviceMargins(m_instance, sheet, keepsBorder);
     RFView& view = m_instance.view;
