@@ -39,6 +39,10 @@ check "describe after modify" prints '^Hello$' "$rowframe" "$report" --modify "t
 check "pdf" "$rowframe" "$report" --db sales.db -o sales.pdf
 check "pdf text" bash -c "pdftotext -layout sales.pdf - | grep -q 'All regions .*142,453.60'"
 check "a picture a page" bash -c "$rowframe $report --db sales.db -o page.png && [ -s page-1.png ] && [ -s page-3.png ]"
+check "labels follow a change of their sheet" bash -c "$rowframe $source/examples/labels.srf --modify rowframe.label.rows=2 \
+    -o labels.pdf && pdftotext -f 4 labels.pdf - | grep -c 'Mill Lane' | grep -qx 1"
+check "newspaper columns" bash -c "$rowframe $source/examples/catalogue.srf -o catalogue.pdf &&
+    pdftotext -layout catalogue.pdf - | grep -q '^ *Bindery  *[A-Z]'"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"
 check "help" prints 'REPORT.srf' "$rowframe" --help
 check "help fits on a screen" bash -c "$rowframe --help | awk 'length > 80 || NR > 24 { exit 1 }'"

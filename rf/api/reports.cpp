@@ -81,7 +81,7 @@ int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
 int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t toFront) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFGob* moved = rowframe.FindObjectByName(ShrLower(rfHostText(object)));
-        if (!moved || !moved->band)
+        if (!moved || !moved->band || rowframe.instance.columns->rows().isInPass())
             return RF_UNKNOWN;
         RFModifyContext context(rowframe.instance, rfHostText(band));
         RFBand* target = rfSyntaxParseBandRef(context);
@@ -92,7 +92,7 @@ int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band
             target->AppendGob(std::move(object));
         else
             target->PrependGob(std::move(object));
-        context.effects.set(RFModifyEffect::relayout);
+        context.effects = {RFModifyEffect::relayout, RFModifyEffect::gridRebuild, RFModifyEffect::labels};
         rfModifyRefresh(context);
         return 0;
     });

@@ -94,6 +94,8 @@ bool create(RFModifyContext& context) {
         return rfModifyCreateColumn(context);
     if (!statement || !statement->parseObject || !context.scanner.expect(ShrTokenClass::open))
         return false;
+    if (context.instance.columns->rows().isInPass()) // somebody walks over the objects of the bands
+        return false;
 
     auto parsed = statement->parseObject(context);
     RFGob* object = parsed ? rfSyntaxAddObjectToBand(context, std::move(parsed)) : nullptr;

@@ -17,6 +17,7 @@ RFDescribeResult rfInstanceDescribeEx(RFInstance&, std::u16string_view request);
 std::u16string rfInstanceDescribe(RFInstance&, std::u16string_view request);
 
 class RFGob;
+class RFRowframe;
 
 // Nothing when all statements were applied, otherwise the error. The statements before a wrong one stay applied.
 std::optional<std::u16string> rfInstanceModify(RFInstance&, std::u16string_view request);
@@ -29,3 +30,6 @@ void rfModifyDestroyObject(RFModifyContext&, RFGob&);
 
 // Brings everything that follows from the definition up to date, once for a whole request.
 void rfModifyRefresh(RFModifyContext&);
+// Grid columns and labels follow the requests made so far. Not while a function of the host runs in the middle of a
+// walk over the objects: what it asks for waits for the next layout.
+void rfArrangeObjects(RFRowframe&);

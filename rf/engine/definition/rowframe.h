@@ -90,6 +90,7 @@ public:
     // In a grid the tab key goes from left to right, until other objects than columns get a place or the host gives
     // one.
     bool hasTabOrder = false;
+    RFFlags<RFModifyEffect> dueArrangements; // of grid columns and labels (rfArrangeObjects)
     // The surface that shows the report (view.cpp): rows get what headers and footer leave.
     void SetViewSize(int32_t width, int32_t height);
 

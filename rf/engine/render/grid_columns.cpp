@@ -182,6 +182,7 @@ int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
 }
 
 void RFGridColumns::Build() {
+    const RFRowPass pass(*m_instance.columns);
     RFRowframe& report = *m_instance.rowframe;
     m_columns.clear();
     for (const auto& object : report.detail->objects) {
@@ -197,11 +198,13 @@ void RFGridColumns::Build() {
 }
 
 void RFGridColumns::Place() {
+    const RFRowPass pass(*m_instance.columns);
     sizeAll();
     place(true);
 }
 
 void RFGridColumns::SortByX() {
+    const RFRowPass pass(*m_instance.columns);
     sort();
     Place();
 }
@@ -381,6 +384,7 @@ void RFGridColumns::RowsChanged(const RFRowsEvent& event) {
 }
 
 void RFGridColumns::SizeToRows() {
+    const RFRowPass pass(*m_instance.columns);
     const bool isAllNew = m_hasNewRows || m_sizedFor != m_instance.metricsGeneration;
     const int last = std::min(std::exchange(m_lastChanged, -1), m_instance.columns->primary.rowCount() - 1);
     const auto isOutdated = [&](const RFGridColumn& column) {
@@ -394,6 +398,7 @@ void RFGridColumns::SizeToRows() {
 }
 
 bool RFGridColumns::SizeToShownRows() {
+    const RFRowPass pass(*m_instance.columns);
     if (isOnPaper(m_instance))
         return false;
     bool hasChanged = false;

@@ -3,6 +3,7 @@
 #include "platform/draw/color.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
@@ -162,6 +163,7 @@ bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
 RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint point, CVPoint origin, int row,
                                CVRect* rect) {
     const RFEvaluationRow evaluation(instance, row);
+    const RFRowPass pass(*instance.columns);
     const CVPoint inBand{point.x - origin.x, point.y - origin.y};
     instance.rowframe->sliding->beginRow();
     for (const bool wantsGroupBox : {false, true}) {
@@ -228,6 +230,7 @@ RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
     if (!isDetail(below))
         return {};
     const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    const RFRowPass pass(*instance.columns);
     instance.rowframe->sliding->beginRow();
     for (const auto& object : below.band->objects)
         if (object->kind == RFObjectKind::column && rfIsVisibleInLine(instance, *object, below.row) &&

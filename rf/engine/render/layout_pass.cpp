@@ -1,8 +1,10 @@
 #include "rf/engine/render/layout_pass.h"
 
 #include "rf/engine/common/column_table.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/group.h"
+#include "rf/engine/definition/requests.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/grid_columns.h"
 #include "rf/output/preview/preview.h"
@@ -34,13 +36,13 @@ RFRowLayout& RFLayoutPass::layout(int row) const {
 }
 
 int32_t RFLayoutPass::run(bool isFull) {
+    const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     if (isFull)
         measureFixedBands();
     // The rows get what headers and footer leave, as high as these are now.
-    if (m_instance.view.height > 0 && !m_instance.units.isPreview)
-        m_report.SetViewSize(m_instance.view.width, m_instance.view.height);
-
     RFPages& pages = m_instance.pages;
+    if (m_instance.view.height > 0)
+        pages.pageHeight = rfBandPlaces(m_instance).rows.height();
     m_pageHeight = pages.pageHeight;
     m_hasPages = pages.isPaginated = wantsPages();
     pages.breaks = 0;
@@ -227,15 +229,13 @@ void RFLayoutPass::advance(int32_t height) {
 }
 
 int32_t RFRowframe::Relayout(bool isFull) {
+    rfArrangeObjects(*this);
     UpdatePrintMetrics();
     instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
     if (gridColumns)
         gridColumns->SizeToRows();
     RFLayoutPass(instance).run(isFull);
-    if (RFPreview* preview = rfPreviewOf(instance)) {
-        if (RFSheets(instance).fitRowsBetweenBands())
-            RFLayoutPass(instance).run(false);
+    if (RFPreview* preview = rfPreviewOf(instance))
         preview->settle();
-    }
     return instance.pages.totalHeight;
 }

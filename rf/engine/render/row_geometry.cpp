@@ -84,6 +84,21 @@ void rfInstanceComputeVisibleRows(RFInstance& instance) {
         instance.renderer->InvalidateAll();
 }
 
+void rfInstanceKeepRowsInView(RFInstance& instance, int deletedRow) {
+    RFView& view = instance.view;
+    const RFDataBuffer& rows = instance.columns->primary;
+    // Where rows fill pages or stand side by side, the next ones only take its place.
+    if (deletedRow >= view.firstRow || !rows.isRow(deletedRow) || instance.pages.isPaginated ||
+        instance.rowsPerDetail > 1)
+        return;
+    // Until the next layout the gap between its neighbours tells how high it was.
+    const int32_t above = deletedRow == 0 ? 0 : RFStrip(instance).lineBottom(deletedRow - 1);
+    const int32_t height = instance.isLayoutStale ? instance.units.toPixelsY(instance.rowframe->detail->height)
+                                                  : rows.layout(deletedRow).top - above;
+    view.scrollY -= std::clamp(height, 0, view.scrollY);
+    --view.firstRow;
+}
+
 std::optional<CVRect> rfInstanceGetRowRect(const RFInstance& instance, int row) {
     if (!isInView(instance, row))
         return std::nullopt;

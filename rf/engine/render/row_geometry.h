@@ -15,6 +15,8 @@ int32_t rfInstanceRowPosition(const RFInstance&, int row);
 int rfInstanceRowAtY(const RFInstance&, int32_t y);
 // Finds the first and the last row in view, once the view was scrolled or the rows were laid out.
 void rfInstanceComputeVisibleRows(RFInstance&);
+// A row above the view was deleted and the others are about to move up: the view goes with them.
+void rfInstanceKeepRowsInView(RFInstance&, int deletedRow);
 
 // The line of a row across the whole view. Nothing for rows out of view; the one behind the last row in view counts.
 std::optional<CVRect> rfInstanceGetRowRect(const RFInstance&, int row);

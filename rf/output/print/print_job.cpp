@@ -181,7 +181,7 @@ void RFPrintJob::PumpPrintMessages() {
 void RFPrintJob::catchUpWithChanges() {
     if (m_instance.changeCount == m_laidOutChange)
         return;
-    m_sheets.layOut();
+    m_instance.rowframe->Relayout(true);
     m_laidOutChange = m_instance.changeCount;
 }
 

@@ -21,7 +21,7 @@ RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sh
     try {
         RFSheets sheets(instance);
         sheets.use(sheet, keepsBorder);
-        sheets.layOut();
+        instance.rowframe->Relayout(true);
     } catch (...) {
         restoreMeasures();
         throw;

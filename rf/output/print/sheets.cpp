@@ -32,21 +32,10 @@ void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
     view.width = sheet.printable.width - margins.right;
     view.height = sheet.printable.height - margins.top - margins.bottom;
     view.splitX = view.secondScrollX = 0;
-    fitRowsBetweenBands();
+    m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
 
     if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
         grid->BreakAtSheets(columnCount() > 1 ? 0 : usableWidth());
-}
-
-void RFSheets::layOut() {
-    m_instance.rowframe->Relayout(true);
-    if (fitRowsBetweenBands())
-        m_instance.rowframe->Relayout(false);
-}
-
-bool RFSheets::fitRowsBetweenBands() {
-    const int32_t height = rfBandPlaces(m_instance).rows.height();
-    return std::exchange(m_instance.pages.pageHeight, height) != height;
 }
 
 int RFSheets::columnCount() const {

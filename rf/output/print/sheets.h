@@ -18,10 +18,6 @@ public:
 
     // Makes such a sheet the report's view, in the sheet's resolution. The rows are still to be laid out then.
     void use(const CVDeviceMetrics& sheet, bool keepsBorder);
-    void layOut();
-    // After a full layout, which measured headers and footers that size themselves: true when they leave the rows
-    // another height than they were laid out for.
-    bool fitRowsBetweenBands();
 
     int countDown() const;
     int countAcross() const;

@@ -159,6 +159,10 @@ TEST(HitTest, FollowsTheScrolledRows) {
     EXPECT_TRUE(rfInstanceGetRowRect(*report.instance, 55)) << "the one behind the view counts";
     EXPECT_FALSE(rfInstanceGetRowRect(*report.instance, 56));
     EXPECT_FALSE(rfInstanceGetRowRect(*report.instance, 49));
+
+    for (const int row : {80, 10, 10})
+        report.report().DeleteRow(row);
+    EXPECT_EQ(report.instance->view.scrollY, 960) << "the same rows stay in view";
 }
 
 } // namespace

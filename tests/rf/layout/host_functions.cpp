@@ -52,6 +52,35 @@ TEST_F(HostFunctions, CannotTakeAwayWhatIsBeingPainted) {
     EXPECT_FALSE(rfInstanceModify(*report.instance, u"destroy field"));
 }
 
+TEST_F(HostFunctions, ChangeTheReportUnderItsLayoutOnlyForTheNextTime) {
+    for (const char* style :
+         {"processing=1", "processing=2 label.rows=2 label.columns=2 label.width=90 label.height=40"}) {
+        bool meddles = false;
+        VmFunctionTable host;
+        host.add(u"work", VmType::text, {}, [&](std::span<const VmValue>) {
+            if (meddles) {
+                m_report->report().DeleteRow(1);
+                EXPECT_FALSE(rfInstanceModify(*m_report->instance, u"field.width=50 field.visible=1"));
+                EXPECT_TRUE(
+                    rfInstanceModify(*m_report->instance, u"create line(band=detail x1='0' y1='0' x2='9' y2='0')"));
+            }
+            return VmValue(VmType::text, RFValueView::ofText(u"text"));
+        });
+        PaintedReport& report =
+            m_report.emplace(R"x(detail(height=40 height.autosize=yes)
+            compute(band=detail name=field expression="work()" x="0" y="0" width="30" height="20" height.autosize=yes))x",
+                             std::vector<Sale>{{"a"}, {"b"}}, std::string("units=1 ") + style, kSalesTable, &host);
+        rfInstanceModify(*report.instance, u"field.y=1");
+        meddles = true;
+        report.report().Relayout(true);
+        meddles = false;
+        EXPECT_EQ(report.report().RowCount(), 2) << style;
+        report.report().Relayout(true);
+        EXPECT_EQ(rfDesignedValue(static_cast<RFBoxGob&>(*report.report().detail->objects.back()).width), 50) << style;
+        m_report.reset();
+    }
+}
+
 TEST_F(HostFunctions, MayDestroyTheReport) {
     PaintedReport& report = open([&] { m_report->instance = nullptr; });
     EXPECT_THROW(report.paint(50, 80), RFInvalidObjectException);

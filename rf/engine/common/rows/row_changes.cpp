@@ -8,6 +8,7 @@
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/render/grid_columns.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/sliding_objects.h"
 
 namespace {
@@ -76,6 +77,8 @@ void rfTableDismissPeers(RFColumnTable& owner) {
 
 // The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
+    if (event.change == RFRowsChange::deleted && event.row >= 0)
+        rfInstanceKeepRowsInView(instance, event.row);
     instance.isLayoutStale = true;
     sliding->beginRow();
     ++instance.changeCount;
