@@ -39,8 +39,8 @@ check "describe after modify" prints '^Hello$' "$rowframe" "$report" --modify "t
 check "pdf" "$rowframe" "$report" --db sales.db -o sales.pdf
 check "pdf text" bash -c "pdftotext -layout sales.pdf - | grep -q 'All regions .*142,453.60'"
 check "a picture a page" bash -c "$rowframe $report --db sales.db -o page.png && [ -s page-1.png ] && [ -s page-3.png ]"
-check "labels follow a change of their sheet" bash -c "$rowframe $source/examples/labels.srf --modify rowframe.label.rows=2 \
-    -o labels.pdf && pdftotext -f 4 labels.pdf - | grep -c 'Mill Lane' | grep -qx 1"
+check "labels follow a change of their sheet" bash -c "$rowframe $source/examples/labels.srf --modify rowframe.label.columns=1 \
+    -o labels.pdf && pdftotext -f 3 labels.pdf - | grep -c 'Mill Lane' | grep -qx 5"
 check "newspaper columns" bash -c "$rowframe $source/examples/catalogue.srf -o catalogue.pdf &&
     pdftotext -layout catalogue.pdf - | grep -q '^ *Bindery  *[A-Z]'"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"

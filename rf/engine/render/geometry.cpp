@@ -31,6 +31,8 @@ bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow) 
         if (!rows.isRow(row) || (object.band->kind == RFBandKind::detail && rows.layout(row).placeInLine != place))
             return false;
     }
+    if (!object.visible)
+        return !object.isInHiddenColumn;
     // The expressions of other objects than columns name the row that they mean.
     const RFEvaluationRow evaluation(instance,
                                      firstRow + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0));

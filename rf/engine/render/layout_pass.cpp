@@ -125,7 +125,7 @@ void RFLayoutPass::measureDetail(Line& line) {
         height = rfBandHeightForRow(m_instance, detail, line.first);
     for (int row = line.first + 1; row <= line.last && !detail.heightAutosize && m_instance.hasOwnRowHeights; ++row)
         height = std::max(height, rfBandHeightForRow(m_instance, detail, row));
-    // A sheet of labels is one page, whatever does not fit on it.
+    // A sheet of labels never goes on over the next page.
     if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
         height = std::min(height, m_pageHeight);
     line.detailHeight = limited(height);
