@@ -6,6 +6,7 @@
 #include "rf/engine/objects/button.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/objects/picture.h"
+#include "rf/engine/render/strip.h"
 
 #include <algorithm>
 
@@ -78,7 +79,9 @@ RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int 
     const RFColumnTable& table = *instance.columns;
     if (instance.rowsPerDetail <= 1 || row < 0 || !table.isColumn(column))
         return {row, table.isColumn(column) ? table.columns[column].object : nullptr};
-    int rowInLine = row % instance.rowsPerDetail;
+    // The end of a group ends its line, too: only the layout knows where the later lines begin.
+    const bool asksLayout = !instance.rowframe->groups.empty() && table.primary.isRow(row);
+    const int rowInLine = asksLayout ? row - RFStrip(instance).lineOf(row) : row % instance.rowsPerDetail;
     for (RFGob* stop : rfTabStops(*instance.rowframe)) {
         if (stop->kind != RFObjectKind::column)
             continue;

@@ -124,13 +124,6 @@ bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {
     return isAskedFor || instance.rowframe->settings.pushesCutControlToNextPage;
 }
 
-int32_t rfTotalHeaderHeight(const RFInstance& instance) {
-    int32_t total = 0;
-    for (const auto& header : instance.rowframe->headers)
-        total += rfBandHeightInPixels(instance, *header) + 1;
-    return total;
-}
-
 void rfInstanceComputeContentWidth(RFInstance& instance) {
     instance.contentWidth = 0;
     instance.rowframe->forEachBand([&](const RFBand& band) {

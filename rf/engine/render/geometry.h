@@ -29,7 +29,5 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row);
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band);
 // Objects that the end of a page would cut go to the next page: the definition or the environment asks for it.
 bool rfInstancePushCutControlToNextPage(const RFInstance& instance);
-// All header bands stacked, one pixel added for each.
-int32_t rfTotalHeaderHeight(const RFInstance& instance);
 // Finds the widest object anew, after objects went or became narrower.
 void rfInstanceComputeContentWidth(RFInstance& instance);

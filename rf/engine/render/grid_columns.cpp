@@ -52,10 +52,6 @@ bool standsOver(const Span& object, const Span& column) {
     return (isInside || overlaps) && (object.extent / 2 >= 0 ? column.extent >= 0 : column.extent <= 0);
 }
 
-bool isAlwaysHidden(const RFGob& object) {
-    return object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
-}
-
 bool isGridObject(const RFGob& object) {
     return object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute;
 }
@@ -127,35 +123,6 @@ private:
     RFCompileContext m_context;
 };
 
-// What "width.autosize" says. No column gets narrower than defined.
-enum class Sizing { none = 0, growsWithShownRows = 1, followsShownRows = 2, growsWithAllRows = 3 };
-
-Sizing sizingOf(const RFGridColumn& column) {
-    return isAlwaysHidden(*column.object) ? Sizing::none : Sizing(column.object->widthAutosizeMode);
-}
-
-bool isSizedByShownRows(const RFGridColumn& column) {
-    return sizingOf(column) == Sizing::growsWithShownRows || sizingOf(column) == Sizing::followsShownRows;
-}
-
-bool isOnPaper(const RFInstance& instance) {
-    return instance.units.isPrinting || instance.units.isPreview;
-}
-
-struct Rows {
-    int first, last;
-};
-
-// Those in view, also before they have been laid out. Paper shows all of them.
-Rows shownRows(const RFInstance& instance) {
-    const int last = instance.columns->primary.rowCount() - 1;
-    if (isOnPaper(instance) || instance.pages.pageHeight < 1 || last < 0)
-        return {0, last};
-    const int rowHeight = std::max(1, instance.units.toPixelsY(instance.rowframe->detail->height));
-    const int first = std::clamp(instance.view.firstRow, 0, last);
-    return {first, std::clamp(first + instance.pages.pageHeight / rowHeight - 1, first, last)};
-}
-
 template <typename Item>
 void moveBefore(std::vector<Item>& items, int from, int before) {
     const auto first = items.begin();
@@ -167,6 +134,14 @@ void moveBefore(std::vector<Item>& items, int from, int before) {
 }
 
 } // namespace
+
+bool RFGridColumn::isHidden() const {
+    return object->visible && object->visible->isConstant() && rfDesignedValue(object->visible) == 0;
+}
+
+int32_t RFGridColumn::width(RFInstance& instance) const {
+    return std::max(0, object->gridWidth.value_or(unitsOf(instance, object->width)));
+}
 
 void rfBuildGridColumns(RFRowframe& report) {
     if (!rfIsGrid(report.instance.presentation))
@@ -259,7 +234,7 @@ void RFGridColumns::sort() {
     // Expressions are asked once: the order must not change while it is made.
     std::unordered_map<const RFGob*, std::pair<bool, int32_t>> keys;
     for (const RFGridColumn& column : m_columns)
-        keys[column.object] = {isAlwaysHidden(*column.object), unitsOf(m_instance, column.object->x)};
+        keys[column.object] = {column.isHidden(), unitsOf(m_instance, column.object->x)};
     std::ranges::stable_sort(m_columns, {}, [&](const RFGridColumn& column) { return keys[column.object]; });
 }
 
@@ -305,7 +280,7 @@ void RFGridColumns::place(bool movesDrawings) {
     Mover mover(m_instance);
     int64_t x = kGap;
     for (RFGridColumn& column : m_columns) {
-        const int32_t width = int32_t(std::max<int64_t>(0, spanOf(m_instance, *column.object).extent));
+        const int32_t width = column.width(m_instance);
         const int32_t left = units.fromPixelsX(int32_t(std::min<int64_t>(x, std::numeric_limits<int32_t>::max())));
         const int64_t distance = int64_t(left) - column.left;
         column.left = left;
@@ -341,72 +316,7 @@ void RFGridColumns::place(bool movesDrawings) {
 void RFGridColumns::hideWithColumns() const {
     for (const RFGridColumn& column : m_columns)
         for (RFGob* object : column.objects)
-            object->isInHiddenColumn = isAlwaysHidden(*column.object);
-}
-
-// True when the column has another width now.
-bool RFGridColumns::size(const RFGridColumn& column) const {
-    RFDataGob& object = *column.object;
-    const Sizing sizing = sizingOf(column);
-    const std::optional<int32_t> before = object.gridWidth;
-    if (sizing == Sizing::none || sizing == Sizing::followsShownRows)
-        object.gridWidth.reset();
-    if (sizing != Sizing::none) {
-        const Rows rows =
-            isSizedByShownRows(column) ? shownRows(m_instance) : Rows{0, m_instance.columns->primary.rowCount() - 1};
-        const int32_t widest =
-            m_instance.units.coveringPixelsX(rfMeasureWidestText(m_instance, object, rows.first, rows.last));
-        if (widest > spanOf(m_instance, object).extent)
-            object.gridWidth = widest;
-    }
-    return object.gridWidth != before;
-}
-
-void RFGridColumns::sizeAll() {
-    // Texts have other widths on another device and at another zoom.
-    const bool isOtherDevice = std::exchange(m_sizedFor, m_instance.metricsGeneration) != m_instance.metricsGeneration;
-    for (const RFGridColumn& column : m_columns) {
-        if (isOtherDevice)
-            column.object->gridWidth.reset();
-        size(column);
-    }
-    m_hasNewRows = false;
-    m_lastChanged = -1;
-}
-
-void RFGridColumns::RowsChanged(const RFRowsEvent& event) {
-    if (event.change != RFRowsChange::itemChanged || event.row < 0) {
-        m_hasNewRows = true;
-        return;
-    }
-    m_firstChanged = m_lastChanged < 0 ? event.row : std::min(m_firstChanged, event.row);
-    m_lastChanged = std::max(m_lastChanged, event.row);
-}
-
-void RFGridColumns::SizeToRows() {
-    const RFRowPass pass(*m_instance.columns);
-    const bool isAllNew = m_hasNewRows || m_sizedFor != m_instance.metricsGeneration;
-    const int last = std::min(std::exchange(m_lastChanged, -1), m_instance.columns->primary.rowCount() - 1);
-    const auto isOutdated = [&](const RFGridColumn& column) {
-        const RFDataGob& object = *column.object;
-        if (sizingOf(column) == Sizing::none)
-            return !object.width->isConstant();
-        return isAllNew || rfMeasureWidestText(m_instance, object, m_firstChanged, last) > object.GetWidth(m_instance);
-    };
-    if (std::ranges::any_of(m_columns, isOutdated))
-        Place();
-}
-
-bool RFGridColumns::SizeToShownRows() {
-    const RFRowPass pass(*m_instance.columns);
-    if (isOnPaper(m_instance))
-        return false;
-    bool hasChanged = false;
-    for (const RFGridColumn& column : m_columns)
-        hasChanged |= isSizedByShownRows(column) && size(column);
-    if (hasChanged)
-        place(true);
-    return hasChanged;
+            object->isInHiddenColumn = column.isHidden();
 }
 
 void RFGridColumns::Forget(const RFGob& gone) {
@@ -454,7 +364,6 @@ int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
 }
 
 std::span<const RFGridColumn> RFGridColumns::shown() const {
-    const auto hidden =
-        std::ranges::find_if(m_columns, [](const RFGridColumn& column) { return isAlwaysHidden(*column.object); });
+    const auto hidden = std::ranges::find_if(m_columns, [](const RFGridColumn& column) { return column.isHidden(); });
     return {m_columns.begin(), hidden};
 }

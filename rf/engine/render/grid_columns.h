@@ -11,6 +11,9 @@ struct RFGridColumn {
     RFDataGob* object;
     int32_t left;                     // where it was placed, in report units
     std::vector<RFGob*> objects = {}; // of all bands, the one above included
+
+    bool isHidden() const;            // in every row
+    int32_t width(RFInstance&) const; // in report units
 };
 
 class RFGridColumns {
@@ -27,11 +30,13 @@ public:
     // False when it stands there already.
     bool Move(int column, int before);
 
+    // Widths that follow the texts (grid_widths.cpp)
     void RowsChanged(const RFRowsEvent&);
     // Places them again when rows that changed since the last time make a difference.
     void SizeToRows();
     // The same after other rows came into view. True when a column has another width now.
     bool SizeToShownRows();
+
     void Forget(const RFGob&); // it is about to go
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.

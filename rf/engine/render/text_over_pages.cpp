@@ -19,8 +19,8 @@ bool isGrowingText(const RFGob& object) {
 
 std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const RFGob& object, int row) {
     const int32_t pageHeight = instance.pages.pageHeight;
-    const bool isOnPaper = instance.units.isPrinting || instance.units.isPreview;
-    if (!isOnPaper || pageHeight < 1 || !isGrowingText(object) || !instance.columns->primary.isRow(row))
+    if (!instance.units.isOnPaper() || pageHeight < 1 || !isGrowingText(object) ||
+        !instance.columns->primary.isRow(row))
         return std::nullopt;
     const int32_t top = instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row);
     const int32_t textHeight = instance.rowframe->sliding->autoHeight(object, row);

@@ -203,6 +203,8 @@ TEST(GridColumns, AreMovedWithTheirPlaceInTheTabOrder) {
         const bool isCityFirst = grid.place("city") < grid.place("name") && grid.place("city")[0] == '2';
         EXPECT_EQ(grid.ask("name.tabsequence city.tabsequence"), !moves ? "3\n4" : isCityFirst ? "20\n10" : "10\n20");
         EXPECT_EQ(grid.place("city"), grid.place("city_t"));
+        EXPECT_EQ(grid.report().headers[0]->objects[0]->name == u"city_t", moves && isCityFirst)
+            << "the headings stand in the order of their columns";
     }
 }
 

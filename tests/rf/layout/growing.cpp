@@ -1,5 +1,6 @@
 // Bands that take the height of what stands in them, and objects that close the gaps.
 #include "rf/engine/objects/column.h"
+#include "rf/engine/objects/tab_order.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/label_layout.h"
 #include "tests/rf/layout/painted_report.h"
@@ -72,6 +73,7 @@ TEST(Growing, RowsSideBySideTakeTheHeightOfTheTallestInTheirLine) {
     EXPECT_EQ(report.row(1).top, 0);
     EXPECT_EQ(report.row(2).height, 20) << "the next row belongs to another group and stands in its own line";
     EXPECT_EQ(report.row(3).height, report.row(0).height);
+    EXPECT_EQ(rfInstanceRowColumnToObject(*report.instance, 3, 1).row, 3);
 }
 
 TEST(Growing, EveryRowHasItsOwnPlaces) {

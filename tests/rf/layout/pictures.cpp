@@ -1,3 +1,4 @@
+#include "rf/engine/definition/requests.h"
 #include "tests/rf/layout/painted_report.h"
 #include "vm/context.h"
 
@@ -94,6 +95,14 @@ TEST_F(Pictures, AreFoundByTheHostWhenTheyArePrinted) {
         report.beginPrinting();
         EXPECT_EQ(report.paint(100, 50).pixel({12, 20}), kRed) << name;
     }
+
+    std::ofstream(m_file) << "[report]\nlines=12\n";
+    PaintedReport report("detail(height=50)", {{"row"}});
+    report.instance->host = &host;
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*report.instance,
+                                           u"evaluate(\"profileint('company/logo', 'report', 'lines', 1)\", 1)")),
+              "12")
+        << "and so are the settings that expressions read";
 }
 
 TEST_F(Pictures, FollowTheirFile) {
