@@ -131,6 +131,22 @@ TEST(PageBreaks, OnTheScreenCountViewsAndMoveNoRow) {
     EXPECT_EQ(pages, "13 13 13 23 23 23 33 ");
 }
 
+TEST(NewspaperColumns, LetATitleThatStandsOnceRunAcross) {
+    for (const bool standsOnce : {false, true}) {
+        PaintedReport report(
+            R"(header(height=20) detail(height=20) rectangle(band=header x="0" y="0" width="90" height="20"
+                                brush.hatch="6" brush.color="0" hidesnaked=)" +
+                std::to_string(standsOnce) + ")",
+            {{"a"}});
+        report.beginPrinting();
+        report.layOut(50, 100);
+        report.instance->view.printColumn = 1;
+        CVPictureDevice sheet({100, 100});
+        rfPaintReport(*report.instance, sheet, CVRect{0, 0, 100, 100});
+        EXPECT_EQ(sheet.picture().pixel({70, 10}), standsOnce ? kBlack : kWhite);
+    }
+}
+
 TEST(PageBreaks, EndWhateverTheHeights) {
     for (const std::string height : {"2147483647", "-2147483647", "101"}) {
         const std::string group = " header.height=" + height + " trailer.height=" + height;

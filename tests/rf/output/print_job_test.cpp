@@ -247,7 +247,8 @@ TEST_F(PrintJob, WritesAPdfDocument) {
     request.orientation = 1;
     const auto painter = [](RFInstance& report, CVDevice& device) {
         for (int row = report.view.firstRow; row <= report.view.lastRow; ++row) {
-            const int top = rfTotalHeaderHeight(report) + report.columns->primary.layout(row).top - report.view.scrollY;
+            const int top =
+                rfBandPlaces(report).rows.top + report.columns->primary.layout(row).top - report.view.scrollY;
             ShrDrawText(device, u"Row " + ShrIntegerText(row), CVRect::at(10, top, 200, 50), CVFont(), {}, kBlack);
         }
     };

@@ -200,6 +200,9 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         if (!rfIsVisibleInLine(m_instance, object, place.row))
             continue;
         m_place.clip = object.labelOriginal ? rfCutAtLabel(object, place.origin, place.clip) : place.clip;
+        // A title that stands only once may run across all newspaper columns.
+        if (m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
+            m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
         object.Accept(*this);
     }
 }
