@@ -9,6 +9,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 // Writes beside the target and takes its place when everything is on the disk. Without commit(), or when something
 // failed, an older file stays as it was. Devices and pipes are written as they are.
