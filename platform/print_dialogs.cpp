@@ -61,8 +61,7 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     if (printer.colorMode() == QPrinter::GrayScale || settings.color != 0)
         choice.settings.color = printer.colorMode() == QPrinter::GrayScale ? 2 : 1;
     const bool isRange = printer.printRange() == QPrinter::PageRange;
-    choice.fromPage = isRange ? printer.fromPage() : 0;
-    choice.toPage = isRange ? printer.toPage() : 0;
+    choice.pages = isRange ? printer.pageRanges().toString().toStdU16String() : std::u16string();
     return choice;
 }
 

@@ -9,8 +9,8 @@
 struct CVPrintChoice {
     CVPrinterSettings settings;
     bool isCollated = false;
-    int pageCount = 0;            // 0: not known
-    int fromPage = 0, toPage = 0; // 0: all pages
+    int pageCount = 0;    // 0: not known
+    std::u16string pages; // "1-3,5"; empty: all
 };
 
 // Nothing when the user gives up.

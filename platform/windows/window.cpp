@@ -187,8 +187,8 @@ protected:
         tell([](CVWindowOwner& owner) { owner.focusChanged(false); });
     }
     void closeEvent(QCloseEvent* event) override {
-        event->accept();
-        if (m_loop)
+        event->setAccepted(!event->spontaneous() || !m_owner || m_owner->mayClose());
+        if (m_loop && event->isAccepted())
             m_loop->quit();
     }
     void keyPressEvent(QKeyEvent* event) override {
@@ -330,8 +330,11 @@ void CVWindow::invalidateLater(const CVRect& area, std::chrono::milliseconds del
 }
 
 void CVWindow::update() {
-    if (m_frame->isVisible())
-        m_frame->repaint();
+    Frame& frame = *m_frame; // outlives this window when the owner ends it meanwhile
+    if (!frame.isVisible())
+        return;
+    frame.refresh(); // also when the desktop has not put the window on the screen yet
+    frame.repaint();
 }
 
 void CVWindow::draw(const std::function<void(CVDevice&)>& draw) {

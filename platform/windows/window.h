@@ -46,6 +46,7 @@ public:
     // Comes before painting: scroll bars may change here. False when this is no time to paint; asked again soon.
     virtual bool prepareToPaint() { return true; }
     virtual void paint(CVPictureDevice& device, const CVRegion& area) = 0;
+    virtual bool mayClose() const { return true; }
     virtual void resized() {}
     virtual void moved() {}
     virtual void focusChanged(bool /*hasFocus*/) {}

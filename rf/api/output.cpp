@@ -1,7 +1,7 @@
 // Exported functions: reports on paper, as PDF and as pictures.
 #include "platform/application.h"
 #include "rf/api/entry.h"
-#include "rf/output/print/pdf_job.h"
+#include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
 #include "rf/output/print/print_request.h"
 

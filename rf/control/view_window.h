@@ -55,6 +55,7 @@ public:
 private:
     bool prepareToPaint() override;
     void paint(CVPictureDevice& device, const CVRegion& area) override;
+    bool mayClose() const override { return !m_guard.isAlive() || !m_instance.printJob; }
     void resized() override;
     void moved() override;
     void focusChanged(bool hasFocus) override;

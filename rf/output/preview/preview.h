@@ -72,5 +72,20 @@ private:
     bool m_showsPageNumber = false;
 };
 
+// A point of the window as one of the report's view. In print preview that is the sheet, narrowed to the newspaper
+// column under the point while this lives.
+class RFViewPoint {
+public:
+    RFViewPoint(RFInstance& instance, CVPoint inWindow);
+    CVPoint point() const { return m_point; }
+    // From a place of the view to the point, in pixels of the window.
+    CVPoint distanceFrom(CVPoint inView) const;
+
+private:
+    const RFPreview* const m_preview;
+    const CVPoint m_point;
+    std::optional<RFSheets::Column> m_column;
+};
+
 // None unless the report is in print preview.
 RFPreview* rfPreviewOf(const RFInstance& instance);

@@ -7,6 +7,7 @@
 #include "rf/output/preview/preview.h"
 #include "rf/output/preview/rulers.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -73,7 +74,23 @@ void RFPreview::paintPageNumber(CVDevice& device) const {
 }
 
 CVPoint RFPreview::toSheet(CVPoint inWindow) const {
-    const auto along = [](int onPaper, double scale) { return int(std::floor((onPaper + 0.5) / scale)); };
+    const auto along = [](int onPaper, double scale) {
+        constexpr double kFar = 1 << 28;
+        return int(std::clamp(std::floor((onPaper + 0.5) / scale), -kFar, kFar));
+    };
     return {along(inWindow.x + m_offset.x - m_canvas.paper.left, m_canvas.scaleX) - m_sheet.offset.x,
             along(inWindow.y + m_offset.y - m_canvas.paper.top, m_canvas.scaleY) - m_sheet.offset.y};
+}
+
+RFViewPoint::RFViewPoint(RFInstance& instance, CVPoint inWindow)
+    : m_preview(rfPreviewOf(instance)), m_point(m_preview ? m_preview->toSheet(inWindow) : inWindow) {
+    if (const RFSheets sheets(instance); m_preview && instance.view.printColumn == 0)
+        m_column.emplace(sheets, sheets.columnAt(m_point.x));
+}
+
+CVPoint RFViewPoint::distanceFrom(CVPoint inView) const {
+    const CVPoint distance{m_point.x - inView.x, m_point.y - inView.y};
+    if (!m_preview)
+        return distance;
+    return {int(distance.x * m_preview->canvas().scaleX), int(distance.y * m_preview->canvas().scaleY)};
 }

@@ -51,10 +51,11 @@ public:
         const int start = m_isHorizontal ? m_canvas.paper.left : m_canvas.paper.top;
         const int length = m_isHorizontal ? m_canvas.paper.width() : m_canvas.paper.height();
         const double step = dpi * m_canvas.zoom / 100. / measure.ticksPerInch;
+        const bool hasRoomForNumbers = step * measure.ticksPerNumber > font.textExtent(u"00").width + 2;
         for (int tick = 0; tick * step <= length + 0.5; tick += m_canvas.zoom < kCrowded ? 2 : 1) {
             const int along = start + int(tick * step + 0.5);
             m_device.drawLine(at(along, 0), at(along, tickLength(measure, m_thickness, tick)), CVPen::solid(kBlack));
-            if (tick > 0 && tick % measure.ticksPerNumber == 0)
+            if (hasRoomForNumbers && tick > 0 && tick % measure.ticksPerNumber == 0)
                 paintNumber(tick / measure.ticksPerNumber, along, font);
         }
     }

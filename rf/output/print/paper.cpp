@@ -29,7 +29,11 @@ struct Sides {
     int near, far;
 };
 
-// One direction: a far margin below 0 says where its edge lies, seen from the near edge of the page.
+// A far margin below 0 says where its edge lies, seen from the near edge of the page.
+int32_t edgeOf(int32_t farMargin) {
+    return -std::clamp(farMargin, -INT32_MAX, 0);
+}
+
 Sides marginsAlong(int64_t near, int64_t far, int farEdge, int length, int borderBefore, int borderBehind) {
     if (farEdge > 0)
         far = std::max<int64_t>(length - farEdge - near, 0);
@@ -111,9 +115,9 @@ RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& dev
                                          std::max(device.paper.height - device.offset.y - device.printable.height, 0)};
     const Sides across =
         marginsAlong(units.toPixelsX(print.marginLeft), units.toPixelsX(std::max(print.marginRight, 0)),
-                     units.toPixelsX(std::max(-print.marginRight, 0)), device.printable.width, before.x, behind.x);
+                     units.toPixelsX(edgeOf(print.marginRight)), device.printable.width, before.x, behind.x);
     const Sides down =
         marginsAlong(units.toPixelsY(print.marginTop), units.toPixelsY(std::max(print.marginBottom, 0)),
-                     units.toPixelsY(std::max(-print.marginBottom, 0)), device.printable.height, before.y, behind.y);
+                     units.toPixelsY(edgeOf(print.marginBottom)), device.printable.height, before.y, behind.y);
     return {across.near, down.near, across.far, down.far};
 }

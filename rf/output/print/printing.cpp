@@ -45,8 +45,7 @@ bool askUser(RFInstance& instance) {
         print.orientation = chosen.isLandscape ? 1 : 2;
     print.duplex = int16_t(chosen.duplex);
     print.color = int16_t(chosen.color);
-    print.pageRange =
-        choice->fromPage > 0 ? rfFormatMessage(u"%ld-%ld", {choice->fromPage, choice->toPage}) : std::u16string();
+    print.pageRange = choice->pages;
     return true;
 }
 

@@ -5,9 +5,9 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper.h"
-#include "rf/output/print/pdf_job.h"
 #include "tests/rf/definition/compiled_report.h"
 
 #include <gtest/gtest.h>

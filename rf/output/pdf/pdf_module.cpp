@@ -1,4 +1,4 @@
-#include "rf/output/print/pdf_module.h"
+#include "rf/output/pdf/pdf_module.h"
 
 #include "runtime/text/text.h"
 

@@ -1,4 +1,4 @@
-#include "rf/output/print/pdf_job.h"
+#include "rf/output/pdf/pdf_job.h"
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"

@@ -1,7 +1,7 @@
 // Writes a report as a PDF document through the PDF module.
 #pragma once
 
-#include "rf/output/print/pdf_module.h"
+#include "rf/output/pdf/pdf_module.h"
 #include "rf/output/print/print_job.h"
 
 // Every finished sheet goes to the module as a recorded page.
