@@ -26,6 +26,11 @@ void paintSplitBar(CVDevice& device, const RFView& view) {
 
 void RFRowframeCtrl::EraseBackground(CVDevice& device) {
     const RFView& view = m_instance.view;
+    if (m_instance.units.isPreview) {
+        if (!rfReportBackground(m_instance).hasNoColor)
+            device.fillRect(wholeOf(device), GetSysColor(CVSystemColor::buttonFace));
+        return;
+    }
     const CVRect ground = isBusy() ? wholeOf(device) : CVRect{0, 0, view.width, view.height};
     rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(ground));
 }
@@ -34,14 +39,16 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
     const RFView& view = m_instance.view;
     const CVSavedState saved(device);
     device.clip(area);
-    if (RFPreview* preview = rfPreviewOf(m_instance); preview && !isBusy())
-        return preview->PaintPreviewPage(device, area);
     EraseBackground(device);
     if (isBusy() || view.width <= 0 || view.height <= 0)
         return;
-    device.clip(CVRect{0, 0, view.width, view.height});
     const CVPicture ground = m_transparency > 0 ? device.picture() : CVPicture();
-    rfPaintReport(m_instance, device, area);
+    if (RFPreview* preview = rfPreviewOf(m_instance)) {
+        preview->PaintPreviewPage(device, area);
+    } else {
+        device.clip(CVRect{0, 0, view.width, view.height});
+        rfPaintReport(m_instance, device, area);
+    }
     if (view.splitX > 0)
         paintSplitBar(device, view);
     // The ground, laid over the report, is what would shine through it.

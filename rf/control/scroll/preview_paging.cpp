@@ -28,9 +28,14 @@ void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
 
 // The last sheet is not the last one while rows are fetched as needed.
 void RFScrollService::reachSheet(RFPreview& preview, int sheet) {
-    while (sheet >= preview.sheetCount() - RFSheets(m_instance).countAcross() &&
-           m_instance.rowframe->RetrieveMore(sheet == INT32_MAX) == 1)
+    const RFInstanceGuard guard(m_instance);
+    while (sheet >= preview.sheetCount() - RFSheets(m_instance).countAcross()) {
+        const bool hasMore = m_instance.rowframe->RetrieveMore(sheet == INT32_MAX) == 1;
+        guard.requireAlive();
+        if (!hasMore)
+            return;
         UpdateScrollBars();
+    }
 }
 
 void RFScrollService::scrollPreviewDown(RFPreview& preview, CVScrollStep step, int32_t position) {

@@ -1,4 +1,4 @@
-// What a window in print preview shows: the sheet as it will print, lying on a gray desk.
+// What a window in print preview shows: the sheet as it will print, with its frame and rulers.
 #include "platform/draw/sheet_picture.h"
 #include "platform/draw/text.h"
 #include "rf/engine/common/messages.h"
@@ -34,7 +34,6 @@ void RFPreview::PaintPreviewPage(CVDevice& device, const CVRegion& update) {
     settle();
     CVSavedState saved(device);
     device.clip(update);
-    device.fillRect(update.bounds(), GetSysColor(CVSystemColor::buttonFace));
     {
         CVSavedState scrolled(device);
         device.translate(-m_offset.x, -m_offset.y);

@@ -4,6 +4,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table.h"
 #include "rf/engine/render/backgrounds.h"
 #include "rf/engine/render/wait_cursor.h"
 #include "rf/output/print/page_ranges.h"
@@ -37,6 +38,15 @@ private:
     RFPrintJob* m_outer;
 };
 
+// Rows that are fetched as needed are all needed for paper.
+bool fetchRemainingRows(RFInstance& instance) {
+    const RFRowframe& owner = instance.rowframe->RowOwner();
+    if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving)
+        return true;
+    const RFInstanceGuard guard(instance);
+    return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
+}
+
 struct SheetInterrupted {};
 } // namespace
 
@@ -54,6 +64,8 @@ bool RFPrintJob::run() {
         return false;
     const RFInstanceGuard guard(m_instance);
     try {
+        if (!fetchRemainingRows(m_instance))
+            return false;
         m_instance.renderer->Update(); // the window keeps this picture while the job runs
         guard.requireAlive();
         const RFCursor patience(m_instance);

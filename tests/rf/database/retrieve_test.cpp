@@ -1,5 +1,6 @@
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/definition/table.h"
+#include "rf/output/pdf/pdf_job.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
@@ -180,6 +181,16 @@ TEST_P(Retrieve, FetchesAsNeeded) {
     EXPECT_EQ(report().CancelRetrieve(), 1);
     EXPECT_EQ(host->heard.back(), "end 2");
     EXPECT_EQ(report().RetrieveMore(true), 0);
+}
+
+TEST_P(Retrieve, FetchesAllRowsForPaper) {
+    compileSelect(u"order by id", u"retrieve.asneeded=yes ");
+    report().detail->height = report().settings.viewHeight = 100;
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    EXPECT_EQ(report().Retrieve(), 2);
+    EXPECT_FALSE(rfPdfSaveToBlob(report().instance).empty());
+    EXPECT_EQ(table().primary.rowCount(), 3);
 }
 
 struct ErrorCase {

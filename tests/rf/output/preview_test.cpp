@@ -10,7 +10,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-constexpr CVColor kRed = cvRgb(255, 0, 0), kBlue = cvRgb(0, 0, 255);
+constexpr CVColor kRed = cvRgb(255, 0, 0), kBlue = cvRgb(0, 0, 255), kDesk = cvRgb(200, 200, 200);
 
 std::string textIn(const std::string& band, const std::string& expression, int x = 0) {
     return "compute(band=" + band + " x=\"" + std::to_string(x) + "\" y=\"2\" width=\"200\" height=\"20\" " +
@@ -56,7 +56,7 @@ protected:
 
     CVPicture picture() {
         RFPreview& preview = *rfPreviewOf(*m_report->instance);
-        CVPictureDevice device(preview.windowSize());
+        CVPictureDevice device(preview.windowSize(), 96, kDesk);
         preview.PaintPreviewPage(device, device.clipBounds());
         return device.picture();
     }
@@ -71,7 +71,7 @@ TEST_F(Preview, PlacesPaperMarginsAndRulersOnTheCanvas) {
     EXPECT_EQ(canvas.margins, (CVRect{50, 20, 408, 498}));
     EXPECT_EQ(picture().pixel({50, 200}), kBlue);
     EXPECT_EQ(picture().pixel({20, 200}), kWhite);
-    EXPECT_EQ(picture().pixel({420, 200}), GetSysColor(CVSystemColor::buttonFace));
+    EXPECT_EQ(picture().pixel({420, 200}), kDesk);
 
     modify("print.preview.rulers = yes");
     modify("print.preview.outline = no");
