@@ -394,13 +394,19 @@ enum {
     RF_SCROLL_TO_PIXEL = 1000
 };
 
+/* As rfRetrieve takes them. */
+typedef struct {
+    const char16_t* const* values;
+    int32_t count;
+} RFRetrieveArgs;
+
 /* Messages of reports. */
 enum {
     RFM_REINITIALIZE = 1025,  /* lays the report out anew */
     RFM_RESETEDITTEXT = 1302, /* forgets what was typed and not accepted */
     RFM_PRINT = 1303,         /* (1 shows the progress + 16 asks the user how, RFHostPrinter* or 0) as rfPrintObject */
     RFM_UPDATE = 1304,        /* (1 does not accept what was typed, 1 keeps the status of the rows) */
-    RFM_RETRIEVE = 1306,      /* (1 raises RF_RETRIEVE_ROW); for arguments there is rfRetrieve */
+    RFM_RETRIEVE = 1306,      /* (1 raises RF_RETRIEVE_ROW, RFRetrieveArgs* or 0) */
     RFM_DELETEROW = 1307,     /* (0, row) */
     RFM_SORT = 1308,
     RFM_SETSORT = 1309, /* (0, keys) for the next RFM_SORT */
@@ -426,11 +432,11 @@ enum {
     RFM_DELETEDCOUNT = 1321,
     RFM_FILTEREDCOUNT = 1322,
     RFM_MODIFIEDCOUNT = 1323,
-    RFM_RESET = 1329,          /* all rows are gone */
-    RFM_SETTABORDER = 1330,    /* (column, place) */
-    RFM_SELECTROW = 1333,      /* (1 or 0, row or 0 for all) */
-    RFM_GETSELECTEDROW = 1334, /* (0, after) */
-    RFM_GETCLICKEDCOLUMN = 1335,
+    RFM_RESET = 1329,            /* all rows are gone */
+    RFM_SETTABORDER = 1330,      /* (column, place) */
+    RFM_SELECTROW = 1333,        /* (1 or 0, row or 0 for all) */
+    RFM_GETSELECTEDROW = 1334,   /* (0, after) */
+    RFM_GETCLICKEDCOLUMN = 1335, /* 0, like the next one: windows of this build take no clicks */
     RFM_GETCLICKEDROW = 1336,
     RFM_ISSELECTED = 1337, /* (0, row) */
     RFM_ACCEPTTEXT = 1338,

@@ -96,15 +96,19 @@ RF_PASSWORD(DBlogpass, logPassword)
 RF_PASSWORD(DBdatabasepass, databasePassword)
 #undef RF_PASSWORD
 
+int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs arguments) {
+    if (arguments.count <= 0 || !arguments.values)
+        return rowframe.Retrieve(tellsEveryRow);
+    std::vector<std::optional<std::u16string>> texts;
+    for (const char16_t* text : std::span(arguments.values, size_t(arguments.count)))
+        texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
+    const auto values = rfInstanceArgumentsFromTexts(rowframe.instance, texts);
+    return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
+}
+
 int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        if (count <= 0 || !arguments)
-            return rowframe.Retrieve();
-        std::vector<std::optional<std::u16string>> texts;
-        for (int32_t i = 0; i < count; ++i)
-            texts.push_back(arguments[i] ? std::optional<std::u16string>(arguments[i]) : std::nullopt);
-        const auto values = rfInstanceArgumentsFromTexts(rowframe.instance, texts);
-        return values ? rowframe.Retrieve(false, &*values) : RF_FAILED;
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+        return rfRetrieveForHost(rowframe, false, {arguments, count});
     });
 }
 

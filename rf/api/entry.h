@@ -50,3 +50,6 @@ inline std::u16string_view rfHostText(const char16_t* text) {
 void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity);
 // A text of its own for the host, who gives it back with rfStgFree.
 char16_t* rfNewHostText(std::u16string_view text);
+
+// The one way of function and message, with arguments that are texts.
+int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

@@ -83,7 +83,8 @@ void RFRowframeCtrl::OnSetRedraw(bool isOn) {
 void RFRowframeCtrl::ShowCurrentRow() {
     if (m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::none || m_instance.units.isPreview)
         return;
-    if (m_instance.isLayoutStale || isBusy())
+    // Only a frame keeps to its row.
+    if (m_instance.isLayoutStale || isBusy() || m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::hand)
         m_window->invalidateAll();
     else if (const std::optional<CVRect> row = rfInstanceGetRowRect(m_instance, m_instance.columns->currentRow))
         m_window->invalidate(row->grown(1, 1));

@@ -32,12 +32,17 @@ std::vector<RFColumnGob*> stopsOfRow(const RFRowframe& report, int row) {
     return columns;
 }
 
+// For the evaluation row.
+bool isOpen(RFInstance& instance, const RFColumnGob& stop) {
+    return stop.GetWidth(instance) > 0 && rfInstanceEvalInteger(instance, stop.protect) == 0 &&
+           rfIsVisible(instance, stop);
+}
+
 // The first of them that can be seen and edited; 0 for none.
 int firstOpenColumn(RFInstance& instance, int row, std::span<RFColumnGob* const> stops) {
     const RFEvaluationRow evaluation(instance, row - 1);
     for (const RFColumnGob* stop : stops)
-        if (stop->GetWidth(instance) > 0 && rfInstanceEvalInteger(instance, stop->protect) == 0 &&
-            rfIsVisible(instance, *stop))
+        if (isOpen(instance, *stop))
             return stop->column;
     return 0;
 }
@@ -109,6 +114,15 @@ int rfCurrentColumn(const RFRowframe& report) {
     const RFColumnTable& table = *report.instance.columns;
     const bool isShown = table.isColumn(table.currentColumn) && table.columns[size_t(table.currentColumn)].object;
     return isShown && rfCurrentRow(report) ? table.currentColumn : 0;
+}
+
+std::vector<int> rfOpenColumns(RFRowframe& report, int row) {
+    const RFEvaluationRow evaluation(report.instance, row - 1);
+    std::vector<int> columns;
+    for (const RFColumnGob* stop : stopsOfRow(report, row))
+        if (isOpen(report.instance, *stop))
+            columns.push_back(stop->column);
+    return columns;
 }
 
 RFColumnGob* rfCurrentObject(const RFRowframe& report) {

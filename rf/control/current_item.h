@@ -12,6 +12,8 @@ struct RFCurrentItem {
 int rfCurrentRow(const RFRowframe&);             // 0 when there is none
 int rfCurrentColumn(const RFRowframe&);          // likewise
 RFColumnGob* rfCurrentObject(const RFRowframe&); // that shows the current item
+// The columns that can be seen and edited in a row, in the order of the tab key.
+std::vector<int> rfOpenColumns(RFRowframe&, int row);
 
 // Moves on without asking the host, and tells it when it wants to know.
 void rfMoveToRow(RFRowframe&, int row);

@@ -160,6 +160,11 @@ Answer layOutAnew(In in) {
     return 0;
 }
 
+Answer retrieve(In in) {
+    const auto* arguments = in.second.address<const RFRetrieveArgs>();
+    return rfRetrieveForHost(in.report, bool(in.first), arguments ? *arguments : RFRetrieveArgs());
+}
+
 Answer modifiedCount(In in) {
     const RFColumnTable& table = *in.report.instance.columns;
     Answer count = 0;
@@ -185,7 +190,7 @@ Answer borderStyle(In in) {
 Answer giveSelect(In in) {
     char16_t** text = in.second.address<char16_t*>();
     if (!text)
-        return RF_UNKNOWN;
+        return RF_FAILED;
     const std::optional<std::u16string> select = in.report.GetSQLText();
     *text = select ? rfNewHostText(*select) : nullptr;
     return select ? 0 : RF_FAILED;
@@ -249,7 +254,7 @@ constexpr Message kMessages[] = {
     {RFM_PRINT, print},
     {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second, !in.first); }},
     {RFM_SAVEAS, answers<RF_FAILED>},
-    {RFM_RETRIEVE, [](In in) -> Answer { return in.report.Retrieve(bool(in.first)); }},
+    {RFM_RETRIEVE, retrieve},
     {RFM_DELETEROW, [](In in) -> Answer { return in.report.DeleteRow(in.second.number()); }},
     {RFM_SORT, calls<&RFRowframe::Sort>},
     {RFM_SETSORT, callsWithText<&RFRowframe::SetSort>},

@@ -113,11 +113,6 @@ bool RFRowframeCtrl::isBusy() const {
     return !m_guard.isAlive() || m_instance.isRetrieving || m_instance.printJob || m_instance.units.isPrinting;
 }
 
-// Bars are brought up to date before every painting.
-void RFRowframeCtrl::UpdateScrollBars() {
-    m_window->invalidateAll();
-}
-
 void RFRowframeCtrl::BringUpToDate() {
     if (isBusy())
         return;
@@ -125,11 +120,6 @@ void RFRowframeCtrl::BringUpToDate() {
     if (m_window && m_instance.isLayoutStale)
         m_window->invalidateAll();
     m_scrolling.UpdateScrollBars();
-}
-
-void RFRowframeCtrl::ScrollToCurrentItem() {
-    if (!isBusy())
-        m_scrolling.Navigate(RFNavigation::stay);
 }
 
 void RFRowframeCtrl::SetViewPosition(RFViewPosition which, int32_t pixels) {

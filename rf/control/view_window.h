@@ -25,16 +25,15 @@ public:
     RFScrollService& scrolling() { return m_scrolling; }
     uint32_t style() const { return m_style; }
     void SetControlStyle(uint32_t style);
+    // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
+    void BringUpToDate();
 
     // For the engine
     void Invalidate(const CVRect& area, bool erases) override;
     void InvalidateAll(bool erases) override;
     void Update() override;
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) override;
-    void UpdateScrollBars() override;
-    void BringUpToDate() override;
     void ShowCurrentRow() override;
-    void ScrollToCurrentItem() override;
     void SetViewPosition(RFViewPosition which, int32_t pixels) override;
 
     // Painting (control_painting.cpp). False when the canvas is none.

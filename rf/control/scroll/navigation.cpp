@@ -4,7 +4,6 @@
 #include "rf/control/raised_flag.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/objects/tab_order.h"
 #include "rf/engine/render/evaluation_row.h"
@@ -17,28 +16,13 @@
 
 namespace {
 
-// The columns that can be current in a row, in the order of the tab key.
-std::vector<int> columnsTakingFocus(RFInstance& instance, int row) {
-    const RFEvaluationRow evaluation(instance, row);
-    std::vector<int> columns;
-    for (const RFGob* stop : rfTabStops(*instance.rowframe)) {
-        if (stop->kind != RFObjectKind::column)
-            continue;
-        const auto& column = static_cast<const RFColumnGob&>(*stop);
-        if (column.rowInDetail == row % std::max(1, instance.rowsPerDetail) && rfIsVisible(instance, column) &&
-            column.GetWidth(instance) > 0 && rfInstanceEvalInteger(instance, column.protect) == 0)
-            columns.push_back(column.column);
-    }
-    return columns;
-}
-
 bool contains(const std::vector<int>& columns, int column) {
     return std::ranges::find(columns, column) != columns.end();
 }
 
 int targetColumn(RFInstance& instance, int row, RFNavigation move, int argument) {
     const int current = rfCurrentColumn(*instance.rowframe);
-    const std::vector<int> columns = columnsTakingFocus(instance, row);
+    const std::vector<int> columns = rfOpenColumns(*instance.rowframe, row + 1);
     if (columns.empty())
         return current;
     switch (move) {
@@ -67,7 +51,7 @@ bool reachRow(RFRowframe& report, int row) {
 int neighbourRow(RFInstance& instance, int from, int direction) {
     const int column = rfCurrentColumn(*instance.rowframe), step = direction * std::max(1, instance.rowsPerDetail);
     for (int row = from < 0 ? 0 : from + step; reachRow(*instance.rowframe, row); row += step)
-        if (column == 0 || contains(columnsTakingFocus(instance, row), column))
+        if (column == 0 || contains(rfOpenColumns(*instance.rowframe, row + 1), column))
             return row;
     return from;
 }

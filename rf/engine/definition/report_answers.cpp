@@ -1,5 +1,6 @@
 #include "rf/engine/definition/report_answers.h"
 
+#include "rf/control/control_window.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
@@ -40,10 +41,12 @@ std::u16string columnCount(const RFRowframe& report) {
     return ShrIntegerText(count);
 }
 
-// A window lays its rows out only when somebody looks.
+// A window lays its rows out only when somebody looks; not for an expression, which may be part of that very work.
 const RFView& viewOf(const RFRowframe& report) {
-    if (RFReportView* window = report.instance.renderer->view())
-        window->BringUpToDate();
+    if (report.instance.columns->rows().isInPass())
+        return report.instance.view;
+    if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance)))
+        control->BringUpToDate();
     else if (RFPreview* preview = rfPreviewOf(report.instance))
         preview->bringUpToDate();
     return report.instance.view;

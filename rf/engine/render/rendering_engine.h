@@ -21,14 +21,9 @@ public:
     // An animated picture goes on then.
     virtual void InvalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
 
-    // After any change of the rows or the definition. Cheap: a layout that is due waits until somebody looks.
-    virtual void UpdateScrollBars() {}
-    // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
-    virtual void BringUpToDate() {}
     // Draws the mark of the current row again.
     virtual void ShowCurrentRow() {}
-    // These tell the host, who may destroy the report.
-    virtual void ScrollToCurrentItem() {}
+    // Tells the host, who may destroy the report.
     virtual void SetViewPosition(RFViewPosition, int32_t /*pixels*/) {}
 };
 

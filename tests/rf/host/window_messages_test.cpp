@@ -2,6 +2,7 @@
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 #include "tests/rf/host/seen_report.h"
+#include "tests/support/test_database.h"
 
 #include <filesystem>
 #include <fstream>
@@ -166,6 +167,54 @@ TEST(WindowMessages, EveryRowOfAGroupedReportCanBeReached) {
     const int row = int(list.send(RFM_SCROLLTOROW, 0, 25));
     list.send(RF_WM_SIZE, 0, RF_PAIR(300, 180));
     EXPECT_EQ(list.ask(u"firstrowonpage"), row);
+}
+
+TEST(WindowMessages, RowsThatComeAsNeededAreFetchedForTheView) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table t as with recursive c(n) as (select 1 union all select n + 1 from c where n < 900) "
+                 u"select n from c");
+    const auto transaction = database.connect();
+    SeenReport list(uR"x(release 25; rowframe(units=1) header(height=30) detail(height=20) footer(height=0)
+        table(column=(type=long name=n dbname="n") retrieve="select n from t where n <= :most"
+              arguments=(("most", number)) retrieve.asneeded=yes)
+        column(name=n band=detail id=1 x="0" y="0" height="18" width="90"))x");
+    rfSetTrans(list.window, transaction.get());
+    const char16_t* most = u"500";
+    const RFRetrieveArgs arguments{&most, 1};
+    EXPECT_EQ(list.send(RFM_RETRIEVE, 0, std::bit_cast<int64_t>(&arguments)), kRowsInView + 1);
+
+    for (int line = 0; line < 30; ++line)
+        list.send(RF_WM_VSCROLL, RF_SCROLL_LINE_FORWARD);
+    EXPECT_EQ(list.ask(u"firstrowonpage"), 31);
+    EXPECT_EQ(list.send(RFM_SCROLLNEXTPAGE), 31 + kRowsInView);
+    list.send(RFM_SCROLLTOROW, 0, 100);
+    EXPECT_EQ(list.send(RFM_GETROW), 100);
+    list.send(RF_WM_SIZE, 0, RF_PAIR(300, 1030));
+    EXPECT_EQ(list.ask(u"lastrowonpage") - list.ask(u"firstrowonpage"), 49);
+    EXPECT_LT(list.send(RFM_ROWCOUNT), 500);
+    list.send(RF_WM_VSCROLL, RF_SCROLL_BOTTOM);
+    EXPECT_EQ(list.ask(u"lastrowonpage"), 500);
+}
+
+TEST(WindowMessages, ALineOfRowsSideBySideIsOneStep) {
+    std::u16string definition = ::list(100);
+    definition.insert(definition.find(u"units=1"), u"rows_per_detail=3 ");
+    SeenReport list(definition);
+    list.send(RF_WM_VSCROLL, RF_SCROLL_LINE_FORWARD);
+    EXPECT_EQ(list.ask(u"firstrowonpage"), 4);
+    EXPECT_EQ(list.send(RFM_SCROLLTOROW, 0, 53), 52);
+    EXPECT_EQ(list.send(RFM_SCROLLPRIORROW), 49);
+    EXPECT_EQ(list.send(RFM_GETROW), 50);
+}
+
+TEST(WindowMessages, AskingForTheViewLaysOutButNotInsideAnExpression) {
+    for (const uint32_t style : {kBars, uint32_t(RF_DATA_STORE)}) {
+        SeenReport list(::list(100), style);
+        EXPECT_EQ(list.ask(u"lastrowonpage"), kRowsInView);
+        list.send(RFM_INSERTROW);
+        rfSetFilter(list.window, u"n <= 5 and long(describe('rowframe.lastrowonpage')) = 11");
+        EXPECT_EQ(list.ask(u"lastrowonpage"), 5);
+    }
 }
 
 TEST(WindowMessages, AWindowLowerThanARowScrollsInsideIt) {

@@ -1,4 +1,5 @@
 // What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/functions/operations.h"
 
 #include "platform/files.h"
@@ -21,6 +22,7 @@ std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
     if (!e.context.instance.rowframe)
         return kNullText;
     RFInstanceGuard guard(e.context.instance);
+    const RFRowPass pass(*e.context.instance.columns);
     std::u16string answer = rfInstanceDescribe(e.context.instance, request);
     guard.requireAlive();
     e.findRow();
