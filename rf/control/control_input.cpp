@@ -7,6 +7,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 

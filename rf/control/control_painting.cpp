@@ -8,6 +8,7 @@
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
+#include <utility>
 
 RFScrollService::RFScrollService(RFInstance& instance, CVWindow* window, const uint32_t& style)
     : m_instance(instance), m_window(window), m_style(style) {}

@@ -10,6 +10,7 @@
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
