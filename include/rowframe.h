@@ -12,7 +12,11 @@
  *
  * Texts are UTF-16 and end with a zero. Rows count from 1, columns from 1, computed fields from 1001. Functions answer
  * 0 or 1 or a count when they did what was asked, and one of the RF_... codes below 0 when they did not. A window or an
- * instance that is gone or never was gives RF_UNKNOWN. One report is used by one thread at a time.
+ * instance that is gone or never was gives RF_UNKNOWN. One report is used by one thread at a time, and so are reports
+ * that share their rows.
+ *
+ * The chapters: Reports, Database, Rows, Columns, Items, What people look at, Windows, Output, Events, Messages, and
+ * what is Not in this build.
  */
 #ifndef ROWFRAME_H
 #define ROWFRAME_H
@@ -37,7 +41,8 @@ enum {
     RF_UNKNOWN = -5, /* the handle names no report, or an argument is missing */
     RF_NULL = -6,    /* the value is null */
     RF_NO_EXPRESSION = -7,
-    RF_REFUSED = -9, /* the host's answer to an event */
+    RF_NO_STORAGE = -8, /* a report file cannot be opened */
+    RF_REFUSED = -9,    /* by the host's answer to an event, or by a user */
     RF_NOT_AVAILABLE = -13,
     RF_NO_CODE = -15 /* the column's list of values has no such entry */
 };
@@ -84,45 +89,22 @@ typedef struct {
 /* Null when the definition does not compile; the error then holds up to 255 characters that say why. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
 /* Gives the report its rows and puts it in order; the host hears all events from now on. Most functions take the
- * window. Class, parent, menu and module are ignored. 0 when there is none: the report has a window already, or this
- * thread is not the one that runs the windows and the style is not that of a data store. */
+ * window. Class, parent and module are ignored; the menu is a number that comes back with every event. 0 when there is
+ * none: the report has a window already, or this thread is not the one that runs the windows and the style is not that
+ * of a data store. */
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
                                RFInstance* report);
-/* The same with styles of the window's frame, of which one counts. RF_SPLIT_PANES brings no bar by itself here. */
-enum { RF_EX_LEFT_BAR = 0x4000 };
-RF_API RFWindow rfCreateWindowEx(uint32_t extended_style, const char16_t* window_class, const char16_t* name,
-                                 uint32_t style, int32_t x, int32_t y, int32_t width, int32_t height, RFWindow parent,
-                                 void* menu, void* module, RFInstance* report);
-/* With 0, data stores are made ready but get no window from then on: creating one answers 0. Gives the value before,
- * which is 1 at first. */
-RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
-RF_API void WEP(void); /* for hosts that say goodbye to a library: does nothing */
-/* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
- * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
- * with that runs without a display from then on. */
-RF_API int32_t rfShowWindow(RFWindow window);
-/* Gives the window other styles; a data store stays one. */
-RF_API int64_t rfStyleChange(RFWindow window, uint32_t style);
-/* How much of the report's ground shines through what the window shows: from 0 to 100 percent. */
-RF_API void rfSetTransparency(RFWindow window, int32_t percent);
-/* Pixels of the host's own: 0xFFRRGGBB each, line after line from the top. */
-typedef struct {
-    uint32_t* pixels;
-    int32_t width, height, bytes_per_line;
-} RFCanvas;
-/* Paints what the window shows, without its bars, for hosts that show it themselves. The area is left, top, right and
- * bottom, or null for all. A data store is as large as it was made, or as RF_WM_SIZE said. */
-RF_API int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]);
-/* Accepted for hosts that call it: fonts and pictures are kept in any case. */
-RF_API int16_t rfGDICacheControl(RFWindow window, int16_t keeps);
-/* Ends the window, and the report with it. 1, or 0 when there is no such window any more. */
-RF_API int32_t rfDestroyWindow(RFWindow window);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
 RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
 RF_API RFInstance* rfGetProgram(RFWindow window);
 RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
+/* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was
+ * refused. Empty before the first time. The text stays the report's, until its next message. */
+RF_API const char16_t* rfGetMessageText(RFWindow window);
+/* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */
+RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
 
 /* Asks for properties ("rowframe.color name.width") and changes them ("name.color='255'"). Describe answers a line for
  * each, ending in "!" at the first that it does not know; Modify answers null, or what was wrong. Free both answers. */
@@ -164,7 +146,8 @@ RF_API int16_t rfDBCancel(RFWindow window);
 /* Writes all changes back in one piece. 0, or below 0 when the database is as it was and the rows keep their changes.
  */
 RF_API int16_t rfUpdate(RFWindow window);
-RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity); /* gives the code */
+/* The text of the last error, which stays until the next one. Gives its code, 0 before the first. */
+RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity);
 RF_API int16_t rfGetDBErrorLength(RFWindow window);
 /* The statement that is about to run, during the event RF_SQL_PREVIEW only: the host may put another one in its place.
  * The row and its buffer are those that an update writes; RF_UNKNOWN when the statement is for no row. */
@@ -177,18 +160,30 @@ RF_API int16_t rfUpdateSQLGetQ(RFWindow window);
 
 RF_API int32_t rfRowCount(RFWindow window, int16_t buffer);
 RF_API int32_t rfInsertRow(RFWindow window, int32_t before); /* 0: at the end. Gives the new row. */
+/* 0: the current row. Gives 1. A row that the database knows waits among the deleted ones for the next update. */
 RF_API int32_t rfDeleteRow(RFWindow window, int32_t row);
+/* The rows are gone, and no update hears of them. */
 RF_API int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buffer);
+/* Within a report rows keep their status and original values. Copies, and rows that go to another report, are new and
+ * modified; that report needs columns of the same types. When the current row leaves, the one before it takes over. */
+enum { RF_MOVE = 1, RF_COPY = 2 };
 RF_API int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
-                          int16_t target_buffer, int16_t copies);
-RF_API int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer);
-RF_API int16_t rfClearOriginalValues(RFWindow window); /* as after an update */
+                          int16_t target_buffer, int16_t mode);
+RF_API int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer); /* 0 when there is none */
+RF_API int16_t rfClearOriginalValues(RFWindow window);                               /* as after an update */
+
+/* The report gives up its own rows and shows those of the owner, which needs columns of the same types. Whichever of
+ * the two changes, filters, sorts, retrieves or updates them does it for both, by the definition of the owner. */
 RF_API int16_t rfShareData(RFWindow window, RFWindow owner);
+/* The report has no rows afterwards. Of an owner: it keeps them, and all others lose them, as they do when it ends. */
 RF_API int16_t rfShareDataOff(RFWindow window);
 
+/* Gives these rows a height of their own, in the report's units. RF_UNKNOWN when rows grow with their texts. */
 RF_API int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, int32_t height);
 
-/* An empty text ends the filter or the order. A text that does not compile changes nothing. */
+/* Both act at once and go back to the first row. An empty text ends the filter or the order. A text that does not
+ * compile changes nothing and gives RF_FAILED; rfGetMessageText says why. The filter gives the number of rows that it
+ * hides. */
 RF_API int32_t rfSetFilter(RFWindow window, const char16_t* condition);
 RF_API int32_t rfSetSort(RFWindow window, const char16_t* keys); /* "region a, amount d" */
 /* The first row from `start` to `end` for which the condition holds, backwards when `end` is smaller; 0 for none. */
@@ -209,7 +204,7 @@ RF_API int16_t rfExprValidate(RFWindow window, const char16_t* expression);
 RF_API int16_t rfGetColumnNumber(RFWindow window, const char16_t* name);
 /* 1 text, 2 double, 3 date and time, 4 date, 5 time, 10 decimal, 11 real, 12 long, 13 unsigned long */
 RF_API int16_t rfGetColumnType(RFWindow window, int16_t column);
-RF_API int16_t rfGetItemType(RFWindow window, int16_t column);
+RF_API int16_t rfGetItemType(RFWindow window, int16_t column); /* also 6 timestamp, which is a text, and 7, 8 blobs */
 
 /* How the column shows its values. */
 RF_API int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity);
@@ -224,19 +219,22 @@ RF_API int16_t rfGetColumnValue(RFWindow window, int16_t column, char16_t* buffe
 RF_API int16_t rfGetColumnValueLength(RFWindow window, int16_t column, int16_t index);
 RF_API int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value, int16_t index);
 RF_API int16_t rfResetColumnValues(RFWindow window, int16_t column); /* the column has no list any more */
-/* Makes the column as wide as the widest of its first rows, and wider by the extra text if there is one. */
+/* Makes the column as wide as the widest of its first rows, in a grid also as its heading and totals, and wider by the
+ * extra text if there is one. Texts are as wide on paper as on the screen. */
 RF_API int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t for_printer, const char16_t* extra);
 
 /* ---- Items ---- */
 
-/* `original` not 0 reads the value that was retrieved. */
+/* `rows` is a buffer of rows; `original` not 0 reads the value that was retrieved. Any item can be read as a text,
+ * which is cut to the capacity and always ends with a zero. A null item gives RF_NULL and an empty text. */
 RF_API int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int16_t capacity,
                                int16_t rows, int16_t original);
 RF_API int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                                    int16_t rows, int16_t original);
-/* The text in memory of its own, for rfStgFree; null when there is none. */
-RF_API int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int16_t rows,
-                                 int16_t original);
+/* With a capacity of 0, or with null in `*text`, the text comes in memory of its own for rfStgFree; null when there is
+ * none. Otherwise `*text` is the host's buffer. */
+RF_API int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int32_t capacity,
+                                 int16_t rows, int16_t original);
 /* The length of that text; rfGetItemLength answers 32767 for longer ones. */
 RF_API int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
 RF_API int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
@@ -246,9 +244,11 @@ RF_API int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RF
                                 int16_t original);
 RF_API int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, RFDateTimeValue* value, int16_t rows,
                                  int16_t original);
+/* Of an item 1 when it was changed, else 0. Column 0 gives the status of the row. */
 RF_API int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows);
 
-/* A null pointer sets the item to null. */
+/* For shown rows. A null pointer sets the item to null. Numbers go into any column of numbers that they fit into, else
+ * RF_WRONG_TYPE. No rule is checked and no event raised: for that there is rfSetCurrentText. */
 RF_API int16_t rfSetItemString(RFWindow window, int32_t row, int16_t column, const char16_t* value);
 RF_API int16_t rfSetItemDouble(RFWindow window, int32_t row, int16_t column, const double* value);
 RF_API int16_t rfSetItemLong(RFWindow window, int32_t row, int16_t column, const int32_t* value);
@@ -263,14 +263,69 @@ RF_API int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int
 
 RF_API int16_t rfGetCurrentRowCol(RFWindow window, int32_t* row, int16_t* column);
 RF_API int64_t rfGetCurrentCol(RFWindow window, int16_t as_name); /* its number, or the address of its name */
-/* Column 0 keeps to no column. 0 also when the host's answer to an event kept the row. */
+/* Column 0 keeps the column. An item that is protected or hidden hands on to the next one of its row; RF_WRONG_TYPE for
+ * a column that the tab key passes over. 0 also when the host's answer to an event kept the row. */
 RF_API int16_t rfSetCurrentRowCol(RFWindow window, int32_t row, int16_t column);
 
-/* Points count in pixels from the upper left corner of the window. */
+/* The current item as a text to edit, or what was put in its place; RF_NULL for an empty one that stands for null. */
+RF_API int16_t rfGetCurrentText(RFWindow window, char16_t* buffer, int16_t capacity);
+RF_API int16_t rfGetCurrentTextLength(RFWindow window);
+/* Types a text into the current item as a user would; "null!" is null. It reaches the row when it is accepted: by
+ * RFM_ACCEPTTEXT, or before the current item changes and before rows are inserted, moved, filtered, sorted or saved. It
+ * must then be a value of the column and meet its rules (else RF_ITEM_REFUSED), and the host may still turn it down
+ * (RF_ITEM_CHANGING). A refused text stays, and all of these but inserting fail until it is mended. */
+RF_API int64_t rfSetCurrentText(RFWindow window, const char16_t* text);
+
+/* Points count in pixels from the upper left corner of the window. The first gives 1 when a row is there, with its
+ * column or 0; the second gives 1 when no item is there that users could edit. */
 RF_API int16_t rfGetRowColUnderPoint(RFWindow window, int32_t x, int32_t y, int32_t* row, int16_t* column);
 RF_API int16_t rfIsPointOutsideEditCol(RFWindow window, int32_t x, int32_t y);
 /* Turns x and y into a place inside an object, as it stands in a row. */
 RF_API int16_t rfClientToObject(RFWindow window, const char16_t* object, int32_t point[2], int32_t row);
+/* What is under the pointer, a tab and the row: "detail\t3", "header.1\t3", "city\t3". Both give 1; the text of the
+ * second is empty when no object with a name is there. The buffer needs room for RF_PLACE_LENGTH characters. */
+enum { RF_PLACE_LENGTH = 1024 };
+RF_API int16_t rfGetBandUnderMouse(RFWindow window, char16_t* buffer);
+RF_API int16_t rfGetObjectUnderMouse(RFWindow window, char16_t* buffer);
+/* The column at a point, or the report as a whole, and the row there or 0. The record lives until it is given back or
+ * the report ends. */
+RF_API int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObjectInfo** object, int32_t* row);
+RF_API int16_t rfDragObjectDestroy(RFWindow window, const RFObjectInfo* object);
+/* Below 0 when the tab key reaches the left one first, above 0 when the right one. Null comes last. */
+RF_API int16_t rfTabSortCmp(const RFObjectInfo* left, const RFObjectInfo* right);
+
+/* ---- Windows ---- */
+
+/* As rfCreateWindow, with styles of the window's frame, of which one counts. RF_SPLIT_PANES brings no bar by itself
+ * here. */
+enum { RF_EX_LEFT_BAR = 0x4000 };
+RF_API RFWindow rfCreateWindowEx(uint32_t extended_style, const char16_t* window_class, const char16_t* name,
+                                 uint32_t style, int32_t x, int32_t y, int32_t width, int32_t height, RFWindow parent,
+                                 void* menu, void* module, RFInstance* report);
+/* With 0, data stores are made ready but get no window from then on: creating one answers 0. Gives the value before,
+ * which is 1 at first. */
+RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
+RF_API void WEP(void); /* for hosts that say goodbye to a library: does nothing */
+/* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
+ * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
+ * with that runs without a display from then on. */
+RF_API int32_t rfShowWindow(RFWindow window);
+/* Gives the window other styles; a data store stays one. */
+RF_API int64_t rfStyleChange(RFWindow window, uint32_t style);
+/* How much of the report's ground shines through what the window shows: from 0 to 100 percent. */
+RF_API void rfSetTransparency(RFWindow window, int32_t percent);
+/* Pixels of the host's own: 0xFFRRGGBB each, line after line from the top. */
+typedef struct {
+    uint32_t* pixels;
+    int32_t width, height, bytes_per_line;
+} RFCanvas;
+/* Paints what the window shows, without its bars, for hosts that show it themselves. The area is left, top, right and
+ * bottom, or null for all. A data store is as large as it was made, or as RF_WM_SIZE said. */
+RF_API int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]);
+/* Accepted for hosts that call it: fonts and pictures are kept in any case. */
+RF_API int16_t rfGDICacheControl(RFWindow window, int16_t keeps);
+/* Ends the window, and the report with it. 1, or 0 when there is no such window any more. */
+RF_API int32_t rfDestroyWindow(RFWindow window);
 
 /* ---- Output ---- */
 
@@ -303,14 +358,16 @@ RF_API int64_t rfPrtAbortDlg(RFWindow dialog, uint32_t message, int64_t first, i
 
 /* Events by number, with their arguments and what an answer other than 0 does. */
 enum {
+    RF_ITEM_CHANGING = 256,       /* row, RFObjectInfo*, text, column; 1: refuse it, 2: drop it */
+    RF_ITEM_REFUSED = 512,        /* row, RFObjectInfo*, text; 1: no message, 2: take it anyway, 3: drop it */
     RF_RETRIEVE_START = 768,      /* 1: do not retrieve, 2: keep the rows that are there */
     RF_RETRIEVE_END = 769,        /* number of rows */
     RF_RETRIEVE_ROW = 770,        /* number of rows so far; 1 stops */
     RF_UPDATE_START = 1024,       /* 1: do not update */
     RF_UPDATE_END = 1025,         /* rows inserted, updated, deleted */
     RF_DB_ERROR = 1536,           /* code, text, statement, buffer, row; 1: no message box */
-    RF_ITEM_FOCUS_CHANGED = 1792, /* row, 0, column */
-    RF_ROW_FOCUS_CHANGED = 2048,  /* row */
+    RF_ITEM_FOCUS_CHANGED = 1792, /* row, RFObjectInfo*, column */
+    RF_ROW_FOCUS_CHANGED = 2048,  /* row, 0 when the last one has gone */
     RF_ROW_FOCUS_CHANGING = 2050, /* row, new row; 1 keeps the row */
     RF_SQL_PREVIEW = 2319,        /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
                                      buffer, row; 1: stop, 2: leave this statement out */
@@ -325,12 +382,21 @@ enum {
 };
 
 /* Called when something happens in a report, and when it asks whether it may go on. The event's number stands in the
- * upper 16 bits of `event`. The host answers with rfSetRC, and may end the report. The message is always 273; `host` is
- * what rfCompile was given. */
+ * upper 16 bits of `event`, that of the window in the lower. The host answers with rfSetRC, and may do anything
+ * meanwhile, even end the report: the function that raised the event gives RF_FAILED then. Only rows that are being
+ * saved or read again stay as they are. The message is always 273; `host` is what rfCompile was given. */
 typedef int64_t (*RFNotify)(RFWindow window, uint32_t message, uint32_t event, RFWindow same_window, void* host,
                             RFInstance* report);
 RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
-/* Which events the host wants: a bit each, ~0 for all. These three take a window, or a report and no window. */
+/* Which events the host wants: a bit each, ~0 for all, as it is after rfCreateWindow. Events without a bit always come.
+ *
+ *     first mask    0 RETRIEVE_START   1 RETRIEVE_ROW   2 RETRIEVE_END   3 RESIZED   8 PRINT_START   9 PRINT_PAGE
+ *                  11 PRINT_END   18 KEY_PRESSED   19 ITEM_REFUSED   20 ITEM_FOCUS_CHANGED   21 ITEM_CHANGING
+ *                  22 SCROLLED_ACROSS   29 DB_ERROR
+ *     second mask  22 ROW_FOCUS_CHANGING   23 SCROLLED_DOWN   24 UPDATE_START   25 UPDATE_END   29 SQL_PREVIEW
+ *                  31 ROW_FOCUS_CHANGED
+ *
+ * This function and the next two take a window and null, or 0 and a report. */
 enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */
 RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report);
 /* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
@@ -465,22 +531,52 @@ enum {
 
 /* ---- Not in this build ---- */
 
-/* Report files, libraries of reports, dialogs, embedded objects and text files. Hosts that call these find out by the
- * answer: null, 0 bytes saved, or a code below 0. */
-RF_API int16_t rfLoadData(const char16_t* file, RFWindow window);
+/* Hosts that call these link and run, and find out by the answer; nothing is read, written or shown. */
+
+/* Report files and the storages inside them. Loading a report gives null; the others give a code below 0. */
 RF_API RFInstance* rfLoadFile(const char16_t* file, void* host);
-RF_API RFInstance* rfLoadLibrary(const char16_t* const* libraries, int16_t count, const char16_t* entry, void* host);
-RF_API RFInstance* rfLoadMemory(const void* image, void* argument);
-RF_API int16_t rfSaveData(const char16_t* file, RFWindow window);
+RF_API RFInstance* rfLoadStorage(void* storage, void* host);
+RF_API RFInstance* rfLoadRF(RFInstance* report, const char16_t* entry);
+RF_API int16_t rfLoadData(const char16_t* file, RFWindow window);
+RF_API int16_t rfLoadDataProg(const char16_t* file, RFInstance* report);
+RF_API int16_t rfLoadDataStorage(void* storage, RFInstance* report, int16_t option);
+RF_API void rfLoadDataOle(const char16_t* file, RFInstance* report);
 RF_API int16_t rfGetKvrDataVersion(const char16_t* file);
+RF_API int16_t rfSaveFile(const char16_t* file, const char16_t* definition, RFInstance* report, void* ignored,
+                          void* ignored_too);
+RF_API int16_t rfSaveStorage(void* storage, const char16_t* definition, RFInstance* report, void* ignored,
+                             void* ignored_too);
+RF_API int16_t rfSaveData(const char16_t* file, RFWindow window);
+RF_API int16_t rfSaveDataStorage(void* storage, RFWindow window);
+RF_API int16_t rfSaveDataCopy(const char16_t* target_file, const char16_t* source_file, void* heap, void* pool);
+RF_API int16_t rfSaveDataCopyStorage(void* target, void* source, void* heap, void* pool);
+RF_API int16_t rfSaveOle(const char16_t* file, RFWindow window);
+RF_API int16_t rfSaveObjects(const char16_t* file, RFWindow window);
+
+/* Libraries of compiled reports. Loading gives null; saving gives 0, which here means that nothing was saved. */
+RF_API RFInstance* rfLoadLibrary(const char16_t* const* libraries, int16_t count, const char16_t* entry, void* host);
+RF_API RFInstance* rfLoadMemory(const void* image, void* host);
+RF_API int16_t rfSaveLibrary(RFInstance* report, const char16_t* library, const char16_t* entry);
+RF_API int16_t rfSaveRfoFile(RFInstance* report, const char16_t* file, const char16_t* entry, int32_t option);
+/* These two give 0 and keep what they are given, but nothing is loaded with it. */
+RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count);
+RF_API int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback);
+
+/* Text files, web pages and embedded objects: a code below 0. */
+RF_API int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
+                             const char16_t* line_end, int16_t headers);
+RF_API int64_t rfGenerateHTMLForm(RFWindow window, void* syntax, void* style, void* action, int32_t first_row,
+                                  int32_t last_row, int16_t first_column, int16_t last_column, int16_t rows);
+RF_API int64_t rfBuildXHTMLTemplate(RFWindow window, void* first, void* second);
+RF_API int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t* context);
 RF_API int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t verb);
+
+/* Dialogs answer as when users cancel them: the first 0, the others RF_REFUSED. */
 RF_API int64_t rfCrosstabDLG(RFWindow window);
 RF_API int16_t rfExprDialog(RFWindow window, const char16_t* expression, void* ignored, char16_t* buffer,
                             int16_t option);
 RF_API int16_t rfValidationExprDialog(RFWindow window, const char16_t* rule, void* ignored, char16_t* buffer,
                                       int16_t option);
-RF_API int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
-                             const char16_t* line_end, int16_t headers);
 
 #ifdef __cplusplus
 }

@@ -7,7 +7,7 @@
 namespace {
 
 struct Logger {
-    std::mutex mutex;
+    std::recursive_mutex mutex; // an appender may do what logs again
     std::vector<ShrLogAppender*> appenders;
 };
 
@@ -35,6 +35,6 @@ void ShrLog(ShrLogSeverity severity, std::u16string_view text, std::source_locat
     ShrLogRecord record{
         severity, std::chrono::system_clock::now(), uint64_t(pthread_self()), where.function_name(), int(where.line()),
         text};
-    for (ShrLogAppender* appender : logger().appenders)
-        appender->write(record);
+    for (size_t i = 0; i < logger().appenders.size(); ++i)
+        logger().appenders[i]->write(record);
 }

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QCursor>
 #include <QEventLoop>
 #include <QImage>
 #include <QKeyEvent>
@@ -92,6 +93,8 @@ public:
         m_knownCorner = {corner.x, corner.y};
         QWidget::move(m_knownCorner);
     }
+
+    QPoint pointerPosition() const { return mapFromGlobal(QCursor::pos()) - m_pictureCorner; }
 
     void invalidate(const QRegion& area) {
         m_invalid += area;
@@ -287,6 +290,11 @@ void CVWindow::resize(CVSize size) {
 
 void CVWindow::move(CVPoint corner) {
     m_frame->setCorner(corner);
+}
+
+CVPoint CVWindow::pointerPosition() const {
+    const QPoint position = m_frame->pointerPosition();
+    return {position.x(), position.y()};
 }
 
 CVSize CVWindow::size() const {

@@ -74,8 +74,9 @@ public:
     void setTitle(std::u16string_view title);
     void resize(CVSize size);
     void move(CVPoint corner);
-    CVSize size() const;        // with the scroll bars
-    CVSize pictureSize() const; // without
+    CVPoint pointerPosition() const; // of the mouse, counted from the corner of the picture
+    CVSize size() const;             // with the scroll bars
+    CVSize pictureSize() const;      // without
 
     void setBarStyle(const CVBarStyle& style);
     void setScrollRange(CVBar bar, const CVScrollRange& range);

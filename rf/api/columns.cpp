@@ -1,19 +1,23 @@
 // Exported functions: what columns are, and how they show, check and translate their values.
 #include "rf/api/columns.h"
+#include "platform/draw/text.h"
 #include "rf/api/entry.h"
+#include "rf/control/current_item.h"
 #include "rf/engine/common/code_table.h"
 #include "rf/engine/definition/requests.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/column.h"
 #include "rf/engine/objects/compute.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/grid_columns.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-constexpr int kBadCode = -15; // no entry of that number
 constexpr size_t kLongestDisplay = 645;
 constexpr int kLastBorderStyle = 6;
 
@@ -32,19 +36,12 @@ int16_t withColumn(RFWindow window, int column, Operation operation) {
 
 int modify(RFRowframe& report, int column, std::u16string_view attribute, std::u16string_view value) {
     RFSyntaxWriter request(report.instance);
-    request.quoted(u"#" + ShrFromUtf8(std::to_string(column)) + u"." + std::u16string(attribute), value);
+    request.quoted(u"#" + ShrIntegerText(column) + u"." + std::u16string(attribute), value);
     return rfInstanceModify(report.instance, request.result) ? RF_NO_EXPRESSION : 0;
 }
 
 std::u16string_view sourceOf(const RFProperty& property) {
     return property ? std::u16string_view(property->source) : std::u16string_view();
-}
-
-int giveText(std::u16string_view text, char16_t* buffer, int capacity) {
-    if (!buffer || capacity <= 0)
-        return RF_UNKNOWN;
-    rfCopyToHost(text, buffer, capacity);
-    return 0;
 }
 
 // The entry as hosts read it: what people see, a tab, what is stored.
@@ -55,7 +52,7 @@ int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16s
         return RF_WRONG_TYPE;
     const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
     if (index < 1 || size_t(index) > entries.size())
-        return kBadCode;
+        return RF_NO_CODE;
     const RFCodeTableEntry& entry = entries[size_t(index) - 1];
     if (!entry.display.empty() || !entry.value.empty())
         text = entry.display.substr(0, kLongestDisplay) + u"\t" + entry.value;
@@ -77,6 +74,30 @@ void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<R
     column.values = std::move(text);
     if (column.object)
         rfInstanceRefreshObject(report.instance, *column.object);
+}
+
+// The widest of the headings and totals that stand over or under a column of a grid, in pixels.
+int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
+    if (!report.gridColumns)
+        return 0;
+    const std::span<const RFGridColumn> columns = report.gridColumns->shown();
+    const auto column = std::ranges::find(columns, &object, &RFGridColumn::object);
+    if (column == columns.end())
+        return 0;
+    RFInstance& instance = report.instance;
+    const RFEvaluationRow firstRow(instance, 0);
+    int widest = 0;
+    for (const RFGob* other : column->objects) {
+        if (other->kind == RFObjectKind::compute) {
+            widest = std::max(widest, rfMeasureWidestText(instance, *static_cast<const RFComputeGob*>(other), 0, 0));
+        } else if (other->kind == RFObjectKind::text) {
+            const auto& heading = *static_cast<const RFTextualGob*>(other);
+            RFShownText buffer;
+            const std::u16string_view text = heading.GetText(instance, 0, buffer);
+            widest = std::max(widest, ShrMeasureText(text, 0, heading.GetFont(instance), {}).width);
+        }
+    }
+    return widest;
 }
 
 } // namespace
@@ -105,12 +126,12 @@ int rfSetBorderStyle(RFRowframe& report, int column, int style) {
     const RFColumnTable& table = *report.instance.columns;
     if (!table.isColumn(column))
         return RF_NO_COLUMN;
-    return table.columns[size_t(column)].object ? modify(report, column, u"border", ShrFromUtf8(std::to_string(style)))
+    return table.columns[size_t(column)].object ? modify(report, column, u"border", ShrIntegerText(style))
                                                 : RF_WRONG_TYPE;
 }
 
 int rfSetTabOrder(RFRowframe& report, int column, int order) {
-    if (order < 0 || order > kNotInTabOrder)
+    if (order < 0 || order > INT16_MAX)
         return RF_UNKNOWN;
     const RFColumnTable& table = *report.instance.columns;
     if (report.instance.presentation == RFPresentation::crosstab || !table.isColumn(column))
@@ -122,6 +143,7 @@ int rfSetTabOrder(RFRowframe& report, int column, int order) {
         return RF_NO_COLUMN;
     const int before = std::exchange(object->tabSequence, int16_t(order == 0 ? kNotInTabOrder : order));
     report.hasTabOrder = true;
+    rfKeepToTabStops(report);
     return before == kNotInTabOrder ? 0 : before;
 }
 
@@ -131,25 +153,28 @@ int16_t rfGetColumnNumber(RFWindow window, const char16_t* name) {
     });
 }
 
-int16_t rfGetColumnType(RFWindow window, int16_t column) {
+int16_t rfGetItemType(RFWindow window, int16_t column) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
-        const RFComputeGob* field = rfReportComputedField(report, column);
-        if (!field && !report.instance.columns->isColumn(column))
-            return RF_NO_COLUMN;
-        const RFValueType type = field ? field->valueType() : report.instance.columns->columns[size_t(column)].type;
-        if (rfIsText(type))
-            return int(RFValueType::string);
-        return rfIsNumeric(type) || rfIsDateTime(type) ? int(type) : RF_UNKNOWN;
+        if (const RFComputeGob* field = rfReportComputedField(report, column))
+            return field->valueType() == RFValueType::none ? RF_NO_COLUMN : int(field->valueType());
+        const RFColumnTable& table = *report.instance.columns;
+        return table.isColumn(column) ? int(table.columns[size_t(column)].type) : RF_NO_COLUMN;
     });
 }
 
-int16_t rfGetItemType(RFWindow window, int16_t column) {
-    return rfGetColumnType(window, column);
+int16_t rfGetColumnType(RFWindow window, int16_t column) {
+    const int16_t number = rfGetItemType(window, column);
+    if (number < 0)
+        return number;
+    const auto type = RFValueType(number);
+    if (rfIsText(type))
+        return int16_t(RFValueType::string);
+    return rfIsNumeric(type) || rfIsDateTime(type) ? number : int16_t(RF_UNKNOWN);
 }
 
 int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
     return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
-        return definition.object ? giveText(sourceOf(definition.object->format), buffer, capacity) : RF_WRONG_TYPE;
+        return definition.object ? rfGiveText(sourceOf(definition.object->format), buffer, capacity) : RF_WRONG_TYPE;
     });
 }
 
@@ -169,7 +194,7 @@ int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t* forma
 
 int16_t rfGetColumnValidation(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
     return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
-        return giveText(sourceOf(definition.validation), buffer, capacity);
+        return rfGiveText(sourceOf(definition.validation), buffer, capacity);
     });
 }
 
@@ -191,7 +216,7 @@ int16_t rfGetColumnValue(RFWindow window, int16_t column, char16_t* buffer, int1
     return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) {
         std::u16string text;
         const int result = codeText(report, definition, index, text);
-        const int copied = giveText(text, buffer, capacity);
+        const int copied = rfGiveText(text, buffer, capacity);
         return result != 0 ? result : copied;
     });
 }
@@ -211,7 +236,7 @@ int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value,
         if (report.instance.presentation == RFPresentation::crosstab)
             return RF_NO_COLUMN;
         if (index < 1)
-            return kBadCode;
+            return RF_NO_CODE;
         const std::u16string_view text = value;
         const size_t tab = text.find(u'\t');
         std::vector<RFCodeTableEntry> entries = rfReadCodeTable(definition.values);
@@ -242,10 +267,14 @@ int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t, cons
             return RF_NO_COLUMN;
         constexpr int kNarrowest = 4; // pixels
         const int shown = std::min(rows, instance.columns->primary.rowCount());
-        int width = shown > 0 ? rfMeasureWidestText(instance, *definition.object, 0, shown - 1) : 0;
+        const int values = shown > 0 ? rfMeasureWidestText(instance, *definition.object, 0, shown - 1) : 0;
+        int width = std::max({kNarrowest, values, widestInGridColumn(report, *definition.object)});
         if (extra && *extra)
             width += definition.object->GetFont(instance).textExtent(extra).width;
-        const int units = instance.units.fromPixelsX(std::max(width, kNarrowest));
-        return modify(report, column, u"width", ShrFromUtf8(std::to_string(units)));
+        // Rounded down, the last letter would no longer fit.
+        int units = instance.units.fromPixelsX(width);
+        while (instance.units.toPixelsX(units) < width)
+            ++units;
+        return modify(report, column, u"width", ShrIntegerText(units));
     });
 }

@@ -1,6 +1,7 @@
 // Exported functions: the database of a report.
 #include "rf/api/entry.h"
 #include "rf/data/classic/arguments.h"
+#include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/table.h"
 
 #include <optional>
@@ -34,9 +35,14 @@ int16_t setLoginText(RFWindow window, LoginText field, const char16_t* text) {
 }
 
 int16_t getLoginText(RFWindow window, LoginText field, char16_t* buffer, int16_t capacity) {
-    return withLogin(window, [&](const ShrDbLogin& login) {
-        rfCopyToHost((login.*field).value_or(u""), buffer, capacity);
-        return 0;
+    return withLogin(
+        window, [&](const ShrDbLogin& login) { return rfGiveText((login.*field).value_or(u""), buffer, capacity); });
+}
+
+int16_t withholdPassword(RFWindow window, char16_t* buffer, int16_t capacity) {
+    return withLogin(window, [&](const ShrDbLogin&) {
+        rfCopyToHost(u"", buffer, capacity);
+        return RF_NOT_AVAILABLE;
     });
 }
 
@@ -85,24 +91,28 @@ RF_LOGIN_TEXT(DBparm, parameters)
     int16_t rfSet##name(RFWindow window, const char16_t* text) {                                                       \
         return setLoginText(window, &ShrDbLogin::field, text);                                                         \
     }                                                                                                                  \
-    int16_t rfGet##name(RFWindow, char16_t* buffer, int16_t capacity) {                                                \
-        rfCopyToHost(u"", buffer, capacity);                                                                           \
-        return RF_NOT_AVAILABLE;                                                                                       \
+    int16_t rfGet##name(RFWindow window, char16_t* buffer, int16_t capacity) {                                         \
+        return withholdPassword(window, buffer, capacity);                                                             \
     }                                                                                                                  \
-    int16_t rfGet##name##Length(RFWindow) {                                                                            \
-        return 0;                                                                                                      \
+    int16_t rfGet##name##Length(RFWindow window) {                                                                     \
+        return withLogin(window, [](const ShrDbLogin&) { return 0; });                                                 \
     }
 RF_PASSWORD(DBlogpass, logPassword)
 RF_PASSWORD(DBdatabasepass, databasePassword)
 #undef RF_PASSWORD
 
 int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs arguments) {
-    if (arguments.count <= 0 || !arguments.values)
+    if (arguments.count <= 0)
         return rowframe.Retrieve(tellsEveryRow);
+    if (!arguments.values)
+        return RF_UNKNOWN;
+    RFInstance& owner = rowframe.RowOwner().instance;
+    if (size_t(arguments.count) > owner.columns->arguments.size())
+        return RF_FAILED;
     std::vector<std::optional<std::u16string>> texts;
     for (const char16_t* text : std::span(arguments.values, size_t(arguments.count)))
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
-    const auto values = rfInstanceArgumentsFromTexts(rowframe.instance, texts);
+    const auto values = rfInstanceArgumentsFromTexts(owner, texts);
     return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
 }
 
@@ -141,7 +151,9 @@ int16_t rfSetTrans(RFWindow window, void* transaction) {
 
 int16_t rfResetTrans(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
+        const RFInstanceGuard guard(rowframe.instance);
         rowframe.CancelRetrieve();
+        guard.requireAlive();
         rowframe.SetTransaction(nullptr);
         return 0;
     });

@@ -20,6 +20,7 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
     start = std::clamp(start, 1, rowCount);
     end = std::clamp(end, 1, rowCount);
     const int step = start <= end ? 1 : -1;
+    const RFRowPass pass(*instance.columns);
     RFEvalContext context{instance, *instance.columns, 0, rows->GetKind()};
     for (int row = start; row != end + step; row += step) {
         context.row = row - 1;

@@ -7,10 +7,10 @@ namespace {
 constexpr uint32_t kCommandMessage = 273;
 constexpr int kEventShift = 16;
 
-// For functions that take a window or, without one, the report.
+// For functions that take a report or, without one, its window.
 template <typename Result, typename Operation>
 Result withEither(RFWindow window, RFInstance* report, Result unknown, Operation operation) {
-    return rfWithReport<Result>(window ? rfControlReport(window) : report, unknown,
+    return rfWithReport<Result>(report ? report : rfControlReport(window), unknown,
                                 [&](RFRowframe& rowframe) { return operation(rowframe.instance.events); });
 }
 
@@ -23,7 +23,8 @@ int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback) {
         if (callback)
             events.handler = [callback](RFInstance& instance, RFEventCode code) {
                 const RFWindow window = rfControlOf(instance);
-                callback(window, kCommandMessage, uint32_t(code) << kEventShift, window, instance.host, &instance);
+                const uint32_t command = uint32_t(code) << kEventShift | instance.events.controlNumber;
+                callback(window, kCommandMessage, command, window, instance.host, &instance);
             };
         return 0;
     });
@@ -38,7 +39,7 @@ int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInsta
 }
 
 const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report) {
-    return withEither<const int64_t*>(window, report, nullptr,
+    return withEither<const int64_t*>(window, window ? nullptr : report, nullptr,
                                       [](RFHostEvents& events) { return events.hostArguments.data(); });
 }
 

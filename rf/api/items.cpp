@@ -2,6 +2,7 @@
 #include "rf/engine/common/items.h"
 #include "rf/api/columns.h"
 #include "rf/api/entry.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/compute.h"
@@ -19,10 +20,10 @@ namespace {
 const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFItemResult& problem) {
     const RFComputeGob* field = rfReportComputedField(report, place.column);
     const RFDataBuffer* rows = report.instance.columns->buffer(place.buffer);
-    problem = !field || !field->expression  ? RFItemResult::noColumn
-              : !rows                       ? RFItemResult::noBuffer
-              : !rows->isRow(place.row - 1) ? RFItemResult::noRow
-                                            : RFItemResult::done;
+    problem = !field || !field->expression    ? RFItemResult::noColumn
+              : !rows                         ? RFItemResult::noBuffer
+              : !rows->isRowNumber(place.row) ? RFItemResult::noRow
+                                              : RFItemResult::done;
     return field;
 }
 
@@ -87,7 +88,7 @@ template <typename Value>
 int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type, const Value* value, auto make) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const RFValueView view = value ? make(value) : RFValueView(type);
-        return int(rfTableSetItemTyped(*rowframe.instance.columns, {RF_PRIMARY, row, column}, view));
+        return int(rfTableSetItemTyped(rowframe.instance.columns->owner(), {RF_PRIMARY, row, column}, view));
     });
 }
 
@@ -116,11 +117,10 @@ int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* 
 int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                             int16_t rows, int16_t original) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const auto text = itemText(rowframe, {rows, row, column, original != 0});
         if (!buffer || capacity <= 0)
             return RF_UNKNOWN;
-        // Unlike other texts an item always ends with a zero.
-        rfCopyToHost(std::u16string_view(text.value).substr(0, size_t(capacity) - 1), buffer, capacity);
+        const auto text = itemText(rowframe, {rows, row, column, original != 0});
+        rfCopyEndedToHost(text.value, buffer, size_t(capacity));
         return int(text.result);
     });
 }
@@ -128,6 +128,8 @@ int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16
 int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const auto text = itemText(rowframe, {rows, row, column, original != 0});
+        if (text.result == RFItemResult::noRow)
+            return RF_UNKNOWN;
         return text.isDone() ? int(text.value.size()) : int(text.result);
     });
 }
@@ -136,13 +138,16 @@ int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t ro
     return int16_t(std::min<int32_t>(rfGetItemLengthLong(window, row, column, rows, original), INT16_MAX));
 }
 
-int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int16_t rows,
+int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int32_t capacity, int16_t rows,
                           int16_t original) {
+    if (!text || capacity < 0)
+        return RF_UNKNOWN;
+    if (capacity > 0 && *text)
+        return rfGetItemStringLong(window, row, column, *text, capacity, rows, original);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        if (!text)
-            return RF_UNKNOWN;
         const auto item = itemText(rowframe, {rows, row, column, original != 0});
-        *text = item.isDone() ? rfNewHostText(item.value) : nullptr;
+        const size_t longest = capacity > 0 ? size_t(capacity) - 1 : item.value.size();
+        *text = item.isDone() ? rfNewHostText(std::u16string_view(item.value).substr(0, longest)) : nullptr;
         return int(item.result);
     });
 }
@@ -214,8 +219,11 @@ int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFD
 
 int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        RFColumnTable& table = *rowframe.instance.columns;
-        return int(column == 0 ? rfTableSetRowStatus(table, rows, row, status)
-                               : rfTableSetColumnStatus(table, {rows, row, column}, status));
+        RFColumnTable& table = rowframe.instance.columns->owner();
+        const RFItemResult result = column == 0 ? rfTableSetRowStatus(table, rows, row, status)
+                                                : rfTableSetColumnStatus(table, {rows, row, column}, status);
+        if (result == RFItemResult::done && rows == RF_PRIMARY) // expressions ask for the status of rows
+            rfInstanceRowsChanged(table.instance, {RFRowsChange::itemChanged});
+        return int(result);
     });
 }

@@ -1,6 +1,9 @@
-// Exported functions: where the log goes.
-#include "include/rowframe.h"
+// Exported functions: the log.
+#include "rf/api/entry.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/messages.h"
 #include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <list>
 #include <mutex>
@@ -29,4 +32,15 @@ void rfInitLog(RFLog write) {
     static auto& logs = *new std::list<HostLog>;
     std::lock_guard lock(mutex);
     ShrAddLogAppender(logs.emplace_back(write));
+}
+
+int16_t rfStorageDump(RFWindow window, int32_t mark) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        const auto bytes = int64_t(report.instance.columns->rows().bytesUsed());
+        ShrLog(ShrLogSeverity::info,
+               rfFormatMessage(
+                   u"Storage %ld: %ld rows shown, %ld filtered and %ld deleted in %s bytes.",
+                   {mark, report.RowCount(), report.FilteredCount(), report.DeletedCount(), ShrIntegerText(bytes)}));
+        return 0;
+    });
 }

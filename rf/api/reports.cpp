@@ -1,31 +1,16 @@
 // Exported functions: reports come and go, answer questions and are changed.
 #include "rf/api/entry.h"
-#include "rf/engine/common/totals/totals.h"
+#include "rf/control/typed_text.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/band.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests.h"
-#include "rf/engine/render/rendering_engine.h"
-#include "rf/engine/render/row_geometry.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <span>
 
 static constexpr size_t kErrorLength = 255;
-
-char16_t* rfNewHostText(std::u16string_view text) {
-    char16_t* copy = new char16_t[text.size() + 1];
-    std::copy(text.begin(), text.end(), copy);
-    copy[text.size()] = u'\0';
-    return copy;
-}
-
-void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity) {
-    if (!buffer || capacity <= 0)
-        return;
-    const size_t length = std::min(text.size(), size_t(capacity));
-    std::copy_n(text.begin(), length, buffer);
-    std::fill(buffer + length, buffer + capacity, u'\0');
-}
 
 RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     std::u16string message;
@@ -35,9 +20,8 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     } catch (const std::exception&) {
         message = u"Out of memory.";
     }
-    if (error && !report) {
-        rfCopyToHost(std::u16string_view(message).substr(0, kErrorLength - 1), error, kErrorLength);
-    }
+    if (error && !report)
+        rfCopyEndedToHost(message, error, kErrorLength);
     return report;
 }
 
@@ -78,6 +62,30 @@ int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
         report, 0, [](RFRowframe& rowframe) { return rowframe.instance.isQuiet || rowframe.instance.isDataStore; });
 }
 
+const char16_t* rfGetMessageText(RFWindow window) {
+    return rfWithWindow<const char16_t*>(window, nullptr,
+                                         [](RFRowframe& rowframe) { return rowframe.instance.lastMessage.c_str(); });
+}
+
+int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count) {
+    return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        if (count < 0 || (count > 0 && !libraries))
+            return RF_UNKNOWN;
+        const std::span names(libraries, size_t(count));
+        if (std::ranges::find(names, nullptr) != names.end())
+            return RF_UNKNOWN;
+        rowframe.instance.libraries.assign(names.begin(), names.end());
+        return 0;
+    });
+}
+
+int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+        rowframe.instance.webLoadCallback = callback;
+        return 0;
+    });
+}
+
 int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t toFront) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFGob* moved = rowframe.FindObjectByName(ShrLower(rfHostText(object)));
@@ -105,15 +113,9 @@ int16_t rfGroupCalc(RFWindow window) {
             return RF_UNKNOWN;
         if (rowframe.groups.empty())
             return 0;
-        instance.totals->markStale();
-        instance.totals->rebuildGroups(RFTotals::GroupOrder::sort);
-        instance.isLayoutStale = true;
-        if (instance.isRedrawOff)
-            return 0;
-        rowframe.Relayout(true);
-        instance.view.scrollY = 0;
-        rfInstanceComputeVisibleRows(instance);
-        instance.renderer->InvalidateAll();
+        if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
+            return RF_FAILED;
+        rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
         return 0;
     });
 }

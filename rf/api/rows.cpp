@@ -4,8 +4,6 @@
 #include "rf/engine/common/items.h"
 #include "rf/engine/common/rows/required_item.h"
 
-#include <algorithm>
-
 int32_t rfRowCount(RFWindow window, int16_t buffer) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         switch (buffer) {
@@ -35,35 +33,34 @@ int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buff
 }
 
 int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
-                   int16_t targetBuffer, int16_t copies) {
+                   int16_t targetBuffer, int16_t mode) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFInstance* other = rfControlReport(target);
-        if (!other)
+        if (!other || mode < 0 || mode > RF_COPY)
             return RF_UNKNOWN;
-        return copies ? rowframe.CopyRows(first, last, buffer, *other, before, targetBuffer)
-                      : rowframe.MoveRows(first, last, buffer, *other, before, targetBuffer);
+        return mode == RF_COPY ? rowframe.CopyRows(first, last, buffer, *other, before, targetBuffer)
+                               : rowframe.MoveRows(first, last, buffer, *other, before, targetBuffer);
     });
 }
 
 int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const RFColumnTable& table = *rowframe.instance.columns;
-        if (after < 0 || rowframe.instance.isQueryMode)
+        const RFDataBuffer* rows = rowframe.instance.columns->buffer(buffer);
+        if (!rows || after < 0 || rowframe.instance.isQueryMode)
             return RF_UNKNOWN;
-        for (int row = after + 1;; ++row) {
-            const auto status = rfTableGetRowStatus(table, buffer, row);
-            if (!status.isDone())
-                return status.result == RFItemResult::noRow ? 0 : RF_UNKNOWN;
-            if (status.value != RFRowStatus::notModified && status.value != RFRowStatus::isNew)
-                return row;
-        }
+        for (int index = after; index < rows->rowCount(); ++index)
+            if (rows->row(index).isModified())
+                return index + 1;
+        return 0;
     });
 }
 
 int16_t rfClearOriginalValues(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) -> int {
+        if (rowframe.instance.columns->rows().isInPass()) // an update is going through the deleted rows
+            return RF_FAILED;
         rowframe.ResetUpdate();
-        return 1;
+        return 0;
     });
 }
 
@@ -111,8 +108,7 @@ int16_t rfFindRequired(RFWindow window, int16_t buffer, int32_t* row, int16_t* c
         const auto found = rowframe.FindRequired(buffer, *row, *column, onlyChanged != 0);
         *row = found ? found->row : 0;
         *column = found ? int16_t(found->column) : int16_t(0);
-        const std::u16string_view text = found ? std::u16string_view(found->columnName) : std::u16string_view();
-        *std::copy_n(text.begin(), std::min<size_t>(text.size(), RF_NAME_LENGTH - 1), name) = u'\0';
+        rfCopyEndedToHost(found ? std::u16string_view(found->columnName) : u"", name, RF_NAME_LENGTH);
         return 0;
     });
 }

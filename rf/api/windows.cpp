@@ -6,6 +6,7 @@
 #include "runtime/text/text.h"
 
 #include <atomic>
+#include <bit>
 #include <cerrno>
 
 namespace {
@@ -25,6 +26,7 @@ struct WindowRequest {
     uint32_t style;
     CVPoint corner;
     CVSize size;
+    const void* number; // of the control, in the place of a menu
 };
 
 RFWindow refuse(const WindowRequest& request, const RFRowframe& report, int error) {
@@ -48,6 +50,7 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
         report.InitRuntime();
         return 0;
     }
+    instance.events.controlNumber = uint16_t(std::bit_cast<uintptr_t>(request.number));
     const RFWindow window = rfControlCreate(instance, request.style, request.title, request.size);
     rfWindowGetRowframeCtrl(window)->OnCreate(request.extendedStyle, request.corner, request.size);
     return window;
@@ -61,15 +64,16 @@ RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
 } // namespace
 
 RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
-                        int32_t height, RFWindow, void*, void*, RFInstance* report) {
+                        int32_t height, RFWindow, void* number, void*, RFInstance* report) {
     if (style & RF_SPLIT_PANES)
         style |= RF_HORIZONTAL_BAR;
-    return createWindow({u"rfCreateWindow", 0, rfHostText(name), style, {x, y}, {width, height}}, report);
+    return createWindow({u"rfCreateWindow", 0, rfHostText(name), style, {x, y}, {width, height}, number}, report);
 }
 
 RFWindow rfCreateWindowEx(uint32_t extendedStyle, const char16_t*, const char16_t* name, uint32_t style, int32_t x,
-                          int32_t y, int32_t width, int32_t height, RFWindow, void*, void*, RFInstance* report) {
-    return createWindow({u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}}, report);
+                          int32_t y, int32_t width, int32_t height, RFWindow, void* number, void*, RFInstance* report) {
+    return createWindow({u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}, number},
+                        report);
 }
 
 int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {

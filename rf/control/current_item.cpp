@@ -11,7 +11,6 @@
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
-#include "rf/engine/render/row_geometry.h"
 
 #include <algorithm>
 #include <utility>
@@ -51,30 +50,17 @@ int firstOpenColumn(RFRowframe& report, int row) {
     return firstOpenColumn(report.instance, row, stopsOfRow(report, row));
 }
 
-void invalidateRowFocus(RFInstance& instance, int index) {
-    const RFRowIndicator& mark = instance.view.rowIndicator;
-    if (mark.kind == RFRowIndicator::Kind::none || !instance.renderer->view())
-        return;
-    const std::optional<CVRect> row = rfInstanceGetRowRect(instance, index);
-    if (!row)
-        return;
-    // Hands and pictures may stand anywhere.
-    if (mark.kind == RFRowIndicator::Kind::frame)
-        instance.renderer->Invalidate(row->grown(1, 2));
-    else
-        instance.renderer->InvalidateAll();
-}
-
-void showRowMove(RFRowframe& report, int from, int to) {
+// For the row that stops being the current one, and for the row that has become it.
+void markCurrentRow(RFRowframe& report, bool isArriving) {
     RFInstance& instance = report.instance;
-    for (int row : {from, to}) {
-        if (row == 0)
-            continue;
-        if (instance.selectsCurrentRow)
-            rfSelectRow(report, row, row == to);
-        invalidateRowFocus(instance, row - 1);
-        rfInstanceRefreshDependentObjects(instance, RFDependency::currentRow, row - 1);
-    }
+    const int row = rfCurrentRow(report);
+    if (row == 0)
+        return;
+    if (instance.selectsCurrentRow)
+        rfSelectRow(report, row, isArriving);
+    if (RFReportView* view = instance.renderer->view())
+        view->ShowCurrentRow();
+    rfInstanceRefreshDependentObjects(instance, RFDependency::currentRow, row - 1);
 }
 
 void moveTo(RFRowframe& report, RFCurrentItem item) {
@@ -83,12 +69,14 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
     if (item == before)
         return;
     rfInstanceRefreshCurrentDropDown(report.instance);
-    table.currentRow = item.row - 1;
+    if (item.row != before.row) {
+        markCurrentRow(report, false);
+        table.currentRow = item.row - 1;
+        markCurrentRow(report, true);
+    }
     table.currentColumn = item.column;
     rfInstanceRefreshCurrentDropDown(report.instance);
     table.typed.reset();
-    if (item.row != before.row)
-        showRowMove(report, before.row, item.row);
     rfAnnounceCurrentItem(report, before);
 }
 
@@ -128,10 +116,6 @@ std::vector<int> rfOpenColumns(RFRowframe& report, int row) {
 RFColumnGob* rfCurrentObject(const RFRowframe& report) {
     const int column = rfCurrentColumn(report);
     return column ? rfInstanceRowColumnToObject(report.instance, rfCurrentRow(report) - 1, column).object : nullptr;
-}
-
-void rfMoveToRow(RFRowframe& report, int row) {
-    moveTo(report, {row, rfCurrentColumn(report)});
 }
 
 int rfSetCurrentItem(RFRowframe& report, int row, int column) {

@@ -15,8 +15,6 @@ RFColumnGob* rfCurrentObject(const RFRowframe&); // that shows the current item
 // The columns that can be seen and edited in a row, in the order of the tab key.
 std::vector<int> rfOpenColumns(RFRowframe&, int row);
 
-// Moves on without asking the host, and tells it when it wants to know.
-void rfMoveToRow(RFRowframe&, int row);
 // What was typed is accepted first, and the host may refuse to leave the row. Column 0 keeps the column. An item that
 // is protected or hidden hands on to the next one of its row. 0 also when the host refused; -1 no such row or a text
 // that is not accepted, -2 no such column, -3 a report without items to go to, -4 a column that the tab key passes

@@ -104,6 +104,7 @@ private:
 
     RFRowframe& m_rowframe;
     RFColumnTable& m_table;
+    const RFRowPass m_pass{m_table}; // the row stays where it is, whatever the host does in the events
     const int m_row;
     RFDbContext m_context;
     std::u16string m_sql;

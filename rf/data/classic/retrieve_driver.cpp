@@ -149,7 +149,9 @@ int RFRowframe::CancelRetrieve() {
 }
 
 void RFRowframe::SetTransaction(CVTransaction* transaction) {
+    const RFInstanceGuard guard(instance);
     if (!RowOwner().instance.isRetrieving)
         CancelRetrieve();
-    table->connection.transaction = transaction;
+    guard.requireAlive();
+    table->connection.transaction = RowOwner().table->connection.transaction = transaction;
 }

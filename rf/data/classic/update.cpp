@@ -209,7 +209,8 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
 
 int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
     RFRowframe& owner = RowOwner();
-    if (owner.instance.isRetrieving)
+    // An update inside another one would write the same rows twice.
+    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return kFailed;
     try {
         return update(owner, resetsStatus, acceptsText);

@@ -1,5 +1,6 @@
 #include "rf/engine/common/instance.h"
 
+#include "rf/api/host_object.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/rows/row_changes.h"

@@ -18,6 +18,7 @@
 class RFColumnTable;
 class RFExprContext;
 class RFPreview;
+class RFHostObject;
 class RFPrintJob;
 class RFRenderingEngine;
 class RFRowframe;
@@ -60,6 +61,9 @@ struct RFInstance {
 
     VmContext* host = nullptr; // the host's virtual machine; none for a plain host
     RFHostEvents events;
+    std::vector<std::u16string> libraries; // where the host keeps the reports that this one names
+    int64_t webLoadCallback = 0;
+    std::vector<std::unique_ptr<RFHostObject>> draggedObjects; // until the host gives them back
 
     // Measures
     RFUnits units;

@@ -114,8 +114,8 @@ TEST(Exports, NullPointersAndWildNumbers) {
 }
 
 TEST(Exports, PasswordsDoNotComeBack) {
-    Report report;
-    rfSetDBlogpass(report.window, u"secret");
+    Report report(uR"(release 25; table(column=(type=long name=a dbname="a") retrieve="select 1"))");
+    EXPECT_EQ(rfSetDBlogpass(report.window, u"secret"), 0);
     char16_t text[20] = {};
     EXPECT_LT(rfGetDBlogpass(report.window, text, 20), 0);
     EXPECT_EQ(std::u16string(text), u"");

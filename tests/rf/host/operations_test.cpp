@@ -59,7 +59,7 @@ TEST(Operations, DecimalsTravelExactly) {
     EXPECT_EQ(rfGetItemDecimal(report.window, 2, 3, &area, RF_PRIMARY, 0), 0);
     EXPECT_EQ(rfSetItemDecimal(report.window, 1, 3, &area), 0);
     char16_t* text = nullptr;
-    EXPECT_EQ(rfGetItemStringEx(report.window, 1, 3, &text, RF_PRIMARY, 0), 0);
+    EXPECT_EQ(rfGetItemStringEx(report.window, 1, 3, &text, 0, RF_PRIMARY, 0), 0);
     ASSERT_NE(text, nullptr);
     EXPECT_EQ(std::u16string(text).substr(0, 3), u"2.5");
     rfStgFree(report.window, text);

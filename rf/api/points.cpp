@@ -1,0 +1,145 @@
+// Exported functions: what lies under a point of the window.
+#include "rf/api/entry.h"
+#include "rf/api/host_object.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/objects/column.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/hit_test.h"
+#include "rf/engine/render/row_geometry.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Points far outside any window are all alike; nearer ones leave room to count with.
+CVPoint pointAt(int32_t x, int32_t y) {
+    constexpr int32_t kFar = 1 << 28;
+    return {std::clamp(x, -kFar, kFar), std::clamp(y, -kFar, kFar)};
+}
+
+// The operation finds everything where the window would paint it now.
+template <typename Operation>
+int16_t withView(RFWindow window, int16_t unknown, Operation operation) {
+    return rfWithWindow<int16_t>(window, unknown, [&](RFRowframe& report) -> int {
+        rfWindowGetRowframeCtrl(window)->BringUpToDate();
+        return operation(report.instance);
+    });
+}
+
+RFHit hitUnderMouse(RFWindow window, RFInstance& instance) {
+    const CVWindow* shown = rfWindowGetRowframeCtrl(window)->window();
+    return shown ? rfInstanceHitTest(instance, shown->pointerPosition()) : RFHit();
+}
+
+// An object names its own band: it may lie before or behind all others.
+std::u16string bandName(const RFRowframe& report, const RFHit& hit) {
+    const RFBand* band = hit.object ? hit.object->band : hit.band;
+    if (!band)
+        return u"background";
+    const std::u16string number = ShrIntegerText(band->index + 1);
+    switch (band->kind) {
+    case RFBandKind::detail:
+        return u"detail";
+    case RFBandKind::header:
+        return band->index == 0 ? u"header" : u"header[" + number + u"]";
+    case RFBandKind::footer:
+        return u"footer";
+    case RFBandKind::summary:
+        return u"summary";
+    case RFBandKind::foreground:
+        return u"foreground";
+    case RFBandKind::groupHeader:
+        return (report.tree ? u"tree.level." : u"header.") + number;
+    case RFBandKind::groupTrailer:
+        return u"trailer." + number;
+    default:
+        return u"background";
+    }
+}
+
+template <typename Name>
+int16_t tellUnderMouse(RFWindow window, char16_t* buffer, Name nameOf) {
+    return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
+        if (!buffer)
+            return RF_UNKNOWN;
+        const RFHit hit = hitUnderMouse(window, instance);
+        std::u16string text = nameOf(*instance.rowframe, hit);
+        if (!text.empty())
+            text += u"\t" + ShrIntegerText(std::min(hit.row + 1, instance.rowframe->RowCount()));
+        rfCopyEndedToHost(text, buffer, RF_PLACE_LENGTH);
+        return 1;
+    });
+}
+
+} // namespace
+
+int16_t rfGetRowColUnderPoint(RFWindow window, int32_t x, int32_t y, int32_t* row, int16_t* column) {
+    return withView(window, 0, [&](RFInstance& instance) {
+        const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(x, y));
+        if (row)
+            *row = hit.row + 1;
+        if (column)
+            *column = hit.column ? hit.column->column : int16_t(0);
+        return hit.row >= 0;
+    });
+}
+
+int16_t rfIsPointOutsideEditCol(RFWindow window, int32_t x, int32_t y) {
+    return withView(
+        window, 0, [&](RFInstance& instance) { return !rfInstanceFindEditableColumnAtPoint(instance, pointAt(x, y)); });
+}
+
+int16_t rfGetBandUnderMouse(RFWindow window, char16_t* buffer) {
+    return tellUnderMouse(window, buffer, bandName);
+}
+
+int16_t rfGetObjectUnderMouse(RFWindow window, char16_t* buffer) {
+    return tellUnderMouse(window, buffer, [](const RFRowframe&, const RFHit& hit) {
+        return hit.object ? hit.object->name : std::u16string();
+    });
+}
+
+int16_t rfClientToObject(RFWindow window, const char16_t* name, int32_t point[2], int32_t row) {
+    return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
+        if (!name || !point)
+            return RF_UNKNOWN;
+        const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(name));
+        if (!object)
+            return RF_NULL;
+        const int index = std::max(std::min(row, instance.columns->primary.rowCount()), 1) - 1;
+        const RFEvaluationRow evaluation(instance, index);
+        const CVPoint given = pointAt(point[0], point[1]);
+        const bool isSecondPane = instance.view.splitX > 0 && given.x >= instance.view.splitX;
+        const auto place = rfInstanceGetObjectRect(instance, index, *object, isSecondPane);
+        if (!place)
+            return RF_FAILED; // the row is out of view
+        point[0] = given.x - place->left;
+        point[1] = given.y - place->top;
+        return 0;
+    });
+}
+
+int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObjectInfo** object, int32_t* row) {
+    return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
+        if (!object || !row)
+            return RF_UNKNOWN;
+        const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(x, y));
+        *object = instance.draggedObjects.emplace_back(std::make_unique<RFHostObject>(hit.column))->record();
+        *row = hit.row + 1;
+        return 0;
+    });
+}
+
+int16_t rfDragObjectDestroy(RFWindow window, const RFObjectInfo* object) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const auto isIt = [&](const auto& dragged) { return dragged->record() == object; };
+        return !object || std::erase_if(report.instance.draggedObjects, isIt) > 0 ? 0 : RF_UNKNOWN;
+    });
+}
+
+int16_t rfTabSortCmp(const RFObjectInfo* left, const RFObjectInfo* right) {
+    if (!left || !right)
+        return left ? -1 : right ? 1 : 0;
+    return int16_t(left->tab_sequence - right->tab_sequence);
+}
