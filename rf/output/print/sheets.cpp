@@ -112,6 +112,9 @@ void RFSheets::Column::show(int number, int32_t left, int32_t right, int32_t top
 }
 
 void RFSheets::paint(CVDevice& device, const Painter& painter) {
+    CVRect seen = device.clipBounds();
+    if (columnCount() > 1)
+        seen.left = 0; // a title in the first column may reach into the others
     for (int number = 1; number <= columnCount(); ++number) {
         const Column column(*this, number);
         if (!column.isUsed())
@@ -119,6 +122,6 @@ void RFSheets::paint(CVDevice& device, const Painter& painter) {
         if (painter)
             painter(m_instance, device);
         else
-            rfPaintReport(m_instance, device, device.clipBounds());
+            rfPaintReport(m_instance, device, seen);
     }
 }
