@@ -6,6 +6,7 @@
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -13,9 +14,9 @@
 namespace {
 
 // Points far outside any window are all alike; nearer ones leave room to count with.
-CVPoint pointAt(int32_t x, int32_t y) {
+RFViewPoint pointAt(RFInstance& instance, int32_t x, int32_t y) {
     constexpr int32_t kFar = 1 << 28;
-    return {std::clamp(x, -kFar, kFar), std::clamp(y, -kFar, kFar)};
+    return {instance, {std::clamp(x, -kFar, kFar), std::clamp(y, -kFar, kFar)}};
 }
 
 // The operation finds everything where the window would paint it now.
@@ -29,7 +30,7 @@ int16_t withView(RFWindow window, int16_t unknown, Operation operation) {
 
 RFHit hitUnderMouse(RFWindow window, RFInstance& instance) {
     const CVWindow* shown = rfWindowGetRowframeCtrl(window)->window();
-    return shown ? rfInstanceHitTest(instance, shown->pointerPosition()) : RFHit();
+    return shown ? rfInstanceHitTest(instance, RFViewPoint(instance, shown->pointerPosition()).point()) : RFHit();
 }
 
 // An object names its own band: it may lie before or behind all others.
@@ -76,7 +77,7 @@ int16_t tellUnderMouse(RFWindow window, char16_t* buffer, Name nameOf) {
 
 int16_t rfGetRowColUnderPoint(RFWindow window, int32_t x, int32_t y, int32_t* row, int16_t* column) {
     return withView(window, 0, [&](RFInstance& instance) {
-        const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(x, y));
+        const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(instance, x, y).point());
         if (row)
             *row = hit.row + 1;
         if (column)
@@ -86,8 +87,9 @@ int16_t rfGetRowColUnderPoint(RFWindow window, int32_t x, int32_t y, int32_t* ro
 }
 
 int16_t rfIsPointOutsideEditCol(RFWindow window, int32_t x, int32_t y) {
-    return withView(
-        window, 0, [&](RFInstance& instance) { return !rfInstanceFindEditableColumnAtPoint(instance, pointAt(x, y)); });
+    return withView(window, 0, [&](RFInstance& instance) {
+        return !rfInstanceFindEditableColumnAtPoint(instance, pointAt(instance, x, y).point());
+    });
 }
 
 int16_t rfGetBandUnderMouse(RFWindow window, char16_t* buffer) {
@@ -109,13 +111,14 @@ int16_t rfClientToObject(RFWindow window, const char16_t* name, int32_t point[2]
             return RF_NULL;
         const int index = std::max(std::min(row, instance.columns->primary.rowCount()), 1) - 1;
         const RFEvaluationRow evaluation(instance, index);
-        const CVPoint given = pointAt(point[0], point[1]);
-        const bool isSecondPane = instance.view.splitX > 0 && given.x >= instance.view.splitX;
+        const RFViewPoint given = pointAt(instance, point[0], point[1]);
+        const bool isSecondPane = instance.view.splitX > 0 && given.point().x >= instance.view.splitX;
         const auto place = rfInstanceGetObjectRect(instance, index, *object, isSecondPane);
         if (!place)
             return RF_FAILED; // the row is out of view
-        point[0] = given.x - place->left;
-        point[1] = given.y - place->top;
+        const CVPoint inObject = given.distanceFrom({place->left, place->top});
+        point[0] = inObject.x;
+        point[1] = inObject.y;
         return 0;
     });
 }
@@ -124,7 +127,7 @@ int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObject
     return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
         if (!object || !row)
             return RF_UNKNOWN;
-        const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(x, y));
+        const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(instance, x, y).point());
         *object = instance.draggedObjects.emplace_back(std::make_unique<RFHostObject>(hit.column))->record();
         *row = hit.row + 1;
         return 0;

@@ -13,6 +13,12 @@
 namespace {
 constexpr CVColor kOutline = cvRgb(0, 0, 255);
 
+// Places far outside the paper are all alike.
+int scaled(double length, double scale) {
+    constexpr double kFar = 1 << 28;
+    return int(std::clamp(std::floor(length * scale), -kFar, kFar));
+}
+
 // Page numbers in expressions are those of the sheet while it lives.
 class PaintedPage {
 public:
@@ -73,10 +79,7 @@ void RFPreview::paintPageNumber(CVDevice& device) const {
 }
 
 CVPoint RFPreview::toSheet(CVPoint inWindow) const {
-    const auto along = [](int onPaper, double scale) {
-        constexpr double kFar = 1 << 28;
-        return int(std::clamp(std::floor((onPaper + 0.5) / scale), -kFar, kFar));
-    };
+    const auto along = [](int onPaper, double scale) { return scaled(onPaper + 0.5, 1 / scale); };
     return {along(inWindow.x + m_offset.x - m_canvas.paper.left, m_canvas.scaleX) - m_sheet.offset.x,
             along(inWindow.y + m_offset.y - m_canvas.paper.top, m_canvas.scaleY) - m_sheet.offset.y};
 }
@@ -91,5 +94,5 @@ CVPoint RFViewPoint::distanceFrom(CVPoint inView) const {
     const CVPoint distance{m_point.x - inView.x, m_point.y - inView.y};
     if (!m_preview)
         return distance;
-    return {int(distance.x * m_preview->canvas().scaleX), int(distance.y * m_preview->canvas().scaleY)};
+    return {scaled(distance.x, m_preview->canvas().scaleX), scaled(distance.y, m_preview->canvas().scaleY)};
 }

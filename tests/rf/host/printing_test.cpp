@@ -118,6 +118,23 @@ TEST(PrintPreview, FollowsRowsAndSettings) {
     EXPECT_EQ(list.describe(u"rowframe.lastrowonpage"), onScreen);
 }
 
+TEST(PrintPreview, FindsRowsUnderPointsOfTheWindow) {
+    const PrintedReport list(100);
+    list.modify(u"rowframe.print.preview=yes rowframe.print.preview.zoom=50 rowframe.print.preview.rulers=yes "
+                u"rowframe.print.columns=2");
+    list.send(RFM_SCROLLNEXTPAGE);
+    // The third row of the second newspaper column, which begins in the middle of the paper.
+    int32_t point[2] = {18 + 204 + 5, 18 + (56 + 100) / 2 + 4};
+    int32_t row = 0;
+    int16_t column = 0;
+    rfGetRowColUnderPoint(list.window, point[0], point[1], &row, &column);
+    EXPECT_EQ(row, 63);
+    EXPECT_EQ(column, 1);
+    EXPECT_EQ(rfClientToObject(list.window, u"n", point, row), 0);
+    EXPECT_EQ(std::pair(point[0], point[1]), std::pair(5, 4));
+    EXPECT_EQ(list.sheet(), "41.1");
+}
+
 TEST(PrintPreview, TellsADataStoreItsPages) {
     const PrintedReport store(50, 100, RF_DATA_STORE);
     store.modify(u"rowframe.print.preview=yes");
