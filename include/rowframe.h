@@ -56,6 +56,7 @@ enum {
     RF_SELECTS_CURRENT_ROW = 0x4, /* the selection follows the current row */
     RF_DROP_DOWN = 0x10,          /* a list to choose from: selects the current row, and is never the active window */
     RF_PASSIVE = 0x40,            /* does not scroll, and is never the active window */
+    RF_NO_MARGINS = 0x100,        /* prints and previews without margins and rulers */
     RF_STAYS_ACROSS = 0x200,      /* does not scroll sideways to show the current column */
     RF_DATA_STORE = 0x400,
     RF_RIGHT_TO_LEFT = 0x800, /* begins at the right end, with the vertical bar at the left */

@@ -73,6 +73,8 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
 
 void RFRowframeCtrl::applyStyle() {
     m_instance.selectsCurrentRow = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
+    const bool hasNoMargins = (m_style & RF_NO_MARGINS) != 0;
+    m_instance.isLayoutStale |= std::exchange(m_instance.hasNoMargins, hasNoMargins) != hasNoMargins;
     m_instance.isDropDownChild = (m_style & RF_DROP_DOWN) != 0;
     if (m_window)
         m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) || m_instance.units.isPreview,

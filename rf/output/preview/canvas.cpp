@@ -9,7 +9,7 @@
 namespace {
 // 18 pixels at 96 pixels per inch.
 CVSize rulerThickness(const RFInstance& instance) {
-    if (!instance.rowframe->settings.print.previewHasRulers)
+    if (!instance.rowframe->settings.print.previewHasRulers || instance.hasNoMargins)
         return {};
     return {instance.units.screenX / 4 * 12 / 16, instance.units.screenY / 4 * 12 / 16};
 }

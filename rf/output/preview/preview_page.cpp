@@ -63,7 +63,7 @@ void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
                          m_canvas.scaleY);
     if (print.previewHasBackground)
         rfPaintBackground(m_instance, sheet, rfReportBackground(m_instance), CVShape::rectangle(margins));
-    if (print.previewHasOutline)
+    if (print.previewHasOutline && !m_instance.hasNoMargins)
         sheet.drawShape(CVShape::rectangle({margins.left, margins.top, margins.right + 1, margins.bottom + 1}),
                         CVPen::solid(kOutline), CVBrush::none());
     const PaintedPage page(m_instance, m_down + 1);

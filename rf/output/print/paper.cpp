@@ -105,6 +105,8 @@ RFPaperOrientation rfReportOrientation(const RFInstance& instance) {
 }
 
 RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder) {
+    if (instance.hasNoMargins)
+        return {};
     const RFPrintSettings& print = instance.rowframe->settings.print;
     const RFUnits units = rfPaperUnits(instance, device.dpiX, device.dpiY);
 

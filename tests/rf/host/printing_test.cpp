@@ -135,6 +135,13 @@ TEST(PrintPreview, FindsRowsUnderPointsOfTheWindow) {
     EXPECT_EQ(list.sheet(), "41.1");
 }
 
+TEST(PrintPreview, HasNeitherMarginsNorRulersInAWindowOfThatStyle) {
+    const PrintedReport list(50, 100, RF_NO_MARGINS);
+    list.modify(u"rowframe.print.preview=yes rowframe.print.preview.rulers=yes rowframe.print.margin.top=300");
+    EXPECT_EQ(list.describe(u"rowframe.lastrowonpage"), "20");
+    EXPECT_EQ(list.describe(u"rowframe.horizontalscrollmaximum"), "316");
+}
+
 TEST(PrintPreview, TellsADataStoreItsPages) {
     const PrintedReport store(50, 100, RF_DATA_STORE);
     store.modify(u"rowframe.print.preview=yes");
