@@ -72,8 +72,7 @@ void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<R
         text += u'/';
     }
     column.values = std::move(text);
-    if (column.object)
-        rfInstanceRefreshObject(report.instance, *column.object);
+    report.RowsChanged({RFRowsChange::itemChanged}); // other words may need other room
 }
 
 // The widest of the headings and totals that stand over or under a column of a grid, in pixels.

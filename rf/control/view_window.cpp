@@ -63,7 +63,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
     if (m_window) {
         startTimer();
         if (corner != CVPoint())
-            m_window->move(corner);
+            m_window->move({std::clamp(corner.x, INT16_MIN, INT16_MAX), std::clamp(corner.y, INT16_MIN, INT16_MAX)});
     }
     if (size.width > 0 && size.height > 0)
         OnSize(size, 0);

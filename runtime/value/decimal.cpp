@@ -230,6 +230,10 @@ RFDecimal RFDecimal::fromText(std::u16string_view text, char16_t decimalPoint) {
     return rfPlainNumberText(text, decimalPoint, plain) ? fromText(plain) : null();
 }
 
+bool RFDecimal::isWellFormed() const {
+    return isNull() || (unpack(*this).magnitude < kLimit && scale() <= kMaxScale);
+}
+
 bool RFDecimal::isZero() const {
     return !isNull() && unpack(*this).magnitude == 0;
 }

@@ -24,6 +24,7 @@ public:
     static RFDecimal fromText(std::string_view text);
 
     bool isNull() const { return (bytes[14] & 0x02) != 0; }
+    bool isWellFormed() const; // for bytes from outside: digits and scale are within the limits
     bool isZero() const;
     bool isNegative() const;
     int scale() const; // digits behind the point

@@ -5,6 +5,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/objects/column.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace {
@@ -24,7 +25,9 @@ int16_t rfGetCurrentRowCol(RFWindow window, int32_t* row, int16_t* column) {
             return RF_UNKNOWN;
         *row = rfCurrentRow(report);
         *column = int16_t(rfCurrentColumn(report));
-        return *row > 0 ? 0 : RF_NO_CURRENT;
+        const bool showsColumns = std::ranges::any_of(report.instance.columns->columns,
+                                                      [](const RFColumnDef& shown) { return shown.object; });
+        return *row > 0 && showsColumns ? 0 : RF_NO_CURRENT;
     });
 }
 

@@ -1,9 +1,11 @@
 // The exported functions, called rightly and with nonsense.
-#include "include/rowframe.h"
+#include "tests/rf/host/hosted_report.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
+#include <tuple>
 
 namespace {
 
@@ -12,36 +14,21 @@ table(column=(type=char(10) update=yes key=yes name=city dbname="city") column=(
   update="cities" updatewhere=0)
 data("Bern", 134, "Oslo", 700, "Rome", 2800))";
 
-struct Report {
-    explicit Report(const char16_t* definition = kList) {
-        report = rfCompile(definition, error, nullptr);
-        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
-    }
-    ~Report() { rfFree(report); }
-
-    std::u16string item(int row, int16_t column) const {
-        char16_t text[64] = {};
-        rfGetItemString(window, row, column, text, 64, RF_PRIMARY, 0);
-        return text;
-    }
-
-    char16_t error[256] = {};
-    RFInstance* report = nullptr;
-    RFWindow window = 0;
+struct Report : HostedReport {
+    explicit Report(const char16_t* definition = kList) : HostedReport(definition) {}
 };
 
 TEST(Exports, ADefinitionThatDoesNotCompileSaysWhere) {
-    Report report(u"release 25; table(column=(type=wrong))");
-    EXPECT_EQ(report.report, nullptr);
-    EXPECT_EQ(report.window, 0u);
-    EXPECT_NE(std::u16string(report.error).find(u"Line 1"), std::u16string::npos);
+    char16_t error[256] = {};
+    EXPECT_EQ(rfCompile(u"release 25; table(column=(type=wrong))", error, nullptr), nullptr);
+    EXPECT_NE(std::u16string(error).find(u"Line 1"), std::u16string::npos);
 }
 
 TEST(Exports, RowsAndItems) {
     Report report;
     ASSERT_NE(report.report, nullptr);
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3);
-    EXPECT_EQ(report.item(2, 1), u"Oslo");
+    EXPECT_EQ(report.item(2, 1), "Oslo");
 
     const int32_t people = 701;
     EXPECT_EQ(rfSetItemLong(report.window, 2, 2, &people), 0);
@@ -62,7 +49,9 @@ TEST(Exports, FiltersThatDoNotCompileChangeNothing) {
     Report report;
     EXPECT_EQ(rfSetFilter(report.window, u"people > 500"), 1);
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
+    EXPECT_EQ(report.message(), "");
     EXPECT_LT(rfSetFilter(report.window, u"people > 'x"), 0);
+    EXPECT_NE(report.message(), "");
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
     rfSetFilter(report.window, u"");
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3);
@@ -73,6 +62,52 @@ TEST(Exports, TextsThatDoNotFitAreCut) {
     char16_t text[3] = {u'x', u'x', u'x'};
     rfGetItemString(report.window, 1, 1, text, 3, RF_PRIMARY, 0);
     EXPECT_EQ(std::u16string(text), u"Be");
+}
+
+TEST(Exports, RecordsThatHoldNoValueAreRefused) {
+    Report report(
+        uR"(release 25; table(column=(type=datetime name=a dbname="a") column=(type=decimal(2) name=b dbname="b"))
+        data(null, 1.5))");
+    const std::pair<RFDateTimeValue, int> times[] = {
+        {{0, 124, 1, 29, 255}, 0},
+        {{0, 123, 1, 29, 255}, RF_WRONG_TYPE},
+        {{0, 124, 200, 1, 12}, RF_WRONG_TYPE},
+        {{-1, 124, 0, 1, 12}, RF_WRONG_TYPE},
+        {{0, -32767, 0, 0, 12}, RF_WRONG_TYPE}, // a time alone
+    };
+    for (const auto& [time, result] : times)
+        EXPECT_EQ(rfSetItemDateTime(report.window, 1, 1, &time), result);
+    RFDateTimeValue stored;
+    ASSERT_EQ(rfGetItemDateTime(report.window, 1, 1, &stored, RF_PRIMARY, 0), 0);
+    EXPECT_EQ(std::tuple(stored.day, stored.hour), std::tuple(29, 0));
+
+    RFDecimalValue decimal;
+    std::ranges::fill(decimal.bytes, 0xFC);
+    EXPECT_EQ(rfSetItemDecimal(report.window, 1, 2, &decimal), RF_WRONG_TYPE);
+}
+
+TEST(Exports, TheLastDatabaseErrorStays) {
+    Report report(uR"(release 25; table(column=(type=long name=a dbname="a") retrieve="select a from nowhere"))");
+    rfSetDBvendor(report.window, u"SQLite");
+    rfSetDBdatabase(report.window, u":memory:");
+    EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
+    std::u16string text(size_t(rfGetDBErrorLength(report.window)), u' ');
+    EXPECT_NE(rfGetDBError(report.window, text.data(), int16_t(text.size())), 0);
+    EXPECT_NE(text.find(u"nowhere"), text.npos);
+}
+
+TEST(Exports, EventsBringTheNumberOfTheirWindow) {
+    static uint32_t heard;
+    RFInstance* report = rfCompile(kList, nullptr, nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0,
+                                           std::bit_cast<void*>(uintptr_t(77)), nullptr, report);
+    DS_SetNotifyFunc(report, [](RFWindow, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
+        return heard = event;
+    });
+    rfSetEventFlags(0, 0, 1u << 22, report);
+    rfSetCurrentRowCol(window, 2, 0);
+    EXPECT_EQ(heard, uint32_t(RF_ROW_FOCUS_CHANGING << 16 | 77));
+    rfFree(report);
 }
 
 TEST(Exports, HandlesThatNameNoReport) {

@@ -212,9 +212,17 @@ TEST_P(Nonsense, Columns) {
 }
 
 TEST_P(Nonsense, Items) {
-    TRY(RF_UNKNOWN, rfGetItemString, rfGetItemStringLong, rfGetItemStringEx, rfGetItemLength, rfGetItemLengthLong,
-        rfGetItemDouble, rfGetItemDecimal, rfGetItemDateTime, rfGetItemStatus, rfSetItemString, rfSetItemDouble,
-        rfSetItemLong, rfSetItemULong, rfSetItemReal, rfSetItemDecimal, rfSetItemDateTime, rfSetItemStatus);
+    TRY(RF_UNKNOWN, rfGetItemString, rfGetItemStringLong, rfGetItemLength, rfGetItemLengthLong, rfGetItemDouble,
+        rfGetItemDecimal, rfGetItemDateTime, rfGetItemStatus, rfSetItemString, rfSetItemDouble, rfSetItemLong,
+        rfSetItemULong, rfSetItemReal, rfSetItemDecimal, rfSetItemDateTime, rfSetItemStatus);
+    TRY(
+        RF_UNKNOWN, +[](RFWindow window, int32_t row, int16_t column, int32_t capacity, int16_t rows) {
+            char16_t* text = nullptr;
+            const int16_t result =
+                rfGetItemStringEx(window, row, column, row == 2 ? nullptr : &text, capacity, rows, 0);
+            rfStgFree(window, text);
+            return result;
+        });
 }
 
 TEST_P(Nonsense, WhatPeopleLookAt) {

@@ -1,6 +1,6 @@
 // What hosts do with columns, the current row, events and messages.
-#include "include/rowframe.h"
 #include "runtime/log.h"
+#include "tests/rf/host/hosted_report.h"
 
 #include <gtest/gtest.h>
 
@@ -21,17 +21,8 @@ column(band=detail id=2 x="310" y="0" width="300" height="70" tabsequence=20 for
 compute(band=detail name=twice x="620" y="0" width="300" height="70" expression="people * 2" format="0.0" font.face="Arial" font.height="-10")
 data("east", 100, 1.25, "east", 900, 2.5, "west", null, null))";
 
-struct Report {
-    explicit Report(const char16_t* definition = kPeople) {
-        char16_t error[256] = {};
-        report = rfCompile(definition, error, nullptr);
-        EXPECT_NE(report, nullptr) << testing::PrintToString(std::u16string(error));
-        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
-    }
-    ~Report() { rfFree(report); }
-
-    RFInstance* report = nullptr;
-    RFWindow window = 0;
+struct Report : HostedReport {
+    explicit Report(const char16_t* definition = kPeople) : HostedReport(definition) {}
 };
 
 TEST(Operations, ComputedFieldsReadLikeColumns) {
@@ -113,10 +104,11 @@ TEST(Operations, GroupChanges) {
 
 TEST(Operations, ObjectsMoveBetweenBands) {
     Report report;
-    EXPECT_EQ(rfPosition(report.window, u"TITLE", u"footer", 1), 0);
-    char16_t* band = rfDescribe(report.window, u"title.band");
-    EXPECT_EQ(std::u16string(band), u"footer");
-    rfStgFree(report.window, band);
+    for (const auto& [given, band] :
+         {std::pair{u"FOOTER", "footer"}, {u"Trailer.1", "trailer.1"}, {u"foreground", "foreground"}}) {
+        EXPECT_EQ(rfPosition(report.window, u"TITLE", given, 1), 0);
+        EXPECT_EQ(report.describe(u"title.band"), band);
+    }
     EXPECT_EQ(rfPosition(report.window, u"title", u"nowhere", 1), 0);
     EXPECT_EQ(rfPosition(report.window, u"nothing", u"detail", 0), RF_UNKNOWN);
     EXPECT_EQ(rfPosition(report.window, nullptr, nullptr, 0), RF_UNKNOWN);
