@@ -19,8 +19,8 @@ constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it st
 
 struct RFLayoutPass::Line {
     int first, last;
-    const RFGroup* beginning;          // the outermost group that begins with the line
-    std::vector<int32_t> headers = {}; // by group, in report units
+    std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line
+    std::vector<int32_t> headers = {};                   // by group, in report units
 
     // In pixels. Behind the detail stand the trailers of groups and the summary.
     int32_t headersHeight = 0, detailHeight = 0, trailingHeight = 0;
@@ -97,16 +97,16 @@ RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
     if (m_instance.rowsPerDetail > 1 && last + 1 < m_rowCount)
         layout(last + 1).placeInLine = 0;
     const size_t level = own.groupBreak ? size_t(own.groupBreak->firstBeginning) : m_report.groups.size();
-    return {first, last, level < m_report.groups.size() ? m_report.groups[level].get() : nullptr};
+    return {first, last, std::span(m_report.groups).subspan(std::min(level, m_report.groups.size()))};
 }
 
 // Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise or would
 // fill the page all by themselves.
 void RFLayoutPass::measureHeaders(Line& line, bool repeatsHeaders) {
     const auto& groups = m_report.groups;
-    if (groups.empty() || (!repeatsHeaders && !line.beginning))
+    if (groups.empty() || (!repeatsHeaders && line.beginning.empty()))
         return;
-    const size_t beginning = line.beginning ? size_t(line.beginning->level) : groups.size();
+    const size_t beginning = groups.size() - line.beginning.size();
     line.headers.assign(groups.size(), 0);
     for (size_t level = 0; repeatsHeaders && level < beginning; ++level)
         if (!groups[level]->suppressesHeader)
@@ -173,7 +173,7 @@ void RFLayoutPass::place(Line& line) {
         beginPage();
         measureHeaders(line, m_hasPages);
     }
-    if (m_hasPages && m_yOnPage == 0 && line.beginning && line.beginning->restartsPageCount)
+    if (m_hasPages && m_yOnPage == 0 && std::ranges::any_of(line.beginning, &RFGroup::restartsPageCount))
         m_groupPage = 1;
 
     first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
@@ -200,7 +200,7 @@ void RFLayoutPass::place(Line& line) {
 bool RFLayoutPass::startsPage(const Line& line) const {
     if (m_yOnPage == 0 || m_pageHeight < 1)
         return false;
-    return m_yOnPage + line.height() > m_pageHeight || (line.beginning && line.beginning->startsPage);
+    return m_yOnPage + line.height() > m_pageHeight || std::ranges::any_of(line.beginning, &RFGroup::startsPage);
 }
 
 // Without pages the rows go on without a gap, but page numbers count what fits into the view.

@@ -80,6 +80,11 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
          "group(level=1 header.height=10 trailer.height=10 by=(\"city\")) "
          "group(level=2 header.height=10 trailer.height=10 by=(\"name\"))",
          "A0 B0 0 b0 B1 1 b1 B2 2 b2 | A3 B3 3 b3 a3 A4 B4 4 b4 | A5 B5 5 b5 B6 6 b6 a6 S"},
+        {"an inner group on a new page, also where the outer one begins",
+         "header(height=0) detail(height=10) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=0 trailer.height=0 by=(\"city\")) "
+         "group(level=2 header.height=0 trailer.height=0 newpage=yes by=(\"name\"))",
+         "0 | 1 | 2 | 3 | 4 | 5 | 6 S"},
         {"headers that leave no room", "header(height=99) detail(height=20) footer(height=0) summary(height=0)",
          "0 1 2 3 4 | 5 6 S"},
         {"headers taller than the paper", "header(height=900) detail(height=20) footer(height=900) summary(height=0)",
