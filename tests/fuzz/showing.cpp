@@ -1,0 +1,180 @@
+// Whatever sizes, places and settings a report is given, and however its window is driven meanwhile, it can be painted
+// and printed, and that comes to an end. Every byte of the input is a choice.
+#include "runtime/text/text.h"
+
+#include <rowframe.h>
+
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr const char* kStyles[] = {
+    "processing=0",
+    "processing=1",
+    "processing=0 rows_per_detail=3",
+    "processing=0 print.columns=2 print.columns.width=150",
+    "processing=2 label.width=120 label.height=60 label.rows=3 label.columns=2",
+};
+constexpr const char* kGroups[] = {
+    "",
+    R"(group(level=1 by=("town") header.height=15 trailer.height=15))",
+    R"(group(level=1 by=("town") header.height=15 trailer.height=0 newpage=yes)
+       group(level=2 by=("note") header.height=0 trailer.height=15 header.height.autosize=yes))",
+};
+constexpr const char* kTable = R"( header(height=20) detail(height=20) footer(height=15) summary(height=15)
+table(column=(type=char(20) name=town dbname="town") column=(type=char(200) name=note dbname="note")
+      column=(type=long name=size dbname="size" values="small	1/large	2/")) )";
+constexpr const char* kObjects = R"srf(
+text(name=title band=header text="Towns" x="0" y="0" width="60" height="16")
+column(name=town band=detail id=1 x="0" y="0" width="60" height="16" tabsequence=1)
+column(name=note band=detail id=2 x="64" y="0" width="60" height="16" tabsequence=2 height.autosize=yes)
+column(name=size band=detail id=3 x="128" y="0" width="60" height="16" tabsequence=3 radiobuttons.columns=2)
+compute(name=total band=summary expression="sum(size for all)" x="128" y="0" width="60" height="14")
+compute(name=number band=footer expression="page() + pagecount()" x="0" y="0" width="60" height="14")
+roundrectangle(name=box band=background x="5" y="5" width="50" height="50" ellipsewidth="9" ellipseheight="9")
+line(name=rule band=detail x1="0" y1="18" x2="190" y2="18")
+data("Ayr", "by the sea, with a harbour and a long beach", 1, "Ayr", null, 2, "Bath", "hot springs", 2,
+     "Cork", "a~r~nb~r~nc", null, "Cork", "", 1, "Derby", "mills", 1,))srf";
+
+constexpr const char* kObjectNames[] = {"title", "town", "note", "size", "total", "number", "box", "rule"};
+constexpr const char* kObjectNumbers[] = {"x",
+                                          "y",
+                                          "width",
+                                          "height",
+                                          "x2",
+                                          "y2",
+                                          "border",
+                                          "alignment",
+                                          "visible",
+                                          "font.height",
+                                          "font.escapement",
+                                          "pen.width",
+                                          "brush.hatch",
+                                          "width.autosize",
+                                          "radiobuttons.columns",
+                                          "tabsequence",
+                                          "background.brushmode",
+                                          "background.gradient.repetition.count"};
+constexpr const char* kReportNumbers[] = {"header.height",
+                                          "detail.height",
+                                          "footer.height",
+                                          "summary.height",
+                                          "header.1.height",
+                                          "trailer.1.height",
+                                          "zoom",
+                                          "print.preview.zoom",
+                                          "print.margin.left",
+                                          "print.margin.top",
+                                          "print.margin.bottom",
+                                          "print.columns",
+                                          "print.columns.width",
+                                          "print.scale",
+                                          "print.orientation",
+                                          "label.rows",
+                                          "label.columns",
+                                          "label.width",
+                                          "label.height",
+                                          "horizontalscrollposition",
+                                          "horizontalscrollposition2",
+                                          "horizontalscrollsplit",
+                                          "verticalscrollposition"};
+constexpr const char* kChanges[] = {"rowframe.print.preview=yes",
+                                    "rowframe.print.preview=no",
+                                    "rowframe.print.preview.rulers=yes",
+                                    "rowframe.detail.height.autosize=yes",
+                                    "rowframe.header.height.autosize=yes",
+                                    "rowframe.sparse='town'",
+                                    "size.slideup=allabove",
+                                    "size.slideleft=yes",
+                                    "rule.slideup=directlyabove",
+                                    "note.slideleft=yes",
+                                    "rowframe.table.filter='size = 1'",
+                                    "rowframe.table.filter='size = 7'",
+                                    "rowframe.table.filter=''",
+                                    "rowframe.table.sort='note d'",
+                                    "destroy note",
+                                    "destroy title",
+                                    "destroy column town",
+                                    "note.edit.password=yes",
+                                    R"(create text(band=detail text="new" x="200" y="0" width="900" height="90"))"};
+constexpr int32_t kNumbers[] = {0, 1, 2, 3, 7, 40, 150, 900, -1, -300, 32767, 100000, INT32_MAX, INT32_MIN + 1};
+// None of these takes an address.
+constexpr uint32_t kMessages[] = {RF_WM_HSCROLL,      RF_WM_VSCROLL,      RF_WM_SETREDRAW,         RF_WM_PAINT,
+                                  RF_WM_KEYDOWN,      RFM_DELETEROW,      RFM_INSERTROW,           RFM_SORT,
+                                  RFM_FILTER,         RFM_RESET,          RFM_SCROLLTOROW,         RFM_SCROLLNEXTROW,
+                                  RFM_SCROLLPRIORROW, RFM_SCROLLNEXTPAGE, RFM_SCROLLPRIORPAGE,     RFM_NAVIGATE,
+                                  RFM_NAVIGATE3,      RFM_SELECTROW,      RFM_SETROWFOCUSINDICATOR};
+
+class Choices {
+public:
+    Choices(const uint8_t* data, size_t size) : m_next(data), m_end(data + size) {}
+    bool areLeft() const { return m_next != m_end; }
+    size_t below(size_t limit) { return areLeft() ? *m_next++ % limit : 0; }
+    template <typename Item, size_t Count>
+    Item of(const Item (&items)[Count]) {
+        return items[below(Count)];
+    }
+
+private:
+    const uint8_t *m_next, *m_end;
+};
+
+void modify(RFWindow window, const std::string& request) {
+    rfStgFree(window, rfModify(window, ShrFromUtf8(request).c_str()));
+}
+
+void doSomething(RFWindow window, Choices& choose) {
+    constexpr int32_t kSide = 240;
+    static std::vector<uint32_t> pixels(kSide * kSide);
+    const RFCanvas canvas{pixels.data(), kSide, kSide, kSide * sizeof(uint32_t)};
+    const int32_t first = choose.of(kNumbers), second = choose.of(kNumbers);
+    switch (choose.below(11)) {
+    case 0:
+    case 1: {
+        const std::string object = choose.of(kObjectNames);
+        return modify(window, object + "." + choose.of(kObjectNumbers) + "='" + std::to_string(first) + "'");
+    }
+    case 2:
+    case 3:
+        return modify(window, std::string("rowframe.") + choose.of(kReportNumbers) + "=" + std::to_string(first));
+    case 4:
+    case 5:
+        return modify(window, choose.of(kChanges));
+    case 6:
+    case 7:
+        return void(rfSendMessage(window, choose.of(kMessages), first, second));
+    case 8: {
+        int32_t row = 0;
+        int16_t column = 0;
+        rfGetRowColUnderPoint(window, first, second, &row, &column);
+        return void(rfSendMessage(window, RF_WM_SIZE, 0, RF_PAIR(first % 400, second % 400)));
+    }
+    case 9:
+        return void(rfPaintDC(window, &canvas, nullptr));
+    default: {
+        int sheetsLeft = 3;
+        const RFHostPrinter printer{canvas, 96, [](void* left) { return --*static_cast<int*>(left); }, &sheetsLeft};
+        rfPrintObject(rfGetProgram(window), 0, &printer);
+    }
+    }
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    Choices choose(data, size);
+    std::string definition = std::string("release 25; rowframe(units=1 ") + choose.of(kStyles) + ")" + kTable;
+    definition += std::string(choose.of(kGroups)) + kObjects;
+    RFInstance* report = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
+    const uint32_t style = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | (choose.below(2) ? RF_SPLIT_PANES : 0) |
+                           (choose.below(4) ? 0 : RF_RIGHT_TO_LEFT);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 200, 120, 0, nullptr, nullptr, report);
+    if (window == 0)
+        std::abort();
+    while (choose.areLeft())
+        doSomething(window, choose);
+    rfFree(report);
+    return 0;
+}
