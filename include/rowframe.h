@@ -433,6 +433,7 @@ enum {
     RF_WM_QUERYENDSESSION = 17,  /* 0 while the report is being printed, else 1 */
     RF_WM_ERASEBKGND = 20,       /* 1: painting does that itself */
     RF_WM_SHOWWINDOW = 24,       /* (1) shows, (0) hides */
+    RF_WM_WININICHANGE = 26,     /* reads the user's settings again; reports keep their way of writing numbers */
     RF_WM_MOUSEACTIVATE = 33,    /* 3 from a window that is never the active one, else 1 */
     RF_WM_GETMINMAXINFO = 36,    /* (0, five points): the last two become the least and the largest size */
     RF_WM_NCHITTEST = 132,       /* the host's answer to event 2336, else 1 */

@@ -104,6 +104,10 @@ bool ShrProfileIsOn(std::u16string_view section, std::u16string_view key, bool o
     return shrUserProfile()->settings.isOn(section, key, otherwise);
 }
 
+void ShrWinIniChanged() {
+    currentProfile().store(std::make_shared<ShrUserProfile>(ShrSettings::load(userFile())));
+}
+
 ShrSettingsOverride::ShrSettingsOverride(ShrSettings settings)
     : m_before(currentProfile().exchange(std::make_shared<ShrUserProfile>(std::move(settings)))) {}
 

@@ -33,6 +33,7 @@ std::u16string ShrProfileGetString(std::u16string_view section, std::u16string_v
                                    std::u16string_view otherwise = {});
 int ShrProfileGetInt(std::u16string_view section, std::u16string_view key, int otherwise = 0);
 bool ShrProfileIsOn(std::u16string_view section, std::u16string_view key, bool otherwise = false);
+void ShrWinIniChanged(); // reads them again
 
 // Other settings for the time that this object lives; for tests and tools. One after the other, last in, first out.
 class ShrSettingsOverride {

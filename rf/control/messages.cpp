@@ -8,6 +8,7 @@
 #include "rf/engine/definition/table.h"
 #include "rf/engine/objects/column.h"
 #include "rf/output/print/print_request.h"
+#include "runtime/settings.h"
 
 #include <algorithm>
 #include <bit>
@@ -233,6 +234,7 @@ constexpr Message kMessages[] = {
     {RF_WM_QUERYENDSESSION, [](In in) -> Answer { return in.report.instance.printJob == nullptr; }},
     {RF_WM_ERASEBKGND, answers<1>},
     {RF_WM_SHOWWINDOW, show},
+    {RF_WM_WININICHANGE, [](In) -> Answer { return ShrWinIniChanged(), 0; }},
     {RF_WM_MOUSEACTIVATE, activate<1>},
     {RF_WM_GETMINMAXINFO, tellSizeLimits},
     {RF_WM_NCHITTEST, asksHost<RFEventCode::frameHitTest, 1>},
