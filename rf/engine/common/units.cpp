@@ -16,6 +16,9 @@ constexpr EngineUnit kVertical{384, 1};
 constexpr int64_t kThousandths = 1000;
 constexpr int64_t kThousandthsCentimetrePerInch = 2540;
 
+// No length has more pixels, so that several of them can be added to any place on the strip of rows.
+constexpr int32_t kMostPixels = 1 << 27;
+
 int32_t narrowed(int64_t value) {
     return int32_t(
         std::clamp<int64_t>(value, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
@@ -64,7 +67,7 @@ int32_t toPixels(const RFUnits& units, const Axis& axis, int64_t value) {
         value = onTarget(dividedRounded(value * axis.screen * axis.engineUnit.divisor, axis.engineUnit.perInch));
         break;
     }
-    return narrowed(enlarged(value, units.zoom));
+    return int32_t(std::clamp<int64_t>(enlarged(value, units.zoom), -kMostPixels, kMostPixels));
 }
 
 int32_t fromPixels(const RFUnits& units, const Axis& axis, int64_t value) {
@@ -89,6 +92,7 @@ int32_t fromPixels(const RFUnits& units, const Axis& axis, int64_t value) {
 }
 
 int32_t covering(const RFUnits& units, const Axis& axis, int32_t pixels) {
+    pixels = std::min(pixels, kMostPixels);
     int32_t length = fromPixels(units, axis, pixels);
     while (length < std::numeric_limits<int32_t>::max() && toPixels(units, axis, length) < pixels)
         ++length;

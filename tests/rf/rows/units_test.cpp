@@ -37,3 +37,10 @@ TEST(Units, ThousandthsOfAnInchAndOfACentimetre) {
     EXPECT_EQ(RFUnits().fromThousandthsInchY(1000), 384);
     EXPECT_EQ(RFUnits().toThousandthsInchX(3072), 7000);
 }
+
+TEST(Units, AbsurdLengthsCanStillBeAddedUp) {
+    const RFUnits units{.kind = RFUnitKind::pixels, .zoom = 1000};
+    EXPECT_LT(units.toPixelsX(INT32_MAX), INT32_MAX / 8);
+    EXPECT_GT(units.toPixelsY(INT32_MIN), INT32_MIN / 8);
+    EXPECT_EQ(units.toPixelsY(units.coveringPixelsY(INT32_MAX)), units.toPixelsY(INT32_MAX));
+}
