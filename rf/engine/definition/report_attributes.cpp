@@ -246,7 +246,10 @@ constexpr RFAttribute kPrintRequests[] = {
 
 constexpr RFAttribute kMeasures[] = {
     yesNo<&RFUnits::isPreview>(u"print.preview").unwritten().refreshes({relayout, recompileDrawing}),
-    request(integer<&RFUnits::zoom>(u"zoom")).ignoresBadValues().refreshes({relayout, recompileDrawing}),
+    request(integer<&RFUnits::zoom>(u"zoom"))
+        .between(INT16_MIN, INT16_MAX)
+        .ignoresBadValues()
+        .refreshes({relayout, recompileDrawing}),
 };
 
 constexpr RFAttribute kGrid[] = {

@@ -21,7 +21,7 @@ int fontHeight(const RFInstance& instance, int32_t height) {
         return std::min(units.toPixelsY(height), kLargestFont);
     double pixels =
         cvFontHeightFromPoints(-std::max(height, -kLargestFont), units.isOnPaper() ? units.printerY : units.screenY);
-    if (units.zoom != 0)
+    if (units.zoom > 0)
         pixels *= units.zoom / 100.;
     return int(std::max<double>(pixels, -kLargestFont));
 }

@@ -21,7 +21,8 @@ namespace {
 constexpr std::u16string_view kVisibleWithRow = u"1\tif(getrow()>rowcount(),0,1)";
 constexpr std::u16string_view kNever = u"0";
 
-constexpr int kMostLabels = 1024; // on one sheet: each has its own copy of every object
+constexpr int kMostLabels = 1024;      // on one sheet: each has its own copy of every object
+constexpr int32_t kFarthest = 1 << 24; // in report units, far beyond the edge of any label
 
 int atLeastOne(int value) {
     return std::max(value, 1);
@@ -100,7 +101,7 @@ private:
     // Positions that depend on the row are those of the first row, on every sheet.
     int32_t unitsOf(const RFProperty& position) {
         RFEvaluationRow firstRow(m_instance, 0);
-        return rfInstanceEvalInteger(m_instance, position);
+        return std::clamp(rfInstanceEvalInteger(m_instance, position), -kFarthest, kFarthest);
     }
 
     RFProperty horizontal(int32_t units) { return number(ShrIntegerText(units), RFAxis::horizontal); }
