@@ -4,7 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 
 #include <benchmark/benchmark.h>

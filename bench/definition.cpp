@@ -2,7 +2,7 @@
 // change in a report of many objects, beside the same in a report of few.
 #include "bench/ratio.h"
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "runtime/text/text.h"
 
 #include <benchmark/benchmark.h>

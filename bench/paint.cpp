@@ -7,7 +7,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/print_job.h"

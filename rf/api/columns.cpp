@@ -4,13 +4,13 @@
 #include "rf/api/entry.h"
 #include "rf/control/current_item.h"
 #include "rf/engine/common/code_table.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
-#include "rf/engine/definition/table.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/compute.h"
 #include "rf/engine/render/evaluation_row.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

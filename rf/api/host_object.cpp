@@ -1,7 +1,7 @@
 #include "rf/api/host_object.h"
 
-#include "rf/engine/objects/column.h"
-#include "rf/engine/objects/tab_order.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "runtime/text/text.h"
 
 #include <bit>

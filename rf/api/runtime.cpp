@@ -2,7 +2,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/label_layout.h"
+#include "rf/engine/render/layout/label_layout.h"
 
 #include <utility>
 

@@ -2,7 +2,7 @@
 #include "platform/draw/painter_device.h"
 #include "rf/control/view_window.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/preview/preview.h"

@@ -6,10 +6,10 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/column.h"
-#include "rf/engine/objects/tab_order.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/evaluation_row.h"
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
 
 #include <algorithm>

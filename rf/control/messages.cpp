@@ -5,8 +5,8 @@
 #include "rf/control/current_item.h"
 #include "rf/control/typed_text.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/definition/table.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
 

@@ -3,7 +3,7 @@
 #include "rf/control/current_item.h"
 #include "rf/control/typed_text.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 
 #include <algorithm>
 #include <bit>

@@ -2,7 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 
 #include <optional>
 #include <vector>

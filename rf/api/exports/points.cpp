@@ -2,7 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/api/host_object.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/row_geometry.h"

@@ -4,7 +4,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/band.h"
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

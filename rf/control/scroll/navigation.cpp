@@ -4,12 +4,12 @@
 #include "rf/control/raised_flag.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/objects/column.h"
-#include "rf/engine/objects/tab_order.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/evaluation_row.h"
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/render/strip.h"
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>

@@ -4,9 +4,9 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/grid_scroll.h"
+#include "rf/engine/render/grid/grid_scroll.h"
+#include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/render/strip.h"
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/text/text.h"

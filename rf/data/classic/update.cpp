@@ -5,7 +5,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/render/wait_cursor.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"

@@ -2,7 +2,7 @@
 #include "rf/data/classic/update.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/database/sql_writer.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "rf/engine/common/display_formats.h"
 #include "rf/engine/common/units.h"
 #include "rf/engine/expr/drawing_state.h"
-#include "rf/engine/render/pages.h"
+#include "rf/engine/render/layout/pages.h"
 #include "rf/engine/render/view.h"
 #include "runtime/value/value.h"
 

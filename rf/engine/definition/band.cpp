@@ -3,8 +3,8 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/sliding_objects.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/render/layout/sliding_objects.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

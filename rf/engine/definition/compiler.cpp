@@ -6,8 +6,8 @@
 #include "rf/engine/definition/names.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
-#include "rf/engine/definition/table.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/render/grid/grid_columns.h"
 
 #include <charconv>
 

@@ -1,9 +1,9 @@
 // The attributes of the report statement and of requests about the report as a whole.
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/report_answers.h"
+#include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -82,8 +82,8 @@ public:
     // Every expression of the definition, those of the table's columns included.
     void forEachProperty(const RFPropertyVisitor& visit);
 
-    // Layout (rf/engine/render/layout_pass.cpp): places all rows and gives their height in pixels. A full layout also
-    // measures the bands that size themselves.
+    // Layout (rf/engine/render/layout/layout_pass.cpp): places all rows and gives their height in pixels. A full layout
+    // also measures the bands that size themselves.
     int32_t Relayout(bool isFull);
     std::unique_ptr<RFSlidingObjects> sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only (grid_columns.h)

@@ -2,13 +2,13 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/data_statement.h"
 #include "rf/engine/definition/group.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/data_statement.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/tree.h"
-#include "rf/engine/objects/column.h"
-#include "rf/engine/objects/edit_text.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 

@@ -3,7 +3,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/compute.h"
 
 #include <algorithm>

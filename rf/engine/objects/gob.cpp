@@ -6,8 +6,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/dependencies.h"
-#include "rf/engine/render/grid_columns.h"
-#include "rf/engine/render/sliding_objects.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/sliding_objects.h"
 
 #include <algorithm>
 

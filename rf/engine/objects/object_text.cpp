@@ -3,7 +3,7 @@
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/compute.h"
 #include "rf/engine/objects/text.h"
 #include "rf/engine/render/evaluation_row.h"

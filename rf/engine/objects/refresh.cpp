@@ -2,7 +2,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/compute.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/line.h"

@@ -3,7 +3,7 @@
 #include "platform/draw/color.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/settings.h"
 

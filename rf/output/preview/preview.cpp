@@ -1,7 +1,7 @@
 #include "rf/output/preview/preview.h"
 
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/printer_choice.h"
 

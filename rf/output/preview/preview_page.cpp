@@ -3,7 +3,7 @@
 #include "platform/draw/text.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint/backgrounds.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/preview/rulers.h"
 

@@ -2,7 +2,7 @@
 
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/sheets.h"

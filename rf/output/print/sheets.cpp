@@ -2,7 +2,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/paper.h"

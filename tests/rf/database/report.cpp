@@ -1,7 +1,7 @@
 #include "tests/rf/database/report.h"
 
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 
 ReportHost::ReportHost(RFInstance& instance) {

@@ -1,5 +1,5 @@
 #include "rf/data/classic/arguments.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"

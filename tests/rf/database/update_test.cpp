@@ -1,6 +1,6 @@
 #include "rf/control/messages.h"
 #include "rf/control/view_window.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 #include "tests/support/postgres_server.h"

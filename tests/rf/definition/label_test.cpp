@@ -1,10 +1,10 @@
 #include "tests/rf/definition/compiled_report.h"
 
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/column.h"
-#include "rf/engine/objects/tab_order.h"
-#include "rf/engine/render/label_layout.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/render/layout/label_layout.h"
 
 namespace {
 

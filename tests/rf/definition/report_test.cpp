@@ -1,6 +1,6 @@
 #include "tests/rf/definition/compiled_report.h"
 
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/rendering_engine.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"

@@ -1,9 +1,9 @@
 #include "rf/engine/definition/compiler.h"
 
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "runtime/text/text.h"
 

@@ -1,6 +1,6 @@
-#include "rf/engine/render/choice_item.h"
+#include "rf/engine/render/paint/choice_item.h"
 
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {

@@ -1,8 +1,8 @@
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
 
-#include "rf/engine/definition/requests.h"
-#include "rf/engine/render/geometry.h"
-#include "rf/engine/render/grid_scroll.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/grid/grid_scroll.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Bands that take the height of what stands in them, and objects that close the gaps.
-#include "rf/engine/objects/column.h"
-#include "rf/engine/objects/tab_order.h"
-#include "rf/engine/render/geometry.h"
-#include "rf/engine/render/label_layout.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/label_layout.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {

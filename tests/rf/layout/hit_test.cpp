@@ -1,7 +1,7 @@
 #include "rf/engine/render/hit_test.h"
 
-#include "rf/engine/objects/column.h"
-#include "rf/engine/render/label_layout.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/layout/label_layout.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
 #include "rf/engine/common/exceptions.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "tests/rf/layout/painted_report.h"
 #include "vm/context.h"
 

@@ -1,6 +1,6 @@
 // Which bands stand on which page.
-#include "rf/engine/definition/requests.h"
-#include "rf/engine/render/strip.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/layout/strip.h"
 #include "tests/rf/layout/painted_report.h"
 
 namespace {

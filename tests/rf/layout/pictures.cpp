@@ -1,4 +1,4 @@
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "tests/rf/layout/painted_report.h"
 #include "vm/context.h"
 

@@ -1,5 +1,5 @@
 // What a theme changes in a window, and what it leaves alone.
-#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint/backgrounds.h"
 #include "runtime/settings.h"
 #include "tests/rf/layout/painted_report.h"
 

@@ -1,4 +1,4 @@
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "tests/rf/objects/object_test.h"
 
 namespace {

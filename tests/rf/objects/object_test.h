@@ -3,7 +3,7 @@
 
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/text/text.h"
 

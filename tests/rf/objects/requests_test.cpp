@@ -1,6 +1,6 @@
 #include "tests/rf/objects/object_test.h"
 
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "platform/draw/recording.h"
 #include "platform/draw/text.h"
 #include "rf/engine/common/column_table.h"
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/page_ranges.h"

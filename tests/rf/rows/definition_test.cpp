@@ -4,7 +4,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/repeated_values.h"
+#include "rf/engine/render/paint/repeated_values.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

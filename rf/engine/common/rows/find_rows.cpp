@@ -3,7 +3,7 @@
 #include "rf/engine/common/rows/required_item.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/edit_rules.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 
 #include <algorithm>
 

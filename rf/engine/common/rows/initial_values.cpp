@@ -1,7 +1,7 @@
 #include "rf/engine/common/rows/initial_values.h"
 
 #include "rf/engine/common/instance.h"
-#include "rf/engine/objects/edit_rules.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -6,10 +6,10 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/render/sliding_objects.h"
 
 namespace {
 

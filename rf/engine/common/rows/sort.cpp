@@ -5,7 +5,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/render/wait_cursor.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"

@@ -5,9 +5,9 @@
 #include "platform/files.h"
 #include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/requests.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 

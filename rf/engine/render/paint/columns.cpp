@@ -4,7 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/column.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/paint/service.h"
 #include "runtime/settings.h"

@@ -4,10 +4,10 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/evaluation_row.h"
-#include "rf/engine/render/geometry.h"
-#include "rf/engine/render/grid_columns.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/service.h"
-#include "rf/engine/render/strip.h"
 
 #include <algorithm>
 #include <ranges>

@@ -1,5 +1,5 @@
 // What all objects share when they are painted: their place, the cut at their band, their border.
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 
 std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {

@@ -6,10 +6,10 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
-#include "rf/engine/render/backgrounds.h"
+#include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/parts.h"
-#include "rf/engine/render/repeated_values.h"
+#include "rf/engine/render/paint/repeated_values.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/render/view.h"
 

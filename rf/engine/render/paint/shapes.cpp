@@ -4,7 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/line.h"
-#include "rf/engine/render/geometry.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 
 #include <algorithm>

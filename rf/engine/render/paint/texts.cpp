@@ -7,10 +7,10 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/compute.h"
 #include "rf/engine/objects/text.h"
+#include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
-#include "rf/engine/render/text_over_pages.h"
 
 #include <vector>
 

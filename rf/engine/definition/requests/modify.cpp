@@ -1,0 +1,190 @@
+#include "rf/engine/definition/requests/requests.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/column.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Every object of a label stands on the sheet many times.
+void noticeLabels(RFModifyContext& context) {
+    if (context.instance.presentation == RFPresentation::label)
+        context.effects.set(RFModifyEffect::labels);
+}
+
+bool modifyObject(RFModifyContext& context, RFGob& object, std::u16string_view attribute) {
+    if (object.Modify(context, attribute) != RFOutcome::done)
+        return false;
+    noticeLabels(context);
+    return true;
+}
+
+bool modifyColumn(RFModifyContext& context, int number, std::u16string_view attribute) {
+    if (RFColumnGob* object = context.instance.columns->columns[number].object)
+        return modifyObject(context, *object, attribute);
+    RFColumnGob hidden;
+    hidden.column = int16_t(number);
+    return hidden.Modify(context, attribute) == RFOutcome::done;
+}
+
+bool modifyNumberedColumn(RFModifyContext& context) {
+    auto digits = context.scanner.next(ShrTokenClass::columnNumber);
+    int number = digits ? rfColumnNumberIn(*context.instance.columns, *digits) : 0;
+    auto attribute =
+        number && context.scanner.expect(ShrTokenClass::dot) ? context.scanner.next(ShrTokenClass::word) : std::nullopt;
+    if (!attribute)
+        return false;
+    std::u16string path = ShrLower(*attribute);
+    return context.scanner.accept(u'=') && modifyColumn(context, number, path);
+}
+
+// One value, or everything between parentheses.
+void skipValue(ShrTokenizer& scanner) {
+    scanner.accept(u'-');
+    int depth = 0;
+    do {
+        ShrTokenClass next = scanner.peek();
+        if (next == ShrTokenClass::end)
+            return;
+        depth += next == ShrTokenClass::open ? 1 : next == ShrTokenClass::close ? -1 : 0;
+        scanner.next(next);
+    } while (depth > 0);
+}
+
+// "*.color=255" goes to every object that has a name. Those that do not take the value are left alone.
+bool modifyAllObjects(RFModifyContext& context) {
+    bool isStar = context.scanner.accept(u'*') && context.scanner.following() == u'.';
+    auto word =
+        isStar && context.scanner.expect(ShrTokenClass::dot) ? context.scanner.next(ShrTokenClass::word) : std::nullopt;
+    if (!word)
+        return false;
+    std::u16string attribute = ShrLower(*word);
+    if (!context.scanner.accept(u'='))
+        return false;
+
+    size_t valueStart = context.scanner.position();
+    size_t valueEnd = valueStart;
+    context.instance.rowframe->forEachBand([&](RFBand& band) {
+        for (const auto& object : band.objects) {
+            if (object->name.empty())
+                continue;
+            context.scanner.moveTo(valueStart);
+            if (modifyObject(context, *object, attribute))
+                valueEnd = std::max(valueEnd, context.scanner.position());
+        }
+    });
+    context.scanner.moveTo(valueEnd);
+    if (valueEnd == valueStart)
+        skipValue(context.scanner);
+    return true;
+}
+
+// Objects of all kinds can be made in a running report; of the other statements only columns of the table.
+bool create(RFModifyContext& context) {
+    auto keyword = context.scanner.next(ShrTokenClass::word);
+    const RFStatement* statement = keyword ? rfStatementOf(*keyword) : nullptr;
+    if (statement && statement->keyword == u"tablecolumn")
+        return rfModifyCreateColumn(context);
+    if (!statement || !statement->parseObject || !context.scanner.expect(ShrTokenClass::open))
+        return false;
+    if (context.instance.columns->rows().isInPass()) // somebody walks over the objects of the bands
+        return false;
+
+    auto parsed = statement->parseObject(context);
+    RFGob* object = parsed ? rfSyntaxAddObjectToBand(context, std::move(parsed)) : nullptr;
+    if (!object)
+        return false;
+    context.compileDeferred();
+    object->Bind(context);
+    if (object->kind == RFObjectKind::column)
+        context.changedObjects.push_back(object);
+    context.effects.set(RFModifyEffect::gridRebuild);
+    context.effects.set(RFModifyEffect::regroup);
+    noticeLabels(context);
+    // Without its end the statement is wrong, but the object has come to stay.
+    return context.scanner.expect(ShrTokenClass::close);
+}
+
+bool destroy(RFModifyContext& context) {
+    auto word = context.scanner.next(ShrTokenClass::word);
+    if (!word)
+        return false;
+    std::u16string name = ShrLower(*word);
+    if (name == u"column")
+        return rfModifyDestroyColumn(context);
+    RFGob* object = context.instance.rowframe->FindObjectByName(name);
+    // It may be the very object whose expression called the host.
+    if (!object || context.instance.columns->rows().isInPass())
+        return false;
+    rfModifyDestroyObject(context, *object);
+    return true;
+}
+
+bool applyVerb(RFModifyContext& context, std::u16string_view verb) {
+    if (verb == u"destroy")
+        return destroy(context);
+    if (verb != u"create" && verb != u"table")
+        return false;
+    context.isCreating = true;
+    bool isDone = verb == u"create" ? create(context) : rfModifyTable(context);
+    context.isCreating = false;
+    return isDone;
+}
+
+bool applyStatement(RFModifyContext& context) {
+    if (context.scanner.peek() == ShrTokenClass::columnNumber)
+        return modifyNumberedColumn(context);
+    auto word = context.scanner.next(ShrTokenClass::word);
+    if (!word)
+        return modifyAllObjects(context);
+    std::u16string path = ShrLower(*word);
+    size_t dot = path.find(u'.');
+    if (dot == path.npos)
+        return applyVerb(context, path);
+
+    std::u16string_view name = std::u16string_view(path).substr(0, dot);
+    std::u16string_view attribute = std::u16string_view(path).substr(dot + 1);
+    RFRowframe& report = *context.instance.rowframe;
+    if (name == u"rowframe") // takes the "=" itself: its paths may go on behind a bracket
+        return report.Modify(context, attribute) == RFOutcome::done;
+    if (RFGob* object = report.FindObjectByName(name))
+        return context.scanner.accept(u'=') && modifyObject(context, *object, attribute);
+    int column = context.instance.columns->numberOf(name);
+    return column != 0 && context.scanner.accept(u'=') && modifyColumn(context, column, attribute);
+}
+
+} // namespace
+
+void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
+    RFInstance& instance = context.instance;
+    instance.rowframe->ForgetObjectName(object);
+    std::erase(context.changedObjects, &object);
+    object.Release(instance);
+    bool isSummary = object.band->kind == RFBandKind::summary;
+    object.band->UnlinkGob(object);
+    context.effects.set(RFModifyEffect::contentWidth);
+    context.effects.set(RFModifyEffect::gridRebuild);
+    noticeLabels(context);
+    if (isSummary && instance.rowframe->summary->objects.empty())
+        context.effects.set(RFModifyEffect::relayout);
+}
+
+std::optional<std::u16string> rfInstanceModify(RFInstance& instance, std::u16string_view request) {
+    RFModifyContext context(instance, request);
+    instance.rowframe->settings.isModified = true; // first, so that a statement can take it back
+    while (context.scanner.peek() != ShrTokenClass::end && !context.effects.has(RFModifyEffect::stop)) {
+        if (!applyStatement(context)) {
+            context.fail(context.syntaxError());
+            break;
+        }
+    }
+    rfModifyRefresh(context);
+    return context.error.empty() ? std::nullopt : std::optional(std::move(context.error));
+}

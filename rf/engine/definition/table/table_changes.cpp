@@ -1,0 +1,137 @@
+// Columns that come and go while the report is in use, and a table definition that takes the place of another.
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/dependencies.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+// Column numbers and names have changed: everything that may refer to them is compiled again.
+void recompileExpressions(RFModifyContext& context) {
+    context.instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute&) {
+        if (property && (!property->isConstant() || property->deferred))
+            property = context.deferProperty(property->source, property->expected, property->axis);
+    });
+    context.compileDeferred();
+    rfInstanceRegisterAllDependencies(context.instance);
+}
+
+void destroyObjectsOf(RFModifyContext& context, int column) {
+    std::vector<RFGob*> shown;
+    context.instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::column && static_cast<RFColumnGob&>(object).column == column)
+            shown.push_back(&object);
+    });
+    for (RFGob* object : shown)
+        rfModifyDestroyObject(context, *object);
+}
+
+// Work on the rows may have called the host, and goes on with the columns that it began with.
+bool isAtWork(const RFInstance& instance) {
+    const RFInstance& owner = instance.columns->owner().instance;
+    return instance.columns->rows().isInPass() || instance.textBeingChecked || owner.textBeingChecked ||
+           (owner.isRetrieving && owner.rowframe->table->connection.retrieve);
+}
+
+// The items of all rows change with the columns: reports that show those rows lose them, and cannot do it themselves.
+bool takeRowsForNewColumns(RFInstance& instance) {
+    if (isAtWork(instance) || !instance.columns->ownsRows())
+        return false;
+    rfTableDismissPeers(*instance.columns);
+    return true;
+}
+
+} // namespace
+
+bool rfModifyCreateColumn(RFModifyContext& context) {
+    RFColumnTable& table = *context.instance.columns;
+    // One pair of parentheses will do; a second one around the column has always been accepted.
+    size_t start = context.scanner.position();
+    context.scanner.expect(ShrTokenClass::open);
+    bool isDoubled = context.scanner.peek() == ShrTokenClass::open;
+    if (!isDoubled)
+        context.scanner.moveTo(start);
+    auto column = rfSyntaxParseTableColumn(context);
+    if (isDoubled && !context.scanner.expect(ShrTokenClass::close))
+        return false;
+    if (!column || (!column->name.empty() && table.numberOf(column->name) != 0))
+        return false;
+    if (!takeRowsForNewColumns(context.instance))
+        return false;
+
+    auto slot = std::find_if(table.columns.begin(), table.columns.end(),
+                             [](const RFColumnDef& existing) { return existing.isDeleted(); });
+    if (slot == table.columns.end())
+        table.columns.push_back(std::move(*column));
+    else
+        *slot = std::move(*column);
+    table.columnsChanged();
+    recompileExpressions(context);
+    return true;
+}
+
+bool rfModifyDestroyColumn(RFModifyContext& context) {
+    RFInstance& instance = context.instance;
+    RFColumnTable& table = *instance.columns;
+    int number = 0;
+    if (auto name = context.scanner.next(ShrTokenClass::word))
+        number = table.numberOf(*name);
+    else if (auto digits = context.scanner.next(ShrTokenClass::columnNumber))
+        number = rfColumnNumberIn(table, *digits);
+    if (number == 0 || instance.presentation == RFPresentation::crosstab)
+        return true; // nothing to take away
+    if (!takeRowsForNewColumns(instance))
+        return false;
+
+    destroyObjectsOf(context, number);
+    table.columns[number] = {};
+    table.columns[number].flags = RFColumnFlag::notFetched;
+    table.columnsChanged();
+    recompileExpressions(context);
+    return true;
+}
+
+bool rfModifyTable(RFModifyContext& context) {
+    if (!context.scanner.expect(ShrTokenClass::open))
+        return false;
+    auto parts = rfSyntaxReadTable(context);
+    if (!parts || !context.scanner.expect(ShrTokenClass::close))
+        return false;
+
+    RFInstance& instance = context.instance;
+    if (isAtWork(instance))
+        return false;
+    instance.rowframe->ShareDataOff();
+    instance.rowframe->table->connection.retrieve = nullptr;
+
+    // Objects follow their columns by name; those whose column is gone go with it.
+    std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
+    std::vector<RFGob*> orphans;
+    instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::column)
+            return;
+        auto& shown = static_cast<RFColumnGob&>(object);
+        shown.column = int16_t(instance.columns->numberOf(old->columns[shown.column].name));
+        if (shown.column == 0)
+            orphans.push_back(&object);
+        else
+            instance.columns->columns[shown.column].object = &shown;
+    });
+    parts->table->connection = std::move(instance.rowframe->table->connection);
+    instance.rowframe->table = std::move(parts->table);
+    for (RFGob* object : orphans)
+        rfModifyDestroyObject(context, *object);
+    recompileExpressions(context);
+    rfTableApplyRowSettings(instance);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+    context.effects.set(RFModifyEffect::relayout);
+    context.effects.set(RFModifyEffect::gridRebuild);
+    context.effects.set(RFModifyEffect::regroup);
+    return true;
+}

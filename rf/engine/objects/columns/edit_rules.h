@@ -1,0 +1,11 @@
+// What the edit style of a column says about its values.
+#pragma once
+
+#include "rf/engine/objects/columns/column.h"
+
+#include <string_view>
+
+// An empty text that is typed in is stored as null.
+bool rfEmptyTextIsNull(const RFColumnGob& column);
+// The item may not stay null. The code table is the column's, as text.
+bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable);

@@ -1,0 +1,60 @@
+#include "rf/engine/objects/columns/edit_text.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "runtime/value/datetime_text.h"
+
+namespace {
+
+bool isDateOrTime(RFValueType type) {
+    return type == RFValueType::datetime || type == RFValueType::date || type == RFValueType::time;
+}
+
+} // namespace
+
+std::u16string rfInstanceValueDataText(RFInstance& instance, const RFValueView& value) {
+    if (value.isNull())
+        return {};
+    if (rfIsText(value.type))
+        return std::u16string(value.text);
+    if (isDateOrTime(value.type))
+        return rfDateTimeText(value.dateTime);
+    std::u16string text;
+    instance.formats.format(u"", value, text);
+    return text;
+}
+
+std::u16string rfInstanceFormatItem(RFInstance& instance, const RFValueView& value, const RFColumnGob& column) {
+    if (value.isNull())
+        return {};
+    std::u16string text;
+    const auto* edit = column.editAs<RFEditSettings>();
+    if (edit && edit->format) {
+        instance.formats.format(rfInstanceEvalStringProperty(instance, edit->format), value, text);
+        return text;
+    }
+    const bool isMasked = column.editAs<RFEditMaskSettings>();
+    if (!isDateOrTime(value.type) || isMasked)
+        return rfInstanceValueDataText(instance, value);
+    // Midnight is not worth mentioning.
+    RFValueView shown = value;
+    if (value.type == RFValueType::datetime && RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0)
+        shown.type = RFValueType::date;
+    instance.formats.forEditing(shown.type).format(shown, text);
+    return text;
+}
+
+std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColumnGob& column) {
+    if (!instance.columns->primary.isRow(row))
+        return {};
+    const RFValueView item = instance.columns->primary.item(row, column.column);
+    if (item.isNull()) {
+        const RFCodeTable& table = column.codeTable(instance);
+        const int entry = table.findValue(u"null!");
+        return entry >= 0 ? table.entries[size_t(entry)].display : std::u16string();
+    }
+    return column.editAs<RFDropDownSettings>() ? rfInstanceValueDataText(instance, item)
+                                               : rfInstanceFormatItem(instance, item, column);
+}

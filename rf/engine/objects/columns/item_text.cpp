@@ -1,0 +1,95 @@
+#include "rf/engine/objects/columns/item_text.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr std::u16string_view kNull = u"null!";
+
+bool showsCodeTable(const RFColumnGob& column) {
+    if (const auto* edit = column.editAs<RFEditSettings>())
+        return edit->options.has(RFEditOption::codeTable);
+    if (const auto* mask = column.editAs<RFEditMaskSettings>())
+        return mask->options.has(RFEditMaskOption::codeTable);
+    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
+}
+
+bool isGeneral(std::u16string_view format) {
+    return format.empty() || ShrEqualsIgnoringCase(format, u"[general]");
+}
+
+// A mask shows numbers and dates as a display format of the same text does.
+uint32_t formatWithMask(RFInstance& instance, const RFEditMaskSettings& edit, std::u16string_view format,
+                        const RFValueView& item, std::u16string& text) {
+    const bool usesFormat = edit.options.has(RFEditMaskOption::useFormat) && !isGeneral(format);
+    if (usesFormat || !edit.mask)
+        return instance.formats.format(format, item, text);
+    const std::u16string mask(rfInstanceEvalStringProperty(instance, edit.mask));
+    if (!rfIsText(item.type))
+        return instance.formats.format(mask, item, text);
+    instance.formats.format(u"", item, text);
+    if (!text.empty())
+        rfApplyTextMask(mask, text);
+    return 0;
+}
+
+// Values stand in the table in their plain form; an item in a display format of its own may match that as well.
+int findEntry(RFInstance& instance, const RFCodeTable& table, const RFValueView& item, std::u16string_view shown) {
+    if (item.isNull())
+        return table.findValue(kNull);
+    if (const int found = table.findValue(shown); found >= 0)
+        return found;
+    std::u16string plain;
+    instance.formats.format(u"", item, plain);
+    return table.findValue(plain);
+}
+
+} // namespace
+
+void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
+    std::u16string shown;
+    size_t next = 0;
+    for (char16_t place : mask) {
+        const bool isPlace = std::u16string_view(u"#ax!^").find(place) != std::u16string_view::npos;
+        if (!isPlace) {
+            shown += place;
+        } else if (next < text.size()) {
+            const char16_t character = text[next++];
+            shown += place == u'!' ? ShrUpper(character) : place == u'^' ? ShrLower(character) : character;
+        } else {
+            shown += u' ';
+        }
+    }
+    text = std::move(shown);
+}
+
+const RFCodeTable& RFColumnGob::codeTable(const RFInstance& instance) const {
+    const std::u16string& values = instance.columns->columns[size_t(column)].values;
+    if (!m_codeTable || m_codeTable->text != values)
+        m_codeTable = std::make_shared<RFCodeTable>(values);
+    return *m_codeTable;
+}
+
+std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
+    const RFEvaluationRow evaluation(instance, row + rowInDetail);
+    const RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
+    const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
+    if (const auto* mask = editAs<RFEditMaskSettings>())
+        buffer.formatColor = formatWithMask(instance, *mask, pattern, item, buffer.text);
+    else
+        buffer.formatColor = instance.formats.format(pattern, item, buffer.text);
+
+    if (showsCodeTable(*this)) {
+        const RFCodeTable& table = codeTable(instance);
+        if (const int entry = findEntry(instance, table, item, buffer.text); entry >= 0)
+            buffer.text = table.entries[size_t(entry)].display;
+    }
+    if (const auto* edit = editAs<RFEditSettings>(); edit && edit->options.has(RFEditOption::password))
+        buffer.text.assign(buffer.text.size(), u'*');
+    return buffer.text;
+}

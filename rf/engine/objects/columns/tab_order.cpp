@@ -1,0 +1,93 @@
+#include "rf/engine/objects/columns/tab_order.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/button.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/picture.h"
+#include "rf/engine/render/layout/strip.h"
+
+#include <algorithm>
+
+namespace {
+
+// Null for the kinds of objects that the tab key knows nothing of.
+int16_t* sequenceOf(RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::column:
+    case RFObjectKind::compute:
+    case RFObjectKind::text:
+        return &static_cast<RFTextualGob&>(object).tabSequence;
+    case RFObjectKind::bitmap:
+        return &static_cast<RFBitmapGob&>(object).tabSequence;
+    case RFObjectKind::button:
+        return &static_cast<RFButtonGob&>(object).tabSequence;
+    default:
+        return nullptr;
+    }
+}
+
+// Only rows can be edited, and labels and nested reports cannot at all.
+bool takesInput(const RFGob& object, const RFInstance& instance) {
+    return object.band->kind == RFBandKind::detail && instance.presentation != RFPresentation::label &&
+           !instance.isNestedChild;
+}
+
+} // namespace
+
+int rfTabSequence(const RFGob& object) {
+    const int16_t* sequence = sequenceOf(const_cast<RFGob&>(object));
+    return sequence ? *sequence : kNotInTabOrder;
+}
+
+void rfSetTabSequence(RFGob& object, int16_t place) {
+    if (int16_t* sequence = sequenceOf(object))
+        *sequence = place;
+}
+
+bool rfIsTabStop(const RFGob& object) {
+    const int sequence = rfTabSequence(object);
+    return sequence > 0 && sequence < kNotInTabOrder && !object.labelOriginal;
+}
+
+std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
+    std::vector<RFGob*> columns, others;
+    report.forEachBand([&](RFBand& band) {
+        for (const auto& object : band.objects) {
+            if (!rfIsTabStop(*object))
+                continue;
+            if (object->kind != RFObjectKind::column)
+                others.push_back(object.get());
+            else if (takesInput(*object, report.instance))
+                columns.push_back(object.get());
+        }
+    });
+    std::ranges::stable_sort(columns, {}, [](RFGob* object) { return static_cast<RFColumnGob*>(object)->column; });
+    columns.insert(columns.end(), others.begin(), others.end());
+    std::ranges::stable_sort(columns, {}, [](RFGob* object) { return rfTabSequence(*object); });
+    return columns;
+}
+
+RFDataCell rfInstanceObjectToRowColumn(const RFInstance& instance, int firstRow, const RFColumnGob* object) {
+    if (!object)
+        return {firstRow, 0};
+    return {instance.rowsPerDetail > 1 ? firstRow + object->rowInDetail : firstRow, object->column};
+}
+
+RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int column) {
+    const RFColumnTable& table = *instance.columns;
+    if (instance.rowsPerDetail <= 1 || row < 0 || !table.isColumn(column))
+        return {row, table.isColumn(column) ? table.columns[column].object : nullptr};
+    // The end of a group ends its line, too: only the layout knows where the later lines begin.
+    const bool asksLayout = !instance.rowframe->groups.empty() && table.primary.isRow(row);
+    const int rowInLine = asksLayout ? row - RFStrip(instance).lineOf(row) : row % instance.rowsPerDetail;
+    for (RFGob* stop : rfTabStops(*instance.rowframe)) {
+        if (stop->kind != RFObjectKind::column)
+            continue;
+        auto* object = static_cast<RFColumnGob*>(stop);
+        if (object->column == column && object->rowInDetail == rowInLine)
+            return {row - rowInLine, object};
+    }
+    return {row - rowInLine, nullptr};
+}

@@ -1,0 +1,369 @@
+#include "rf/engine/render/grid/grid_columns.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/contexts.h"
+#include "rf/engine/definition/group.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/line.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+namespace {
+
+constexpr int kGap = 2; // pixels before every column
+
+// In report units. Lines may run to the left.
+struct Span {
+    int64_t left, extent;
+
+    int64_t right() const { return left + extent; }
+    int64_t middle() const { return left + extent / 2; }
+};
+
+// Positions that depend on the row are those of the first one.
+int32_t unitsOf(RFInstance& instance, const RFProperty& position) {
+    const RFEvaluationRow firstRow(instance, 0);
+    return rfInstanceEvalInteger(instance, position);
+}
+
+Span spanOf(RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::line) {
+        const auto& line = static_cast<const RFLineGob&>(object);
+        const int64_t start = unitsOf(instance, line.x1);
+        return {start, unitsOf(instance, line.x2) - start};
+    }
+    const auto& box = static_cast<const RFBoxGob&>(object);
+    return {unitsOf(instance, box.x), box.gridWidth.value_or(unitsOf(instance, box.width))};
+}
+
+// The left half of the object decides.
+bool standsOver(const Span& object, const Span& column) {
+    const bool isInside = object.left >= column.left && object.left <= column.right() &&
+                          object.middle() >= column.left && object.middle() <= column.right();
+    const bool overlaps = object.left < column.right() && object.middle() > column.left;
+    return (isInside || overlaps) && (object.extent / 2 >= 0 ? column.extent >= 0 : column.extent <= 0);
+}
+
+bool isGridObject(const RFGob& object) {
+    return object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute;
+}
+
+// Takes the width of its column. Drawings keep theirs.
+bool fillsColumn(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::column:
+    case RFObjectKind::compute:
+    case RFObjectKind::text:
+    case RFObjectKind::tableBlob:
+    case RFObjectKind::inkPicture:
+    case RFObjectKind::custom:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool isPlaced(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::graph:
+    case RFObjectKind::crosstab:
+    case RFObjectKind::report:
+    case RFObjectKind::ole:
+        return false;
+    default:
+        return true;
+    }
+}
+
+// Definitions are not bound to a zoom or a printer.
+RFUnits screenUnits(const RFInstance& instance) {
+    RFUnits units = instance.units;
+    units.isPrinting = units.isPreview = false;
+    units.zoom = 100;
+    return units;
+}
+
+class Mover {
+public:
+    explicit Mover(RFInstance& instance) : m_context(instance, u"") {}
+
+    // Of a position with an expression, only the number before it changes.
+    void set(RFProperty& position, int64_t value) {
+        if (rfDesignedValue(position) == value)
+            return;
+        constexpr int64_t kFarthest = std::numeric_limits<int32_t>::max();
+        const std::u16string number = ShrIntegerText(int32_t(std::clamp(value, -kFarthest, kFarthest)));
+        const std::optional<RFProperty> constant =
+            m_context.compileProperty(number, RFExprKind::longInteger, RFAxis::horizontal);
+        if (!constant)
+            return;
+        const size_t tab = position && position->tree ? position->source.find(u'\t') : number.npos;
+        if (tab == number.npos) {
+            position = *constant;
+            return;
+        }
+        auto moved = std::make_shared<RFPropertyExpr>(position->kind, position->axis);
+        moved->source = number + position->source.substr(tab);
+        moved->tree = position->tree;
+        moved->fallback = (*constant)->fallback;
+        position = std::move(moved);
+    }
+
+    void shift(RFProperty& position, int64_t distance) { set(position, rfDesignedValue(position) + distance); }
+
+private:
+    RFCompileContext m_context;
+};
+
+template <typename Item>
+void moveBefore(std::vector<Item>& items, int from, int before) {
+    const auto first = items.begin();
+    before = std::min(before, int(items.size()));
+    if (from < before)
+        std::rotate(first + from, first + from + 1, first + before);
+    else if (from < int(items.size()))
+        std::rotate(first + before, first + from, first + from + 1);
+}
+
+} // namespace
+
+bool RFGridColumn::isHidden() const {
+    return object->visible && object->visible->isConstant() && rfDesignedValue(object->visible) == 0;
+}
+
+int32_t RFGridColumn::width(RFInstance& instance) const {
+    return std::max(0, object->gridWidth.value_or(unitsOf(instance, object->width)));
+}
+
+void rfBuildGridColumns(RFRowframe& report) {
+    if (!rfIsGrid(report.instance.presentation))
+        return report.gridColumns.reset();
+    if (!report.gridColumns)
+        report.gridColumns = std::make_unique<RFGridColumns>(report.instance);
+    report.gridColumns->Build();
+}
+
+int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
+    const RFGridColumns* grid = instance.rowframe->gridColumns.get();
+    return grid ? grid->shiftOnPaper(object) : 0;
+}
+
+void RFGridColumns::Build() {
+    const RFRowPass pass(*m_instance.columns);
+    RFRowframe& report = *m_instance.rowframe;
+    m_columns.clear();
+    for (const auto& object : report.detail->objects) {
+        if (!isGridObject(*object))
+            continue;
+        auto& column = static_cast<RFDataGob&>(*object);
+        m_columns.push_back({.object = &column, .left = rfDesignedValue(column.x)});
+    }
+    sort();
+    report.forEachBand([&](RFBand& band) { assign(band); });
+    sizeAll();
+    place(false);
+}
+
+void RFGridColumns::Place() {
+    const RFRowPass pass(*m_instance.columns);
+    sizeAll();
+    place(true);
+}
+
+void RFGridColumns::SortByX() {
+    const RFRowPass pass(*m_instance.columns);
+    sort();
+    Place();
+}
+
+bool RFGridColumns::Move(int column, int before) {
+    const int count = int(shown().size());
+    before = std::clamp(before, 0, count);
+    if (column < 0 || column >= count || before == column || before == column + 1)
+        return false;
+
+    // The levels of a tree stay in the first column, whichever that is.
+    if (m_instance.presentation == RFPresentation::treeGrid && (column == 0 || before == 0)) {
+        std::vector<RFGob*>& from = m_columns.front().objects;
+        std::vector<RFGob*>& to = m_columns[size_t(column == 0 ? 1 : column)].objects;
+        const auto levels = std::ranges::stable_partition(from, [](const RFGob* object) {
+            return object->band->kind != RFBandKind::groupHeader && object->band->kind != RFBandKind::groupTrailer;
+        });
+        to.insert(to.end(), levels.begin(), levels.end());
+        from.erase(levels.begin(), levels.end());
+    }
+
+    for (const auto& header : m_instance.rowframe->headers)
+        moveBefore(header->objects, column, before == count ? int(header->objects.size()) : before);
+    moveBefore(m_columns, column, before);
+    renumberTabStops();
+    Place();
+    m_instance.renderer->InvalidateAll();
+    return true;
+}
+
+// By tens from left to right. Where a computed field makes the column, the stops above and below it count as well.
+void RFGridColumns::renumberTabStops() {
+    const auto isRightToLeft = [](const RFGridColumn& column) {
+        return column.object->flags.has(RFObjectFlag::rightToLeft);
+    };
+    if (std::ranges::any_of(shown(), isRightToLeft))
+        return;
+    constexpr int16_t kStep = 10;
+    int16_t next = kStep;
+    for (const RFGridColumn& column : shown()) {
+        for (RFGob* object : column.objects) {
+            const bool counts = object == column.object || column.object->kind != RFObjectKind::column;
+            if (!counts || !rfIsTabStop(*object) || next > kNotInTabOrder - kStep)
+                continue;
+            rfSetTabSequence(*object, next);
+            next = int16_t(next + kStep);
+        }
+    }
+}
+
+void RFGridColumns::sort() {
+    // Expressions are asked once: the order must not change while it is made.
+    std::unordered_map<const RFGob*, std::pair<bool, int32_t>> keys;
+    for (const RFGridColumn& column : m_columns)
+        keys[column.object] = {column.isHidden(), unitsOf(m_instance, column.object->x)};
+    std::ranges::stable_sort(m_columns, {}, [&](const RFGridColumn& column) { return keys[column.object]; });
+}
+
+void RFGridColumns::assign(RFBand& band) {
+    const bool isOfColumns = band.kind != RFBandKind::background && band.kind != RFBandKind::foreground;
+    for (const auto& object : band.objects) {
+        object->isInHiddenColumn = false;
+        if (!m_columns.empty() && isOfColumns && object->kind != RFObjectKind::crosstab)
+            columnFor(*object).objects.push_back(object.get());
+    }
+}
+
+RFGridColumn& RFGridColumns::columnFor(const RFGob& object) {
+    if (object.band->kind == RFBandKind::detail && isGridObject(object))
+        return *std::ranges::find(m_columns, &object, &RFGridColumn::object);
+
+    const Span span = spanOf(m_instance, object);
+    // What spans several columns in one of several header rows belongs to the first of them.
+    if (object.band->kind == RFBandKind::header && m_instance.rowframe->headers.size() > 1) {
+        for (RFGridColumn& column : m_columns)
+            if (standsOver(span, spanOf(m_instance, *column.object)))
+                return column;
+        return m_columns.back();
+    }
+
+    // Elsewhere to the last, unless it is named after another: "city_t" stands over "city".
+    RFGridColumn* last = nullptr;
+    for (size_t i = m_columns.size(); i-- > 1;) {
+        RFGridColumn& column = m_columns[i];
+        if (!standsOver(span, spanOf(m_instance, *column.object)))
+            continue;
+        if (!column.object->name.empty() && object.name.starts_with(column.object->name))
+            return column;
+        if (!last)
+            last = &column;
+    }
+    return last ? *last : m_columns.front();
+}
+
+void RFGridColumns::place(bool movesDrawings) {
+    RFRowframe& report = *m_instance.rowframe;
+    const RFUnits units = screenUnits(m_instance);
+    Mover mover(m_instance);
+    int64_t x = kGap;
+    for (RFGridColumn& column : m_columns) {
+        const int32_t width = column.width(m_instance);
+        const int32_t left = units.fromPixelsX(int32_t(std::min<int64_t>(x, std::numeric_limits<int32_t>::max())));
+        const int64_t distance = int64_t(left) - column.left;
+        column.left = left;
+        for (RFGob* object : column.objects) {
+            if (!isPlaced(*object) || (!movesDrawings && !fillsColumn(*object)))
+                continue;
+            if (object->kind == RFObjectKind::line) {
+                auto& line = static_cast<RFLineGob&>(*object);
+                mover.shift(line.x1, distance);
+                mover.shift(line.x2, distance);
+                continue;
+            }
+            auto& box = static_cast<RFBoxGob&>(*object);
+            if (!fillsColumn(*object)) {
+                mover.shift(box.x, distance);
+                continue;
+            }
+            mover.set(box.x, left);
+            const bool isUpperHeader = box.band->kind == RFBandKind::header && box.band != report.headers.back().get();
+            // The definition keeps the width that was given for the column itself.
+            if (!isUpperHeader && (&box != column.object || !box.width->isConstant()))
+                mover.set(box.width, width);
+        }
+        x += int64_t(units.toPixelsX(width)) + kGap;
+    }
+    hideWithColumns();
+    BreakAtSheets(m_sheetWidth);
+    report.sliding->forgetNeighbours();
+    if (!report.hasTabOrder)
+        renumberTabStops();
+}
+
+void RFGridColumns::hideWithColumns() const {
+    for (const RFGridColumn& column : m_columns)
+        for (RFGob* object : column.objects)
+            object->isInHiddenColumn = column.isHidden();
+}
+
+void RFGridColumns::Forget(const RFGob& gone) {
+    std::erase_if(m_columns, [&](const RFGridColumn& column) { return column.object == &gone; });
+    for (RFGridColumn& column : m_columns)
+        std::erase(column.objects, &gone);
+    m_shifts.erase(&gone);
+}
+
+void RFGridColumns::BreakAtSheets(int32_t sheetWidth) {
+    m_sheetWidth = sheetWidth;
+    m_shifts.clear();
+    rfInstanceComputeContentWidth(m_instance);
+    if (sheetWidth <= 0)
+        return;
+
+    const RFUnits& units = m_instance.units;
+    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGap));
+    int32_t shift = 0, lastRight = 0;
+    for (const RFGridColumn& column : shown()) {
+        const int32_t left = column.object->GetUnitX(m_instance) + shift;
+        const int32_t sheet = left / sheetWidth * sheetWidth, nextSheet = sheet + sheetWidth;
+        // The width of the content is kept in report units: what they round up must fit, too.
+        const int32_t right = units.toPixelsX(units.fromPixelsX(left + column.object->GetUnitWidth(m_instance)));
+        // One that is wider than a sheet goes on from sheet to sheet.
+        const bool isFirstOnSheet = lastRight <= sheet;
+        if (right > nextSheet && !isFirstOnSheet)
+            shift += nextSheet + gap - left;
+        lastRight = column.object->GetUnitX(m_instance) + column.object->GetUnitWidth(m_instance) + shift;
+        if (shift == 0)
+            continue;
+        for (const RFGob* object : column.objects) {
+            if (!isPlaced(*object))
+                continue;
+            m_shifts[object] = shift;
+            const int32_t end = object->GetUnitX(m_instance) + object->GetUnitWidth(m_instance) + shift;
+            m_instance.contentWidth = std::max(m_instance.contentWidth, units.fromPixelsX(end));
+        }
+    }
+}
+
+int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
+    const auto shift = m_shifts.find(&object);
+    return shift == m_shifts.end() ? 0 : shift->second;
+}
+
+std::span<const RFGridColumn> RFGridColumns::shown() const {
+    const auto hidden = std::ranges::find_if(m_columns, [](const RFGridColumn& column) { return column.isHidden(); });
+    return {m_columns.begin(), hidden};
+}

@@ -1,0 +1,134 @@
+#include "rf/engine/render/layout/geometry.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/render/layout/text_over_pages.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+
+bool rfIsVisible(RFInstance& instance, const RFGob& object) {
+    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, object.visible) != 0);
+}
+
+int rfPlaceInLine(const RFGob& object) {
+    if (object.kind == RFObjectKind::column)
+        return static_cast<const RFColumnGob&>(object).rowInDetail;
+    return object.labelOriginal ? object.slideGroup - 1 : 0;
+}
+
+bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow) {
+    if (const int place = rfPlaceInLine(object); place > 0) {
+        const RFDataBuffer& rows = instance.columns->primary;
+        const int row = firstRow + place;
+        if (!rows.isRow(row) || (object.band->kind == RFBandKind::detail && rows.layout(row).placeInLine != place))
+            return false;
+    }
+    if (!object.visible)
+        return !object.isInHiddenColumn;
+    // The expressions of other objects than columns name the row that they mean.
+    const RFEvaluationRow evaluation(instance,
+                                     firstRow + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0));
+    return rfIsVisible(instance, object);
+}
+
+RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
+    int32_t x = object.GetX(instance);
+    int32_t y = object.GetY(instance);
+    return {x, y, x + object.GetWidth(instance), y + object.GetHeight(instance)};
+}
+
+RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
+    RFEvaluationRow evaluation(instance, row);
+    int32_t x = rfObjectRowX(instance, object, row);
+    int32_t y = rfObjectRowY(instance, object, row);
+    return {x, y, x + object.GetWidth(instance), y + rfObjectRowHeight(instance, object, row)};
+}
+
+int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
+    const int32_t shift = rfShiftOnPaper(instance, object);
+    if (object.flags.has(RFObjectFlag::slideLeft))
+        return instance.rowframe->sliding->slideLeftX(object, row) + shift;
+    RFEvaluationRow evaluation(instance, row);
+    return object.GetX(instance) + shift;
+}
+
+int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
+    if (object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove}))
+        return instance.rowframe->sliding->slideUpY(object, row);
+    RFEvaluationRow evaluation(instance, row);
+    return object.GetY(instance);
+}
+
+int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
+    if (object.flags.has(RFObjectFlag::heightAutosize)) {
+        const std::optional<RFTextOverPages> text = RFTextOverPages::of(instance, object, row);
+        return text ? text->height() : instance.rowframe->sliding->autoHeight(object, row);
+    }
+    RFEvaluationRow evaluation(instance, row);
+    return object.GetHeight(instance);
+}
+
+int32_t rfBorderExtent(int borderStyle) {
+    // none, shadow box, box, resize, underline, lowered, raised, and the two faces of a button
+    constexpr int kExtents[] = {0, 4, 1, 5, 1, 2, 2, 5, 5};
+    return borderStyle >= 0 && borderStyle < int(std::size(kExtents)) ? kExtents[borderStyle] : 0;
+}
+
+int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
+    int32_t defined = instance.units.toPixelsY(band.height);
+    if (!band.heightAutosize) {
+        bool isDetail = band.kind == RFBandKind::detail && row >= 0 && row < instance.columns->primary.rowCount();
+        if (isDetail && instance.hasOwnRowHeights && instance.columns->primary.layout(row).hasOwnHeight)
+            return instance.units.toPixelsY(instance.columns->primary.layout(row).ownHeight);
+        return defined;
+    }
+
+    RFEvaluationRow evaluation(instance, row);
+    instance.rowframe->sliding->beginRow();
+
+    // The space below the lowest object as defined stays below the lowest object as it is in this row.
+    int32_t lowestDefined = INT32_MIN;
+    int32_t lowest = INT32_MIN;
+    for (const auto& object : band.objects) {
+        if (!rfIsVisibleInLine(instance, *object, row))
+            continue;
+        int32_t border = rfBorderExtent(object->GetBorderStyle(instance));
+        lowestDefined = std::max(lowestDefined, object->GetY(instance) + object->GetHeight(instance) + border);
+        int32_t bottom = rfObjectRowY(instance, *object, row) + rfObjectRowHeight(instance, *object, row);
+        lowest = std::max(lowest, object->kind == RFObjectKind::column ? bottom + border : bottom);
+    }
+    if (lowest == INT32_MIN)
+        return defined;
+    const int64_t slack = std::max<int64_t>(0, int64_t(defined) - lowestDefined);
+    return int32_t(std::clamp<int64_t>(lowest + slack, defined, INT32_MAX));
+}
+
+int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {
+    constexpr int32_t kTallest = 1 << 24; // the heights of several bands can be added without a thought
+    return std::clamp(instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height), 0, kTallest);
+}
+
+bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {
+    static const bool isAskedFor = [] {
+        const char* value = std::getenv("RF_PUSH_CUT_CONTROL_TO_NEXT_PAGE");
+        return value && ShrEqualsIgnoringCase(ShrFromUtf8(value), u"yes");
+    }();
+    return isAskedFor || instance.rowframe->settings.pushesCutControlToNextPage;
+}
+
+void rfInstanceComputeContentWidth(RFInstance& instance) {
+    instance.contentWidth = 0;
+    instance.rowframe->forEachBand([&](const RFBand& band) {
+        for (const auto& object : band.objects)
+            if (!object->isInHiddenColumn)
+                object->widenContent(instance, object->designedBorder());
+    });
+}

@@ -1,0 +1,241 @@
+#include "rf/engine/render/layout/layout_pass.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/output/preview/preview.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+namespace {
+constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
+} // namespace
+
+struct RFLayoutPass::Line {
+    int first, last;
+    std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line
+    std::vector<int32_t> headers = {};                   // by group, in report units
+
+    // In pixels. Behind the detail stand the trailers of groups and the summary.
+    int32_t headersHeight = 0, detailHeight = 0, trailingHeight = 0;
+
+    int32_t height() const { return headersHeight + detailHeight + trailingHeight; }
+};
+
+RFLayoutPass::RFLayoutPass(RFInstance& instance)
+    : m_instance(instance), m_report(*instance.rowframe), m_rowCount(instance.columns->primary.rowCount()) {}
+
+RFRowLayout& RFLayoutPass::layout(int row) const {
+    return m_instance.columns->primary.layout(row);
+}
+
+int32_t RFLayoutPass::run(bool isFull) {
+    const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
+    if (isFull)
+        measureFixedBands();
+    // The rows get what headers and footer leave, as high as these are now.
+    RFPages& pages = m_instance.pages;
+    if (m_instance.view.height > 0)
+        pages.pageHeight = rfBandPlaces(m_instance).rows.height();
+    m_pageHeight = pages.pageHeight;
+    m_hasPages = pages.isPaginated = wantsPages();
+    pages.breaks = 0;
+    pages.totalHeight = 0;
+    m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
+
+    for (int row = 0; row < m_rowCount;) {
+        Line line = lineFrom(row);
+        place(line);
+        row = line.last + 1;
+    }
+    pages.breaks = m_pagesBefore;
+    pages.totalHeight = m_y;
+    return m_y;
+}
+
+void RFLayoutPass::measureFixedBands() {
+    const int lastRow = std::max(0, m_rowCount - 1);
+    const auto measure = [&](RFBand& band, int row) {
+        if (band.heightAutosize)
+            band.laidOutHeight = m_instance.units.coveringPixelsY(rfBandHeightForRow(m_instance, band, row));
+    };
+    for (const auto& header : m_report.headers)
+        measure(*header, 0);
+    measure(*m_report.summary, lastRow);
+    measure(*m_report.footer, lastRow);
+}
+
+bool RFLayoutPass::wantsPages() const {
+    if (m_pageHeight < 1)
+        return false;
+    if (m_instance.units.isOnPaper())
+        return true;
+    const auto& groups = m_report.groups;
+    if (std::ranges::any_of(groups, &RFGroup::startsPage))
+        return true;
+    return !groups.empty() &&
+           !(m_report.settings.hidesGrayLine && std::ranges::all_of(groups, &RFGroup::suppressesHeader));
+}
+
+// Rows of different groups never stand side by side.
+RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
+    const auto endsGroup = [&](int row) { return layout(row).groupBreak && layout(row).groupBreak->firstEnding >= 0; };
+    RFRowLayout& own = layout(first);
+    own.placeInLine = 0;
+    int last = first;
+    const int most = std::min<int>(m_instance.rowsPerDetail, UINT16_MAX);
+    while (last - first + 1 < most && last + 1 < m_rowCount && !endsGroup(last)) {
+        ++last;
+        layout(last).placeInLine = uint16_t(last - first);
+    }
+    if (m_instance.rowsPerDetail > 1 && last + 1 < m_rowCount)
+        layout(last + 1).placeInLine = 0;
+    const size_t level = own.groupBreak ? size_t(own.groupBreak->firstBeginning) : m_report.groups.size();
+    return {first, last, std::span(m_report.groups).subspan(std::min(level, m_report.groups.size()))};
+}
+
+// Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise or would
+// fill the page all by themselves.
+void RFLayoutPass::measureHeaders(Line& line, bool repeatsHeaders) {
+    const auto& groups = m_report.groups;
+    if (groups.empty() || (!repeatsHeaders && line.beginning.empty()))
+        return;
+    const size_t beginning = groups.size() - line.beginning.size();
+    line.headers.assign(groups.size(), 0);
+    for (size_t level = 0; repeatsHeaders && level < beginning; ++level)
+        if (!groups[level]->suppressesHeader)
+            line.headers[level] = groupBandHeight(groups[level]->header, line.first);
+    if (pixelsOf(line.headers) >= m_pageHeight)
+        line.headers.assign(groups.size(), 0);
+    for (size_t level = beginning; level < groups.size(); ++level)
+        line.headers[level] = groupBandHeight(groups[level]->header, line.first);
+    line.headersHeight = pixelsOf(line.headers);
+}
+
+void RFLayoutPass::measureDetail(Line& line) {
+    const RFBand& detail = *m_report.detail;
+    int32_t height = m_detailHeight;
+    if (detail.heightAutosize || m_instance.hasOwnRowHeights)
+        height = rfBandHeightForRow(m_instance, detail, line.first);
+    for (int row = line.first + 1; row <= line.last && !detail.heightAutosize && m_instance.hasOwnRowHeights; ++row)
+        height = std::max(height, rfBandHeightForRow(m_instance, detail, row));
+    // A sheet of labels never goes on over the next page.
+    if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
+        height = std::min(height, m_pageHeight);
+    line.detailHeight = limited(height);
+}
+
+void RFLayoutPass::measureTrailers(Line& line) {
+    if (line.last == m_rowCount - 1 && !m_report.summary->objects.empty())
+        line.trailingHeight = limited(rfBandHeightInPixels(m_instance, *m_report.summary));
+    RFGroupBreak* groupBreak = layout(line.last).groupBreak.get();
+    if (!groupBreak)
+        return;
+    std::vector<int32_t>& heights = groupBreak->trailerHeights;
+    heights.assign(m_report.groups.size(), 0);
+    for (size_t level = size_t(groupBreak->firstEnding); level < m_report.groups.size(); ++level)
+        heights[level] = groupBandHeight(m_report.groups[level]->trailer, line.last);
+    line.trailingHeight += pixelsOf(heights);
+}
+
+int32_t RFLayoutPass::groupBandHeight(const RFBand& band, int row) {
+    const RFUnits& units = m_instance.units;
+    if (band.heightAutosize)
+        return units.coveringPixelsY(limited(rfBandHeightForRow(m_instance, band, row)));
+    const int32_t pixels = units.toPixelsY(band.height);
+    return pixels == limited(pixels) ? std::max(band.height, 0) : units.fromPixelsY(limited(pixels));
+}
+
+int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
+    const int64_t units = std::accumulate(heights.begin(), heights.end(), int64_t(0));
+    return limited(m_instance.units.toPixelsY(int32_t(std::min<int64_t>(units, INT32_MAX))));
+}
+
+// Absurd heights give neither endless pages nor a strip longer than can be counted.
+int32_t RFLayoutPass::limited(int32_t height) const {
+    constexpr int64_t kMostPages = 100, kTallest = 1 << 24;
+    return std::clamp(height, 0, int32_t(m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest));
+}
+
+void RFLayoutPass::place(Line& line) {
+    RFRowLayout& first = layout(line.first);
+    measureHeaders(line, false);
+    first.top = m_y + line.headersHeight;
+    measureDetail(line);
+    measureTrailers(line);
+    if (startsPage(line)) {
+        beginPage();
+        measureHeaders(line, m_hasPages);
+    }
+    if (m_hasPages && m_yOnPage == 0 && std::ranges::any_of(line.beginning, &RFGroup::restartsPageCount))
+        m_groupPage = 1;
+
+    first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
+    advance(line.headersHeight);
+    // Where the line was measured, the end of the page may have pushed texts and objects down.
+    if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize)
+        measureDetail(line);
+
+    for (int row = line.first; row <= line.last; ++row) {
+        RFRowLayout& placed = layout(row);
+        placed.top = m_y;
+        placed.height = line.detailHeight;
+        placed.page = m_pagesBefore + 1;
+        placed.groupPage = m_groupPage;
+        if (row > line.first)
+            placed.headers.reset();
+    }
+    advance(line.detailHeight);
+    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get())
+        groupBreak->trailersTop = m_y;
+    advance(line.trailingHeight);
+}
+
+bool RFLayoutPass::startsPage(const Line& line) const {
+    if (m_yOnPage == 0 || m_pageHeight < 1)
+        return false;
+    return m_yOnPage + line.height() > m_pageHeight || std::ranges::any_of(line.beginning, &RFGroup::startsPage);
+}
+
+// Without pages the rows go on without a gap, but page numbers count what fits into the view.
+void RFLayoutPass::beginPage() {
+    if (m_hasPages) {
+        advance(m_pageHeight - m_yOnPage);
+        if (m_y == kLongestStrip)
+            return;
+        ++m_pagesBefore;
+    }
+    m_yOnPage = 0;
+    ++m_groupPage;
+}
+
+// What is taller than the page goes on over the next ones; an exact fit leaves the page full.
+void RFLayoutPass::advance(int32_t height) {
+    height = std::min(height, kLongestStrip - m_y);
+    m_y += height;
+    m_yOnPage += height;
+    if (!m_hasPages || m_yOnPage <= m_pageHeight)
+        return;
+    const int32_t pages = (m_yOnPage - 1) / m_pageHeight;
+    m_pagesBefore += pages;
+    m_groupPage += pages;
+    m_yOnPage -= pages * m_pageHeight;
+}
+
+int32_t RFRowframe::Relayout(bool isFull) {
+    rfArrangeObjects(*this);
+    UpdatePrintMetrics();
+    instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    if (gridColumns)
+        gridColumns->SizeToRows();
+    RFLayoutPass(instance).run(isFull);
+    if (RFPreview* preview = rfPreviewOf(instance))
+        preview->settle();
+    return instance.pages.totalHeight;
+}

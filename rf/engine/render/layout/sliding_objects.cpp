@@ -1,0 +1,162 @@
+#include "rf/engine/render/layout/sliding_objects.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/geometry.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// Absurd sizes add up along a chain of sliding objects.
+int32_t withinReach(int32_t pixels) {
+    constexpr int32_t kFarthest = 1 << 26;
+    return std::clamp(pixels, -kFarthest, kFarthest);
+}
+
+bool mayBeNeighbours(const RFGob& a, const RFGob& b) {
+    return &a != &b && a.slideGroup == b.slideGroup;
+}
+
+// Boxes that touch as defined do so at every resolution, however their edges are rounded.
+bool endsAbove(RFInstance& instance, const RFGob& upper, const RFGob& lower) {
+    if (upper.GetY(instance) + upper.GetHeight(instance) <= lower.GetY(instance))
+        return true;
+    if (upper.kind == RFObjectKind::line || lower.kind == RFObjectKind::line)
+        return false;
+    const auto units = [&](const RFProperty& length) { return int64_t(rfInstanceEvalInteger(instance, length)); };
+    const auto& box = static_cast<const RFBoxGob&>(upper);
+    return units(box.y) + units(box.height) <= units(static_cast<const RFBoxGob&>(lower).y);
+}
+
+} // namespace
+
+RFSlidingObjects::State& RFSlidingObjects::stateOf(const RFGob& object) {
+    if (std::exchange(m_metricsGeneration, m_instance.metricsGeneration) != m_instance.metricsGeneration)
+        forgetNeighbours();
+    return m_states[&object];
+}
+
+RFSlidingObjects::Measures& RFSlidingObjects::measuresOf(const RFGob& object, int row) {
+    Measures& measures = stateOf(object).measures;
+    if (measures.pass != m_pass || measures.row != row)
+        measures = {m_pass, row};
+    return measures;
+}
+
+RFSlidingObjects::Neighbours RFSlidingObjects::neighboursAbove(const RFGob& object) {
+    if (const std::optional<Neighbours>& known = stateOf(object).above)
+        return *known;
+    const RFRect own = rfDefinedRect(m_instance, object);
+    Neighbours above;
+    for (const auto& other : object.band->objects) {
+        if (!mayBeNeighbours(object, *other) || !endsAbove(m_instance, *other, object))
+            continue;
+        const RFRect rect = rfDefinedRect(m_instance, *other);
+        if (object.flags.has(RFObjectFlag::slideUpAllAbove) || (rect.right >= own.left && rect.left <= own.right))
+            above.push_back(other.get());
+    }
+    if (std::ranges::none_of(above, [](const RFGob* other) { return other->flags.has(RFObjectFlag::heightAutosize); }))
+        above.clear();
+    stateOf(object).above = above;
+    return above;
+}
+
+RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& object) {
+    if (const std::optional<Neighbours>& known = stateOf(object).left)
+        return *known;
+    const RFRect own = rfDefinedRect(m_instance, object);
+    Neighbours left;
+    for (const auto& other : object.band->objects) {
+        if (!mayBeNeighbours(object, *other))
+            continue;
+        const RFRect rect = rfDefinedRect(m_instance, *other);
+        if (rect.right < own.left && rect.right >= 0 && rect.bottom >= own.top && rect.top <= own.bottom)
+            left.push_back(other.get());
+    }
+    stateOf(object).left = left;
+    return left;
+}
+
+int32_t RFSlidingObjects::autoHeight(const RFGob& object, int row) {
+    if (const std::optional<int32_t> known = measuresOf(object, row).height)
+        return *known;
+    const RFEvaluationRow evaluation(m_instance, row);
+    const int32_t height = withinReach(std::max(0, object.GetAutoHeight(m_instance, row)));
+    measuresOf(object, row).height = height;
+    return height;
+}
+
+int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
+    if (const std::optional<int32_t> known = measuresOf(object, row).y)
+        return *known;
+    const RFEvaluationRow evaluation(m_instance, row);
+    int32_t y = object.GetY(m_instance);
+    measuresOf(object, row).y = y; // for a neighbour that waits for this object in turn
+
+    const RFGob* lowest = nullptr;
+    int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
+    for (const RFGob* neighbour : neighboursAbove(object)) {
+        if (!rfIsVisibleInLine(m_instance, *neighbour, row))
+            continue;
+        const int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
+        const int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
+        if (bottom > lowestBottom) {
+            lowest = neighbour;
+            lowestBottom = bottom;
+            lowestHeight = height;
+        }
+    }
+    // The distance to the lowest neighbour stays as defined, unless nothing is left of that one.
+    if (lowest)
+        y = lowestHeight == 0 ? lowestBottom : y + lowestBottom - rfDefinedRect(m_instance, *lowest).bottom;
+    y = pushToNextPage(object, row, withinReach(y));
+    measuresOf(object, row).y = y;
+    return y;
+}
+
+int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
+    if (const std::optional<int32_t> known = measuresOf(object, row).x)
+        return *known;
+    const RFEvaluationRow evaluation(m_instance, row);
+    int32_t x = object.GetX(m_instance);
+    measuresOf(object, row).x = x; // for a neighbour that waits for this object in turn
+
+    const RFGob* rightmost = nullptr;
+    int32_t rightmostEdge = INT32_MIN;
+    for (const RFGob* neighbour : neighboursLeft(object)) {
+        if (!rfIsVisibleInLine(m_instance, *neighbour, row))
+            continue;
+        int32_t width = neighbour->GetRowWidth(m_instance, row);
+        if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
+            width = std::min(width, neighbour->GetUnitWidth(m_instance));
+        const int32_t edge = rfObjectRowX(m_instance, *neighbour, row) - rfShiftOnPaper(m_instance, *neighbour) + width;
+        if (edge > rightmostEdge) {
+            rightmost = neighbour;
+            rightmostEdge = edge;
+        }
+    }
+    if (rightmost)
+        x = withinReach(object.GetUnitX(m_instance) + rightmostEdge - rightmost->GetUnitWidth(m_instance) -
+                        rightmost->GetUnitX(m_instance));
+    measuresOf(object, row).x = x;
+    return x;
+}
+
+// An object of a row that the end of a page would cut moves to the next page, when the report asks for it and a page
+// can hold it.
+int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) {
+    const int32_t pageHeight = m_instance.pages.pageHeight;
+    if (!m_instance.units.isOnPaper() || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
+        return y;
+    if (object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
+        return y;
+    const int32_t height =
+        object.flags.has(RFObjectFlag::heightAutosize) ? autoHeight(object, row) : object.GetHeight(m_instance);
+    const int32_t onPage = (y + m_instance.columns->primary.layout(row).top) % pageHeight;
+    return height < pageHeight && onPage + height + 1 > pageHeight ? y + pageHeight + 1 - onPage : y;
+}

@@ -1,0 +1,53 @@
+#include "rf/engine/render/layout/text_over_pages.h"
+
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/sliding_objects.h"
+
+namespace {
+
+bool isGrowingText(const RFGob& object) {
+    const bool isText = object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
+                        object.kind == RFObjectKind::text;
+    return isText && object.flags.has(RFObjectFlag::heightAutosize) && object.band->kind == RFBandKind::detail &&
+           object.band->heightAutosize && !object.labelOriginal;
+}
+
+} // namespace
+
+std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const RFGob& object, int row) {
+    const int32_t pageHeight = instance.pages.pageHeight;
+    if (!instance.units.isOnPaper() || pageHeight < 1 || !isGrowingText(object) ||
+        !instance.columns->primary.isRow(row))
+        return std::nullopt;
+    const int32_t top = instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row);
+    const int32_t textHeight = instance.rowframe->sliding->autoHeight(object, row);
+    if (top < 0 || textHeight <= pageHeight - top % pageHeight)
+        return std::nullopt;
+    const RFEvaluationRow evaluation(instance, row);
+    const int32_t lineHeight = static_cast<const RFTextualGob&>(object).GetLineHeight(instance);
+    if (lineHeight < 1 || lineHeight > pageHeight)
+        return std::nullopt;
+    return RFTextOverPages(top, textHeight, lineHeight, pageHeight);
+}
+
+RFTextOverPages::RFTextOverPages(int32_t top, int32_t textHeight, int32_t lineHeight, int32_t pageHeight)
+    : m_top(top), m_textHeight(textHeight), m_pageHeight(pageHeight), m_roomOnFirst(pageHeight - top % pageHeight),
+      m_onFirst(m_roomOnFirst - m_roomOnFirst % lineHeight), m_onAnyOther(pageHeight - pageHeight % lineHeight) {}
+
+RFTextOverPages::Part RFTextOverPages::part(int32_t pagesBefore) const {
+    if (pagesBefore < 1)
+        return {0, m_onFirst, 0};
+    const int32_t top = m_roomOnFirst + (pagesBefore - 1) * m_pageHeight;
+    return {top, top + m_onAnyOther, top - m_onFirst - (pagesBefore - 1) * m_onAnyOther};
+}
+
+int32_t RFTextOverPages::height() const {
+    return m_textHeight + part((m_textHeight - m_onFirst - 1) / m_onAnyOther + 1).shift;
+}
+
+RFTextOverPages::Part RFTextOverPages::partOnPageAt(int32_t stripY) const {
+    return part(stripY / m_pageHeight - m_top / m_pageHeight);
+}

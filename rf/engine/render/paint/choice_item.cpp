@@ -1,0 +1,172 @@
+#include "rf/engine/render/paint/choice_item.h"
+
+#include "platform/draw/text.h"
+#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/paint/borders.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kBoxSize = 13; // of the system's own boxes
+constexpr std::u16string_view kNull = u"null!";
+
+struct Style {
+    bool isScaled, isThreeD, hasTextLeft;
+};
+
+Style styleOf(const RFColumnGob& column) {
+    if (const auto* check = column.editAs<RFCheckBoxSettings>())
+        return {check->options.has(RFCheckBoxOption::scale), check->options.has(RFCheckBoxOption::threeD),
+                check->options.has(RFCheckBoxOption::leftText)};
+    const auto* radio = column.editAs<RFRadioButtonsSettings>();
+    return {radio->options.has(RFRadioButtonsOption::scale), radio->options.has(RFRadioButtonsOption::threeD),
+            radio->options.has(RFRadioButtonsOption::leftText)};
+}
+
+int lineHeight(const CVFont& font) {
+    return font.metrics().height + font.metrics().externalLeading;
+}
+
+RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
+    const Style style = styleOf(column);
+    if (instance.units.isOnPaper() && column.editAs<RFRadioButtonsSettings>())
+        return RFChoiceLook::plain;
+    if (style.isThreeD)
+        return RFChoiceLook::threeD;
+    return style.isScaled ? RFChoiceLook::plain : RFChoiceLook::flat;
+}
+
+int boxSize(RFInstance& instance, const RFColumnGob& column) {
+    if (lookOf(instance, column) == RFChoiceLook::plain)
+        return lineHeight(column.GetFont(instance));
+    return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
+}
+
+// The item as the values of the style are written.
+std::u16string itemText(RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFValueView item = instance.columns->primary.item(row, column.column);
+    if (item.isNull())
+        return std::u16string(kNull);
+    std::u16string text;
+    instance.formats.format(u"", item, text);
+    return text;
+}
+
+RFChoiceState checkBoxState(const RFCheckBoxSettings& box, std::u16string_view item) {
+    if (item == box.on)
+        return RFChoiceState::chosen;
+    if (item == box.off)
+        return RFChoiceState::open;
+    if (item == box.other && !box.other.empty())
+        return RFChoiceState::other;
+    return box.off.empty() ? RFChoiceState::chosen : RFChoiceState::open;
+}
+
+int middleOf(const CVRect& rect, int height) {
+    return std::max(rect.top, rect.top + (rect.height() - height) / 2);
+}
+
+RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, const CVRect& rect) {
+    const RFCheckBoxSettings& settings = *column.editAs<RFCheckBoxSettings>();
+    const int size = boxSize(instance, column);
+    const int gap = size / 2;
+    RFChoice choice{.label = settings.text, .cell = rect, .look = lookOf(instance, column)};
+    const int width = ShrMeasureText(choice.label, 0, column.GetFont(instance), CVTextBit::singleLine).width;
+    const int whole = choice.label.empty() ? size : size + gap + width;
+    const bool isCentered = rfInstanceEvalInteger(instance, column.alignment) == 2;
+    const bool hasTextLeft = styleOf(column).hasTextLeft;
+
+    int left = rect.left;
+    if (isCentered)
+        left = std::max(rect.left, (rect.left + rect.right - whole) / 2);
+    else if (hasTextLeft)
+        left = std::max(rect.left, rect.right - whole);
+    const int boxLeft = hasTextLeft ? std::max(rect.left, left + whole - size) : left;
+    choice.box = CVRect::at(boxLeft, middleOf(rect, size), size, size);
+    choice.labelRect = hasTextLeft ? CVRect{isCentered ? left : rect.left, rect.top, boxLeft - gap, rect.bottom}
+                                   : CVRect{boxLeft + size + gap, rect.top, rect.right, rect.bottom};
+    return choice;
+}
+
+std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob& column, const CVRect& rect) {
+    const std::vector<RFCodeTableEntry>& entries = column.codeTable(instance).entries;
+    if (entries.size() < 2 || column.limit < 1)
+        return {};
+    const int count = int(entries.size());
+    const int across = column.limit;
+    const int down = (count + across - 1) / across;
+    const int width = rect.width() / across, height = rect.height() / down;
+    if (width <= 0 || height <= 0)
+        return {};
+
+    const int size = boxSize(instance, column), line = lineHeight(column.GetFont(instance));
+    const int inset = rfZoomedMetric(instance, {3, 3}).width;
+    const bool hasTextLeft = styleOf(column).hasTextLeft;
+    std::vector<RFChoice> choices;
+    for (int i = 0; i < count; ++i) {
+        RFChoice choice{.label = entries[size_t(i)].display, .look = lookOf(instance, column)};
+        choice.cell = CVRect::at(rect.left + i / down * width, rect.top + i % down * height, width, height);
+        const int top = std::max(rect.top, choice.cell.top + (height - line) / 2);
+        const CVRect lineRect{choice.cell.left, top, choice.cell.right, std::min(rect.bottom, top + line)};
+        const int left = hasTextLeft ? std::max(lineRect.left, lineRect.right - size - size / 2) : lineRect.left;
+        choice.box = CVRect::at(left + inset, top + (lineRect.height() - size) / 2, size, size);
+        choice.labelRect = lineRect;
+        if (hasTextLeft)
+            choice.labelRect.right = left;
+        else
+            choice.labelRect.left += size + size / 2;
+        // Pixels that are left over belong to the last button beside them.
+        if (i / down == across - 1)
+            choice.cell.right = rect.right;
+        if (i % down == down - 1)
+            choice.cell.bottom = rect.bottom;
+        choices.push_back(std::move(choice));
+    }
+    return choices;
+}
+
+} // namespace
+
+bool rfIsChoiceItem(const RFColumnGob& column) {
+    return column.editAs<RFCheckBoxSettings>() || column.editAs<RFRadioButtonsSettings>();
+}
+
+std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
+    const std::u16string item = itemText(instance, column, row);
+    if (const auto* check = column.editAs<RFCheckBoxSettings>()) {
+        RFChoice choice = layOutCheckBox(instance, column, rect);
+        choice.state = checkBoxState(*check, item);
+        return {choice};
+    }
+    std::vector<RFChoice> choices = layOutRadioButtons(instance, column, rect);
+    const int chosen = column.codeTable(instance).findValue(item);
+    if (chosen >= 0 && chosen < int(choices.size()))
+        choices[size_t(chosen)].state = RFChoiceState::chosen;
+    return choices;
+}
+
+int rfChoiceAt(const std::vector<RFChoice>& choices, CVPoint point) {
+    const auto found =
+        std::ranges::find_if(choices, [&](const RFChoice& choice) { return choice.cell.contains(point); });
+    return found == choices.end() ? -1 : int(found - choices.begin());
+}
+
+std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFColumnGob& column, int row, int choice) {
+    const std::u16string item = itemText(instance, column, row);
+    if (const auto* check = column.editAs<RFCheckBoxSettings>()) {
+        if (ShrEqualsIgnoringCase(item, check->on))
+            return check->off;
+        if (ShrEqualsIgnoringCase(item, check->off) && !check->other.empty())
+            return check->other;
+        return check->on;
+    }
+    const RFCodeTable& table = column.codeTable(instance);
+    if (choice < 0 || choice >= int(table.entries.size()) || choice == table.findValue(item))
+        return std::nullopt;
+    return table.entries[size_t(choice)].value;
+}
