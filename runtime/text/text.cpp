@@ -85,12 +85,17 @@ char32_t takeMultiByte(std::string_view& text) {
     return isSound ? c : kReplacement;
 }
 
+// Apart, so that the loops over names, which are nearly always ASCII, stay small.
+[[gnu::noinline]] char16_t lowerBeyondAscii(char16_t c) {
+    return lowerTable().counterpart[c];
+}
+
 } // namespace
 
 char16_t ShrLower(char16_t c) {
     if (c < 0x80)
         return c >= u'A' && c <= u'Z' ? char16_t(c + (u'a' - u'A')) : c;
-    return lowerTable().counterpart[c];
+    return lowerBeyondAscii(c);
 }
 
 char16_t ShrUpper(char16_t c) {

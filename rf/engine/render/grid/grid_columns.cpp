@@ -56,6 +56,35 @@ bool isGridObject(const RFGob& object) {
     return object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute;
 }
 
+// The spans are those of the columns.
+RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFGridColumn> columns,
+                        std::span<const Span> spans) {
+    if (object.band->kind == RFBandKind::detail && isGridObject(object))
+        return *std::ranges::find(columns, &object, &RFGridColumn::object);
+
+    const Span span = spanOf(instance, object);
+    // What spans several columns in one of several header rows belongs to the first of them.
+    if (object.band->kind == RFBandKind::header && instance.rowframe->headers.size() > 1) {
+        for (size_t i = 0; i < columns.size(); ++i)
+            if (standsOver(span, spans[i]))
+                return columns[i];
+        return columns.back();
+    }
+
+    // Elsewhere to the last, unless it is named after another: "city_t" stands over "city".
+    RFGridColumn* last = nullptr;
+    for (size_t i = columns.size(); i-- > 1;) {
+        RFGridColumn& column = columns[i];
+        if (!standsOver(span, spans[i]))
+            continue;
+        if (!column.object->name.empty() && object.name.starts_with(column.object->name))
+            return column;
+        if (!last)
+            last = &column;
+    }
+    return last ? *last : columns.front();
+}
+
 // Takes the width of its column. Drawings keep theirs.
 bool fillsColumn(const RFGob& object) {
     switch (object.kind) {
@@ -167,7 +196,7 @@ void RFGridColumns::Build() {
         m_columns.push_back({.object = &column, .left = rfDesignedValue(column.x)});
     }
     sort();
-    report.forEachBand([&](RFBand& band) { assign(band); });
+    assignObjects();
     sizeAll();
     place(false);
 }
@@ -238,40 +267,17 @@ void RFGridColumns::sort() {
     std::ranges::stable_sort(m_columns, {}, [&](const RFGridColumn& column) { return keys[column.object]; });
 }
 
-void RFGridColumns::assign(RFBand& band) {
-    const bool isOfColumns = band.kind != RFBandKind::background && band.kind != RFBandKind::foreground;
-    for (const auto& object : band.objects) {
-        object->isInHiddenColumn = false;
-        if (!m_columns.empty() && isOfColumns && object->kind != RFObjectKind::crosstab)
-            columnFor(*object).objects.push_back(object.get());
-    }
-}
-
-RFGridColumn& RFGridColumns::columnFor(const RFGob& object) {
-    if (object.band->kind == RFBandKind::detail && isGridObject(object))
-        return *std::ranges::find(m_columns, &object, &RFGridColumn::object);
-
-    const Span span = spanOf(m_instance, object);
-    // What spans several columns in one of several header rows belongs to the first of them.
-    if (object.band->kind == RFBandKind::header && m_instance.rowframe->headers.size() > 1) {
-        for (RFGridColumn& column : m_columns)
-            if (standsOver(span, spanOf(m_instance, *column.object)))
-                return column;
-        return m_columns.back();
-    }
-
-    // Elsewhere to the last, unless it is named after another: "city_t" stands over "city".
-    RFGridColumn* last = nullptr;
-    for (size_t i = m_columns.size(); i-- > 1;) {
-        RFGridColumn& column = m_columns[i];
-        if (!standsOver(span, spanOf(m_instance, *column.object)))
-            continue;
-        if (!column.object->name.empty() && object.name.starts_with(column.object->name))
-            return column;
-        if (!last)
-            last = &column;
-    }
-    return last ? *last : m_columns.front();
+void RFGridColumns::assignObjects() {
+    std::vector<Span> spans;
+    for (const RFGridColumn& column : m_columns)
+        spans.push_back(spanOf(m_instance, *column.object));
+    m_instance.rowframe->forEachObject([&](RFGob& object) {
+        object.isInHiddenColumn = false;
+        const RFBandKind band = object.band->kind;
+        const bool isOfColumns = band != RFBandKind::background && band != RFBandKind::foreground;
+        if (!m_columns.empty() && isOfColumns && object.kind != RFObjectKind::crosstab)
+            columnFor(m_instance, object, m_columns, spans).objects.push_back(&object);
+    });
 }
 
 void RFGridColumns::place(bool movesDrawings) {

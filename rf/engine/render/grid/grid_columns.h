@@ -57,8 +57,7 @@ private:
     int m_firstChanged = 0, m_lastChanged = -1; // rows with new values
 
     void sort();
-    void assign(RFBand& band);
-    RFGridColumn& columnFor(const RFGob& object);
+    void assignObjects();
     void place(bool movesDrawings);
     bool size(const RFGridColumn& column) const;
     void sizeAll();
