@@ -93,11 +93,15 @@ int main(int count, char** arguments) {
         return std::fprintf(stderr, "no seeds in %s\n", arguments[1]), 1;
 
     crashFile = std::filesystem::path(arguments[0]).filename().string() + ".input";
-    for (int signal : {SIGABRT, SIGSEGV, SIGFPE, SIGILL, SIGBUS})
+    constexpr int kCrashes[] = {SIGABRT, SIGSEGV, SIGFPE, SIGILL, SIGBUS};
+    for (int signal : kCrashes)
         std::signal(signal, saveInput);
 
     std::mt19937 random(20240131);
     const char* wanted = std::getenv("FUZZ_RUNS");
     for (long runs = wanted ? std::atol(wanted) : 2000; runs > 0; --runs)
         run(changed(seeds[random() % seeds.size()], seeds, random));
+    // What is found as the program ends, a leak for instance, belongs to no input.
+    for (int signal : kCrashes)
+        std::signal(signal, SIG_DFL);
 }
