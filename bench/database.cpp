@@ -1,8 +1,8 @@
 // Rows from a database and back, next to the same work done with nothing but SQLite's own interface.
 #include "bench/ratio.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/compiler.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"

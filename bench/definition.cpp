@@ -1,7 +1,7 @@
 // How long people wait for a definition: compiling it, beside cutting the same text into tokens; one question and one
 // change in a report of many objects, beside the same in a report of few.
 #include "bench/ratio.h"
-#include "rf/engine/definition/compiler.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "runtime/text/text.h"
 

@@ -2,9 +2,9 @@
 #include "bench/ratio.h"
 #include "platform/application.h"
 #include "platform/draw/painter_device.h"
-#include "platform/draw/pdf_file.h"
 #include "platform/draw/recording.h"
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
+#include "platform/pdf/pdf_file.h"
 
 #include <QGlyphRun>
 #include <QImage>

@@ -1,8 +1,9 @@
 // Conditions over a million rows, next to SQLite's scan of the same rows in an in-memory table with that WHERE.
 #include "ratio.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "runtime/text/text.h"
@@ -15,7 +16,7 @@ namespace {
 constexpr int kRows = 1'000'000;
 
 struct Data {
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     sqlite3* database = nullptr;
 
     Data() {

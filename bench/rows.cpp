@@ -1,10 +1,11 @@
 // A million rows of eight columns: filtering, sorting, and groups with totals, beside SQLite doing the same on a table
 // in memory.
 #include "bench/ratio.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "runtime/text/text.h"
@@ -119,7 +120,7 @@ public:
         return rows;
     }
 
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     sqlite3* database = nullptr;
 
 private:

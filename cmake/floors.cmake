@@ -11,22 +11,55 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
                                          -Wno-maybe-uninitialized)
 endif()
 target_link_options(house INTERFACE -fuse-ld=lld)
+if(ROWFRAME_FUZZER)
+  target_compile_options(house INTERFACE -fsanitize=fuzzer-no-link)
+endif()
 if(ROWFRAME_SANITIZE)
   target_compile_options(house INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   target_link_options(house INTERFACE -fsanitize=address,undefined)
 endif()
 
-# add_floor(NAME [QT] LINKS ...): one static library of all sources below the folder NAME.
-function(add_floor name)
-  cmake_parse_arguments(floor "QT" "" "LINKS" ${ARGN})
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp ${name}/*.h)
-  add_library(${name} STATIC ${sources} ${CMAKE_SOURCE_DIR}/cmake/empty.cpp)
-  target_link_libraries(${name} PUBLIC house ${floor_LINKS})
-  target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
-  if(floor_QT)
-    target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
+set(qtDefinitions QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
+include(${CMAKE_CURRENT_LIST_DIR}/precompile.cmake)
+
+# add_room(NAME FOLDER ... [QT] [LINKS ...]): one static library of all sources below the folders, which stands on the
+# room added before it. The build fails when it includes a header of a room added later, or when it does not link,
+# whole, with the rooms below it alone.
+function(add_room name)
+  cmake_parse_arguments(room "QT" "" "LINKS" ${ARGN})
+  set(folders ${room_UNPARSED_ARGUMENTS})
+  list(TRANSFORM folders APPEND /*.cpp OUTPUT_VARIABLE sourcePatterns)
+  list(TRANSFORM folders APPEND /*.h OUTPUT_VARIABLE headerPatterns)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${sourcePatterns} ${headerPatterns})
+  if(NOT sources)
+    return()
   endif()
+  add_library(${name} STATIC ${sources})
+  set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_link_libraries(${name} PUBLIC house ${topRoom} ${room_LINKS})
+  if(room_QT)
+    target_compile_definitions(${name} PRIVATE ${qtDefinitions})
+    precompile(${name} QT)
+  else()
+    precompile(${name})
+  endif()
+
+  list(APPEND builtFolders ${folders})
+  list(JOIN builtFolders "," allowed)
+  add_custom_command(OUTPUT rooms/${name}.checked DEPENDS ${sources} cmake/check-includes VERBATIM
+    COMMAND cmake/check-includes ${allowed} ${folders} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    COMMAND ${CMAKE_COMMAND} -E touch ${CMAKE_BINARY_DIR}/rooms/${name}.checked COMMENT "Checking the includes of ${name}")
+  add_executable(${name}_alone cmake/alone.cpp ${CMAKE_BINARY_DIR}/rooms/${name}.checked)
+  set_target_properties(${name}_alone PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/rooms)
+  target_link_libraries(${name}_alone PRIVATE "$<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>")
+
+  set(builtFolders ${builtFolders} PARENT_SCOPE)
+  set(topRoom ${name} PARENT_SCOPE)
 endfunction()
+
+# What a test needs around it: no display, and no blame for the leaks of other libraries.
+set(testEnvironment QT_QPA_PLATFORM=offscreen
+                    LSAN_OPTIONS=print_suppressions=0:suppressions=${CMAKE_CURRENT_LIST_DIR}/leaks-of-others.txt)
 
 # add_floor_tests(FOLDER LINKS ...): one test program of all sources below tests/FOLDER.
 function(add_floor_tests folder)
@@ -38,9 +71,20 @@ function(add_floor_tests folder)
   string(REPLACE "/" "_" target "${folder}_tests")
   add_executable(${target} ${sources})
   target_link_libraries(${target} PRIVATE ${tests_LINKS} GTest::gtest GTest::gmock GTest::gtest_main)
-  target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
-  target_compile_definitions(${target} PRIVATE ROWFRAME_TEST_DATA="${CMAKE_SOURCE_DIR}/tests/data")
+  precompile(${target} TESTS)
+  add_dependencies(${target} modules)
   add_test(NAME ${target} COMMAND ${target})
-  set_tests_properties(${target} PROPERTIES ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks-of-others.txt" TIMEOUT 900)
+  set_tests_properties(${target} PROPERTIES ENVIRONMENT "${testEnvironment};ROWFRAME_SOURCES=${CMAKE_SOURCE_DIR}" TIMEOUT 900)
+endfunction()
+
+# add_module(NAME LINKS ...): NAME.so, of all sources of the current folder. It lies beside the library.
+add_custom_target(modules)
+function(add_module name)
+  cmake_parse_arguments(module "" "" "LINKS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  add_library(${name} MODULE ${sources})
+  set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".so")
+  target_link_libraries(${name} PRIVATE house ${module_LINKS})
+  precompile(${name})
+  add_dependencies(modules ${name})
 endfunction()

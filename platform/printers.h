@@ -1,8 +1,8 @@
 // Printers of the system, reached through its spooler.
 #pragma once
 
-#include "platform/draw/pdf_file.h"
 #include "platform/files.h"
+#include "platform/pdf/pdf_file.h"
 
 #include <optional>
 #include <string>

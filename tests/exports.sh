@@ -1,15 +1,19 @@
 #!/usr/bin/env bash
-# exports.sh LIBRARY SOURCES COMPILER: the library shows exactly the functions that its header declares, the header is
+# exports.sh LIBRARY SOURCES COMPILER: the library shows exactly the functions that its headers declare, the headers are
 # plain C, and every function is among those that are called with nonsense.
 set -euo pipefail
 library=$1 sources=$2 compiler=$3
 
-"$compiler" -std=c11 -pedantic -Wall -Wextra -Werror -fsyntax-only -x c "$sources/include/rowframe.h"
+headers=$(mktemp)
+trap 'rm -f "$headers"' EXIT
+find "$sources/include" -name '*.h' -printf '#include "%P"\n' | sort >"$headers"
 
-declared=$("$compiler" -E -P -x c "$sources/include/rowframe.h" | tr '\n' ' ' |
+"$compiler" -std=c11 -pedantic -Wall -Wextra -Werror -I "$sources/include" -fsyntax-only -x c "$headers"
+
+declared=$("$compiler" -E -P -I "$sources/include" -x c "$headers" | tr '\n' ' ' |
   grep -oP 'visibility\("default"\)\)\)[^(]*?\K\w+(?=\()' | sort)
 visible=$(nm -D --defined-only "$library" | awk '{ print $3 }' | sort)
-tried=$(grep -oP '\w+' "$sources/tests/rf/host/nonsense_test.cpp" | sort -u)
+tried=$(grep -rhoP --include='*nonsense*' '\w+' "$sources/tests" | sort -u)
 
 status=0
 complain() {

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "modules/pdf/protection.h"
-#include "platform/draw/pdf_file.h"
 #include "platform/draw/recording.h"
+#include "platform/pdf/pdf_file.h"
 
 #include <memory>
 #include <string>

@@ -1,6 +1,6 @@
 #include "platform/draw/device.h"
 
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 
 #include <array>
 

@@ -1,8 +1,8 @@
 #include "platform/draw/painter_device.h"
 
 #include "platform/application.h"
-#include "platform/draw/glyphs.h"
 #include "platform/draw/qt_shapes.h"
+#include "platform/draw/text/glyphs.h"
 
 #include <QImage>
 #include <QPaintEngine>

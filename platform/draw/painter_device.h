@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/path_device.h"
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 
 #include <memory>
 #include <optional>

@@ -1,8 +1,8 @@
 #include "platform/draw/recording.h"
 
-#include "platform/draw/font.h"
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 #include "platform/draw/place.h"
+#include "platform/draw/text/font.h"
 
 #include <string>
 

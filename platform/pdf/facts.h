@@ -1,8 +1,8 @@
 // What a PDF document says about itself, and the marks of the archive standards.
 #pragma once
 
-#include "platform/draw/pdf_file.h"
 #include "platform/pdf/objects.h"
+#include "platform/pdf/pdf_file.h"
 
 #include <QString>
 

@@ -1,7 +1,7 @@
 #include "platform/pdf/page_device.h"
 
-#include "platform/draw/font.h"
 #include "platform/draw/painter_device.h"
+#include "platform/draw/text/font.h"
 
 #include <QPainterPath>
 #include <QPen>

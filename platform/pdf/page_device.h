@@ -1,9 +1,9 @@
 // One page of a PDF document while it is drawn on: everything becomes a line of its content.
 #pragma once
 
-#include "platform/draw/glyphs.h"
 #include "platform/draw/path_device.h"
 #include "platform/draw/place.h"
+#include "platform/draw/text/glyphs.h"
 #include "platform/pdf/fonts.h"
 #include "platform/pdf/pictures.h"
 

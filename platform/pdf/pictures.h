@@ -1,7 +1,7 @@
 // The pictures of a PDF document. The same picture is stored once, however often it is drawn.
 #pragma once
 
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 #include "platform/pdf/objects.h"
 
 #include <QImage>

@@ -2,7 +2,7 @@
 // other time, too: what it drew stays. Works without a display; nobody sees it then.
 #pragma once
 
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 #include "platform/draw/region.h"
 #include "platform/windows/scrolling.h"
 

@@ -4,6 +4,7 @@
 
 #include "include/rowframe.h"
 #include "rf/control/control_window.h"
+#include "rf/engine/common/host/host_text.h"
 #include "rf/engine/definition/rowframe.h"
 
 #include <limits>
@@ -40,20 +41,3 @@ template <typename Result, typename Operation>
 Result rfWithWindow(RFWindow window, Result unknown, Operation operation) noexcept {
     return rfWithReport<Result>(rfControlReport(window), unknown, operation);
 }
-
-// A host's text; a null pointer reads as an empty one.
-inline std::u16string_view rfHostText(const char16_t* text) {
-    return text ? std::u16string_view(text) : std::u16string_view();
-}
-
-// As much of the text as fits; the rest of the buffer becomes zero. There is no zero behind a text that fills it.
-void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity);
-// The same with the host's answer: 0, or RF_UNKNOWN when there is no buffer.
-int rfGiveText(std::u16string_view text, char16_t* buffer, int64_t capacity);
-// As much of the text as fits before a zero. The buffer has room for one character at least.
-void rfCopyEndedToHost(std::u16string_view text, char16_t* buffer, size_t capacity);
-// A text of its own for the host, who gives it back with rfStgFree.
-char16_t* rfNewHostText(std::u16string_view text);
-
-// The one way of function and message, with arguments that are texts.
-int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

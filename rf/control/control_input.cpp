@@ -1,6 +1,6 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the view.
 #include "include/rowframe.h"
-#include "rf/control/view_window.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/preview/preview.h"

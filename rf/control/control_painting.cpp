@@ -1,7 +1,8 @@
 // What a window shows: the report's ground, its panes, and the bar between them.
 #include "platform/draw/painter_device.h"
-#include "rf/control/view_window.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"

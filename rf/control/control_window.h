@@ -2,7 +2,7 @@
 // gone finds nothing.
 #pragma once
 
-#include "rf/control/view_window.h"
+#include "rf/control/rowframe_ctrl.h"
 
 // For a report that has no window yet. One that is to be seen must be possible on this thread.
 uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size);

@@ -1,12 +1,15 @@
 #include "rf/control/messages.h"
 
-#include "rf/api/columns.h"
-#include "rf/api/entry.h"
-#include "rf/control/current_item.h"
-#include "rf/control/typed_text.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/control/control_window.h"
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
 
@@ -203,7 +206,7 @@ Answer setRowIndicator(In in) {
         return RF_FAILED;
     const Parameter offset = in.second.value == -1 ? Parameter{0} : in.second;
     in.report.instance.view.rowIndicator = {.kind = Kind(in.first.value), .x = offset.low(), .y = offset.high()};
-    in.report.instance.renderer->InvalidateAll();
+    rfRendererOf(in.report.instance).InvalidateAll();
     return 1;
 }
 
@@ -249,7 +252,7 @@ constexpr Message kMessages[] = {
     {RF_WM_VSCROLL, [](In in) { return scroll(in, CVBar::vertical); }},
     {RF_WM_MOUSEWHEEL, turnWheel},
     {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},
-    {RF_WM_THEMECHANGED, [](In in) -> Answer { return in.report.instance.renderer->ReopenTheme(), 0; }},
+    {RF_WM_THEMECHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).ReopenTheme(), 0; }},
 
     {RFM_REINITIALIZE, layOutAnew},
     {RFM_RESETEDITTEXT, [](In in) -> Answer { return in.report.instance.columns->typed.reset(), 0; }},
@@ -264,7 +267,7 @@ constexpr Message kMessages[] = {
     {RFM_SETFILTER, callsWithText<&RFRowframe::SetFilter>},
     {RFM_INSERTROW, [](In in) -> Answer { return in.report.InsertRow(in.second.number()); }},
     {RFM_GETROW, calls<rfCurrentRow>},
-    {RFM_GETCOLUMN, [](In in) { return rfGetCurrentCol(rfControlOf(in.report.instance), int16_t(in.first.low())); }},
+    {RFM_GETCOLUMN, [](In in) { return rfCurrentColumnForHost(in.report, in.first.low() != 0); }},
     {RFM_SCROLLTOROW, navigate<RFNavigation::row>},
     {RFM_SCROLLNEXTROW, navigate<RFNavigation::nextRow>},
     {RFM_SCROLLPRIORROW, navigate<RFNavigation::priorRow>},
@@ -305,7 +308,7 @@ constexpr Message kMessages[] = {
      }},
     {RFM_DATATABLERETRIEVELINKED, answers<RF_FAILED>},
     {RFM_DATATABLERETRIEVE, answers<RF_FAILED>},
-    {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return in.report.instance.renderer->InvalidateAll(), 0; }},
+    {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).InvalidateAll(), 0; }},
 };
 static_assert(std::ranges::is_sorted(kMessages, {}, &Message::number));
 

@@ -6,21 +6,21 @@
 #include <string_view>
 
 enum class ShrTokenClass : uint8_t {
-    word = 0,         // a name, which may contain dots
-    punctuation = 1,  // one character, or one of <= >= <> [-
-    integer = 3,      // digits
-    real = 4,         // digits with "." or an exponent
-    decimal = 5,      // a number with the suffix "d" or "m"
-    quoted = 6,       // the text between quotes, escapes undone
-    dot = 7,          // "." standing alone
-    open = 9,         // "("
-    close = 10,       // ")"
-    end = 12,         // the text is over
+    word = 0,          // a name, which may contain dots
+    punctuation = 1,   // one character, or one of <= >= <> [-
+    integer = 3,       // digits
+    real = 4,          // digits with "." or an exponent
+    decimal = 5,       // a number with the suffix "d" or "m"
+    quoted = 6,        // the text between quotes, escapes undone
+    dot = 7,           // "." standing alone
+    open = 9,          // "("
+    close = 10,        // ")"
+    end = 12,          // the text is over
     columnNumber = 15, // the digits behind "#"
-    date = 16,        // 2024-01-31
-    time = 17,        // 10:20:30, with :000123 or .000123 behind it
-    datetime = 18,    // both, with blanks between
-    colonName = 20,   // ":name"
+    date = 16,         // 2024-01-31
+    time = 17,         // 10:20:30, with :000123 or .000123 behind it
+    datetime = 18,     // both, with blanks between
+    colonName = 20,    // ":name"
 };
 
 // Callers ask for one class after the other: a token that is not of the class asked for stays unread.

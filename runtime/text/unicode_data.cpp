@@ -204,6 +204,12 @@ constexpr ShrBaseLetter baseData[] = {
 
 } // namespace
 
-std::span<const ShrCharacterRun> shrLowerRuns() { return lowerData; }
-std::span<const ShrCharacterRun> shrUpperRuns() { return upperData; }
-std::span<const ShrBaseLetter> shrBaseLetters() { return baseData; }
+std::span<const ShrCharacterRun> shrLowerRuns() {
+    return lowerData;
+}
+std::span<const ShrCharacterRun> shrUpperRuns() {
+    return upperData;
+}
+std::span<const ShrBaseLetter> shrBaseLetters() {
+    return baseData;
+}

@@ -1,5 +1,5 @@
 // Any text is a report or an error, and a report can be written and read again.
-#include "rf/engine/definition/compiler.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "tests/fuzz/text.h"

@@ -1,6 +1,7 @@
 // Every line is an expression: it is refused, or it has a value in each row and compiles again to the same tree.
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "tests/fuzz/text.h"
@@ -10,7 +11,7 @@
 namespace {
 
 struct Report {
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
 
     Report() {
         instance.columns = std::make_unique<RFColumnTable>(instance);

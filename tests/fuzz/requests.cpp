@@ -1,6 +1,6 @@
 // Any request is answered or refused, and leaves a report that can be written and read again.
 #include "rf/engine/definition/requests/requests.h"
-#include "rf/engine/definition/compiler.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "tests/fuzz/text.h"

@@ -1,4 +1,4 @@
-#include "platform/draw/background.h"
+#include "platform/draw/pictures/background.h"
 
 #include "tests/platform/drawing.h"
 

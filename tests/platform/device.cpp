@@ -1,7 +1,7 @@
 #include "platform/draw/device.h"
 
 #include "platform/draw/recording.h"
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "tests/platform/drawing.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/painter_device.h"
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 
 #include <string>
 

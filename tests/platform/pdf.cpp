@@ -1,6 +1,6 @@
-#include "platform/draw/pdf_file.h"
+#include "platform/pdf/pdf_file.h"
 
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "tests/platform/drawing.h"
 
 #include <gtest/gtest.h>

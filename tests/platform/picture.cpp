@@ -1,4 +1,4 @@
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 
 #include "tests/platform/drawing.h"
 

@@ -1,6 +1,6 @@
 #include "platform/printers.h"
 
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 
 #include <gtest/gtest.h>
 

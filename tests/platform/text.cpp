@@ -1,6 +1,6 @@
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 
-#include "platform/draw/glyphs.h"
+#include "platform/draw/text/glyphs.h"
 #include "tests/platform/drawing.h"
 
 #include <gtest/gtest.h>

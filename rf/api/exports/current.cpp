@@ -1,9 +1,10 @@
 // Exported functions: the item that people look at, and the text in it.
 #include "rf/api/entry.h"
-#include "rf/control/current_item.h"
-#include "rf/control/typed_text.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_requests.h"
 
 #include <algorithm>
 #include <bit>
@@ -32,13 +33,8 @@ int16_t rfGetCurrentRowCol(RFWindow window, int32_t* row, int16_t* column) {
 }
 
 int64_t rfGetCurrentCol(RFWindow window, int16_t asName) {
-    return rfWithWindow<int64_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int64_t {
-        const RFColumnGob* object = rfCurrentObject(report);
-        if (!object || !asName)
-            return rfCurrentColumn(report);
-        const RFColumnDef& column = report.instance.columns->columns[size_t(object->column)];
-        return std::bit_cast<int64_t>((object->name.empty() ? column.name : object->name).c_str());
-    });
+    return rfWithWindow<int64_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& report) { return rfCurrentColumnForHost(report, asName != 0); });
 }
 
 int16_t rfSetCurrentRowCol(RFWindow window, int32_t row, int16_t column) {

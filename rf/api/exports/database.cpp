@@ -1,7 +1,7 @@
 // Exported functions: the database of a report.
 #include "rf/api/entry.h"
 #include "rf/data/classic/arguments.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/table/table.h"
 
 #include <optional>
@@ -100,21 +100,6 @@ RF_LOGIN_TEXT(DBparm, parameters)
 RF_PASSWORD(DBlogpass, logPassword)
 RF_PASSWORD(DBdatabasepass, databasePassword)
 #undef RF_PASSWORD
-
-int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs arguments) {
-    if (arguments.count <= 0)
-        return rowframe.Retrieve(tellsEveryRow);
-    if (!arguments.values)
-        return RF_UNKNOWN;
-    RFInstance& owner = rowframe.RowOwner().instance;
-    if (size_t(arguments.count) > owner.columns->arguments.size())
-        return RF_FAILED;
-    std::vector<std::optional<std::u16string>> texts;
-    for (const char16_t* text : std::span(arguments.values, size_t(arguments.count)))
-        texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
-    const auto values = rfInstanceArgumentsFromTexts(owner, texts);
-    return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
-}
 
 int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {

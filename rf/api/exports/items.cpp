@@ -1,12 +1,12 @@
 // Exported functions: items, and the values of computed fields.
-#include "rf/engine/common/items.h"
-#include "rf/api/columns.h"
+#include "rf/engine/common/store/items.h"
 #include "rf/api/entry.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/compute.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/objects/kinds/compute.h"
 
 #include <algorithm>
 #include <bit>

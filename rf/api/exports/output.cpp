@@ -1,6 +1,7 @@
 // Exported functions: reports on paper, as PDF and as pictures.
 #include "platform/application.h"
 #include "rf/api/entry.h"
+#include "rf/engine/common/above/save_as.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
 #include "rf/output/print/print_request.h"
@@ -9,7 +10,7 @@ int32_t rfSavePdf(RFWindow window, const char16_t* file) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (!file || !*file)
             return RF_UNKNOWN;
-        return rfPdfSaveAs(rowframe.instance, file) ? 1 : RF_FAILED;
+        return rowframe.SaveAs(RFSaveAsFormat::pdf, {file}) ? 1 : RF_FAILED;
     });
 }
 

@@ -1,9 +1,9 @@
 // Exported functions: what lies under a point of the window.
 #include "rf/api/entry.h"
-#include "rf/api/host_object.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/preview/preview.h"
@@ -12,6 +12,11 @@
 #include <algorithm>
 
 namespace {
+
+// Until the host gives them back.
+struct DraggedObjects {
+    std::vector<std::unique_ptr<RFHostObject>> all;
+};
 
 // Points far outside any window are all alike; nearer ones leave room to count with.
 RFViewPoint pointAt(RFInstance& instance, int32_t x, int32_t y) {
@@ -128,7 +133,8 @@ int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObject
         if (!object || !row)
             return RF_UNKNOWN;
         const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(instance, x, y).point());
-        *object = instance.draggedObjects.emplace_back(std::make_unique<RFHostObject>(hit.column))->record();
+        *object =
+            instance.states.of<DraggedObjects>().all.emplace_back(std::make_unique<RFHostObject>(hit.column))->record();
         *row = hit.row + 1;
         return 0;
     });
@@ -137,7 +143,7 @@ int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObject
 int16_t rfDragObjectDestroy(RFWindow window, const RFObjectInfo* object) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         const auto isIt = [&](const auto& dragged) { return dragged->record() == object; };
-        return !object || std::erase_if(report.instance.draggedObjects, isIt) > 0 ? 0 : RF_UNKNOWN;
+        return !object || std::erase_if(report.instance.states.of<DraggedObjects>().all, isIt) > 0 ? 0 : RF_UNKNOWN;
     });
 }
 

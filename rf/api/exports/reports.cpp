@@ -1,9 +1,9 @@
 // Exported functions: reports come and go, answer questions and are changed.
+#include "rf/api/assembly.h"
 #include "rf/api/entry.h"
-#include "rf/control/typed_text.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/definition/band.h"
-#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "runtime/text/text.h"
 

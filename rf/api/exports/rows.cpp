@@ -1,8 +1,8 @@
 // Exported functions: rows, and which of them are shown in which order.
 #include "rf/api/entry.h"
-#include "rf/api/find.h"
-#include "rf/engine/common/items.h"
 #include "rf/engine/common/rows/required_item.h"
+#include "rf/engine/common/rows/search.h"
+#include "rf/engine/common/store/items.h"
 
 int32_t rfRowCount(RFWindow window, int16_t buffer) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {

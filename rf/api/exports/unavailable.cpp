@@ -1,7 +1,7 @@
 // Exported functions whose features this build does not have: report files, libraries, dialogs and web pages. They
 // answer as they would when a file or dialog cannot be opened.
 #include "rf/api/entry.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 
 namespace {
 

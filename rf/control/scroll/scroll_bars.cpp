@@ -1,10 +1,11 @@
 // How far a report can be scrolled, and the bars that show it.
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
-#include "rf/control/raised_flag.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/raised_flag.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/preview/preview.h"
 

@@ -1,10 +1,11 @@
 // Steps of bars, wheel, keys and hosts become positions.
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_scroll.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/preview/preview.h"
@@ -61,7 +62,7 @@ int32_t RFScrollService::stepAcross(bool isSecondPane, CVScrollStep step, int32_
     const CVScrollRange pane = range(isSecondPane ? CVBar::secondHorizontal : CVBar::horizontal);
     const int32_t width = m_instance.units.isPreview ? pane.page : m_instance.view.width;
     const auto by = [&](RFSidewaysScroll scroll, int32_t usual) {
-        const bool hasColumns = m_instance.rowframe->gridColumns && !m_instance.units.isPreview;
+        const bool hasColumns = rfLayoutOf(m_instance).gridColumns && !m_instance.units.isPreview;
         return hasColumns ? rfGridScrollAmount(m_instance, scroll, isSecondPane, usual) : usual;
     };
     switch (step) {

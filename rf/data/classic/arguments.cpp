@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/definition/rowframe.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
@@ -99,4 +100,19 @@ std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType 
             ++at;
     }
     return elements;
+}
+
+int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs arguments) {
+    if (arguments.count <= 0)
+        return rowframe.Retrieve(tellsEveryRow);
+    if (!arguments.values)
+        return RF_UNKNOWN;
+    RFInstance& owner = rowframe.RowOwner().instance;
+    if (size_t(arguments.count) > owner.columns->arguments.size())
+        return RF_FAILED;
+    std::vector<std::optional<std::u16string>> texts;
+    for (const char16_t* text : std::span(arguments.values, size_t(arguments.count)))
+        texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
+    const auto values = rfInstanceArgumentsFromTexts(owner, texts);
+    return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
 }

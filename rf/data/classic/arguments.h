@@ -1,12 +1,15 @@
 // The values that a retrieve is called with.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
+#include "include/rowframe.h"
+#include "rf/engine/common/store/column_table.h"
 
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
+
+class RFRowframe;
 
 struct RFRetrieveValue {
     RFValueType type = RFValueType::string;
@@ -26,3 +29,6 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
                                                               std::span<const std::optional<std::u16string>> texts);
 // The elements of an array text: separated by blanks or commas, with texts in single quotes.
 std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type);
+
+// The one way of function and message, with arguments that are texts.
+int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

@@ -7,20 +7,7 @@
 #include <string>
 #include <string_view>
 
-class RFRetrieveDbi;
 class RFRowframe;
-
-struct RFTableConnection {
-    CVTransaction* transaction = nullptr; // the host's; it lives longer than the table uses it
-    ShrDbLogin login;
-
-    // The last database error; it stays until the next one.
-    int32_t errorCode = 0;
-    std::u16string errorText;
-
-    // The retrieve that runs, or that has more rows to come.
-    std::shared_ptr<RFRetrieveDbi> retrieve;
-};
 
 // The transaction that one piece of work runs on. One that was opened for it closes with it, and what was not committed
 // is undone.

@@ -1,13 +1,14 @@
 // Reads one row again from the database.
+#include "rf/data/access.h"
 #include "rf/data/classic/connection.h"
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/render/wait_cursor.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
@@ -134,13 +135,13 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
 
 } // namespace
 
-int RFRowframe::ReselectRow(int row) {
-    RFRowframe& owner = RowOwner();
+int rfReselectOneRow(RFRowframe& report, int row) {
+    RFRowframe& owner = report.RowOwner();
     const bool canSelect = owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
     if (!canSelect || row < 1 || row > owner.instance.columns->primary.rowCount())
         return kFailed;
     try {
-        const RFCursor patience(instance);
+        const RFCursor patience(report.instance);
         const int result = Reselect(owner, row - 1).run();
         if (result == kReselected)
             rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});

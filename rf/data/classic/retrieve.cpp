@@ -85,6 +85,13 @@ bool RFRetrieveDbi::fail(int message, const ShrDbOutcome& outcome) {
     return false;
 }
 
+std::shared_ptr<RFRetrieveBase> RFRetrieveDbi::make(RFRowframe& rowframe, bool tellsEveryRow) {
+    const RFTableKind kind = rowframe.table->kind;
+    if (kind != RFTableKind::select && kind != RFTableKind::procedure)
+        return nullptr;
+    return std::make_shared<RFRetrieveDbi>(rowframe, tellsEveryRow);
+}
+
 int RFRetrieveDbi::Run(int rows) {
     m_context = RFDbContext::open(m_rowframe);
     if (!m_context || isOver())

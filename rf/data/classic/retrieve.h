@@ -1,13 +1,12 @@
-// Brings the rows of a select or procedure into the primary buffer. One object lives for each retrieve; it stays as
-// long as more rows can be had on demand.
+// Brings the rows of a select or procedure into the primary buffer.
 #pragma once
 
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve_text.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/data_source.h"
+#include "rf/engine/common/store/column_table.h"
 
 #include <chrono>
-#include <climits>
 
 class RFTable;
 
@@ -20,19 +19,17 @@ struct RFColumnMatch {
 // Nothing when a column cannot hold what it would get.
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result);
 
-class RFRetrieveDbi {
+class RFRetrieveDbi final : public RFRetrieveBase {
 public:
     explicit RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow);
 
-    static constexpr int kAllRows = INT_MAX;
+    // Null for a table that has neither select nor procedure.
+    static std::shared_ptr<RFRetrieveBase> make(RFRowframe& rowframe, bool tellsEveryRow);
 
-    // Sends the statement and fetches its first rows. 1 when that went well, also if the host stopped the fetch; 0 when
-    // it failed or was cancelled; otherwise the host's answer to the preview of the statement.
-    int Run(int rows);
-    // False when the fetch failed. The rows that came stay.
-    bool FetchRows(int rows);
-    bool hasMoreRows() const { return m_statement != nullptr; }
-    void Cancel() { m_isCancelled = true; }
+    int Run(int rows) override;
+    bool FetchRows(int rows) override;
+    bool hasMoreRows() const override { return m_statement != nullptr; }
+    void Cancel() override { m_isCancelled = true; }
     void Close() { m_statement = nullptr; }
 
 private:

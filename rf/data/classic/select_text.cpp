@@ -1,11 +1,11 @@
-// The select of a report as its host reads and replaces it.
+// The select of a report as its host replaces it.
+#include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/text/text.h"
 
@@ -38,25 +38,15 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
 
 } // namespace
 
-std::optional<std::u16string> RFRowframe::GetSQLText() const {
-    const RFTable& source = *RowOwner().table;
-    if (source.kind != RFTableKind::select)
-        return std::nullopt;
-    const CVTransaction* const transaction = source.connection.transaction;
-    if (!transaction || !transaction->connection || !ShrIsPaintedSelect(source.source))
-        return source.source;
-    return ShrSelectToSql(source.source, transaction->connection->writer());
-}
-
-int RFRowframe::SetSQLSelect(std::u16string_view select) {
-    RFTable& target = *RowOwner().table;
+int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
+    RFTable& target = *report.RowOwner().table;
     if (target.kind != RFTableKind::select || !target.arguments.empty())
         return kFailed;
     // Without updates nothing depends on what the select gives until it runs.
     if (target.updateTable.empty())
         return target.setSource(RFTableKind::select, select) ? kDone : kFailed;
     try {
-        if (!fitsReport(RowOwner(), select))
+        if (!fitsReport(report.RowOwner(), select))
             return kFailed;
     } catch (const RFInvalidObjectException&) {
         return kFailed;

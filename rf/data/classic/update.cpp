@@ -1,23 +1,16 @@
 #include "rf/data/classic/update.h"
 
-#include "rf/control/typed_text.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/render/wait_cursor.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 
 namespace {
 
 constexpr int kMessageUpdateFailed = 55;
-constexpr int kMessageNotUpdatable = 87;
-
-constexpr int kDone = 0;
-constexpr int kFailed = -1;
-constexpr int kRefusedByHost = -9;
 
 } // namespace
 
@@ -170,51 +163,4 @@ bool RFUpdateDbi::failRow(int message) {
     m_errorCode = CVTransaction::kRowConflict;
     m_errorText = rfLoadMessage(message);
     return false;
-}
-
-namespace {
-
-int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
-    const RFTable& table = *rowframe.table;
-    const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
-    if (table.updateTable.empty() && !hasMethod) {
-        rfShowMessage(rowframe.instance, rfLoadMessage(kMessageNotUpdatable));
-        return kFailed;
-    }
-    if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))
-        return kFailed;
-    if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
-        return kRefusedByHost;
-
-    const RFCursor patience(rowframe.instance);
-    RFUpdateCounts counts;
-    bool isDone = false, hasChangedItems = false;
-    {
-        RFUpdateDbi update(rowframe);
-        if (!update.Prepare())
-            return kFailed;
-        isDone = update.Run();
-        counts = update.counts();
-        hasChangedItems = update.hasChangedItems();
-    }
-    if (isDone && resetsStatus)
-        rowframe.ResetUpdate();
-    if (hasChangedItems)
-        rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
-    rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
-    return isDone ? kDone : kFailed;
-}
-
-} // namespace
-
-int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
-    RFRowframe& owner = RowOwner();
-    // An update inside another one would write the same rows twice.
-    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
-        return kFailed;
-    try {
-        return update(owner, resetsStatus, acceptsText);
-    } catch (const RFInvalidObjectException&) {
-        return kFailed;
-    }
 }

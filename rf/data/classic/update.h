@@ -3,8 +3,9 @@
 #pragma once
 
 #include "rf/data/classic/connection.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/data_source.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
 
 #include <unordered_map>
 
@@ -13,22 +14,15 @@ struct RFMethodArgument;
 struct RFUpdateMethod;
 struct ShrDbProcedureArgument;
 
-struct RFUpdateCounts {
-    int inserted = 0;
-    int updated = 0;
-    int deleted = 0;
-};
-
-class RFUpdateDbi {
+class RFUpdateDbi final : public RFUpdateBase {
 public:
     explicit RFUpdateDbi(RFRowframe& rowframe);
+    static std::unique_ptr<RFUpdateBase> make(RFRowframe& rowframe) { return std::make_unique<RFUpdateDbi>(rowframe); }
 
-    // Opens the connection. False, and the host has been told, when there is none.
-    bool Prepare();
-    bool Run();
-    const RFUpdateCounts& counts() const { return m_counts; }
-    // Whether the database gave values back, such as the key of a new row.
-    bool hasChangedItems() const { return !m_replaced.empty(); }
+    bool Prepare() override;
+    bool Run() override;
+    const RFUpdateCounts& counts() const override { return m_counts; }
+    bool hasChangedItems() const override { return !m_replaced.empty(); }
 
 private:
     enum class Outcome { done, skipped, failed };

@@ -5,7 +5,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "runtime/database/procedure.h"
 #include "runtime/text/text.h"
 

@@ -1,14 +1,15 @@
 #include "rf/engine/common/instance.h"
 
-#include "rf/api/host_object.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/extensions.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
-#include "rf/engine/render/rendering_engine.h"
-#include "rf/output/preview/preview.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -35,8 +36,9 @@ uint64_t birthOf(const RFInstance* instance) {
 
 } // namespace
 
-RFInstance::RFInstance()
-    : renderer(std::make_unique<RFRenderingEngine>(*this)), totals(std::make_unique<RFTotals>(*this)) {
+RFInstance::RFInstance(const RFExtensions& extensions)
+    : extensions(extensions), layout(extensions.makeLayout(*this)), display(extensions.makeDisplay(*this)),
+      totals(std::make_unique<RFTotals>(*this)) {
     std::lock_guard lock(registry().mutex);
     registry().births[this] = ++registry().lastBirth;
 }
@@ -46,6 +48,7 @@ RFInstance::~RFInstance() {
         std::lock_guard lock(registry().mutex);
         registry().births.erase(this);
     }
+    states.clear();
     if (columns && columns->ownsRows())
         rfTableDismissPeers(*columns);
 }

@@ -2,12 +2,14 @@
 // column table.
 #pragma once
 
-#include "rf/api/events.h"
 #include "rf/engine/common/display_formats.h"
+#include "rf/engine/common/host/events.h"
+#include "rf/engine/common/pages.h"
+#include "rf/engine/common/presentation.h"
+#include "rf/engine/common/room_states.h"
 #include "rf/engine/common/units.h"
+#include "rf/engine/common/view.h"
 #include "rf/engine/expr/drawing_state.h"
-#include "rf/engine/render/layout/pages.h"
-#include "rf/engine/render/view.h"
 #include "runtime/value/value.h"
 
 #include <cstdint>
@@ -17,53 +19,38 @@
 
 class RFColumnTable;
 class RFExprContext;
-class RFPreview;
-class RFHostObject;
-class RFPrintJob;
-class RFRenderingEngine;
+class RFDisplay;
+class RFLayout;
+class RFPreviewMode;
+class RFRunningJob;
 class RFRowframe;
 class RFTotals;
 class VmContext;
-
-enum class RFPresentation : int16_t {
-    simple = 0,
-    grid = 1,
-    label = 2,
-    graph = 3,
-    crosstab = 4,
-    composite = 5,
-    ole = 6,
-    richText = 7,
-    tree = 8,
-    treeGrid = 9,
-};
-
-// These show their columns side by side in a grid.
-constexpr bool rfIsGrid(RFPresentation presentation) {
-    return presentation == RFPresentation::grid || presentation == RFPresentation::crosstab ||
-           presentation == RFPresentation::treeGrid;
-}
+struct RFExtensions;
 
 struct RFInstance {
-    RFInstance();
+    explicit RFInstance(const RFExtensions& extensions);
     ~RFInstance();
     RFInstance(const RFInstance&) = delete;
+
+    const RFExtensions& extensions;
+    RFRoomStates states; // they go first, while the report is still whole
 
     RFPresentation presentation = RFPresentation::simple;
     int rowsPerDetail = 1;
 
     // Declared so that the definition goes before the rows it shows.
+    const std::unique_ptr<RFLayout> layout;
+    const std::unique_ptr<RFDisplay> display;
     std::unique_ptr<RFColumnTable> columns;
     std::unique_ptr<RFExprContext> names; // what expressions may refer to
     std::unique_ptr<RFRowframe> rowframe;
-    std::unique_ptr<RFRenderingEngine> renderer; // always there
-    std::unique_ptr<RFTotals> totals;            // always there
+    std::unique_ptr<RFTotals> totals; // always there
 
     VmContext* host = nullptr; // the host's virtual machine; none for a plain host
     RFHostEvents events;
     std::vector<std::u16string> libraries; // where the host keeps the reports that this one names
     int64_t webLoadCallback = 0;
-    std::vector<std::unique_ptr<RFHostObject>> draggedObjects; // until the host gives them back
 
     // Measures
     RFUnits units;
@@ -72,13 +59,14 @@ struct RFInstance {
     int contentWidth = 0; // right edge of the widest object, in report units
     RFPages pages;
     RFView view;
-    std::unique_ptr<RFPreview> preview; // from its first use on; see rfPreviewOf
+    std::unique_ptr<RFPreviewMode> preview; // from its first use on
+    RFPreviewMode* shownPreview() const { return units.isPreview && !units.isPrinting ? preview.get() : nullptr; }
 
     // What is going on
     RFDrawingState drawing;
     const std::u16string* textBeingChecked = nullptr; // what the user typed, while its rules and events run
     RFDateTime printStart;                            // while printing: the moment at which it began
-    RFPrintJob* printJob = nullptr;                   // the one that runs
+    RFRunningJob* printJob = nullptr;                 // the one that runs
     uint32_t changeCount = 0;                         // grows with every change of rows or definition
     int evaluationRow = 0;                            // the row that properties are evaluated for, counted from 0
     bool isQuiet = false;                             // no message boxes

@@ -1,13 +1,13 @@
 #include "rf/engine/definition/compiler.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/extensions.h"
 #include "rf/engine/common/messages.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/names.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/render/grid/grid_columns.h"
 
 #include <charconv>
 
@@ -55,7 +55,7 @@ bool readLevel(RFCompileContext& context, const RFStatement& statement) {
 
 bool readStatement(RFCompileContext& context) {
     auto keyword = context.scanner.next(ShrTokenClass::word);
-    const RFStatement* statement = keyword ? rfStatementOf(*keyword) : nullptr;
+    const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
     if (!statement || !readLevel(context, *statement) || !context.scanner.expect(ShrTokenClass::open))
         return false;
     if (statement->parseObject) {
@@ -91,10 +91,11 @@ void rfCompileFinish(RFCompileContext& context) {
     });
     report.UseTableOrder();
     instance.hasRowProperties |= context.hasRowProperties;
-    rfBuildGridColumns(report);
+    rfRunStyleStep(report, &RFStyle::finishDefinition);
 }
 
-std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& error, VmContext* host) {
+std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16string_view text, std::u16string& error,
+                                      VmContext* host) {
     error.clear();
     if (text.empty())
         return nullptr;
@@ -103,7 +104,7 @@ std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& 
         text.remove_prefix(lineEnd == text.npos ? text.size() : lineEnd + 1);
     }
 
-    auto instance = std::make_unique<RFInstance>();
+    auto instance = std::make_unique<RFInstance>(extensions);
     instance->host = host;
     instance->names = std::make_unique<RFReportNames>(*instance);
     instance->rowframe = std::make_unique<RFRowframe>(*instance);

@@ -2,14 +2,15 @@
 #pragma once
 
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/contexts.h"
+#include "rf/engine/definition/attributes/contexts.h"
 
 #include <memory>
 #include <string>
 #include <string_view>
 
 // Null when the text does not compile; the error says why. An empty text gives neither.
-std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& error, VmContext* host = nullptr);
+std::unique_ptr<RFInstance> rfCompile(const RFExtensions&, std::u16string_view text, std::u16string& error,
+                                      VmContext* host = nullptr);
 
 // What follows once all statements have been read: names that were not known yet are looked up again, and everything
 // that depends on other parts of the definition is tied to them.

@@ -1,7 +1,7 @@
 // The host's help, as the report's settings name it.
 #pragma once
 
-#include "rf/engine/definition/report_settings.h"
+#include "rf/engine/definition/settings/report_settings.h"
 
 #include <optional>
 #include <string>

@@ -1,9 +1,9 @@
 #include "rf/engine/definition/names.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/kinds/compute.h"
 
 // Calculated columns become computed fields when the definition has been read.
 int RFReportNames::columnNumber(std::u16string_view name) const {

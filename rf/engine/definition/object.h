@@ -1,7 +1,7 @@
 // The roots of everything a definition is made of.
 #pragma once
 
-#include "rf/engine/definition/attributes.h"
+#include "rf/engine/definition/attributes/attributes.h"
 
 class IRFVisitor;
 

@@ -1,22 +1,19 @@
 #include "rf/engine/definition/rowframe.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/visitor.h"
-#include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/sliding_objects.h"
-#include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 #include "vm/context.h"
 
 RFRowframe::RFRowframe(RFInstance& instance)
     : instance(instance), detail(std::make_unique<RFBand>(instance, RFBandKind::detail)),
       summary(std::make_unique<RFBand>(instance, RFBandKind::summary)),
-      footer(std::make_unique<RFBand>(instance, RFBandKind::footer)), output(std::make_unique<RFOutputSettings>()),
-      sliding(std::make_unique<RFSlidingObjects>(instance)) {
+      footer(std::make_unique<RFBand>(instance, RFBandKind::footer)), output(std::make_unique<RFOutputSettings>()) {
     headers.push_back(std::make_unique<RFBand>(instance, RFBandKind::header));
 }
 

@@ -1,11 +1,11 @@
-// The report object: one compiled definition with everything that can be asked of it. Its operations are spread over
-// the rooms that they belong to; each section names the file.
+// The report object: one compiled definition with everything that can be asked of it. What rooms above the model
+// carry out is handed on to them in services.cpp.
 #pragma once
 
-#include "rf/api/events.h"
-#include "rf/engine/definition/band.h"
-#include "rf/engine/definition/report_settings.h"
-#include "rf/engine/definition/viewport3d.h"
+#include "rf/engine/common/host/events.h"
+#include "rf/engine/definition/bands/band.h"
+#include "rf/engine/definition/settings/report_settings.h"
+#include "rf/engine/definition/settings/viewport3d.h"
 #include "rf/engine/objects/dependencies.h"
 
 #include <functional>
@@ -21,13 +21,13 @@ class RFComputeGob;
 struct RFRequiredItem;
 struct RFRetrieveValue;
 struct RFRowsEvent;
-class RFGridColumns;
 class RFGroup;
-class RFSlidingObjects;
 class RFTable;
 class RFTree;
 struct RFOutputSettings;
 struct RFPrintRequest;
+struct RFSaveAsRequest;
+enum class RFSaveAsFormat;
 
 class RFRowframe : public RFVisualObject {
 public:
@@ -46,11 +46,11 @@ public:
 
     RFInstance& instance;
 
-    // Events (rf/api/events.cpp): the host's answer, 0 when nobody asked for the event. Throws when the host destroyed
+    // Events: the host's answer, 0 when nobody asked for the event. Throws when the host destroyed
     // the rowframe.
     int32_t FireEvent(RFEventCode code, std::initializer_list<RFEventArgument> arguments = {});
 
-    // Makes a compiled report ready for use, with a window or without (rf/api/runtime.cpp): its rows are put in order,
+    // Makes a compiled report ready for use, with a window or without: its rows are put in order,
     // the first item becomes current, and the host hears every event from now on. False when it is ready already.
     bool InitRuntime();
 
@@ -82,16 +82,14 @@ public:
     // Every expression of the definition, those of the table's columns included.
     void forEachProperty(const RFPropertyVisitor& visit);
 
-    // Layout (rf/engine/render/layout/layout_pass.cpp): places all rows and gives their height in pixels. A full layout
+    // Layout: places all rows and gives their height in pixels. A full layout
     // also measures the bands that size themselves.
     int32_t Relayout(bool isFull);
-    std::unique_ptr<RFSlidingObjects> sliding;
-    std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only (grid_columns.h)
     // In a grid the tab key goes from left to right, until other objects than columns get a place or the host gives
     // one.
     bool hasTabOrder = false;
     RFFlags<RFModifyEffect> dueArrangements; // of grid columns and labels (rfArrangeObjects)
-    // The surface that shows the report (view.cpp): rows get what headers and footer leave.
+    // The surface that shows the report: rows get what headers and footer leave.
     void SetViewSize(int32_t width, int32_t height);
 
     // Addressed like columns: the first has the number 1001. In the order of their statements.
@@ -100,10 +98,11 @@ public:
     // Drawing again what changed (rf/engine/objects/dependencies.h)
     RFDependencies dependencies;
 
-    // Printing (rf/output/print/printing.cpp). False when something was not printed: no printer, cancelled, failed.
+    // Printing. False when something was not printed: no printer, cancelled, failed.
     bool Print(const RFPrintRequest& request);
     bool PrintCancel();        // of the running job; false when there is none
-    void UpdatePrintMetrics(); // the print preview follows the settings (rf/output/preview)
+    void UpdatePrintMetrics(); // the print preview follows the settings
+    bool SaveAs(RFSaveAsFormat, const RFSaveAsRequest&);
 
     // Rows (rf/engine/common/rows). Rows of hosts count from 1; codes below 0 say what was wrong. A report that shows
     // the rows of another one changes, filters and sorts them by the definition of that one.
@@ -142,7 +141,7 @@ public:
     // Called after every change of the rows. Whatever shows them follows from here.
     void RowsChanged(const RFRowsEvent& event);
 
-    // The database (rf/data/classic). A report that shows the rows of another one works on those.
+    // The database. A report that shows the rows of another one works on those.
     // Gives the number of rows; -1 failed, -2 a retrieve is running, -9 the host refused.
     int Retrieve(bool tellsEveryRow = false, const std::vector<RFRetrieveValue>* arguments = nullptr);
     int RetrieveMore(bool all); // of a retrieve as needed: 1, or 0 when there is nothing more

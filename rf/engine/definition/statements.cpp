@@ -1,20 +1,21 @@
 #include "rf/engine/definition/statements.h"
 
+#include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/data_statement.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/definition/tree.h"
-#include "rf/engine/objects/button.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/compute.h"
-#include "rf/engine/objects/group_box.h"
-#include "rf/engine/objects/line.h"
-#include "rf/engine/objects/picture.h"
-#include "rf/engine/objects/shapes.h"
-#include "rf/engine/objects/text.h"
-#include "rf/output/settings/output_settings.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/group_box.h"
+#include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/kinds/shapes.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -77,7 +78,10 @@ constexpr RFStatement kStatements[] = {
 
 } // namespace
 
-const RFStatement* rfStatementOf(std::u16string_view keyword) {
+const RFStatement* rfStatementOf(const RFInstance& instance, std::u16string_view keyword) {
+    for (const RFStatement& added : instance.extensions.statements)
+        if (ShrEqualsIgnoringCase(added.keyword, keyword))
+            return &added;
     auto isBefore = [](const RFStatement& statement, std::u16string_view word) {
         return ShrCompareIgnoringCase(statement.keyword, word) < 0;
     };

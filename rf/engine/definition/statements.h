@@ -1,7 +1,7 @@
-// The statements of a definition and who reads each of them.
+// The statements of a definition and who reads each of them. Rooms above add theirs to RFExtensions.
 #pragma once
 
-#include "rf/engine/definition/contexts.h"
+#include "rf/engine/definition/attributes/contexts.h"
 
 #include <memory>
 
@@ -17,7 +17,7 @@ struct RFStatement {
 };
 
 // Null for a word that begins no statement.
-const RFStatement* rfStatementOf(std::u16string_view keyword);
+const RFStatement* rfStatementOf(const RFInstance&, std::u16string_view keyword);
 
 // Hands the object over to its band, which keeps it from then on. Fails the compile when the object names none.
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext&, std::unique_ptr<RFGob> object);

@@ -1,15 +1,15 @@
 #include "rf/engine/definition/writer.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/data_statement.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/definition/tree.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
-#include "rf/output/settings/output_settings.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -10,7 +10,8 @@ std::u16string rfSyntaxOf(const RFRowframe&);
 std::u16string rfSyntaxDataOf(const RFRowframe&);
 
 // Names separated by tabs. Objects and columns without a name get one, and keep it.
-std::u16string rfDescribeObjectNames(const RFRowframe&, bool isVisualOnly); // columns that no object shows, then the objects
+std::u16string rfDescribeObjectNames(const RFRowframe&,
+                                     bool isVisualOnly); // columns that no object shows, then the objects
 std::u16string rfDescribeBandNames(const RFRowframe&);
 
 // The rows as people read them: items separated by tabs, a row a line.

@@ -2,7 +2,7 @@
 // report from inside a function ends it, with RFInvalidObjectException.
 #pragma once
 
-#include "rf/engine/common/data_buffer.h"
+#include "rf/engine/common/store/data_buffer.h"
 #include "rf/engine/expr/node.h"
 
 #include <initializer_list>

@@ -1,6 +1,6 @@
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // How wide a value is, for objects that have no width of their own.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 
 #include <numeric>
 

@@ -1,6 +1,6 @@
 // What columns and computed fields have in common.
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/band.h"
+#include "rf/engine/definition/bands/band.h"
 #include "rf/engine/objects/common_attributes.h"
 
 using rfattribute::ownerAs;

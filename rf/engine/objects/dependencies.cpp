@@ -1,10 +1,11 @@
 #include "rf/engine/objects/dependencies.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/compute.h"
+#include "rf/engine/objects/kinds/compute.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -144,4 +145,8 @@ void rfInstanceRefreshDependentObjects(RFInstance& instance, int column, int row
 
 void rfInstanceRefreshDependentObjects(RFInstance& instance, RFDependency what, int row) {
     refreshAll(instance, instance.rowframe->dependencies.of(what), row);
+}
+
+void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row) {
+    instance.display->RefreshObject(object, row);
 }

@@ -43,5 +43,3 @@ void rfInstanceRefreshDependentObjects(RFInstance&, RFDependency what, int row =
 
 // Draws one object again in a row, or wherever it can be seen.
 void rfInstanceRefreshObject(RFInstance&, const RFGob&, int row = kAllRows);
-// A drop-down shows its arrow while it is the current item and the window has the focus.
-void rfInstanceRefreshCurrentDropDown(RFInstance&);

@@ -1,13 +1,12 @@
 #include "rf/engine/objects/gob.h"
 
 #include "platform/draw/color.h"
+#include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/band.h"
+#include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/dependencies.h"
-#include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/sliding_objects.h"
 
 #include <algorithm>
 
@@ -78,8 +77,7 @@ void RFGob::Bind(RFCompileContext& context) {
 
 void RFGob::Release(RFInstance& instance) {
     rfInstanceRefreshObject(instance, *this);
-    if (instance.rowframe->gridColumns)
-        instance.rowframe->gridColumns->Forget(*this);
+    instance.layout->forget(*this);
     rfInstanceUnregisterObjectDependencies(instance, *this);
 }
 
@@ -101,7 +99,7 @@ void RFGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) 
         std::ranges::find(context.changedObjects, this) == context.changedObjects.end())
         context.changedObjects.push_back(this);
 
-    context.instance.rowframe->sliding->forgetNeighbours();
+    context.instance.layout->objectsChanged();
     noticePointer(context.instance);
     if (context.changesExpression) {
         rfInstanceUnregisterObjectDependencies(context.instance, *this);
@@ -177,4 +175,8 @@ bool RFTextualGob::finishStatement(RFCompileContext& context) {
     if (!htmlLink.link && htmlLink.argumentText.empty())
         htmlLink.target = nullptr;
     return RFLetteredGob::finishStatement(context);
+}
+
+bool rfIsVisible(RFInstance& instance, const RFGob& object) {
+    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, object.visible) != 0);
 }

@@ -1,7 +1,7 @@
 // What all graphic objects of a report have in common. An object is its definition: there is no second record.
 #pragma once
 
-#include "platform/draw/font.h"
+#include "platform/draw/text/font.h"
 #include "rf/engine/definition/object.h"
 #include "rf/engine/objects/settings.h"
 
@@ -211,6 +211,9 @@ public:
 
 // The widest value of some rows, counted from 0, with the box of a check box; in pixels.
 int32_t rfMeasureWidestText(RFInstance&, const RFDataGob&, int firstRow, int lastRow);
+
+// Everybody counts as visible who does not say otherwise.
+bool rfIsVisible(RFInstance& instance, const RFGob& object);
 
 // The constant part of a position, size or style; 0 for none.
 int32_t rfDesignedValue(const RFProperty&);

@@ -1,12 +1,12 @@
 // What objects show as text, in which font, and how much room that takes.
-#include "platform/draw/text.h"
-#include "rf/engine/common/column_table.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/compute.h"
-#include "rf/engine/objects/text.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/text.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Groups of settings that several kinds of objects and bands share. Each has its attribute table in settings.cpp.
 #pragma once
 
-#include "rf/engine/definition/attributes.h"
+#include "rf/engine/definition/attributes/attributes.h"
 
 struct RFBackground {
     RFProperty mode; // objects only

@@ -1,6 +1,7 @@
 // Layout and painting walk over a report through this interface. 0 ends the walk.
 #pragma once
 
+class RFAddedGob;
 class RFBand;
 class RFBitmapGob;
 class RFButtonGob;
@@ -38,4 +39,5 @@ public:
     virtual int VisitRect(RFRectGob&) = 0;
     virtual int VisitRoundRect(RFRoundRectGob&) = 0;
     virtual int VisitText(RFTextGob&) = 0;
+    virtual int VisitAdded(RFAddedGob&) = 0; // a kind that a room above brings
 };

@@ -1,24 +1,25 @@
 #include "rf/engine/render/hit_test.h"
 
 #include "platform/draw/color.h"
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
-#include "rf/engine/objects/compute.h"
-#include "rf/engine/objects/line.h"
-#include "rf/engine/objects/picture.h"
-#include "rf/engine/objects/text.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/render/view.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -165,7 +166,7 @@ RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint
     const RFEvaluationRow evaluation(instance, row);
     const RFRowPass pass(*instance.columns);
     const CVPoint inBand{point.x - origin.x, point.y - origin.y};
-    instance.rowframe->sliding->beginRow();
+    rfLayoutOf(instance).sliding.beginRow();
     for (const bool wantsGroupBox : {false, true}) {
         for (const auto& object : band.objects) {
             CVRect found;
@@ -231,7 +232,7 @@ RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
         return {};
     const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
     const RFRowPass pass(*instance.columns);
-    instance.rowframe->sliding->beginRow();
+    rfLayoutOf(instance).sliding.beginRow();
     for (const auto& object : below.band->objects)
         if (object->kind == RFObjectKind::column && rfIsVisibleInLine(instance, *object, below.row) &&
             rfObjectRowRect(instance, *object, below.row).moved(left, below.top).contains(point))
@@ -240,7 +241,7 @@ RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
 }
 
 RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, const RFGob* pressed) {
-    const RFGridColumns* grid = instance.rowframe->gridColumns.get();
+    const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
     const std::optional<CVRect> line = grid ? rfInstanceGetRowRect(instance, row) : std::nullopt;
     // The rim of a cell is where the mouse begins to select cells.
     const int rim = instance.rowframe->selectsByMouse() ? 3 : 0;

@@ -1,7 +1,7 @@
 // The pictures that a report shows. A file is read once, and again only after it changed.
 #pragma once
 
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 
 #include <chrono>
 #include <filesystem>

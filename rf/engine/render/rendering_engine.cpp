@@ -57,6 +57,11 @@ void RFRenderingEngine::InvalidateAll(bool erases) {
         m_view->InvalidateAll(erases);
 }
 
+void RFRenderingEngine::ShowCurrentRow() {
+    if (m_view)
+        m_view->ShowCurrentRow();
+}
+
 void RFRenderingEngine::Update() {
     if (hasWindow())
         m_view->Update();

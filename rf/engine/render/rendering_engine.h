@@ -3,13 +3,11 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/instance.h"
 #include "rf/engine/render/pictures.h"
 #include "runtime/theme.h"
-
-struct RFInstance;
-
-enum class RFViewPosition { across, secondAcross, split, down };
 
 // The window that shows a report, as far as the engine knows it.
 class RFReportView {
@@ -23,17 +21,15 @@ public:
 
     // Draws the mark of the current row again.
     virtual void ShowCurrentRow() {}
-    // Tells the host, who may destroy the report.
-    virtual void SetViewPosition(RFViewPosition, int32_t /*pixels*/) {}
 };
 
-class RFRenderingEngine {
+class RFRenderingEngine : public RFDisplay {
 public:
-    explicit RFRenderingEngine(const RFInstance& instance) : m_instance(instance) {}
-    virtual ~RFRenderingEngine() = default;
+    explicit RFRenderingEngine(RFInstance& instance) : m_instance(instance) {}
 
     void AttachView(RFReportView* view);
     RFReportView* view() const { return m_view; }
+    bool isInWindow() const override { return m_view != nullptr; }
 
     // Only a report in a window has a theme. It is read when the window comes, and again when told that it changed.
     const ShrTheme* theme() const { return m_theme ? &*m_theme : nullptr; }
@@ -53,7 +49,10 @@ public:
     int DrawEscapedText(CVDevice& device, const Text& text);
 
     void Invalidate(const CVRect& area, bool erases = true);
-    void InvalidateAll(bool erases = true);
+    void InvalidateAll(bool erases = true) override;
+    void RefreshObject(const RFGob&, int row) override;
+    void RefreshCurrentDropDown() override;
+    void ShowCurrentRow() override;
     void Update();
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay);
 
@@ -62,10 +61,14 @@ public:
 private:
     bool hasWindow() const;
 
-    const RFInstance& m_instance;
+    RFInstance& m_instance;
     RFReportView* m_view = nullptr;
     std::optional<ShrTheme> m_theme;
 };
+
+inline RFRenderingEngine& rfRendererOf(const RFInstance& instance) {
+    return static_cast<RFRenderingEngine&>(*instance.display);
+}
 
 // The point about which text in a rectangle turns.
 CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags);

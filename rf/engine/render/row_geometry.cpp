@@ -1,19 +1,20 @@
 #include "rf/engine/render/row_geometry.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
-#include "rf/engine/render/view.h"
 
 #include <algorithm>
 
@@ -80,8 +81,8 @@ void rfInstanceComputeVisibleRows(RFInstance& instance) {
     instance.view.firstRow = rows.first;
     instance.view.lastRow = rows.last;
     instance.totals->pageChanged();
-    if (RFGridColumns* grid = instance.rowframe->gridColumns.get(); grid && grid->SizeToShownRows())
-        instance.renderer->InvalidateAll();
+    if (RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get(); grid && grid->SizeToShownRows())
+        rfRendererOf(instance).InvalidateAll();
 }
 
 void rfInstanceKeepRowsInView(RFInstance& instance, int deletedRow) {
@@ -145,7 +146,7 @@ std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, con
         paintedRow = band->row;
     }
     }
-    instance.rowframe->sliding->beginRow();
+    rfLayoutOf(instance).sliding.beginRow();
     return rfObjectRowRect(instance, object, paintedRow)
         .moved(rfInstanceReportToClientX(instance, 0, isSecondPane), top);
 }

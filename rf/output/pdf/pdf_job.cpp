@@ -2,10 +2,10 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
-#include "rf/output/settings/output_settings.h"
 #include "runtime/settings.h"
 
 namespace {

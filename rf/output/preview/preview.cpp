@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/printer_choice.h"
 
@@ -15,16 +16,7 @@ int32_t narrowed(int64_t value) {
 } // namespace
 
 RFPreview* rfPreviewOf(const RFInstance& instance) {
-    return instance.units.isPreview && !instance.units.isPrinting ? instance.preview.get() : nullptr;
-}
-
-void RFRowframe::UpdatePrintMetrics() {
-    if (instance.units.isPrinting)
-        return;
-    if (instance.units.isPreview && !instance.preview)
-        instance.preview = std::make_unique<RFPreview>(instance);
-    if (instance.preview)
-        instance.preview->followSettings();
+    return static_cast<RFPreview*>(instance.shownPreview());
 }
 
 void RFPreview::followSettings() {
@@ -51,7 +43,7 @@ void RFPreview::followSettings() {
 void RFPreview::leave() {
     RFView& view = m_instance.view;
     view.marginLeft = view.marginTop = view.marginRight = view.marginBottom = 0;
-    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+    if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
         grid->BreakAtSheets(0);
     m_instance.rowframe->SetViewSize(m_window.width, m_window.height);
 }
@@ -96,7 +88,7 @@ void RFPreview::bringUpToDate() {
     if (m_instance.isRetrieving || !std::exchange(m_instance.isLayoutStale, false))
         return settle();
     m_instance.rowframe->Relayout(true);
-    m_instance.renderer->InvalidateAll();
+    rfRendererOf(m_instance).InvalidateAll();
 }
 
 int RFPreview::sheetCount() const {

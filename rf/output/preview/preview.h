@@ -5,22 +5,20 @@
 
 #include "platform/printers.h"
 #include "platform/windows/scrolling.h"
+#include "rf/engine/common/above/paper.h"
 #include "rf/output/preview/canvas.h"
 #include "rf/output/print/sheets.h"
 
 #include <optional>
 
-class RFPreview {
+class RFPreview final : public RFPreviewMode {
 public:
     explicit RFPreview(RFInstance& instance) : m_instance(instance), m_sheets(instance) {}
 
-    // Before a layout: takes over the report's view, or gives it back, as the settings say.
-    void followSettings();
-    // After a layout: stays on its sheet, as far as that still exists.
-    void settle();
-    // Lays the report out when that is due. Data stores, which nobody paints, do so when they are asked for pages.
-    void bringUpToDate();
-    void setWindowSize(CVSize size);
+    void followSettings() override;
+    void settle() override;
+    void bringUpToDate() override;
+    void setWindowSize(CVSize size) override;
 
     const RFPreviewCanvas& canvas() const { return m_canvas; }
     CVSize windowSize() const { return m_window; }

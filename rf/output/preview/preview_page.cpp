@@ -1,6 +1,6 @@
 // What a window in print preview shows: the sheet as it will print, with its frame and rulers.
-#include "platform/draw/sheet_picture.h"
-#include "platform/draw/text.h"
+#include "platform/draw/pictures/sheet_picture.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/backgrounds.h"

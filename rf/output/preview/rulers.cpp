@@ -1,6 +1,6 @@
 #include "rf/output/preview/rulers.h"
 
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 

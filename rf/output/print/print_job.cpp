@@ -1,12 +1,13 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/render/paint/backgrounds.h"
-#include "rf/engine/render/wait_cursor.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
 
@@ -66,7 +67,7 @@ bool RFPrintJob::run() {
     try {
         if (!fetchRemainingRows(m_instance))
             return false;
-        m_instance.renderer->Update(); // the window keeps this picture while the job runs
+        rfRendererOf(m_instance).Update(); // the window keeps this picture while the job runs
         guard.requireAlive();
         const RFCursor patience(m_instance);
         std::optional<RunningJob> running(std::in_place, m_instance, *this);

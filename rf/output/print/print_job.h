@@ -3,13 +3,14 @@
 #pragma once
 
 #include "platform/draw/sheet_target.h"
+#include "rf/engine/common/above/paper.h"
 #include "rf/output/print/sheets.h"
 
 #include <chrono>
 #include <functional>
 #include <vector>
 
-class RFPrintJob {
+class RFPrintJob final : public RFRunningJob {
 public:
     using Painter = RFSheets::Painter;
 
@@ -26,14 +27,10 @@ public:
     // True when every page was printed. Afterwards the report is shown as before, unless the host destroyed it
     // meanwhile. One job prints a report at a time: a second one is refused.
     bool run();
-    void Cancel() { m_isCancelled = true; } // before the next object is painted
-    bool isCancelled() const { return m_isCancelled; }
     // The job that this thread began last and has not ended; none when it prints nothing.
     static RFPrintJob* running();
 
-    // Painters call it between rows, so that a slow sheet does not freeze the application. Throws when the sheet cannot
-    // go on: the job was cancelled, or the report changed or ended meanwhile.
-    void PumpPrintMessages();
+    void PumpPrintMessages() override;
 
 private:
     // A row that is taller than a sheet goes on over several ones, which count as one page.
@@ -56,7 +53,6 @@ private:
     CVSheetTarget& m_target;
     Options m_options;
     Painter m_painter;
-    bool m_isCancelled = false;
     bool m_mayBeInterrupted = false;
     int m_sheetsDone = 0;
     uint32_t m_laidOutChange = 0; // the report's count of changes when its rows were placed

@@ -71,7 +71,9 @@ private:
 };
 } // namespace
 
-bool RFRowframe::Print(const RFPrintRequest& request) {
+bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
+    RFInstance& instance = report.instance;
+    RFReportSettings& settings = report.settings;
     if (instance.isNestedChild || instance.printJob)
         return false;
     if (request.hostPrinter) {
@@ -82,7 +84,7 @@ bool RFRowframe::Print(const RFPrintRequest& request) {
     }
 
     constexpr int kAskForOrientation = 3;
-    const bool mayAsk = instance.renderer->view() && !settings.hidesUserPrompts;
+    const bool mayAsk = rfRendererOf(instance).view() && !settings.hidesUserPrompts;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
     if ((request.asksUser || asksFirst) && cvHasDisplay() && !askUser(instance))
         return false;
@@ -99,11 +101,4 @@ bool RFRowframe::Print(const RFPrintRequest& request) {
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }
     return RFPrintJob(instance, printer, std::move(options)).run();
-}
-
-bool RFRowframe::PrintCancel() {
-    if (!instance.printJob)
-        return false;
-    instance.printJob->Cancel();
-    return true;
 }

@@ -3,6 +3,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/sheets.h"
@@ -46,7 +47,7 @@ void RFPrintingState::restoreMeasures() {
     m_instance.pages.pageHeight = m_pageHeight;
     m_instance.totals->pageChanged();
     m_instance.isLayoutStale = true;
-    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+    if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
         grid->BreakAtSheets(0);
 }
 
@@ -54,6 +55,6 @@ void RFPrintingState::restore() {
     restoreMeasures();
     m_instance.rowframe->Relayout(true);
     rfInstanceComputeVisibleRows(m_instance);
-    m_instance.renderer->InvalidateAll();
-    m_instance.renderer->Update();
+    rfRendererOf(m_instance).InvalidateAll();
+    rfRendererOf(m_instance).Update();
 }

@@ -1,8 +1,10 @@
 #include "rf/output/print/sheets.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/paper.h"
@@ -34,7 +36,7 @@ void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
     view.splitX = view.secondScrollX = 0;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
 
-    if (RFGridColumns* grid = m_instance.rowframe->gridColumns.get())
+    if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
         grid->BreakAtSheets(columnCount() > 1 ? 0 : usableWidth());
 }
 
@@ -57,10 +59,7 @@ int RFSheets::countDown() const {
 }
 
 int RFSheets::countAcross() const {
-    constexpr int kMost = 1000; // an object at an absurd place does not use up all paper
-    if (columnCount() > 1 || m_instance.presentation == RFPresentation::label)
-        return 1;
-    return std::min(kMost, sheetsFor(m_instance.units.toPixelsX(m_instance.contentWidth), usableWidth()));
+    return m_instance.layout->sheetsAcross();
 }
 
 int32_t RFSheets::stripPerSheet() const {

@@ -1,6 +1,6 @@
 #include "tests/rf/database/report.h"
 
-#include "rf/engine/definition/compiler.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 

@@ -1,5 +1,5 @@
 #include "rf/control/messages.h"
-#include "rf/control/view_window.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"

@@ -1,7 +1,8 @@
-#include "rf/data/classic/web_service_clause.h"
+#include "rf/engine/definition/table/web_service_clause.h"
 
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/contexts.h"
+#include "rf/engine/definition/attributes/contexts.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +22,7 @@ TEST(WebServiceClause, ReadsAndWrites) {
         {u"(inputparms=\"1\" assembly=\"a\" assembly=\"b\")", u" webservice=( assembly=\"b\" inputparms=\"1\")\r\n",
          u""},
     };
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     for (const Clause& clause : clauses) {
         RFCompileContext context(instance, clause.read);
         const RFWebServiceDef service = rfSyntaxParseWebService(context);
@@ -34,7 +35,7 @@ TEST(WebServiceClause, ReadsAndWrites) {
 
 // An unknown word ends the clause, and the statement around it meets the rest.
 TEST(WebServiceClause, LeavesWhatItDoesNotKnow) {
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     RFCompileContext context(instance, u"(wsdl=\"a\" color=\"b\" method=\"c\")");
     const RFWebServiceDef service = rfSyntaxParseWebService(context);
     EXPECT_TRUE(service.location == u"a" && service.method.empty());

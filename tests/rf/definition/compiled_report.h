@@ -1,8 +1,8 @@
 // A compiled definition that tests put questions to.
 #pragma once
 
-#include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/group.h"
+#include "rf/api/assembly.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,7 @@
 #include "tests/rf/definition/compiled_report.h"
 
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/output/settings/output_settings.h"
 
 namespace {
 

@@ -182,7 +182,7 @@ TEST(ReportRequests, ChangesOfTheLookPaintTheWindowAgain) {
     } view;
     CompiledReport report("", "group(level=1 by=(1))");
     ASSERT_TRUE(report) << report.error;
-    report.instance->renderer->AttachView(&view);
+    rfRendererOf(*report.instance).AttachView(&view);
     struct {
         std::u16string_view request;
         int paintings;
@@ -197,5 +197,5 @@ TEST(ReportRequests, ChangesOfTheLookPaintTheWindowAgain) {
         EXPECT_EQ(rfInstanceModify(*report.instance, c.request), std::nullopt);
         EXPECT_EQ(view.count, c.paintings) << ShrToUtf8(c.request);
     }
-    report.instance->renderer->AttachView(nullptr);
+    rfRendererOf(*report.instance).AttachView(nullptr);
 }

@@ -1,8 +1,8 @@
 #include "rf/engine/definition/requests/requests.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/compiler.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "runtime/text/text.h"

@@ -1,8 +1,8 @@
 // Every attribute of every class, at a value that is not its default, must survive being written and read again. The
 // attributes come from the tables themselves, so a new one is tested as soon as it exists.
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/compiler.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"

@@ -1,6 +1,6 @@
 #include "tests/rf/definition/compiled_report.h"
 
-#include "rf/engine/definition/tree.h"
+#include "rf/engine/definition/bands/tree.h"
 
 TEST(Tree, StatementsAddUp) {
     CompiledReport report("tree(indent=20 defaultexpandtolevel=0 level=(treenodeiconname=\"a.bmp\")) "

@@ -1,8 +1,9 @@
 // A small table, and a way to write expressions with their values as a list.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "runtime/text/text.h"
@@ -57,7 +58,7 @@ public:
             EXPECT_EQ(evaluate(c.expression, c.row), c.expected) << ShrToUtf8(c.expression) << ", row " << c.row;
     }
 
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     RFColumnTable* table;
     TestNames* names;
 };

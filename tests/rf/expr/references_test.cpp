@@ -1,5 +1,6 @@
 #include "tests/rf/expr/fixture.h"
 
+#include "rf/api/assembly.h"
 #include "rf/engine/common/exceptions.h"
 
 TEST_F(ExprTest, ComputedFields) {
@@ -114,7 +115,7 @@ TEST_F(ExprTest, HostFunctionsMayChangeEverything) {
 }
 
 TEST(ExprHost, DestroyingTheReportEndsTheEvaluation) {
-    auto instance = std::make_unique<RFInstance>();
+    auto instance = std::make_unique<RFInstance>(rfExtensions());
     instance->columns = std::make_unique<RFColumnTable>(*instance);
     instance->names = std::make_unique<RFExprContext>(*instance);
     VmFunctionTable host;

@@ -82,7 +82,7 @@ TEST(SharedRows, ChangesThroughAnyReportFollowTheOwnersDefinition) {
 
 // Takes the place of a report's window.
 struct Watcher : RFReportView {
-    explicit Watcher(const HostedReport& report) : renderer(*report.report->renderer), window(renderer.view()) {
+    explicit Watcher(const HostedReport& report) : renderer(rfRendererOf(*report.report)), window(renderer.view()) {
         renderer.AttachView(this);
     }
     ~Watcher() override { renderer.AttachView(window); }

@@ -2,6 +2,7 @@
 #include "rf/engine/render/paint/borders.h"
 
 #include "platform/draw/painter_device.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
 
 #include <gtest/gtest.h>
@@ -12,7 +13,8 @@
 namespace {
 
 // One letter a colour: "." the ground, "#" black, "S" shadow, "D" dark shadow, "L" light, "H" highlight, "?" any other.
-std::string drawn(const RFBorderLook& look, const CVRect& rect = {4, 4, 8, 7}, const RFInstance& instance = {}) {
+std::string drawn(const RFBorderLook& look, const CVRect& rect = {4, 4, 8, 7},
+                  const RFInstance& instance = RFInstance(rfExtensions())) {
     constexpr CVColor kGround = cvRgb(1, 2, 3);
     const std::map<CVColor, char> letters = {{kGround, '.'},
                                              {kBlack, '#'},
@@ -59,7 +61,7 @@ TEST(Borders, AreDrawnToThePixel) {
 }
 
 TEST(Borders, GrowWithZoomAndPrinter) {
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     EXPECT_EQ(GetBorderMetrics(instance, 1), (RFBorderWidths{1, 1, 4, 4}));
     instance.units.zoom = 150;
     EXPECT_EQ(GetBorderMetrics(instance, 1), (RFBorderWidths{1, 1, 6, 6}));

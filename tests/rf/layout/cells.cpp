@@ -1,5 +1,5 @@
 // Objects as they look, against pictures drawn by the rules written out here.
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "tests/rf/layout/painted_report.h"
 
 #include <functional>

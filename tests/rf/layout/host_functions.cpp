@@ -1,6 +1,7 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "tests/rf/layout/painted_report.h"
 #include "vm/context.h"
 
@@ -97,7 +98,7 @@ TEST_F(HostFunctions, RunUnderTheWaitCursorWhenThereIsAWindow) {
     report.report().Sort();
     EXPECT_FALSE(isWaiting);
 
-    report.instance->renderer->AttachView(&m_view);
+    rfRendererOf(*report.instance).AttachView(&m_view);
     report.report().Sort();
     EXPECT_TRUE(isWaiting);
     EXPECT_FALSE(QGuiApplication::overrideCursor());

@@ -1,4 +1,5 @@
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "tests/rf/layout/painted_report.h"
 #include "vm/context.h"
 
@@ -68,7 +69,7 @@ TEST_F(Pictures, ThatMoveGoOnAlsoWithATransparentColour) {
                          "bitmap(band=detail filename=\"" +
                              m_file + R"(" x="0" y="0" width="40" height="40" transparentcolor="255"))",
                          {{"row"}});
-    report.instance->renderer->AttachView(&view);
+    rfRendererOf(*report.instance).AttachView(&view);
     const CVColor first = report.paint(100, 50).pixel({5, 5});
     bool hasChanged = false;
     for (int tries = 0; tries < 20 && !hasChanged && view.delay.count() > 0; ++tries) {

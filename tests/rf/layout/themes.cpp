@@ -1,5 +1,6 @@
 // What a theme changes in a window, and what it leaves alone.
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "runtime/settings.h"
 #include "tests/rf/layout/painted_report.h"
 
@@ -34,7 +35,7 @@ protected:
         write(theme);
         m_settings.emplace(ShrFromUtf8("[Theme]\nFile=" + m_file + "\nStyle=" + styles));
         m_report.emplace(statements, std::vector<Sale>{{kBlock, "Y"}}, "units=1 " + settings);
-        m_report->instance->renderer->AttachView(&m_view);
+        rfRendererOf(*m_report->instance).AttachView(&m_view);
         return *m_report;
     }
     CVPicture paint() { return m_report->paint(120, 80); }
@@ -160,11 +161,11 @@ TEST_F(Themes, BelongToTheWindowAndFollowTheirFile) {
     write("[report/column]\nbackground=#0000FF");
     expectPixels(paint(), {{kInGround, kRed}}, "before it is told");
     m_view.repaints = 0;
-    instance.renderer->ReopenTheme();
+    rfRendererOf(instance).ReopenTheme();
     EXPECT_EQ(m_view.repaints, 1);
     expectPixels(paint(), {{kInGround, kBlue}});
 
-    instance.renderer->AttachView(nullptr);
+    rfRendererOf(instance).AttachView(nullptr);
     expectPixels(paint(), {{kInGround, kYellow}}, "without a window");
 }
 

@@ -87,7 +87,7 @@ data("a", 1, null, "b", 2, null, "c", 3, null))--",
         instance->view.width = instance->view.height = 200;
         instance->rowframe->Relayout(true);
         rfInstanceComputeVisibleRows(*instance);
-        instance->renderer->AttachView(&view);
+        rfRendererOf(*instance).AttachView(&view);
     }
 
     View view;

@@ -1,8 +1,8 @@
 // A report with one object, for tests that ask it, change it and write it.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
-#include "rf/engine/definition/compiler.h"
+#include "rf/api/assembly.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/text/text.h"

@@ -1,5 +1,5 @@
 // Whole pages as a printer gets them.
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "rf/output/print/print_job.h"
 #include "tests/rf/layout/painted_report.h"
 

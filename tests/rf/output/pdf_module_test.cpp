@@ -1,6 +1,6 @@
 #include "rf/output/pdf/pdf_module.h"
 
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,9 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/draw/recording.h"
-#include "platform/draw/text.h"
-#include "rf/engine/common/column_table.h"
+#include "platform/draw/text/text.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/pdf/pdf_job.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/output/print/print_request.h"
 #include "tests/rf/definition/compiled_report.h"
 

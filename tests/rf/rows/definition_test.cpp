@@ -1,8 +1,8 @@
 // What a definition asks of the rows.
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/rows/required_item.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
-#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/repeated_values.h"
 #include "runtime/text/text.h"

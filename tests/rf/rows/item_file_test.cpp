@@ -1,5 +1,5 @@
-#include "rf/engine/common/item_file.h"
-#include "rf/engine/common/items.h"
+#include "rf/engine/common/store/item_file.h"
+#include "rf/engine/common/store/items.h"
 #include "tests/rf/rows/report.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "rf/engine/common/items.h"
+#include "rf/engine/common/store/items.h"
 #include "tests/rf/rows/report.h"
 
 #include <gtest/gtest.h>

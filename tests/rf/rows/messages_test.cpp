@@ -1,5 +1,6 @@
 #include "rf/engine/common/messages.h"
 
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
 
 #include <gtest/gtest.h>
@@ -19,7 +20,7 @@ TEST(Messages, AreShownUnlessTheReportIsQuiet) {
     auto before = rfSetMessageHandler([&](const RFInstance&, std::u16string_view title, std::u16string_view text) {
         shown = std::u16string(title) + u"/" + std::u16string(text);
     });
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     rfShowMessage(instance, u"hello");
     EXPECT_EQ(shown, u"Rowframe Error/hello");
     instance.messageTitle = u"Sales";

@@ -1,8 +1,9 @@
 // A report with a few columns and rows, made without a definition.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 
 struct TestColumn {
@@ -55,5 +56,5 @@ struct TestReport {
         return text;
     }
 
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
 };

@@ -1,3 +1,4 @@
+#include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/select/generated_names.h"
 #include "rf/engine/common/select/merge_clauses.h"
@@ -72,7 +73,7 @@ TEST(MergeClauses, StoredSelects) {
 }
 
 TEST(ResultTable, NamesNoTwoColumnsAlike) {
-    RFInstance instance;
+    RFInstance instance{rfExtensions()};
     const ShrDbColumn columns[] = {{.name = u"a", .type = ShrDbType::text, .length = 10},
                                    {.name = u"A", .type = ShrDbType::number, .scale = 2},
                                    {.name = u"a", .type = ShrDbType::datetime},

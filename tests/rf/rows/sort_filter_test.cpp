@@ -96,8 +96,8 @@ TEST(Sort, ManyTexts) {
         ASSERT_GE(n.longInteger, before.longInteger);
         if (n.longInteger != before.longInteger)
             continue;
-        ASSERT_LE(
-            ShrCompareLocale(report.table().primary.item(i, 1).text, report.table().primary.item(i - 1, 1).text), 0);
+        ASSERT_LE(ShrCompareLocale(report.table().primary.item(i, 1).text, report.table().primary.item(i - 1, 1).text),
+                  0);
     }
 }
 

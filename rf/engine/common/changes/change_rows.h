@@ -2,7 +2,7 @@
 #pragma once
 
 #include "rf/engine/common/changes/data_blob.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 
 // Writes every row of a buffer that carries a mark: new, modified, deleted.
 void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);

@@ -1,7 +1,7 @@
 // What the items of a new row hold, as the column's definition says.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 
 // Of a row that a person adds, an empty text is null when the column is edited that way. Imported rows keep it.
 enum class RFEmptyInitial { isText, isNullWhenEditedSo };

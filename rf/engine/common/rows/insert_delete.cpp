@@ -1,5 +1,5 @@
 // Rows come and go.
-#include "rf/control/typed_text.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"

@@ -1,5 +1,5 @@
 // Rows move between buffers and reports.
-#include "rf/control/typed_text.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"

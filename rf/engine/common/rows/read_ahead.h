@@ -2,7 +2,7 @@
 // which they are shown. This asks for the items that an expression will read some rows before it reads them.
 #pragma once
 
-#include "rf/engine/common/data_buffer.h"
+#include "rf/engine/common/store/data_buffer.h"
 #include "rf/engine/expr/node.h"
 
 class RFReadAhead {

@@ -1,15 +1,13 @@
 #include "rf/engine/common/rows/row_changes.h"
 
-#include "rf/control/current_item.h"
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
-#include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/sliding_objects.h"
-#include "rf/engine/render/rendering_engine.h"
-#include "rf/engine/render/row_geometry.h"
 
 namespace {
 
@@ -77,20 +75,16 @@ void rfTableDismissPeers(RFColumnTable& owner) {
 
 // The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
-    if (event.change == RFRowsChange::deleted && event.row >= 0)
-        rfInstanceKeepRowsInView(instance, event.row);
+    instance.layout->rowsChanged(event);
     instance.isLayoutStale = true;
-    sliding->beginRow();
     ++instance.changeCount;
-    if (gridColumns)
-        gridColumns->RowsChanged(event);
-    if (!instance.renderer->view() || instance.isRedrawOff)
+    if (!instance.display->isInWindow() || instance.isRedrawOff)
         return;
     const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
     if (isOneItem && !valuesPlaceRows(*this))
         rfInstanceRefreshDependentObjects(instance, event.column, event.row);
     else
-        instance.renderer->InvalidateAll();
+        instance.display->InvalidateAll();
 }
 
 RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.sharedRows()) {

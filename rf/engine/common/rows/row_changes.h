@@ -1,8 +1,8 @@
 // What happens to the rows of a report, and who hears of it.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 
 #include <functional>
 

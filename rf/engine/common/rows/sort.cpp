@@ -1,12 +1,12 @@
 // The order of the rows.
-#include "rf/control/typed_text.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
+#include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/render/wait_cursor.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

@@ -1,10 +1,10 @@
 #include "rf/engine/common/rows/sort_order.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/common/row_memory.h"
 #include "rf/engine/common/rows/read_ahead.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/store/row_memory.h"
 #include "rf/engine/expr/evaluate.h"
 #include "runtime/text/text.h"
 

@@ -1,7 +1,7 @@
 // Columns for a result that no definition describes, such as the source of a crosstab.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "runtime/database/statement.h"
 
 #include <span>

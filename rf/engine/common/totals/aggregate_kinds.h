@@ -1,7 +1,7 @@
 // One total while its rows go by. Each kind keeps what it needs of them.
 #pragma once
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/distinct.h"
 
 #include <memory>

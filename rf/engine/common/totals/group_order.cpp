@@ -2,7 +2,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/totals/totals.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 
 #include <algorithm>

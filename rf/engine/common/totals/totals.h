@@ -2,8 +2,8 @@
 // of a level or the rows of one object, and again only after the rows changed.
 #pragma once
 
-#include "rf/engine/common/row_memory.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/row_memory.h"
 #include "rf/engine/common/totals/aggregate.h"
 #include "rf/engine/expr/node.h"
 

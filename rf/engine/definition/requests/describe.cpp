@@ -1,14 +1,14 @@
 #include "rf/engine/definition/requests/requests.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
-#include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -49,7 +49,7 @@ bool describeEvaluation(RFDescribeContext& context) {
     if (!scanner.expect(ShrTokenClass::close))
         return false;
 
-    if (RFPreview* preview = rfPreviewOf(context.instance))
+    if (RFPreviewMode* preview = context.instance.shownPreview())
         preview->bringUpToDate(); // for the numbers of pages
     const RFColumnTable& table = *context.instance.columns;
     int index = int(std::clamp<int64_t>(number, 1, std::max(table.primary.rowCount(), 1))) - 1;

@@ -1,7 +1,7 @@
 #include "rf/engine/definition/requests/requests.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
@@ -89,7 +89,7 @@ bool modifyAllObjects(RFModifyContext& context) {
 // Objects of all kinds can be made in a running report; of the other statements only columns of the table.
 bool create(RFModifyContext& context) {
     auto keyword = context.scanner.next(ShrTokenClass::word);
-    const RFStatement* statement = keyword ? rfStatementOf(*keyword) : nullptr;
+    const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
     if (statement && statement->keyword == u"tablecolumn")
         return rfModifyCreateColumn(context);
     if (!statement || !statement->parseObject || !context.scanner.expect(ShrTokenClass::open))

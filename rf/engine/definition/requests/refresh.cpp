@@ -1,12 +1,11 @@
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/geometry.h"
-#include "rf/engine/render/layout/label_layout.h"
-#include "rf/engine/render/rendering_engine.h"
 
 #include <utility>
 
@@ -28,20 +27,11 @@ RFFlags<RFModifyEffect> arrangingEffects(const RFModifyContext& context) {
 } // namespace
 
 void rfArrangeObjects(RFRowframe& report) {
-    using enum RFModifyEffect;
     if (report.instance.columns->rows().isInPass())
         return;
-    const RFFlags<RFModifyEffect> effects = std::exchange(report.dueArrangements, {});
-    if (effects.has(labels))
-        rfPrepareLabelLayout(report);
-    if (!effects.hasAny({gridAutosize, gridRebuild, gridResort}))
-        return;
-    if (report.gridColumns && effects.has(gridResort))
-        report.gridColumns->SortByX();
-    else if (report.gridColumns && effects.has(gridAutosize))
-        report.gridColumns->Place();
-    if (!report.gridColumns || effects.has(gridRebuild))
-        rfBuildGridColumns(report);
+    const RFFlags<RFModifyEffect> due = std::exchange(report.dueArrangements, {});
+    if (due != RFFlags<RFModifyEffect>())
+        rfRunStyleStep(report, &RFStyle::arrangeObjects, due);
 }
 
 void rfModifyRefresh(RFModifyContext& context) {
@@ -56,7 +46,7 @@ void rfModifyRefresh(RFModifyContext& context) {
         rfArrangeObjects(report);
         context.effects.set(RFModifyEffect::relayout);
     } else if (context.effects.has(RFModifyEffect::contentWidth)) {
-        rfInstanceComputeContentWidth(instance);
+        instance.layout->findContentWidth();
     }
     if (context.effects.hasAny(kMovesRows)) {
         // Who has not been laid out yet, or is being laid out or painted just now, is laid out when it is shown next.
@@ -66,5 +56,5 @@ void rfModifyRefresh(RFModifyContext& context) {
             instance.isLayoutStale = true;
     }
     if (!instance.isRedrawOff && (context.effects.has(RFModifyEffect::repaint) || context.effects.hasAny(kMovesRows)))
-        instance.renderer->InvalidateAll();
+        instance.display->InvalidateAll();
 }

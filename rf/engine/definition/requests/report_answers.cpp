@@ -1,30 +1,14 @@
 #include "rf/engine/definition/requests/report_answers.h"
 
-#include "rf/control/control_window.h"
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
-#include "rf/engine/render/rendering_engine.h"
-#include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
 namespace {
 
-using rfattribute::ownerAs;
-
-template <auto Answer>
-constexpr RFAttributeCodec kAnswer = {nullptr,
-                                      [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-                                          context.answerText(Answer(*ownerAs<RFRowframe>(member)));
-                                      },
-                                      nullptr};
-
-template <auto Answer>
-constexpr RFAttribute answer(std::u16string_view name) {
-    return custom(name, kAnswer<Answer>).answersOnly();
-}
-
+// Listed here, and answered by a room above (RFExtensions::reportAnswers) or not at all.
 constexpr RFAttributeCodec kUnanswered = {nullptr, nullptr, nullptr};
 constexpr RFAttribute unanswered(std::u16string_view name) {
     return custom(name, kUnanswered).answersOnly();
@@ -39,73 +23,6 @@ std::u16string columnCount(const RFRowframe& report) {
     for (int column = 1; column < report.instance.columns->count(); ++column)
         count += report.instance.columns->isColumn(column);
     return ShrIntegerText(count);
-}
-
-// A window lays its rows out only when somebody looks; not for an expression, which may be part of that very work.
-const RFView& viewOf(const RFRowframe& report) {
-    if (report.instance.columns->rows().isInPass())
-        return report.instance.view;
-    if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance)))
-        control->BringUpToDate();
-    else if (RFPreview* preview = rfPreviewOf(report.instance))
-        preview->bringUpToDate();
-    return report.instance.view;
-}
-
-// Counted from 1, as people do.
-template <auto Row>
-std::u16string rowOnPage(const RFRowframe& report) {
-    return ShrIntegerText(std::min(viewOf(report).*Row + 1, report.instance.columns->primary.rowCount()));
-}
-
-template <auto Pixels>
-std::u16string across(const RFRowframe& report) {
-    const RFView& view = viewOf(report);
-    if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFView::scrollX)
-        return ShrIntegerText(preview->toUnits(preview->position()).x);
-    return ShrIntegerText(report.instance.units.fromPixelsX(view.*Pixels));
-}
-
-template <auto Pixels>
-std::u16string mostAcross(const RFRowframe& report) {
-    const RFScrollLimits& limits = viewOf(report).limits;
-    if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFScrollLimits::x)
-        return ShrIntegerText(preview->toUnits(preview->lastPosition()).x);
-    return ShrIntegerText(report.instance.units.fromPixelsX(limits.*Pixels));
-}
-
-std::u16string down(const RFRowframe& report) {
-    const RFView& view = viewOf(report);
-    return ShrIntegerText(report.instance.units.fromPixelsY(view.scrollY - view.limits.top));
-}
-
-std::u16string mostDown(const RFRowframe& report) {
-    const RFScrollLimits& limits = viewOf(report).limits;
-    if (const RFPreview* preview = rfPreviewOf(report.instance))
-        return ShrIntegerText(preview->toUnits(preview->lastPosition()).y);
-    return ShrIntegerText(report.instance.units.fromPixelsY(limits.bottom - limits.top));
-}
-
-template <RFViewPosition Which>
-bool scrollWindow(RFCompileContext& context, const RFAttribute&, void*) {
-    const std::optional<int32_t> position = context.readInteger();
-    const RFUnits& units = context.instance.units;
-    RFReportView* window = context.instance.renderer->view();
-    if (!position || !window)
-        return position.has_value();
-    const RFPreview* preview = rfPreviewOf(context.instance);
-    const CVPoint pixels = preview ? preview->fromUnits({*position, *position})
-                                   : CVPoint{units.toPixelsX(*position), units.toPixelsY(*position)};
-    window->SetViewPosition(Which, Which == RFViewPosition::down ? pixels.y : pixels.x);
-    return true;
-}
-
-template <auto Answer, RFViewPosition Which>
-constexpr RFAttributeCodec kPosition = {scrollWindow<Which>, kAnswer<Answer>.describe, nullptr};
-
-template <auto Answer, RFViewPosition Which>
-constexpr RFAttribute position(std::u16string_view name) {
-    return custom(name, kPosition<Answer, Which>).notInStatement().unwritten();
 }
 
 std::u16string storage(const RFRowframe& report) {
@@ -144,14 +61,14 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"data.xmlschema"),
     unanswered(u"data.xmlweb"),
     unanswered(u"data.xslfo"),
-    answer<rowOnPage<&RFView::firstRow>>(u"firstrowonpage"),
-    answer<rowOnPage<&RFView::lastRow>>(u"lastrowonpage"),
+    unanswered(u"firstrowonpage"),
+    unanswered(u"lastrowonpage"),
     unanswered(u"header"),
-    answer<mostAcross<&RFScrollLimits::x>>(u"horizontalscrollmaximum"),
-    answer<mostAcross<&RFScrollLimits::secondX>>(u"horizontalscrollmaximum2"),
-    position<across<&RFView::scrollX>, RFViewPosition::across>(u"horizontalscrollposition"),
-    position<across<&RFView::secondScrollX>, RFViewPosition::secondAcross>(u"horizontalscrollposition2"),
-    position<across<&RFView::splitX>, RFViewPosition::split>(u"horizontalscrollsplit"),
+    unanswered(u"horizontalscrollmaximum"),
+    unanswered(u"horizontalscrollmaximum2"),
+    unanswered(u"horizontalscrollposition"),
+    unanswered(u"horizontalscrollposition2"),
+    unanswered(u"horizontalscrollsplit"),
     unanswered(u"queryclear").unlisted(),
     unanswered(u"querysort"),
     unanswered(u"selected"),
@@ -159,8 +76,8 @@ constexpr RFAttribute kAnswers[] = {
     answer<storage>(u"storage"),
     unanswered(u"storagefull"),
     unanswered(u"trailer"),
-    answer<mostDown>(u"verticalscrollmaximum"),
-    position<down, RFViewPosition::down>(u"verticalscrollposition"),
+    unanswered(u"verticalscrollmaximum"),
+    unanswered(u"verticalscrollposition"),
 };
 
 } // namespace

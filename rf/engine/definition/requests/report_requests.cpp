@@ -1,10 +1,11 @@
 // Describe and Modify of "rowframe.…": finds the part of the report that a path names.
+#include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/definition/tree.h"
-#include "rf/output/settings/output_settings.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -166,6 +167,9 @@ RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view p
         answerAllNames(context, const_cast<RFRowframe&>(*this));
         return RFOutcome::done;
     }
+    if (RFOutcome outcome = instance.extensions.reportAnswers.describe(context, *this, path);
+        outcome != RFOutcome::notMine)
+        return outcome;
     return isRichTextOnly(*this, path) ? RFOutcome::failed : orFailed(attributes().describe(context, *this, path));
 }
 
@@ -188,7 +192,8 @@ RFOutcome RFRowframe::Modify(RFModifyContext& context, std::u16string_view path)
         if (outcome != RFOutcome::notMine)
             return outcome;
     }
-    return ModifySetting(context, path);
+    const RFOutcome outcome = instance.extensions.reportAnswers.modify(context, *this, path);
+    return outcome == RFOutcome::notMine ? ModifySetting(context, path) : outcome;
 }
 
 RFOutcome RFRowframe::ModifySetting(RFModifyContext& context, std::u16string_view name) {

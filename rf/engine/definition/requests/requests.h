@@ -2,7 +2,7 @@
 // "rowframe.color title.font.height #3.dbname" and "title.text='Sales' destroy line_1".
 #pragma once
 
-#include "rf/engine/definition/contexts.h"
+#include "rf/engine/definition/attributes/contexts.h"
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rf/engine/definition/contexts.h"
+#include "rf/engine/definition/attributes/contexts.h"
 
 // Rows that are stored with a definition: `data("a", 1, null "b", 2, 2024-01-31)`. They go into the primary buffer.
 bool rfSyntaxParseData(RFCompileContext&);

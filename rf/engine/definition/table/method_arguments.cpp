@@ -22,7 +22,7 @@ std::u16string_view wordOf(Direction direction) {
     return found->word;
 }
 
-std::u16string quoted(std::u16string_view text) {
+std::u16string inQuotes(std::u16string_view text) {
     return u"\"" + rfSyntaxEscapeText(text) + u"\"";
 }
 
@@ -94,13 +94,13 @@ bool readValue(RFCompileContext& context, RFMethodArgument& argument) {
 std::u16string valueText(const RFMethodArgument& argument) {
     switch (argument.kind) {
     case Kind::column:
-        return u"COLUMN=(" + quoted(argument.valueName) + u", " +
+        return u"COLUMN=(" + inQuotes(argument.valueName) + u", " +
                (argument.version == RFValueVersion::original ? u"ORIG" : u"NEW") + u", " +
                std::u16string(wordOf(argument.direction)) + u")";
     case Kind::compute:
-        return u"COMPUTE=(" + quoted(argument.valueName) + u")";
+        return u"COMPUTE=(" + inQuotes(argument.valueName) + u")";
     case Kind::expression:
-        return u"EXPRESSION=(" + quoted(argument.expression ? argument.expression->source : u"") + u")";
+        return u"EXPRESSION=(" + inQuotes(argument.expression ? argument.expression->source : u"") + u")";
     default:
         return u"UNUSED";
     }
@@ -128,7 +128,7 @@ std::u16string rfMethodArgumentsText(const std::vector<RFMethodArgument>& argume
     for (const RFMethodArgument& argument : arguments) {
         if (&argument != &arguments.front())
             text += u", ";
-        text += u"( " + quoted(argument.name) + u", " + valueText(argument) + u")";
+        text += u"( " + inQuotes(argument.name) + u", " + valueText(argument) + u")";
     }
     return text + (arguments.empty() ? u")" : u" )");
 }

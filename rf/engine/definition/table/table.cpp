@@ -1,11 +1,11 @@
 #include "rf/engine/definition/table/table.h"
 
+#include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table_codecs.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/compute.h"
-#include "rf/engine/render/grid/grid_columns.h"
-#include "runtime/text/characters.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -15,127 +15,7 @@ namespace {
 constexpr size_t kMostColumns = 1000;
 constexpr int kHighestCrosstabSlot = 32766;
 
-using rfattribute::ownerAs;
-
-// Answers of some attributes follow the one before without a line break.
-void answerDirectly(RFDescribeContext& context, std::u16string_view text) {
-    context.answer += text;
-}
-
-void answerEscaped(RFDescribeContext& context, std::u16string_view text, std::u16string_view otherwise) {
-    context.answerText(text.empty() ? std::u16string(otherwise) : rfSyntaxEscapeText(text));
-}
-
-// Texts of a table stand on lines of their own.
-void writeLine(RFSyntaxWriter& writer, std::u16string_view name, std::u16string_view text) {
-    writer.result.append(u" ").append(name).append(u"=\"").append(rfSyntaxEscapeText(text)).append(u"\"\r\n ");
-}
-
-template <auto Member>
-constexpr RFAttributeCodec kEscapedText = {
-    [](RFCompileContext& context, const RFAttribute&, void* owner) {
-        auto text = context.readText();
-        if (text)
-            ownerAs<RFTable>(owner)->*Member = std::move(*text);
-        return text.has_value();
-    },
-    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-        answerEscaped(context, ownerAs<RFTable>(owner)->*Member, u"?");
-    },
-    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
-        const std::u16string& text = ownerAs<RFTable>(owner)->*Member;
-        if (!text.empty())
-            writeLine(writer, name, text);
-    }};
-
-// Retrieval arguments
-
-struct ArgumentWord {
-    std::u16string_view word;
-    RFValueType type;
-};
-constexpr ArgumentWord kArgumentWords[] = {
-    {u"string", RFValueType::string}, {u"number", RFValueType::number}, {u"datetime", RFValueType::datetime},
-    {u"date", RFValueType::date},     {u"time", RFValueType::time},     {u"decimal", RFValueType::decimal},
-};
-
-std::u16string typeWordOf(const RFRetrieveArgument& argument) {
-    for (const ArgumentWord& candidate : kArgumentWords)
-        if (candidate.type == argument.type)
-            return std::u16string(candidate.word) + (argument.isList ? u"list" : u"");
-    return {};
-}
-
-bool readArgumentType(RFCompileContext& context, RFRetrieveArgument& argument) {
-    auto word = context.readWord();
-    if (!word)
-        return false;
-    argument.isList = word->ends_with(u"list");
-    if (argument.isList)
-        word->resize(word->size() - 4);
-    for (const ArgumentWord& candidate : kArgumentWords) {
-        if (candidate.word == *word) {
-            argument.type = candidate.type;
-            return true;
-        }
-    }
-    return false;
-}
-
-// (("from", date), ("names", stringlist, "extra text"))
-bool parseArguments(RFCompileContext& context, const RFAttribute&, void* owner) {
-    ShrTokenizer& scanner = context.scanner;
-    std::vector<RFRetrieveArgument> arguments;
-    if (!scanner.expect(ShrTokenClass::open))
-        return false;
-    while (scanner.expect(ShrTokenClass::open)) {
-        RFRetrieveArgument& argument = arguments.emplace_back();
-        auto name = context.readText();
-        if (!name || !scanner.accept(u',') || !readArgumentType(context, argument))
-            return false;
-        argument.name = std::move(*name);
-        if (scanner.accept(u',')) {
-            auto extra = context.readText();
-            if (!extra)
-                return false;
-            argument.extra = std::move(*extra);
-        }
-        if (!scanner.expect(ShrTokenClass::close))
-            return false;
-        scanner.accept(u',');
-    }
-    if (!scanner.expect(ShrTokenClass::close))
-        return false;
-    ownerAs<RFTable>(owner)->arguments = std::move(arguments);
-    return true;
-}
-
-void describeArguments(RFDescribeContext& context, const RFAttribute&, const void* owner) {
-    const auto& arguments = ownerAs<RFTable>(owner)->arguments;
-    std::u16string lines;
-    for (const RFRetrieveArgument& argument : arguments) {
-        if (!lines.empty())
-            lines += u'\n';
-        lines += argument.name + u'\t' + typeWordOf(argument);
-    }
-    answerDirectly(context, arguments.empty() ? u"?" : lines);
-}
-
-void writeArguments(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
-    const auto& arguments = ownerAs<RFTable>(owner)->arguments;
-    if (arguments.empty())
-        return;
-    writer.result.append(u" ").append(name).append(u"=(");
-    for (const RFRetrieveArgument& argument : arguments) {
-        if (&argument != &arguments.front())
-            writer.raw(u", ");
-        writer.raw(u"(\"" + rfSyntaxEscapeText(argument.name) + u"\", " + typeWordOf(argument));
-        if (!argument.extra.empty())
-            writer.raw(u",\"" + rfSyntaxEscapeText(argument.extra) + u"\"");
-        writer.raw(u")");
-    }
-    writer.raw(u")\r\n");
-}
+using namespace rftable;
 
 // Columns
 
@@ -165,212 +45,18 @@ void describeColumns(RFDescribeContext& context, const RFAttribute&, const void*
 
 // Columns by their number in the table, computed fields by theirs.
 void describeGridColumns(RFDescribeContext& context, const RFAttribute&, const void*) {
-    const RFGridColumns* grid = context.instance.rowframe->gridColumns.get();
+    const auto grid = context.instance.layout->shownGridColumns();
     if (!grid)
         return answerDirectly(context, u"?");
     std::u16string numbers;
-    for (const RFGridColumn& column : grid->shown()) {
+    for (const RFDataGob* object : *grid) {
         if (!numbers.empty())
             numbers += u'\t';
-        const bool isColumn = column.object->kind == RFObjectKind::column;
-        numbers += ShrIntegerText(isColumn ? static_cast<const RFColumnGob*>(column.object)->column
-                                           : static_cast<const RFComputeGob*>(column.object)->number);
+        const bool isColumn = object->kind == RFObjectKind::column;
+        numbers += ShrIntegerText(isColumn ? static_cast<const RFColumnGob*>(object)->column
+                                           : static_cast<const RFComputeGob*>(object)->number);
     }
     answerDirectly(context, numbers);
-}
-
-// Data source
-
-// Of several sources in one statement a select counts first, then a procedure, an unbound table, a web service.
-bool outranks(RFTableKind kind, RFTableKind present) {
-    return present == RFTableKind::none || kind <= present;
-}
-
-template <RFTableKind Kind>
-bool parseSource(RFCompileContext& context, const RFAttribute&, void* owner) {
-    RFTable& table = *ownerAs<RFTable>(owner);
-    auto text = context.readText();
-    if (!text)
-        return false;
-    if (context.isModifying())
-        return table.setSource(Kind, *text);
-    if (outranks(Kind, table.kind)) {
-        table.kind = Kind;
-        table.source = Kind == RFTableKind::unbound ? std::u16string() : std::move(*text);
-    }
-    return true;
-}
-
-bool parseWebService(RFCompileContext& context, const RFAttribute&, void* owner) {
-    RFTable& table = *ownerAs<RFTable>(owner);
-    table.webService = rfSyntaxParseWebService(context);
-    if (outranks(RFTableKind::webService, table.kind))
-        table.kind = RFTableKind::webService;
-    return true;
-}
-
-template <RFTableKind Kind>
-void describeSource(RFDescribeContext& context, const RFAttribute&, const void* owner) {
-    const RFTable& table = *ownerAs<RFTable>(owner);
-    context.answerText(table.kind == Kind ? rfSyntaxEscapeText(table.source) : u"!");
-}
-
-void describeSelectAsStored(RFDescribeContext& context, const RFAttribute&, const void* owner) {
-    const RFTable& table = *ownerAs<RFTable>(owner);
-    if (table.kind == RFTableKind::select)
-        return context.answerText(table.source);
-    context.answerText(table.kind == RFTableKind::unbound ? u"?" : u"!");
-}
-
-void describeWebService(RFDescribeContext& context, const RFAttribute&, const void* owner) {
-    const RFTable& table = *ownerAs<RFTable>(owner);
-    const RFWebServiceDef& service = table.webService;
-    if (table.kind != RFTableKind::webService)
-        return context.answerText(u"!");
-    if (service.assembly.empty())
-        return context.answerText(u"");
-    context.answerText(service.nameSpace + u"." + service.className + u"\\t" + service.method);
-}
-
-void writeSource(RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* owner) {
-    const RFTable& table = *ownerAs<RFTable>(owner);
-    switch (table.kind) {
-    case RFTableKind::select:
-        return writeLine(writer, u"retrieve", table.source);
-    case RFTableKind::procedure:
-        return writeLine(writer, u"procedure", table.source);
-    case RFTableKind::unbound:
-        return writer.raw(u" unbound = \"yes\"\r\n ");
-    case RFTableKind::webService:
-        return rfSyntaxWriteWebService(writer, u"webservice", table.webService);
-    case RFTableKind::none:
-        return;
-    }
-}
-
-// Updates
-
-constexpr RFKeyword kMethodKinds[] = {
-    {u"SQL", int(RFMethodKind::sql)},
-    {u"SP", int(RFMethodKind::procedure)},
-    {u"WS", int(RFMethodKind::webService)},
-};
-
-RFUpdateMethod& methodAt(void* member) {
-    return *static_cast<RFUpdateMethod*>(member);
-}
-const RFUpdateMethod& methodAt(const void* member) {
-    return *static_cast<const RFUpdateMethod*>(member);
-}
-
-// A statement may name the parts of a method in any order; a request changes only methods that are there.
-bool maySetPart(const RFCompileContext& context, void* member) {
-    return !context.isModifying() || methodAt(member).isDefined;
-}
-
-bool parseMethodKind(RFCompileContext& context, const RFAttribute&, void* member) {
-    auto word = context.scanner.next(ShrTokenClass::word);
-    for (const RFKeyword& keyword : kMethodKinds) {
-        bool isExact = keyword.value == int(RFMethodKind::webService); // it never was anything but capitals
-        if (!word || !(isExact ? *word == keyword.word : ShrEqualsIgnoringCase(*word, keyword.word)))
-            continue;
-        methodAt(member).kind = RFMethodKind(keyword.value);
-        methodAt(member).isDefined = true;
-        return true;
-    }
-    return false;
-}
-
-void describeMethodKind(RFDescribeContext& context, const RFAttribute&, const void* member) {
-    const RFUpdateMethod& method = methodAt(member);
-    if (!method.isDefined || method.kind == RFMethodKind::sql)
-        context.answerText(u"SQL");
-    else if (method.kind == RFMethodKind::procedure)
-        context.answerText(u"SP");
-}
-
-bool parseMethodProcedure(RFCompileContext& context, const RFAttribute&, void* member) {
-    auto text = maySetPart(context, member) ? context.readText() : std::nullopt;
-    if (text)
-        methodAt(member).procedure = std::move(*text);
-    return text.has_value();
-}
-
-void describeMethodProcedure(RFDescribeContext& context, const RFAttribute&, const void* member) {
-    const std::u16string& procedure = methodAt(member).procedure;
-    answerDirectly(context, procedure.empty() ? u"!" : u"\"" + rfSyntaxEscapeText(procedure) + u"\"");
-}
-
-bool parseMethodArguments(RFCompileContext& context, const RFAttribute&, void* member) {
-    auto arguments = maySetPart(context, member) ? rfSyntaxParseMethodArguments(context) : std::nullopt;
-    if (!arguments)
-        return false;
-    if (context.isModifying())
-        rfTableResolveMethodArgColumns(*context.instance.columns, *arguments);
-    methodAt(member).arguments = std::move(*arguments);
-    methodAt(member).hasArguments = true;
-    return true;
-}
-
-void describeMethodArguments(RFDescribeContext& context, const RFAttribute&, const void* member) {
-    const RFUpdateMethod& method = methodAt(member);
-    context.answerText(method.hasArguments ? rfMethodArgumentsText(method.arguments) : u"!");
-}
-
-bool parseMethodWebService(RFCompileContext& context, const RFAttribute&, void* member) {
-    methodAt(member).webService = rfSyntaxParseWebService(context);
-    methodAt(member).isDefined = true;
-    return true;
-}
-
-constexpr RFAttributeCodec kMethodKind = {parseMethodKind, describeMethodKind, nullptr};
-constexpr RFAttributeCodec kMethodProcedure = {parseMethodProcedure, describeMethodProcedure, nullptr};
-constexpr RFAttributeCodec kMethodArguments = {parseMethodArguments, describeMethodArguments, nullptr};
-constexpr RFAttributeCodec kMethodWebService = {parseMethodWebService, nullptr, nullptr};
-
-constexpr RFAttribute kMethodAttributes[] = {
-    custom(u"type", kMethodKind),
-    custom(u"method.type", kMethodKind).unlisted(),
-    custom(u"method", kMethodProcedure),
-    custom(u"arguments", kMethodArguments),
-    custom(u"method.arguments", kMethodArguments).unlisted(),
-    custom(u"webservice", kMethodWebService).unlisted().statementOnly(),
-};
-
-void writeMethod(RFSyntaxWriter& writer, std::u16string_view name, const RFUpdateMethod& method) {
-    if (!method.isDefined)
-        return;
-    std::u16string prefix = u" " + std::u16string(name);
-    writer.raw(prefix + u".method.type = ");
-    for (const RFKeyword& keyword : kMethodKinds)
-        if (keyword.value == int(method.kind))
-            writer.raw(keyword.word);
-    if (method.kind == RFMethodKind::procedure)
-        writer.raw(prefix + u".method = \"" + rfSyntaxEscapeText(method.procedure) + u"\"");
-    if (method.kind == RFMethodKind::webService)
-        rfSyntaxWriteWebService(writer, std::u16string(name) + u".webservice", method.webService);
-    if (method.hasArguments)
-        writer.raw(prefix + u".method.arguments = " + rfMethodArgumentsText(method.arguments));
-    writer.raw(u"\r\n");
-}
-
-void describeUpdateTable(RFDescribeContext& context, const RFAttribute&, const void* owner) {
-    const RFTable& table = *ownerAs<RFTable>(owner);
-    bool isMethod = table.updateMethod.isDefined && table.updateMethod.kind == RFMethodKind::webService;
-    answerEscaped(context, table.updateTable, isMethod ? u"Method" : u"?");
-}
-
-void writeUpdates(RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* owner) {
-    const RFTable& table = *ownerAs<RFTable>(owner);
-    writeMethod(writer, u"insert", table.insertMethod);
-    writeMethod(writer, u"delete", table.deleteMethod);
-    writeMethod(writer, u"update", table.updateMethod);
-    if (table.updateTable.empty() && table.updateWhere == 0 && !table.updatesKeyInPlace)
-        return;
-    if (!table.updateTable.empty())
-        writer.raw(u" update=\"" + rfSyntaxEscapeText(table.updateTable) + u"\"");
-    writer.raw(u" updatewhere=" + ShrIntegerText(table.updateWhere) + u" updatekeyinplace=" +
-               (table.updatesKeyInPlace ? u"yes" : u"no") + u"\r\n ");
 }
 
 // Rows
@@ -494,19 +180,9 @@ constexpr RFAttributeCodec kColumns = {nullptr, describeColumns, nullptr};
 constexpr RFAttributeCodec kGridColumns = {nullptr, describeGridColumns, nullptr};
 constexpr RFAttributeCodec kCrosstabData = {parseCrosstabData, describeCrosstabData, writeCrosstabData};
 constexpr RFAttributeCodec kIgnoredText = {parseIgnoredText, nullptr, nullptr};
-constexpr RFAttributeCodec kRetrieve = {parseSource<RFTableKind::select>, nullptr, writeSource};
-constexpr RFAttributeCodec kSelect = {parseSource<RFTableKind::select>, describeSource<RFTableKind::select>, nullptr};
-constexpr RFAttributeCodec kSelectAsStored = {nullptr, describeSelectAsStored, nullptr};
-constexpr RFAttributeCodec kProcedure = {parseSource<RFTableKind::procedure>, describeSource<RFTableKind::procedure>,
-                                         nullptr};
-constexpr RFAttributeCodec kUnbound = {parseSource<RFTableKind::unbound>, nullptr, nullptr};
-constexpr RFAttributeCodec kWebService = {parseWebService, describeWebService, nullptr};
 constexpr RFAttributeCodec kSort = {parseSort, describeSort, writeSort};
 constexpr RFAttributeCodec kFilter = {parseFilter, kEscapedText<&RFTable::filter>.describe, writeFilter};
-constexpr RFAttributeCodec kUpdateTable = {kEscapedText<&RFTable::updateTable>.parse, describeUpdateTable, nullptr};
-constexpr RFAttributeCodec kUpdates = {kEscapedText<&RFTable::updateTable>.parse, describeUpdateTable, writeUpdates};
 constexpr RFAttributeCodec kStorage = {parseStorage, describeStorage, writeStorage};
-constexpr RFAttributeCodec kArguments = {parseArguments, describeArguments, writeArguments};
 
 constexpr RFAttribute kTableAttributes[] = {
     custom(u"column", kColumn).unlisted().statementOnly(),
@@ -539,9 +215,9 @@ constexpr RFAttribute kTableAttributes[] = {
 const RFAttributeTable& RFTable::attributes() const {
     static const RFAttributeTable table({
         own<RFTable>(kTableAttributes),
-        group<&RFTable::deleteMethod>(kMethodAttributes, u"delete.").listedAt(0),
-        group<&RFTable::insertMethod>(kMethodAttributes, u"insert.").listedAt(0),
-        group<&RFTable::updateMethod>(kMethodAttributes, u"update.").listedAt(0),
+        group<&RFTable::deleteMethod>(methodAttributes(), u"delete.").listedAt(0),
+        group<&RFTable::insertMethod>(methodAttributes(), u"insert.").listedAt(0),
+        group<&RFTable::updateMethod>(methodAttributes(), u"update.").listedAt(0),
     });
     return table;
 }
@@ -556,34 +232,6 @@ void RFTable::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 namespace {
-
-bool continuesReference(char16_t c) {
-    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$';
-}
-
-// Finds ":name" outside of comments and of texts in single quotes.
-std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
-    std::vector<RFArgumentRef> references;
-    auto behind = [&](std::u16string_view end, size_t from) {
-        size_t found = text.find(end, from);
-        return found == text.npos ? text.size() : found + end.size();
-    };
-    for (size_t i = 0; i < text.size();) {
-        if (text.substr(i, 2) == u"/*") {
-            i = behind(u"*/", i + 2);
-        } else if (text[i] == u'\'') { // a doubled quote ends one text and begins the next
-            i = behind(u"'", i + 1);
-        } else if (text[i] == u':' && i + 1 < text.size() && ShrIsLetter(text[i + 1])) {
-            size_t start = i++;
-            while (i < text.size() && continuesReference(text[i]))
-                ++i;
-            references.push_back({start, i - start, 0});
-        } else {
-            ++i;
-        }
-    }
-    return references;
-}
 
 // The members of a new column table that follow from the statement.
 std::unique_ptr<RFColumnTable> makeColumnTable(RFTable& table) {
@@ -600,23 +248,6 @@ std::unique_ptr<RFColumnTable> makeColumnTable(RFTable& table) {
 }
 
 } // namespace
-
-bool RFTable::setSource(RFTableKind newKind, std::u16string_view text) {
-    std::vector<RFArgumentRef> found = findReferences(text);
-    for (RFArgumentRef& reference : found) {
-        std::u16string_view name = text.substr(reference.position + 1, reference.length - 1);
-        auto argument = std::find_if(arguments.begin(), arguments.end(), [&](const RFRetrieveArgument& candidate) {
-            return ShrEqualsIgnoringCase(candidate.name, name);
-        });
-        if (argument == arguments.end())
-            return false;
-        reference.argument = int(argument - arguments.begin());
-    }
-    kind = newKind;
-    source = text;
-    references = std::move(found);
-    return true;
-}
 
 std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
     auto table = std::make_unique<RFTable>(context.instance);

@@ -2,10 +2,10 @@
 // insert, update and delete. The columns themselves stand in the column table.
 #pragma once
 
-#include "rf/data/classic/connection.h"
-#include "rf/data/classic/web_service_clause.h"
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/object.h"
+#include "rf/engine/definition/table/table_connection.h"
+#include "rf/engine/definition/table/web_service_clause.h"
 #include "rf/engine/expr/property.h"
 
 #include <memory>

@@ -1,8 +1,8 @@
 // Totals across the generated columns of one row of a crosstab. In other reports no column belongs to them.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 
 using namespace rfexpr;

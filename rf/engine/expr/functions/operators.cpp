@@ -1,4 +1,4 @@
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/functions/like_pattern.h"
 #include "rf/engine/expr/functions/ordering.h"
 #include "rf/engine/expr/functions/text_pattern.h"

@@ -3,10 +3,10 @@
 // never laid out is one page.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/output/print/sheets.h"
 
 #include <ranges>
 
@@ -81,7 +81,7 @@ double pageAcross(RFExprEvaluator& e) {
 
 double pageCountAcross(RFExprEvaluator& e) {
     RFInstance& instance = e.context.instance;
-    return instance.units.isOnPaper() ? RFSheets(instance).countAcross() : 1;
+    return instance.units.isOnPaper() ? instance.layout->sheetsAcross() : 1;
 }
 
 constexpr auto kNumber = RFExprType::number;

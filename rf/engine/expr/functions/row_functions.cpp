@@ -1,8 +1,8 @@
 // Where the row stands, what state it is in, and what is being drawn.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 
 using namespace rfexpr;

@@ -1,7 +1,7 @@
 #include "rf/engine/objects/columns/column.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column_attributes.h"
 #include "rf/engine/objects/common_attributes.h"

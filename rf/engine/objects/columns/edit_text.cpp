@@ -1,7 +1,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "runtime/value/datetime_text.h"

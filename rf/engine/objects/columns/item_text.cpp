@@ -1,10 +1,10 @@
 #include "rf/engine/objects/columns/item_text.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "rf/engine/objects/columns/tab_order.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/button.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/picture.h"
-#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/picture.h"
 
 #include <algorithm>
 
@@ -81,7 +81,7 @@ RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int 
         return {row, table.isColumn(column) ? table.columns[column].object : nullptr};
     // The end of a group ends its line, too: only the layout knows where the later lines begin.
     const bool asksLayout = !instance.rowframe->groups.empty() && table.primary.isRow(row);
-    const int rowInLine = asksLayout ? row - RFStrip(instance).lineOf(row) : row % instance.rowsPerDetail;
+    const int rowInLine = asksLayout ? row - instance.layout->lineOf(row) : row % instance.rowsPerDetail;
     for (RFGob* stop : rfTabStops(*instance.rowframe)) {
         if (stop->kind != RFObjectKind::column)
             continue;

@@ -1,5 +1,5 @@
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column_attributes.h"
 #include "runtime/text/text.h"
 

@@ -1,13 +1,14 @@
 #include "rf/engine/render/grid/grid_columns.h"
 
-#include "rf/engine/common/column_table.h"
-#include "rf/engine/definition/contexts.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/attributes/contexts.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/tab_order.h"
-#include "rf/engine/objects/line.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "runtime/text/text.h"
@@ -174,14 +175,14 @@ int32_t RFGridColumn::width(RFInstance& instance) const {
 
 void rfBuildGridColumns(RFRowframe& report) {
     if (!rfIsGrid(report.instance.presentation))
-        return report.gridColumns.reset();
-    if (!report.gridColumns)
-        report.gridColumns = std::make_unique<RFGridColumns>(report.instance);
-    report.gridColumns->Build();
+        return rfLayoutOf(report.instance).gridColumns.reset();
+    if (!rfLayoutOf(report.instance).gridColumns)
+        rfLayoutOf(report.instance).gridColumns = std::make_unique<RFGridColumns>(report.instance);
+    rfLayoutOf(report.instance).gridColumns->Build();
 }
 
 int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
-    const RFGridColumns* grid = instance.rowframe->gridColumns.get();
+    const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
     return grid ? grid->shiftOnPaper(object) : 0;
 }
 
@@ -235,7 +236,7 @@ bool RFGridColumns::Move(int column, int before) {
     moveBefore(m_columns, column, before);
     renumberTabStops();
     Place();
-    m_instance.renderer->InvalidateAll();
+    rfRendererOf(m_instance).InvalidateAll();
     return true;
 }
 
@@ -314,7 +315,7 @@ void RFGridColumns::place(bool movesDrawings) {
     }
     hideWithColumns();
     BreakAtSheets(m_sheetWidth);
-    report.sliding->forgetNeighbours();
+    rfLayoutOf(report.instance).sliding.forgetNeighbours();
     if (!report.hasTabOrder)
         renumberTabStops();
 }
@@ -372,4 +373,14 @@ int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
 std::span<const RFGridColumn> RFGridColumns::shown() const {
     const auto hidden = std::ranges::find_if(m_columns, [](const RFGridColumn& column) { return column.isHidden(); });
     return {m_columns.begin(), hidden};
+}
+
+void rfArrangeGridColumns(RFRowframe& report, RFFlags<RFModifyEffect> effects) {
+    RFGridColumns* const grid = rfLayoutOf(report.instance).gridColumns.get();
+    if (grid && effects.has(RFModifyEffect::gridResort))
+        grid->SortByX();
+    else if (grid && effects.has(RFModifyEffect::gridAutosize))
+        grid->Place();
+    if (!grid || effects.has(RFModifyEffect::gridRebuild))
+        rfBuildGridColumns(report);
 }

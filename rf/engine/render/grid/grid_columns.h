@@ -67,5 +67,6 @@ private:
 
 // After compiling, and when objects came, went or changed their column. Other styles have no grid columns.
 void rfBuildGridColumns(RFRowframe& report);
+void rfArrangeGridColumns(RFRowframe& report, RFFlags<RFModifyEffect> effects);
 // How far the edges of sheets push an object to the right, in pixels.
 int32_t rfShiftOnPaper(const RFInstance&, const RFGob&);

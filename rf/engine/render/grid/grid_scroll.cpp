@@ -1,8 +1,9 @@
 #include "rf/engine/render/grid/grid_scroll.h"
 
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/view.h"
+#include "rf/engine/render/layout/layout_service.h"
 
 #include <algorithm>
 #include <vector>
@@ -18,7 +19,7 @@ public:
           m_position(isSecondPane ? instance.view.secondScrollX : instance.view.scrollX),
           m_width(rfPaneRect(instance, isSecondPane).width()), m_usual(usual) {
         const RFEvaluationRow evaluation(instance, std::max(0, instance.view.firstRow));
-        for (const RFGridColumn& column : instance.rowframe->gridColumns->shown()) {
+        for (const RFGridColumn& column : rfLayoutOf(instance).gridColumns->shown()) {
             const int32_t width = column.object->GetWidth(instance);
             if (width > 0)
                 m_columns.push_back({column.object->GetX(instance), width});
@@ -112,5 +113,5 @@ private:
 } // namespace
 
 int32_t rfGridScrollAmount(RFInstance& instance, RFSidewaysScroll scroll, bool isSecondPane, int32_t usual) {
-    return instance.rowframe->gridColumns ? GridScroll(instance, isSecondPane, usual).amount(scroll) : 0;
+    return rfLayoutOf(instance).gridColumns ? GridScroll(instance, isSecondPane, usual).amount(scroll) : 0;
 }

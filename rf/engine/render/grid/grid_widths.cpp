@@ -1,5 +1,5 @@
 // Grid columns that take their width from the texts in them.
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/render/grid/grid_columns.h"
 
 #include <algorithm>

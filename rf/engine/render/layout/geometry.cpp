@@ -1,11 +1,12 @@
 #include "rf/engine/render/layout/geometry.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "runtime/text/text.h"
@@ -13,10 +14,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
-
-bool rfIsVisible(RFInstance& instance, const RFGob& object) {
-    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, object.visible) != 0);
-}
 
 int rfPlaceInLine(const RFGob& object) {
     if (object.kind == RFObjectKind::column)
@@ -55,14 +52,14 @@ RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
 int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
     const int32_t shift = rfShiftOnPaper(instance, object);
     if (object.flags.has(RFObjectFlag::slideLeft))
-        return instance.rowframe->sliding->slideLeftX(object, row) + shift;
+        return rfLayoutOf(instance).sliding.slideLeftX(object, row) + shift;
     RFEvaluationRow evaluation(instance, row);
     return object.GetX(instance) + shift;
 }
 
 int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
     if (object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove}))
-        return instance.rowframe->sliding->slideUpY(object, row);
+        return rfLayoutOf(instance).sliding.slideUpY(object, row);
     RFEvaluationRow evaluation(instance, row);
     return object.GetY(instance);
 }
@@ -70,7 +67,7 @@ int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
     if (object.flags.has(RFObjectFlag::heightAutosize)) {
         const std::optional<RFTextOverPages> text = RFTextOverPages::of(instance, object, row);
-        return text ? text->height() : instance.rowframe->sliding->autoHeight(object, row);
+        return text ? text->height() : rfLayoutOf(instance).sliding.autoHeight(object, row);
     }
     RFEvaluationRow evaluation(instance, row);
     return object.GetHeight(instance);
@@ -92,7 +89,7 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     }
 
     RFEvaluationRow evaluation(instance, row);
-    instance.rowframe->sliding->beginRow();
+    rfLayoutOf(instance).sliding.beginRow();
 
     // The space below the lowest object as defined stays below the lowest object as it is in this row.
     int32_t lowestDefined = INT32_MIN;

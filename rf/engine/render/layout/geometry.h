@@ -1,10 +1,7 @@
 // Questions about the place of objects and bands that layout, painting and hit tests share.
 #pragma once
 
-#include "rf/engine/definition/band.h"
-
-// Everybody counts as visible who does not say otherwise.
-bool rfIsVisible(RFInstance& instance, const RFGob& object);
+#include "rf/engine/definition/bands/band.h"
 
 // Of several rows side by side, the one that an object shows: 0 for the first, and for objects that show none.
 int rfPlaceInLine(const RFGob& object);

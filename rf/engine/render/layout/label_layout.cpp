@@ -1,14 +1,15 @@
 #include "rf/engine/render/layout/label_layout.h"
 
-#include "rf/engine/definition/group.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/dependencies.h"
-#include "rf/engine/objects/line.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "runtime/text/text.h"
 
@@ -60,7 +61,7 @@ private:
 
     static std::unique_ptr<RFGob> read(RFCompileContext& context) {
         auto keyword = context.scanner.next(ShrTokenClass::word);
-        const RFStatement* statement = keyword ? rfStatementOf(*keyword) : nullptr;
+        const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
         bool isObject = statement && statement->parseObject && context.scanner.expect(ShrTokenClass::open);
         auto object = isObject ? statement->parseObject(context) : nullptr;
         context.compileDeferred();
@@ -192,7 +193,7 @@ void rfRemoveLabelCopies(RFRowframe& report) {
         if (isCopy(object))
             rfInstanceUnregisterObjectDependencies(report.instance, *object);
     std::erase_if(objects, isCopy);
-    report.sliding->forgetNeighbours();
+    rfLayoutOf(report.instance).sliding.forgetNeighbours();
 }
 
 void rfPaintLabelGuides(CVDevice& device, const RFRowframe& report, CVPoint corner) {

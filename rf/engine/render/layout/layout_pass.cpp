@@ -1,13 +1,12 @@
 #include "rf/engine/render/layout/layout_pass.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
-#include "rf/engine/definition/group.h"
-#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
-#include "rf/output/preview/preview.h"
 
 #include <algorithm>
 #include <numeric>
@@ -226,16 +225,4 @@ void RFLayoutPass::advance(int32_t height) {
     m_pagesBefore += pages;
     m_groupPage += pages;
     m_yOnPage -= pages * m_pageHeight;
-}
-
-int32_t RFRowframe::Relayout(bool isFull) {
-    rfArrangeObjects(*this);
-    UpdatePrintMetrics();
-    instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
-    if (gridColumns)
-        gridColumns->SizeToRows();
-    RFLayoutPass(instance).run(isFull);
-    if (RFPreview* preview = rfPreviewOf(instance))
-        preview->settle();
-    return instance.pages.totalHeight;
 }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "rf/engine/common/instance.h"
-#include "rf/engine/common/row_layout.h"
+#include "rf/engine/common/store/row_layout.h"
 #include "rf/engine/definition/rowframe.h"
 
 class RFLayoutPass {

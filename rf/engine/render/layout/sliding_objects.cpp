@@ -1,9 +1,9 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 

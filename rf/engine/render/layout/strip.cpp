@@ -1,8 +1,8 @@
 #include "rf/engine/render/layout/strip.h"
 
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
-#include "rf/engine/definition/group.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 

@@ -2,8 +2,8 @@
 // tests and grid lines all walk along it.
 #pragma once
 
-#include "rf/engine/common/row_layout.h"
-#include "rf/engine/definition/band.h"
+#include "rf/engine/common/store/row_layout.h"
+#include "rf/engine/definition/bands/band.h"
 
 #include <vector>
 

@@ -1,9 +1,10 @@
 #include "rf/engine/render/layout/text_over_pages.h"
 
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 
 namespace {
@@ -23,7 +24,7 @@ std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const R
         !instance.columns->primary.isRow(row))
         return std::nullopt;
     const int32_t top = instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row);
-    const int32_t textHeight = instance.rowframe->sliding->autoHeight(object, row);
+    const int32_t textHeight = rfLayoutOf(instance).sliding.autoHeight(object, row);
     if (top < 0 || textHeight <= pageHeight - top % pageHeight)
         return std::nullopt;
     const RFEvaluationRow evaluation(instance, row);

@@ -1,5 +1,5 @@
 // The engine's own pictures for the actions of buttons, drawn at any size.
-#include "rf/engine/objects/button.h"
+#include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/paint/parts.h"
 
 #include <algorithm>

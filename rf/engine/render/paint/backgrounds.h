@@ -1,7 +1,7 @@
 // Backgrounds of a definition as the platform paints them.
 #pragma once
 
-#include "platform/draw/background.h"
+#include "platform/draw/pictures/background.h"
 #include "rf/engine/objects/settings.h"
 
 struct RFInstance;

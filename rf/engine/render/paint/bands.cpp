@@ -1,17 +1,19 @@
 // The walk over the bands: which of them are seen, what lies behind them, and their objects.
-#include "rf/engine/common/column_table.h"
+#include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
-#include "rf/output/print/print_job.h"
 
 #include <algorithm>
 
@@ -189,7 +191,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     m_place = place;
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     const RFEvaluationRow evaluation(m_instance, place.row);
-    m_instance.rowframe->sliding->beginRow();
+    rfLayoutOf(m_instance).sliding.beginRow();
     const bool isLaterColumn = m_instance.view.printColumn > 1;
     for (size_t i = 0; i < band.objects.size(); ++i) {
         if (m_instance.printJob && m_instance.printJob->isCancelled())

@@ -1,10 +1,10 @@
 // Push buttons and group boxes.
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/colors.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/button.h"
-#include "rf/engine/objects/group_box.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -94,11 +94,11 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     } else if (!isEnabled) { // as if pressed into the face
         text.rect = face.moved(frame, frame);
         text.color = kWhite;
-        m_instance.renderer->DrawText(m_device, text);
+        rfRendererOf(m_instance).DrawText(m_device, text);
         text.rect = face;
         text.color = GetSysColor(CVSystemColor::grayText);
     }
-    m_instance.renderer->DrawText(m_device, text);
+    rfRendererOf(m_instance).DrawText(m_device, text);
     m_place.isHighlighted = wasHighlighted;
     return 1;
 }

@@ -1,8 +1,8 @@
 #include "rf/engine/render/paint/choice_item.h"
 
-#include "platform/draw/text.h"
-#include "rf/engine/common/column_table.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/borders.h"

@@ -1,11 +1,11 @@
 // Items of columns, each in the way its edit style shows it while nobody edits it.
-#include "platform/draw/text.h"
-#include "rf/engine/common/column_table.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/render/evaluation_row.h"
 #include "rf/engine/render/paint/service.h"
 #include "runtime/settings.h"
 

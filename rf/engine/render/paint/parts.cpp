@@ -1,6 +1,6 @@
 #include "rf/engine/render/paint/parts.h"
 
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/render/paint/borders.h"
 

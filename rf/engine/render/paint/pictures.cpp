@@ -2,7 +2,7 @@
 #include "rf/engine/common/colors.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/picture.h"
+#include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -54,7 +54,7 @@ int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
 }
 
 void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook& look) {
-    RFPictures& pictures = m_instance.renderer->pictures;
+    RFPictures& pictures = rfRendererOf(m_instance).pictures;
     std::u16string ofHost;
     if (m_instance.units.isPrinting && m_instance.host)
         file = ofHost = m_instance.rowframe->ResolveResourceName(file);
@@ -65,7 +65,7 @@ void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, 
         const RFPictures::Frame frame = pictures.frameNow(picture);
         picture = frame.picture;
         if (frame.rest.count() > 0)
-            m_instance.renderer->InvalidateLater(rect, frame.rest);
+            rfRendererOf(m_instance).InvalidateLater(rect, frame.rest);
     }
 
     std::optional<CVSavedState> saved;

@@ -1,6 +1,6 @@
 // The mark of the current row, as the host chose it.
-#include "platform/draw/picture.h"
-#include "rf/engine/common/column_table.h"
+#include "platform/draw/pictures/picture.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/row_geometry.h"

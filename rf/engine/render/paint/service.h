@@ -2,16 +2,16 @@
 // the visits, in their places for the row.
 #pragma once
 
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/paint/repeated_values.h"
 #include "rf/engine/render/theme/lookup.h"
-#include "rf/engine/render/view.h"
 
 #include <optional>
 
@@ -47,6 +47,7 @@ private:
     int VisitRect(RFRectGob&) override;
     int VisitRoundRect(RFRoundRectGob&) override;
     int VisitText(RFTextGob&) override;
+    int VisitAdded(RFAddedGob&) override;
 
     // The band being painted.
     struct Place {

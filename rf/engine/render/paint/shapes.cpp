@@ -1,9 +1,9 @@
 // Rectangles, ellipses and lines.
-#include "rf/engine/objects/shapes.h"
+#include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/line.h"
+#include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 

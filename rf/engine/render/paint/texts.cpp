@@ -1,12 +1,12 @@
 // Texts and computed fields, and the one way in which all objects show their lettering.
-#include "platform/draw/text.h"
+#include "platform/draw/text/text.h"
 #include "rf/engine/common/colors.h"
-#include "rf/engine/common/column_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/compute.h"
-#include "rf/engine/objects/text.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint_service.h"
@@ -127,9 +127,9 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     const RFRenderingEngine::Text text{lettering.text, rect, font, flags, textColor(object, lettering.formatColor),
                                        transparency};
     if (font.spec().escapement != 0)
-        m_instance.renderer->DrawEscapedText(m_device, text);
+        rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else
-        m_instance.renderer->DrawText(m_device, text);
+        rfRendererOf(m_instance).DrawText(m_device, text);
 }
 
 void RFPaintService::showDefinition(Lettering& lettering, std::u16string_view definition) const {

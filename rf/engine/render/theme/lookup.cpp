@@ -15,7 +15,7 @@ using Style = ShrTheme::Style;
 constexpr std::u16string_view kUsualStyle = u"report", kControls = u"controls";
 
 const ShrTheme* themeInForce(const RFInstance& instance) {
-    return instance.units.isOnPaper() ? nullptr : instance.renderer->theme();
+    return instance.units.isOnPaper() ? nullptr : rfRendererOf(instance).theme();
 }
 
 std::optional<Style> ifEnabled(Style style) {

@@ -2,7 +2,7 @@
 // definition's, and flat parts of controls instead of the classic ones. Paper knows no theme.
 #pragma once
 
-#include "platform/draw/picture.h"
+#include "platform/draw/pictures/picture.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/theme/control_parts.h"
 

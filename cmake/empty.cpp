@@ -1,1 +1,0 @@
-// Lets a floor be built before it has sources of its own.

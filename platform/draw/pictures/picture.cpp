@@ -1,0 +1,242 @@
+#include "platform/draw/pictures/picture.h"
+
+#include "platform/application.h"
+
+#include <QBuffer>
+#include <QDateTime>
+#include <QFileInfo>
+#include <QImage>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QSaveFile>
+
+#include <cmath>
+#include <cstdlib>
+#include <list>
+#include <mutex>
+
+struct CVPicture::Data {
+    struct Frame {
+        QImage image;
+        int delay = 0;
+    };
+    std::vector<Frame> frames;
+    int dpi = 0;
+    QByteArray photograph; // see CVPicture::photograph
+};
+
+namespace {
+constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the rest of a longer film is left out
+constexpr std::size_t kRememberedFiles = 64;
+constexpr qint64 kLargestFile = 256 * 1024 * 1024;
+
+QString toQt(std::u16string_view text) {
+    return QStringView(text).toString();
+}
+
+// Three colours of eight bits each, or one gray: the frame header of the file says so.
+bool isPlainPhotograph(const QByteArray& content) {
+    const auto byteAt = [&](qsizetype at) { return at < content.size() ? int(uchar(content[at])) : 0; };
+    constexpr int marker = 0xFF, startOfImage = 0xD8, firstFrame = 0xC0, lastFrame = 0xC2; // of the JPEG format
+    if (byteAt(0) != marker || byteAt(1) != startOfImage)
+        return false;
+    for (qsizetype at = 2; byteAt(at) == marker; at += 2 + (byteAt(at + 2) << 8 | byteAt(at + 3))) {
+        if (byteAt(at + 1) >= firstFrame && byteAt(at + 1) <= lastFrame)
+            return byteAt(at + 4) == 8 && (byteAt(at + 9) == 3 || byteAt(at + 9) == 1);
+    }
+    return false;
+}
+
+CVPicture::Data read(QByteArray content) {
+    cvEnsureApplication();
+    QBuffer buffer(&content);
+    QImageReader reader(&buffer);
+    reader.setAutoTransform(true);
+    CVPicture::Data data;
+    const QImage first = reader.read();
+    if (first.isNull())
+        return data;
+    if (reader.transformation() == QImageIOHandler::TransformationNone && isPlainPhotograph(content))
+        data.photograph = content;
+    if (const int perMeter = first.dotsPerMeterX(); perMeter > 0)
+        data.dpi = int(std::lround(perMeter * 0.0254));
+    data.frames.push_back({first, reader.nextImageDelay()});
+    if (!reader.supportsAnimation())
+        return data;
+    const qint64 pixels = qint64(first.width()) * first.height();
+    for (qint64 used = pixels * 2; used <= kAnimationPixels; used += pixels) {
+        const QImage next = reader.read();
+        if (next.isNull())
+            break;
+        data.frames.push_back({next, reader.nextImageDelay()});
+    }
+    return data;
+}
+
+// Reports draw the same few files on every row. Drawing the very same picture again also keeps PDF files small.
+class FileCache {
+public:
+    std::shared_ptr<const CVPicture::Data> load(std::u16string_view file) {
+        const QFileInfo info(toQt(file));
+        const QDateTime changed = info.lastModified();
+        {
+            std::lock_guard lock(m_mutex);
+            for (auto at = m_entries.begin(); at != m_entries.end(); ++at) {
+                if (at->file != file || at->changed != changed || at->size != info.size())
+                    continue;
+                m_entries.splice(m_entries.begin(), m_entries, at);
+                return at->data;
+            }
+        }
+        QFile content(info.filePath());
+        if (info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
+            return nullptr;
+        CVPicture::Data data = read(content.readAll());
+        if (data.frames.empty())
+            return nullptr;
+        auto shared = std::make_shared<const CVPicture::Data>(std::move(data));
+        std::lock_guard lock(m_mutex);
+        m_entries.push_front({std::u16string(file), changed, info.size(), shared});
+        if (m_entries.size() > kRememberedFiles)
+            m_entries.pop_back();
+        return shared;
+    }
+
+private:
+    struct Entry {
+        std::u16string file;
+        QDateTime changed;
+        qint64 size;
+        std::shared_ptr<const CVPicture::Data> data;
+    };
+    std::mutex m_mutex;
+    std::list<Entry> m_entries; // the last used first
+};
+} // namespace
+
+CVPicture::CVPicture(const QImage& image) {
+    if (!image.isNull())
+        m_data = std::make_shared<const Data>(Data{{{image, 0}}});
+}
+
+CVPicture CVPicture::load(std::u16string_view file) {
+    static FileCache files;
+    CVPicture picture;
+    if (!file.empty())
+        picture.m_data = files.load(file);
+    return picture;
+}
+
+CVPicture CVPicture::load(std::span<const std::byte> bytes) {
+    QByteArray content(bytes.size(), Qt::Uninitialized);
+    std::ranges::copy(std::as_bytes(bytes), std::as_writable_bytes(std::span(content.data(), bytes.size())).begin());
+    Data data = read(std::move(content));
+    CVPicture picture;
+    if (!data.frames.empty())
+        picture.m_data = std::make_shared<const Data>(std::move(data));
+    return picture;
+}
+
+const QImage& CVPicture::qt() const {
+    static const QImage none;
+    return m_data ? m_data->frames.front().image : none;
+}
+
+std::string_view CVPicture::photograph() const {
+    return m_data ? std::string_view(m_data->photograph.constData(), std::size_t(m_data->photograph.size()))
+                  : std::string_view();
+}
+
+CVSize CVPicture::size() const {
+    return {qt().width(), qt().height()};
+}
+int CVPicture::dpi() const {
+    return m_data ? m_data->dpi : 0;
+}
+
+CVColor CVPicture::pixel(CVPoint at) const {
+    if (!qt().valid(at.x, at.y))
+        return kBlack;
+    const QRgb color = qt().pixel(at.x, at.y);
+    return cvRgb(qRed(color), qGreen(color), qBlue(color));
+}
+
+template <typename Change>
+CVPicture CVPicture::withPixels(Change change) const {
+    if (!m_data)
+        return {};
+    Data data{m_data->frames, m_data->dpi};
+    for (Data::Frame& frame : data.frames) {
+        QImage& image = frame.image;
+        image.convertTo(QImage::Format_ARGB32);
+        for (int y = 0; y < image.height(); ++y) {
+            const std::span line(static_cast<QRgb*>(static_cast<void*>(image.scanLine(y))), std::size_t(image.width()));
+            std::ranges::transform(line, line.begin(), change);
+        }
+    }
+    CVPicture changed;
+    changed.m_data = std::make_shared<const Data>(std::move(data));
+    return changed;
+}
+
+CVPicture CVPicture::withTransparentColor(CVColor color) const {
+    const QRgb ground = qRgb(cvRed(color), cvGreen(color), cvBlue(color));
+    return withPixels([ground](QRgb pixel) { return pixel == ground ? qRgba(0, 0, 0, 0) : pixel; });
+}
+
+CVPicture CVPicture::scaled(CVSize size) const {
+    return CVPicture(qt().scaled(size.width, size.height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+CVPicture CVPicture::grayed() const {
+    return withPixels([](QRgb pixel) {
+        const int gray = (qGray(pixel) + 255) / 2;
+        return qRgba(gray, gray, gray, qAlpha(pixel));
+    });
+}
+
+int CVPicture::frameCount() const {
+    return m_data ? int(m_data->frames.size()) : 0;
+}
+
+CVPicture CVPicture::frame(int index) const {
+    return index >= 0 && index < frameCount() ? CVPicture(m_data->frames[std::size_t(index)].image) : CVPicture();
+}
+
+int CVPicture::frameDelay(int index) const {
+    return index >= 0 && index < frameCount() ? m_data->frames[std::size_t(index)].delay : 0;
+}
+
+bool CVPicture::save(std::u16string_view file) const {
+    QSaveFile target(toQt(file));
+    if (!m_data || !target.open(QIODevice::WriteOnly))
+        return false;
+    QImageWriter writer(&target, QFileInfo(target.fileName()).suffix().toLatin1());
+    return writer.write(qt()) && target.commit();
+}
+
+std::vector<std::byte> CVPicture::png() const {
+    QByteArray content;
+    QBuffer buffer(&content);
+    buffer.open(QIODevice::WriteOnly);
+    if (!m_data || !qt().save(&buffer, "PNG"))
+        return {};
+    const auto bytes = std::as_bytes(std::span(content.constData(), std::size_t(content.size())));
+    return {bytes.begin(), bytes.end()};
+}
+
+double cvPictureDifference(const CVPicture& a, const CVPicture& b, int tolerance) {
+    if (a.size() != b.size())
+        return 1;
+    const CVSize size = a.size();
+    std::size_t different = 0;
+    for (int y = 0; y < size.height; ++y) {
+        for (int x = 0; x < size.width; ++x) {
+            const CVColor one = a.pixel({x, y}), other = b.pixel({x, y});
+            different += std::abs(cvRed(one) - cvRed(other)) > tolerance ||
+                         std::abs(cvGreen(one) - cvGreen(other)) > tolerance ||
+                         std::abs(cvBlue(one) - cvBlue(other)) > tolerance;
+        }
+    }
+    return double(different) / std::max(1, size.width * size.height);
+}

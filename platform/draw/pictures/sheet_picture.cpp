@@ -1,0 +1,62 @@
+#include "platform/draw/pictures/sheet_picture.h"
+
+#include "platform/application.h"
+#include "platform/draw/qt_shapes.h"
+
+#include <QImage>
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+CVSheetPicture::CVSheetPicture(const CVDeviceMetrics& sheet, const CVRect& part, double scaleX, double scaleY)
+    : CVPainterDevice(sheet), m_screenPixel(1 / std::min(scaleX, scaleY)) {
+    cvEnsureApplication();
+    m_image = std::make_unique<QImage>(std::max(part.width(), 1), std::max(part.height(), 1), QImage::Format_RGB32);
+    m_image->fill(Qt::white);
+    begin(*m_image);
+    translate(-part.left, -part.top);
+    scale(scaleX, scaleY);
+    translate(sheet.offset.x, sheet.offset.y);
+    painter().setClipRect(painter().worldTransform().inverted().mapRect(QRectF(m_image->rect())).toAlignedRect());
+}
+
+CVSheetPicture::~CVSheetPicture() {
+    end();
+}
+
+CVPicture CVSheetPicture::take() {
+    end();
+    return CVPicture(*m_image);
+}
+
+CVRect CVSheetPicture::clipBounds() const {
+    const QRect bounds = painter().clipBoundingRect().toAlignedRect();
+    const CVSize printable = metrics().printable;
+    return CVRect::at(bounds.x(), bounds.y(), bounds.width(), bounds.height())
+        .intersected({0, 0, printable.width, printable.height});
+}
+
+void CVSheetPicture::fillRect(const CVRect& rect, CVColor color, int transparency) {
+    if (rect.isEmpty())
+        return;
+    // Exactly one pixel of the screen has its middle in a stretch as long as itself.
+    QRectF area(cvToQt(rect));
+    const double moreX = std::max(0., m_screenPixel - area.width()) / 2;
+    const double moreY = std::max(0., m_screenPixel - area.height()) / 2;
+    area.adjust(-moreX, -moreY, moreX, moreY);
+    smoothEdges(painter().worldTransform().type() > QTransform::TxScale);
+    painter().fillRect(area, cvToQt(color, transparency));
+}
+
+void CVSheetPicture::strokePath(const QPainterPath& path, const QPen& pen) {
+    QPen seen = pen;
+    seen.setWidthF(std::max(pen.widthF(), m_screenPixel));
+    if (pen.style() != Qt::SolidLine) { // dashes are measured in widths of the pen
+        QList<qreal> dashes = pen.dashPattern();
+        for (qreal& length : dashes)
+            length *= pen.widthF() / seen.widthF();
+        seen.setDashPattern(dashes);
+    }
+    CVPainterDevice::strokePath(path, seen);
+}

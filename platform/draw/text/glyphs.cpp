@@ -1,0 +1,259 @@
+#include "platform/draw/text/glyphs.h"
+
+#include "platform/application.h"
+
+#include <QCoreApplication>
+#include <QFontMetricsF>
+#include <QTextLayout>
+#include <QThread>
+
+#include <cmath>
+
+namespace {
+constexpr int kUsualLineHeight = 16;
+constexpr std::size_t kShapedTexts = 4096;
+
+// Faces that definitions name everywhere and that few Linux systems have, by what looks and measures most like them.
+QStringList familiesOf(const CVFontSpec& spec) {
+    QStringList families;
+    if (!spec.face.empty())
+        families << QString::fromStdU16String(spec.face);
+    const bool isFixed = spec.pitch == CVFontPitch::fixed || spec.family == CVFontFamily::modern ||
+                         families.value(0).contains(QLatin1String("Courier"), Qt::CaseInsensitive);
+    const bool isRoman =
+        spec.family == CVFontFamily::roman || families.value(0).contains(QLatin1String("Times"), Qt::CaseInsensitive);
+    if (isFixed)
+        return families << QStringLiteral("Liberation Mono") << QStringLiteral("DejaVu Sans Mono");
+    if (isRoman)
+        return families << QStringLiteral("Liberation Serif") << QStringLiteral("DejaVu Serif Condensed");
+    return families << QStringLiteral("Liberation Sans") << QStringLiteral("DejaVu Sans Condensed");
+}
+
+QFont makeFont(const CVFontSpec& spec) {
+    cvEnsureApplication();
+    QFont font(familiesOf(spec));
+    // Whole pixels across, so that lines are crisp; fractions along, so that every resolution breaks lines alike.
+    font.setHintingPreference(QFont::PreferVerticalHinting);
+    font.setStyleStrategy(QFont::NoSubpixelAntialias);
+    font.setWeight(QFont::Weight(spec.weight <= 0 ? int(QFont::Normal) : std::min(spec.weight, 1000)));
+    font.setItalic(spec.isItalic);
+    if (spec.height < 0) {
+        font.setPixelSize(-spec.height);
+    } else {
+        constexpr int sample = 1000;
+        font.setPixelSize(sample);
+        const QFontMetricsF metrics(font);
+        const int wanted = spec.height ? spec.height : kUsualLineHeight;
+        font.setPixelSize(std::max(1, int(std::lround(wanted * sample / (metrics.ascent() + metrics.descent())))));
+    }
+    if (spec.width > 0) {
+        const double natural = QFontMetricsF(font).averageCharWidth();
+        font.setStretch(std::clamp(int(std::lround(spec.width * 100 / std::max(natural, 1.0))), 1, 4000));
+    }
+    if (spec.characterExtra)
+        font.setLetterSpacing(QFont::AbsoluteSpacing, spec.characterExtra);
+    return font;
+}
+
+// Text that is set one character after the other, from left to right, each with a glyph of its own.
+bool isPlainCharacter(char16_t c) {
+    struct Range {
+        char16_t first, last;
+    };
+    constexpr Range ranges[] = {{u' ', u'~'},           {u'\u00A0', u'\u00AC'}, {u'\u00AE', u'\u02FF'},
+                                {u'\u0370', u'\u0482'}, {u'\u048A', u'\u052F'}, {u'\u1E00', u'\u1FFF'},
+                                {u'\u2010', u'\u2027'}, {u'\u2030', u'\u205E'}, {u'\u2070', u'\u20CF'},
+                                {u'\u2100', u'\u23FF'}};
+    return std::ranges::any_of(ranges, [c](const Range& range) { return c >= range.first && c <= range.last; });
+}
+
+// Fonts belong to the thread that uses them. Those of the main thread stay: the application object may be gone before.
+struct ThreadFonts {
+    std::unordered_map<const CVFont::Face*, std::unique_ptr<CVGlyphs>> fonts;
+    const CVFont::Face* lastFace = nullptr;
+    CVGlyphs* last = nullptr;
+};
+
+struct ThreadFontsOwner {
+    ThreadFonts* fonts = new ThreadFonts;
+    bool isMainThread = QThread::currentThread() == QCoreApplication::instance()->thread();
+    ~ThreadFontsOwner() {
+        if (!isMainThread)
+            delete fonts;
+    }
+};
+} // namespace
+
+int cvWholePixels(double width) {
+    return int(std::ceil(width - 0.01));
+}
+
+CVGlyphs::CVGlyphs(const CVFontSpec& spec)
+    : m_font(makeFont(spec)), m_raw(QRawFont::fromFont(m_font)), m_extra(spec.characterExtra),
+      m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {}
+
+CVGlyphs& CVGlyphs::of(const CVFont& font) {
+    thread_local ThreadFontsOwner owner;
+    ThreadFonts& known = *owner.fonts;
+    const CVFont::Face* face = &font.face();
+    if (known.lastFace != face) {
+        std::unique_ptr<CVGlyphs>& glyphs = known.fonts[face];
+        if (!glyphs)
+            glyphs = std::make_unique<CVGlyphs>(face->spec);
+        known.last = glyphs.get();
+        known.lastFace = face;
+    }
+    return *known.last;
+}
+
+CVTextMetrics CVGlyphs::metrics() const {
+    const QFontMetricsF font(m_font);
+    CVTextMetrics metrics;
+    metrics.ascent = int(std::lround(font.ascent()));
+    metrics.descent = int(std::lround(font.descent()));
+    metrics.height = metrics.ascent + metrics.descent;
+    metrics.internalLeading = std::max(0, metrics.height - m_font.pixelSize());
+    metrics.externalLeading = std::max(0, int(std::lround(font.leading())));
+    metrics.averageCharWidth = std::max(1, int(std::lround(font.averageCharWidth())));
+    metrics.maxCharWidth = std::max(1, int(std::lround(font.maxWidth())));
+    return metrics;
+}
+
+const CVGlyphs::Glyph* CVGlyphs::plainGlyph(char16_t c) {
+    if (c >= kPlainEnd)
+        return nullptr;
+    std::unique_ptr<Page>& page = m_pages[c / kPageSize];
+    if (!page) {
+        page = std::make_unique<Page>();
+        for (int i = 0; i < kPageSize; ++i) {
+            const char16_t character = char16_t(c / kPageSize * kPageSize + i);
+            if (!isPlainCharacter(character))
+                continue;
+            const QList<quint32> index = m_raw.glyphIndexesForString(QString(QChar(character)));
+            if (index.size() != 1 || index[0] == 0) // another font has it
+                continue;
+            (*page)[i] = {index[0], float(m_raw.advancesForGlyphIndexes(index)[0].x() + m_extra)};
+        }
+    }
+    const Glyph& glyph = (*page)[c % kPageSize];
+    return glyph.index ? &glyph : nullptr;
+}
+
+double CVGlyphs::width(std::u16string_view text, bool isRightToLeft) {
+    double width = 0;
+    for (char16_t c : text) {
+        const Glyph* glyph = plainGlyph(c);
+        if (!glyph)
+            return shaped(text, isRightToLeft).width;
+        width += glyph->advance;
+    }
+    return width;
+}
+
+std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {
+    double used = 0;
+    std::size_t count = 0;
+    for (; count < text.size(); ++count) {
+        const Glyph* glyph = plainGlyph(text[count]);
+        if (!glyph)
+            break;
+        used += glyph->advance;
+        if (used > width)
+            return count;
+    }
+    if (count == text.size())
+        return count;
+
+    text = text.substr(0, std::size_t(std::max(width, 0.0)) + 16); // more never fits
+    QTextLayout layout(QStringView(text).toString(), m_font);
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAnywhere);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(width);
+    layout.endLayout();
+    return line.naturalTextWidth() > width ? 0 : std::size_t(line.textLength());
+}
+
+const CVGlyphs::ShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRightToLeft) {
+    std::u16string key(text);
+    key += isRightToLeft ? u'r' : u'l';
+    if (auto found = m_shaped.find(key); found != m_shaped.end())
+        return found->second;
+    if (m_shaped.size() >= kShapedTexts) {
+        m_shapedBefore = std::move(m_shaped);
+        m_shaped.clear();
+    }
+    if (auto older = m_shapedBefore.extract(key))
+        return m_shaped.insert(std::move(older)).position->second;
+
+    QTextLayout layout(QStringView(text).toString(), m_font);
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setWrapMode(QTextOption::NoWrap);
+    option.setTextDirection(isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    layout.endLayout();
+    ShapedText& shaped = m_shaped[std::move(key)];
+    if (line.isValid())
+        shaped = {layout.glyphRuns(), QPointF(line.x(), line.ascent()), line.naturalTextWidth()};
+    return shaped;
+}
+
+void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine) {
+    m_indexes.clear();
+    m_positions.clear();
+    double x = 0;
+    for (char16_t c : text) {
+        const Glyph* glyph = plainGlyph(c);
+        if (!glyph)
+            break;
+        m_indexes.push_back(glyph->index);
+        m_positions.emplace_back(x, 0);
+        x += glyph->advance + (c == u' ' ? style.wordGap : 0);
+    }
+    if (m_indexes.size() == text.size())
+        draw({m_raw, m_indexes, m_positions, {}, text});
+    else
+        x = placeShaped(text, style, draw);
+
+    const double thickness = std::max(1.0, std::round(m_raw.lineThickness()));
+    if (m_isUnderlined)
+        drawLine(std::round(std::max(1.0, m_raw.underlinePosition())), x, thickness);
+    if (m_isStruckOut)
+        drawLine(std::round(-m_raw.ascent() / 3), x, thickness);
+}
+
+double CVGlyphs::placeShaped(std::u16string_view text, const CVLineStyle& style, const Draw& draw) {
+    const ShapedText& line = shaped(text, style.isRightToLeft);
+    // Wherever a blank ended up, a gap moves everything to the right of it.
+    std::vector<double> blanks;
+    for (const QGlyphRun& run : line.runs) {
+        if (style.wordGap == 0)
+            break;
+        const quint32 blank = run.rawFont().glyphIndexesForString(QStringLiteral(" ")).value(0);
+        const QList<quint32> indexes = run.glyphIndexes();
+        for (qsizetype i = 0; i < indexes.size(); ++i) {
+            if (indexes[i] == blank)
+                blanks.push_back(run.positions()[i].x());
+        }
+    }
+    for (const QGlyphRun& run : line.runs) {
+        const QRawFont font = run.rawFont();
+        const QList<quint32> indexes = run.glyphIndexes();
+        QList<QPointF> positions = run.positions();
+        for (std::size_t i = 0; !blanks.empty() && i < std::size_t(positions.size()); ++i) {
+            const double x = positions[qsizetype(i)].x();
+            const auto before = std::ranges::count_if(blanks, [x](double blank) { return blank < x; });
+            positions[qsizetype(i)].rx() += double(before) * style.wordGap;
+        }
+        draw({font,
+              std::span(indexes.data(), std::size_t(indexes.size())),
+              std::span(positions.data(), std::size_t(positions.size())),
+              -line.origin,
+              {}});
+    }
+    return line.width + double(blanks.size()) * style.wordGap;
+}

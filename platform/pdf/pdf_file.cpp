@@ -1,0 +1,113 @@
+#include "platform/pdf/pdf_file.h"
+
+#include "platform/application.h"
+#include "platform/pdf/facts.h"
+#include "platform/pdf/page_device.h"
+
+namespace {
+bool isArchive(const CVPdfOptions& options, int part) {
+    return options.archive && options.archive->part == part;
+}
+
+std::string_view versionOf(const CVPdfOptions& options) {
+    return isArchive(options, 1) ? "1.4" : isArchive(options, 4) ? "2.0" : "1.7";
+}
+} // namespace
+
+struct CVPdfFile::Document {
+    Document(std::u16string_view file, bool isInMemory, const CVPdfOptions& options)
+        : options(options), isOldArchive(isArchive(options, 1)), metrics{CVDeviceKind::pdf, options.dpi, options.dpi,
+                                                                         options.page, options.page},
+          objects(file, isInMemory, versionOf(options)), resources{{},
+                                                                   {objects, options.keepsPicturesExact, isOldArchive},
+                                                                   isOldArchive} {}
+
+    bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
+    void writePage();
+    bool finish();
+
+    const CVPdfOptions options;
+    const bool isOldArchive;
+    const CVDeviceMetrics metrics;
+    cvpdf::Objects objects;
+    cvpdf::Resources resources;
+    const int pageTree = objects.reserve(), shared = objects.reserve();
+    std::vector<int> pages;
+    std::unique_ptr<cvpdf::PageDevice> page; // that is drawn on
+};
+
+void CVPdfFile::Document::writePage() {
+    using namespace cvpdf;
+    std::string content = page->content();
+    std::string marks;
+    if (hasStructure()) {
+        content = "/Sect << /MCID 0 >> BDC\n" + content + "EMC\n";
+        marks = " /StructParents " + std::to_string(pages.size()) + " /Tabs /S";
+    }
+    const int stream = objects.addStream("", content);
+    std::string size;
+    appendNumber(size, options.page.width * 72.0 / options.dpi);
+    size += ' ';
+    appendNumber(size, options.page.height * 72.0 / options.dpi);
+    pages.push_back(objects.add("<< /Type /Page /Parent " + reference(pageTree) + " /Resources " + reference(shared) +
+                                " /MediaBox [0 0 " + size + "] /Contents " + reference(stream) + marks + " >>"));
+    page.reset();
+}
+
+bool CVPdfFile::Document::finish() {
+    using namespace cvpdf;
+    objects.write(shared, resources.write(objects, options.archive.has_value()));
+    std::string list;
+    for (int page : pages)
+        list += reference(page) + " ";
+    objects.write(pageTree, "<< /Type /Pages /Count " + std::to_string(pages.size()) + " /Kids [" + list + "] >>");
+
+    const Facts facts(options);
+    std::string marks;
+    if (options.archive)
+        marks += facts.writeArchiveMarks(objects);
+    if (hasStructure())
+        marks += writeStructure(objects, pages);
+    const int catalog = objects.add("<< /Type /Catalog /Pages " + reference(pageTree) + marks + " >>");
+    // The newest archives keep their facts in the metadata alone.
+    return objects.finish(catalog, isArchive(options, 4) ? 0 : objects.add(facts.information()));
+}
+
+CVPdfFile::CVPdfFile(std::u16string_view file, const CVPdfOptions& options) {
+    cvEnsureApplication();
+    m_document = std::make_unique<Document>(file, false, options);
+}
+
+CVPdfFile::CVPdfFile(const CVPdfOptions& options) {
+    cvEnsureApplication();
+    m_document = std::make_unique<Document>(std::u16string_view(), true, options);
+}
+
+CVPdfFile::~CVPdfFile() = default;
+
+const CVDeviceMetrics& CVPdfFile::metrics() const {
+    return m_document->metrics;
+}
+
+CVDevice* CVPdfFile::beginSheet() {
+    if (!m_document->objects.isSound())
+        return nullptr;
+    m_document->page = std::make_unique<cvpdf::PageDevice>(m_document->metrics, m_document->resources);
+    return m_document->page.get();
+}
+
+bool CVPdfFile::endSheet() {
+    if (!m_document->page)
+        return false;
+    m_document->writePage();
+    return m_document->objects.isSound();
+}
+
+bool CVPdfFile::finish() {
+    return !m_document->pages.empty() && m_document->finish();
+}
+
+std::span<const std::byte> CVPdfFile::bytes() const {
+    const std::string& bytes = m_document->objects.bytes();
+    return std::as_bytes(std::span(bytes.data(), bytes.size()));
+}

@@ -1,0 +1,12 @@
+// Where the house is put together: the tables through which the upper rooms add to the model.
+#pragma once
+
+#include "rf/engine/definition/compiler.h"
+
+const RFExtensions& rfExtensions();
+
+// A report that can do everything that the library can.
+inline std::unique_ptr<RFInstance> rfCompile(std::u16string_view text, std::u16string& error,
+                                             VmContext* host = nullptr) {
+    return rfCompile(rfExtensions(), text, error, host);
+}

@@ -1,0 +1,228 @@
+// Exported functions: what columns are, and how they show, check and translate their values.
+#include "platform/draw/text/text.h"
+#include "rf/api/entry.h"
+#include "rf/engine/common/code_table.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr size_t kLongestDisplay = 645;
+
+bool isRichText(const RFRowframe& report) {
+    return report.instance.presentation == RFPresentation::richText;
+}
+
+// Calls the operation with the definition of a column that exists.
+template <typename Operation>
+int16_t withColumn(RFWindow window, int column, Operation operation) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFColumnTable& table = *report.instance.columns;
+        return table.isColumn(column) ? int(operation(report, table.columns[size_t(column)])) : RF_NO_COLUMN;
+    });
+}
+
+std::u16string_view sourceOf(const RFProperty& property) {
+    return property ? std::u16string_view(property->source) : std::u16string_view();
+}
+
+// The entry as hosts read it: what people see, a tab, what is stored.
+int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16string& text) {
+    if (isRichText(report))
+        return RF_UNKNOWN;
+    if (column.values.empty())
+        return RF_WRONG_TYPE;
+    const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
+    if (index < 1 || size_t(index) > entries.size())
+        return RF_NO_CODE;
+    const RFCodeTableEntry& entry = entries[size_t(index) - 1];
+    if (!entry.display.empty() || !entry.value.empty())
+        text = entry.display.substr(0, kLongestDisplay) + u"\t" + entry.value;
+    return 0;
+}
+
+void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<RFCodeTableEntry>& entries) {
+    std::u16string text;
+    const auto add = [&](std::u16string_view part) {
+        for (char16_t character : part)
+            text.append(character == u'/' ? 2 : 1, character);
+    };
+    for (const RFCodeTableEntry& entry : entries) {
+        add(entry.display);
+        text += u'\t';
+        add(entry.value);
+        text += u'/';
+    }
+    column.values = std::move(text);
+    report.RowsChanged({RFRowsChange::itemChanged}); // other words may need other room
+}
+
+// The widest of the headings and totals that stand over or under a column of a grid, in pixels.
+int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
+    if (!rfLayoutOf(report.instance).gridColumns)
+        return 0;
+    const std::span<const RFGridColumn> columns = rfLayoutOf(report.instance).gridColumns->shown();
+    const auto column = std::ranges::find(columns, &object, &RFGridColumn::object);
+    if (column == columns.end())
+        return 0;
+    RFInstance& instance = report.instance;
+    const RFEvaluationRow firstRow(instance, 0);
+    int widest = 0;
+    for (const RFGob* other : column->objects) {
+        if (other->kind == RFObjectKind::compute) {
+            widest = std::max(widest, rfMeasureWidestText(instance, *static_cast<const RFComputeGob*>(other), 0, 0));
+        } else if (other->kind == RFObjectKind::text) {
+            const auto& heading = *static_cast<const RFTextualGob*>(other);
+            RFShownText buffer;
+            const std::u16string_view text = heading.GetText(instance, 0, buffer);
+            widest = std::max(widest, ShrMeasureText(text, 0, heading.GetFont(instance), {}).width);
+        }
+    }
+    return widest;
+}
+
+} // namespace
+
+int16_t rfGetColumnNumber(RFWindow window, const char16_t* name) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        return name ? rfReportColumnNumber(report, name) : RF_UNKNOWN;
+    });
+}
+
+int16_t rfGetItemType(RFWindow window, int16_t column) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        if (const RFComputeGob* field = rfReportComputedField(report, column))
+            return field->valueType() == RFValueType::none ? RF_NO_COLUMN : int(field->valueType());
+        const RFColumnTable& table = *report.instance.columns;
+        return table.isColumn(column) ? int(table.columns[size_t(column)].type) : RF_NO_COLUMN;
+    });
+}
+
+int16_t rfGetColumnType(RFWindow window, int16_t column) {
+    const int16_t number = rfGetItemType(window, column);
+    if (number < 0)
+        return number;
+    const auto type = RFValueType(number);
+    if (rfIsText(type))
+        return int16_t(RFValueType::string);
+    return rfIsNumeric(type) || rfIsDateTime(type) ? number : int16_t(RF_UNKNOWN);
+}
+
+int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return definition.object ? rfGiveText(sourceOf(definition.object->format), buffer, capacity) : RF_WRONG_TYPE;
+    });
+}
+
+int16_t rfGetColumnFormatLength(RFWindow window, int16_t column) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return definition.object ? int(sourceOf(definition.object->format).size()) : RF_WRONG_TYPE;
+    });
+}
+
+int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t* format) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) -> int {
+        if (!format)
+            return RF_UNKNOWN;
+        return definition.object ? rfModifyColumn(report, column, u"format", format) : RF_WRONG_TYPE;
+    });
+}
+
+int16_t rfGetColumnValidation(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return rfGiveText(sourceOf(definition.validation), buffer, capacity);
+    });
+}
+
+int16_t rfGetColumnValidationLength(RFWindow window, int16_t column) {
+    return withColumn(window, column, [&](RFRowframe&, const RFColumnDef& definition) {
+        return sourceOf(definition.validation).size();
+    });
+}
+
+int16_t rfSetColumnValidation(RFWindow window, int16_t column, const char16_t* rule) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef&) -> int {
+        if (report.instance.presentation == RFPresentation::crosstab)
+            return RF_NO_COLUMN;
+        return rfModifyColumn(report, column, u"validation", rfHostText(rule));
+    });
+}
+
+int16_t rfGetColumnValue(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity, int16_t index) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) {
+        std::u16string text;
+        const int result = codeText(report, definition, index, text);
+        const int copied = rfGiveText(text, buffer, capacity);
+        return result != 0 ? result : copied;
+    });
+}
+
+int16_t rfGetColumnValueLength(RFWindow window, int16_t column, int16_t index) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) {
+        std::u16string text;
+        const int result = codeText(report, definition, index, text);
+        return result != 0 ? result : int(text.size());
+    });
+}
+
+int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value, int16_t index) {
+    return withColumn(window, column, [&](RFRowframe& report, RFColumnDef& definition) -> int {
+        if (isRichText(report) || !value)
+            return RF_UNKNOWN;
+        if (report.instance.presentation == RFPresentation::crosstab)
+            return RF_NO_COLUMN;
+        if (index < 1)
+            return RF_NO_CODE;
+        const std::u16string_view text = value;
+        const size_t tab = text.find(u'\t');
+        std::vector<RFCodeTableEntry> entries = rfReadCodeTable(definition.values);
+        const size_t place = std::min(size_t(index) - 1, entries.size());
+        entries.resize(std::max(entries.size(), place + 1));
+        entries[place] = {std::u16string(text.substr(0, tab)),
+                          std::u16string(tab == text.npos ? text : text.substr(tab + 1))};
+        storeCodeTable(report, definition, entries);
+        return 0;
+    });
+}
+
+int16_t rfResetColumnValues(RFWindow window, int16_t column) {
+    return withColumn(window, column, [&](RFRowframe& report, RFColumnDef& definition) -> int {
+        if (isRichText(report) || report.instance.presentation == RFPresentation::crosstab)
+            return RF_UNKNOWN;
+        if (definition.values.empty())
+            return RF_WRONG_TYPE;
+        storeCodeTable(report, definition, {});
+        return 0;
+    });
+}
+
+int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t, const char16_t* extra) {
+    return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) -> int {
+        RFInstance& instance = report.instance;
+        if (!definition.object)
+            return RF_NO_COLUMN;
+        constexpr int kNarrowest = 4; // pixels
+        const int shown = std::min(rows, instance.columns->primary.rowCount());
+        const int values = shown > 0 ? rfMeasureWidestText(instance, *definition.object, 0, shown - 1) : 0;
+        int width = std::max({kNarrowest, values, widestInGridColumn(report, *definition.object)});
+        if (extra && *extra)
+            width += definition.object->GetFont(instance).textExtent(extra).width;
+        // Rounded down, the last letter would no longer fit.
+        int units = instance.units.fromPixelsX(width);
+        while (instance.units.toPixelsX(units) < width)
+            ++units;
+        return rfModifyColumn(report, column, u"width", ShrIntegerText(units));
+    });
+}

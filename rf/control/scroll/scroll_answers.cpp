@@ -1,0 +1,94 @@
+#include "rf/control/scroll/scroll_answers.h"
+
+#include "rf/control/control_window.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/requests/report_answers.h"
+#include "rf/output/preview/preview.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+// A window lays its rows out only when somebody looks; not for an expression, which may be part of that very work.
+const RFView& viewOf(const RFRowframe& report) {
+    if (report.instance.columns->rows().isInPass())
+        return report.instance.view;
+    if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance)))
+        control->BringUpToDate();
+    else if (RFPreview* preview = rfPreviewOf(report.instance))
+        preview->bringUpToDate();
+    return report.instance.view;
+}
+
+// Counted from 1, as people do.
+template <auto Row>
+std::u16string rowOnPage(const RFRowframe& report) {
+    return ShrIntegerText(std::min(viewOf(report).*Row + 1, report.instance.columns->primary.rowCount()));
+}
+
+template <auto Pixels>
+std::u16string across(const RFRowframe& report) {
+    const RFView& view = viewOf(report);
+    if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFView::scrollX)
+        return ShrIntegerText(preview->toUnits(preview->position()).x);
+    return ShrIntegerText(report.instance.units.fromPixelsX(view.*Pixels));
+}
+
+template <auto Pixels>
+std::u16string mostAcross(const RFRowframe& report) {
+    const RFScrollLimits& limits = viewOf(report).limits;
+    if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFScrollLimits::x)
+        return ShrIntegerText(preview->toUnits(preview->lastPosition()).x);
+    return ShrIntegerText(report.instance.units.fromPixelsX(limits.*Pixels));
+}
+
+std::u16string down(const RFRowframe& report) {
+    const RFView& view = viewOf(report);
+    return ShrIntegerText(report.instance.units.fromPixelsY(view.scrollY - view.limits.top));
+}
+
+std::u16string mostDown(const RFRowframe& report) {
+    const RFScrollLimits& limits = viewOf(report).limits;
+    if (const RFPreview* preview = rfPreviewOf(report.instance))
+        return ShrIntegerText(preview->toUnits(preview->lastPosition()).y);
+    return ShrIntegerText(report.instance.units.fromPixelsY(limits.bottom - limits.top));
+}
+
+template <RFViewPosition Which>
+bool scrollWindow(RFCompileContext& context, const RFAttribute&, void*) {
+    const std::optional<int32_t> position = context.readInteger();
+    const RFUnits& units = context.instance.units;
+    RFRowframeCtrl* window = rfWindowGetRowframeCtrl(rfControlOf(context.instance));
+    if (!position || !window)
+        return position.has_value();
+    const RFPreview* preview = rfPreviewOf(context.instance);
+    const CVPoint pixels = preview ? preview->fromUnits({*position, *position})
+                                   : CVPoint{units.toPixelsX(*position), units.toPixelsY(*position)};
+    window->SetViewPosition(Which, Which == RFViewPosition::down ? pixels.y : pixels.x);
+    return true;
+}
+
+template <auto Answer, RFViewPosition Which>
+constexpr RFAttributeCodec kPosition = {scrollWindow<Which>, kAnswer<Answer>.describe, nullptr};
+
+template <auto Answer, RFViewPosition Which>
+constexpr RFAttribute position(std::u16string_view name) {
+    return custom(name, kPosition<Answer, Which>).notInStatement().unwritten();
+}
+
+constexpr RFAttribute kAnswers[] = {
+    answer<rowOnPage<&RFView::firstRow>>(u"firstrowonpage"),
+    answer<rowOnPage<&RFView::lastRow>>(u"lastrowonpage"),
+    answer<mostAcross<&RFScrollLimits::x>>(u"horizontalscrollmaximum"),
+    answer<mostAcross<&RFScrollLimits::secondX>>(u"horizontalscrollmaximum2"),
+    position<across<&RFView::scrollX>, RFViewPosition::across>(u"horizontalscrollposition"),
+    position<across<&RFView::secondScrollX>, RFViewPosition::secondAcross>(u"horizontalscrollposition2"),
+    position<across<&RFView::splitX>, RFViewPosition::split>(u"horizontalscrollsplit"),
+    answer<mostDown>(u"verticalscrollmaximum"),
+    position<down, RFViewPosition::down>(u"verticalscrollposition"),
+};
+
+} // namespace
+
+std::span<const RFAttribute> rfScrollAnswers() {
+    return kAnswers;
+}

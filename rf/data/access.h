@@ -1,0 +1,12 @@
+// Retrieving and updating as the host sees them, whatever the source: one call, its events, and what it gives back.
+// The members of RFRowframe lead here and tell the results.
+#pragma once
+
+#include "rf/engine/common/above/data_source.h"
+
+int rfRetrieveRows(RFRowframe&, bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments);
+int rfRetrieveMoreRows(RFRowframe&, bool all);
+int rfCancelRetrieve(RFRowframe&);
+int rfUpdateRows(RFRowframe&, bool resetsStatus, bool acceptsText);
+int rfReselectOneRow(RFRowframe&, int row);
+int rfReplaceSelect(RFRowframe&, std::u16string_view select);

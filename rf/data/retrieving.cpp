@@ -1,0 +1,154 @@
+// Retrieving as the host sees it: one call, its events, and what it gives back.
+#include "rf/data/access.h"
+#include "rf/data/classic/arguments.h"
+#include "rf/data/classic/connection.h"
+#include "rf/data/classic/retrieve.h"
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/wait_cursor.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+
+namespace {
+
+constexpr int kFailed = -1;
+constexpr int kBusy = -2;
+constexpr int kNoStatement = -3;
+constexpr int kCancelFailed = -7;
+constexpr int kRefusedByHost = -9;
+
+// What the host may answer when a retrieve starts.
+enum StartAnswer { kReplaceRows = 0, kDoNotRetrieve = 1 };
+
+// While it lives, the report takes no second retrieve.
+class RetrieveMark {
+public:
+    explicit RetrieveMark(RFInstance& instance) : m_instance(instance), m_guard(instance) {
+        instance.isRetrieving = true;
+    }
+    ~RetrieveMark() {
+        if (m_guard.isAlive())
+            m_instance.isRetrieving = false;
+    }
+
+private:
+    RFInstance& m_instance;
+    RFInstanceGuard m_guard;
+};
+
+void tellEnd(RFRowframe& rowframe) {
+    const RFColumnTable& columns = *rowframe.instance.columns;
+    rowframe.FireEvent(RFEventCode::retrieveEnd, {columns.primary.rowCount() + columns.filtered.rowCount()});
+}
+
+// A composite report has one row without values, which its nested reports hang from.
+int retrieveUnbound(RFRowframe& rowframe) {
+    if (rowframe.instance.presentation != RFPresentation::composite)
+        return 0;
+    RFDataBuffer& rows = rowframe.instance.columns->primary;
+    if (rows.rowCount() == 0)
+        rows.NewRow();
+    return 1;
+}
+
+std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& rowframe, bool tellsEveryRow) {
+    for (const RFDataSource& source : rowframe.instance.extensions.dataSources)
+        if (auto retrieve = source.makeRetrieve(rowframe, tellsEveryRow))
+            return retrieve;
+    return nullptr;
+}
+
+int fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow) {
+    const auto retrieve = makeRetrieve(rowframe, tellsEveryRow);
+    if (!retrieve)
+        return 0;
+    const RFCursor patience(rowframe.instance);
+    rowframe.table->connection.retrieve = retrieve;
+    const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
+    if (!retrieve->hasMoreRows() && rowframe.table->connection.retrieve == retrieve)
+        rowframe.table->connection.retrieve = nullptr;
+    return result;
+}
+
+int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
+    RFInstance& instance = rowframe.instance;
+    const RFTableKind kind = rowframe.table->kind;
+    if (kind == RFTableKind::none || (arguments && !rfInstanceSetArguments(instance, *arguments)))
+        return kFailed;
+    const int32_t start = rowframe.FireEvent(RFEventCode::retrieveStart);
+    if (start == kDoNotRetrieve)
+        return kRefusedByHost;
+    if (!arguments && !instance.columns->arguments.empty()) {
+        tellEnd(rowframe);
+        return kFailed;
+    }
+
+    rowframe.table->connection.retrieve = nullptr;
+    if (start == kReplaceRows)
+        rowframe.ResetRows();
+    const int result =
+        kind == RFTableKind::unbound ? retrieveUnbound(rowframe) : fetchFirstRows(rowframe, tellsEveryRow);
+
+    rowframe.FilterRows();
+    rowframe.SortRows();
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    if (!rowframe.table->connection.retrieve)
+        tellEnd(rowframe);
+    return result > 0 ? instance.columns->primary.rowCount() : kFailed;
+}
+
+} // namespace
+
+int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
+    RFRowframe& owner = report.RowOwner();
+    if (owner.instance.isRetrieving)
+        return kBusy;
+    const RetrieveMark mark(owner.instance);
+    try {
+        return retrieve(owner, tellsEveryRow, arguments);
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+}
+
+int rfRetrieveMoreRows(RFRowframe& report, bool all) {
+    RFRowframe& owner = report.RowOwner();
+    const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
+    if (!retrieve || owner.instance.isRetrieving)
+        return 0;
+    const RetrieveMark mark(owner.instance);
+    try {
+        const RFCursor patience(owner.instance);
+        const bool isDone =
+            retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rfInstanceRowsToFillView(owner.instance));
+        owner.FilterRows();
+        rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
+        if (!retrieve->hasMoreRows()) {
+            owner.table->connection.retrieve = nullptr;
+            tellEnd(owner);
+        }
+        return isDone ? 1 : 0;
+    } catch (const RFInvalidObjectException&) {
+        return 0;
+    }
+}
+
+int rfCancelRetrieve(RFRowframe& report) {
+    RFRowframe& owner = report.RowOwner();
+    const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
+    if (!retrieve)
+        return kNoStatement;
+    // One that is fetching right now sees it before its next row and ends like any other.
+    retrieve->Cancel();
+    if (owner.instance.isRetrieving)
+        return 1;
+    owner.table->connection.retrieve = nullptr;
+    try {
+        tellEnd(owner);
+    } catch (const RFInvalidObjectException&) {
+        return kCancelFailed;
+    }
+    return 1;
+}

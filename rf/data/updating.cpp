@@ -1,0 +1,69 @@
+// Updating as the host sees it: one call, its events, and what it gives back.
+#include "rf/data/access.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/wait_cursor.h"
+#include "rf/engine/definition/table/table.h"
+
+namespace {
+
+constexpr int kMessageNotUpdatable = 87;
+
+constexpr int kDone = 0;
+constexpr int kFailed = -1;
+constexpr int kRefusedByHost = -9;
+
+std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
+    for (const RFDataSource& source : rowframe.instance.extensions.dataSources)
+        if (auto update = source.makeUpdate(rowframe))
+            return update;
+    return nullptr;
+}
+
+int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
+    const RFTable& table = *rowframe.table;
+    const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
+    if (table.updateTable.empty() && !hasMethod) {
+        rfShowMessage(rowframe.instance, rfLoadMessage(kMessageNotUpdatable));
+        return kFailed;
+    }
+    if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))
+        return kFailed;
+    if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
+        return kRefusedByHost;
+
+    const RFCursor patience(rowframe.instance);
+    RFUpdateCounts counts;
+    bool isDone = false, hasChangedItems = false;
+    {
+        const auto update = makeUpdate(rowframe);
+        if (!update || !update->Prepare())
+            return kFailed;
+        isDone = update->Run();
+        counts = update->counts();
+        hasChangedItems = update->hasChangedItems();
+    }
+    if (isDone && resetsStatus)
+        rowframe.ResetUpdate();
+    if (hasChangedItems)
+        rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
+    rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
+    return isDone ? kDone : kFailed;
+}
+
+} // namespace
+
+int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
+    RFRowframe& owner = report.RowOwner();
+    // An update inside another one would write the same rows twice.
+    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
+        return kFailed;
+    try {
+        return update(owner, resetsStatus, acceptsText);
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+}

@@ -1,0 +1,64 @@
+// What the model knows of the places that rows come from and go back to.
+#pragma once
+
+#include <climits>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+class RFRowframe;
+class RFTable;
+struct RFRetrieveValue;
+
+// Brings rows into the primary buffer. One object lives for each retrieve; it stays as long as more rows can be had on
+// demand.
+class RFRetrieveBase {
+public:
+    static constexpr int kAllRows = INT_MAX;
+
+    virtual ~RFRetrieveBase() = default;
+
+    // Asks for the rows and fetches the first ones. 1 when that went well, also if the host stopped the fetch; 0 when
+    // it failed or was cancelled; otherwise the host's answer to the preview of the statement.
+    virtual int Run(int rows) = 0;
+    // False when the fetch failed. The rows that came stay.
+    virtual bool FetchRows(int rows) = 0;
+    virtual bool hasMoreRows() const = 0;
+    virtual void Cancel() = 0;
+};
+
+struct RFUpdateCounts {
+    int inserted = 0;
+    int updated = 0;
+    int deleted = 0;
+};
+
+// Writes the changed rows back. One object lives for each update.
+class RFUpdateBase {
+public:
+    virtual ~RFUpdateBase() = default;
+
+    // Opens the connection. False, and the host has been told, when there is none.
+    virtual bool Prepare() = 0;
+    virtual bool Run() = 0;
+    virtual const RFUpdateCounts& counts() const = 0;
+    // Whether the source gave values back, such as the key of a new row.
+    virtual bool hasChangedItems() const = 0;
+};
+
+// A kind of source. It gives null for a table that it does not serve.
+struct RFDataSource {
+    std::shared_ptr<RFRetrieveBase> (*makeRetrieve)(RFRowframe&, bool tellsEveryRow);
+    std::unique_ptr<RFUpdateBase> (*makeUpdate)(RFRowframe&);
+};
+
+// What is the same for every source: the events, the order of things, the results. See the members of RFRowframe.
+struct RFDataAccess {
+    int (*retrieve)(RFRowframe&, bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments);
+    int (*retrieveMore)(RFRowframe&, bool all);
+    int (*cancelRetrieve)(RFRowframe&);
+    int (*update)(RFRowframe&, bool resetsStatus, bool acceptsText);
+    int (*reselectRow)(RFRowframe&, int row);
+    int (*setSelect)(RFRowframe&, std::u16string_view select);
+};

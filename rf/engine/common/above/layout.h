@@ -1,0 +1,30 @@
+// What the model tells and asks whoever places its rows and objects.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+class RFDataGob;
+class RFGob;
+struct RFRowsEvent;
+
+class RFLayout {
+public:
+    virtual ~RFLayout() = default;
+
+    // Places all rows. A full layout also measures the bands that size themselves.
+    virtual void placeRows(bool isFull) = 0;
+    virtual void setViewSize(int32_t width, int32_t height) = 0;
+    virtual void findContentWidth() = 0;
+
+    virtual void rowsChanged(const RFRowsEvent&) = 0;
+    virtual void objectsChanged() = 0;     // they came, went, moved or changed their size
+    virtual void forget(const RFGob&) = 0; // it is about to go
+
+    // Of rows that stand side by side, the first one. Both count from 0.
+    virtual int lineOf(int row) const = 0;
+    virtual int sheetsAcross() const = 0; // of a report on paper
+    // From left to right, without the hidden ones. Nothing for a report that is no grid.
+    virtual std::optional<std::vector<const RFDataGob*>> shownGridColumns() const = 0;
+};

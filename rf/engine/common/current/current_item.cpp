@@ -1,0 +1,226 @@
+#include "rf/engine/common/current/current_item.h"
+
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// The objects that the tab key stops at and that show items of this row.
+std::vector<RFColumnGob*> stopsOfRow(const RFRowframe& report, int row) {
+    const int across = report.instance.rowsPerDetail;
+    std::vector<RFColumnGob*> columns;
+    for (RFGob* stop : rfTabStops(report)) {
+        if (stop->kind != RFObjectKind::column)
+            continue;
+        auto* column = static_cast<RFColumnGob*>(stop);
+        if (across <= 1 || column->rowInDetail == (row - 1) % across)
+            columns.push_back(column);
+    }
+    return columns;
+}
+
+// For the evaluation row.
+bool isOpen(RFInstance& instance, const RFColumnGob& stop) {
+    return stop.GetWidth(instance) > 0 && rfInstanceEvalInteger(instance, stop.protect) == 0 &&
+           rfIsVisible(instance, stop);
+}
+
+// The first of them that can be seen and edited; 0 for none.
+int firstOpenColumn(RFInstance& instance, int row, std::span<RFColumnGob* const> stops) {
+    const RFEvaluationRow evaluation(instance, row - 1);
+    for (const RFColumnGob* stop : stops)
+        if (isOpen(instance, *stop))
+            return stop->column;
+    return 0;
+}
+
+int firstOpenColumn(RFRowframe& report, int row) {
+    return firstOpenColumn(report.instance, row, stopsOfRow(report, row));
+}
+
+// For the row that stops being the current one, and for the row that has become it.
+void markCurrentRow(RFRowframe& report, bool isArriving) {
+    RFInstance& instance = report.instance;
+    const int row = rfCurrentRow(report);
+    if (row == 0)
+        return;
+    if (instance.selectsCurrentRow)
+        rfSelectRow(report, row, isArriving);
+    instance.display->ShowCurrentRow();
+    rfInstanceRefreshDependentObjects(instance, RFDependency::currentRow, row - 1);
+}
+
+void moveTo(RFRowframe& report, RFCurrentItem item) {
+    RFColumnTable& table = *report.instance.columns;
+    const RFCurrentItem before{rfCurrentRow(report), rfCurrentColumn(report)};
+    if (item == before)
+        return;
+    report.instance.display->RefreshCurrentDropDown();
+    if (item.row != before.row) {
+        markCurrentRow(report, false);
+        table.currentRow = item.row - 1;
+        markCurrentRow(report, true);
+    }
+    table.currentColumn = item.column;
+    report.instance.display->RefreshCurrentDropDown();
+    table.typed.reset();
+    rfAnnounceCurrentItem(report, before);
+}
+
+// The column to go to when a host names one; a code below 0 when it cannot be had.
+int columnToGoTo(RFRowframe& report, int row, int column) {
+    if (column == 0)
+        return rfCurrentColumn(report);
+    const std::vector<RFColumnGob*> stops = stopsOfRow(report, row);
+    if (stops.empty())
+        return 0;
+    const auto named = std::ranges::find(stops, column, &RFColumnGob::column);
+    return named == stops.end() ? RF_WRONG_TYPE : firstOpenColumn(report.instance, row, {named, stops.end()});
+}
+
+} // namespace
+
+int rfCurrentRow(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    return table.primary.isRow(table.currentRow) ? table.currentRow + 1 : 0;
+}
+
+int rfCurrentColumn(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const bool isShown = table.isColumn(table.currentColumn) && table.columns[size_t(table.currentColumn)].object;
+    return isShown && rfCurrentRow(report) ? table.currentColumn : 0;
+}
+
+std::vector<int> rfOpenColumns(RFRowframe& report, int row) {
+    const RFEvaluationRow evaluation(report.instance, row - 1);
+    std::vector<int> columns;
+    for (const RFColumnGob* stop : stopsOfRow(report, row))
+        if (isOpen(report.instance, *stop))
+            columns.push_back(stop->column);
+    return columns;
+}
+
+RFColumnGob* rfCurrentObject(const RFRowframe& report) {
+    const int column = rfCurrentColumn(report);
+    return column ? rfInstanceRowColumnToObject(report.instance, rfCurrentRow(report) - 1, column).object : nullptr;
+}
+
+int rfSetCurrentItem(RFRowframe& report, int row, int column) {
+    const RFColumnTable& table = *report.instance.columns;
+    if (report.instance.presentation == RFPresentation::crosstab)
+        return RF_NO_CURRENT;
+    if (!table.primary.isRowNumber(row))
+        return RF_FAILED;
+    if (column != 0 && !table.isColumn(column))
+        return RF_NO_COLUMN;
+    const RFCurrentItem target{row, columnToGoTo(report, row, column)};
+    if (target.column < 0)
+        return target.column;
+    if (target == RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)})
+        return 0;
+
+    if (table.typed && !rfAcceptText(report))
+        return RF_FAILED;
+    if (row != rfCurrentRow(report) &&
+        report.FireEvent(RFEventCode::rowFocusChanging, {rfCurrentRow(report), row}) != 0)
+        return 0;
+    if (row > report.RowCount()) // the host took it away
+        return RF_FAILED;
+    moveTo(report, target);
+    return 0;
+}
+
+void rfKeepToTabStops(RFRowframe& report) {
+    const int row = rfCurrentRow(report);
+    if (row == 0)
+        return;
+    const std::vector<RFColumnGob*> stops = stopsOfRow(report, row);
+    if (std::ranges::find(stops, rfCurrentColumn(report), &RFColumnGob::column) != stops.end())
+        return;
+    if (report.instance.columns->typed)
+        rfAcceptText(report);
+    if (const int rowNow = rfCurrentRow(report))
+        moveTo(report, {rowNow, firstOpenColumn(report, rowNow)});
+}
+
+void rfFollowRows(RFRowframe& report, const RFRowsEvent& event, const RFRowFollower& follow) {
+    RFInstance& instance = report.instance;
+    RFColumnTable& table = *instance.columns;
+    if (event.change == RFRowsChange::itemChanged) {
+        // A new value takes the place of what was typed over the old one.
+        if (event.row == table.currentRow && (event.column == 0 || event.column == table.currentColumn))
+            table.typed.reset();
+        return;
+    }
+    ++table.rowChanges;
+    const int rowCount = table.primary.rowCount();
+    const int row = follow && table.currentRow >= 0 ? follow(table.currentRow) : table.currentRow;
+    if (row == kBackToTop || rowCount == 0) {
+        table.leaveCurrentItem();
+        instance.view.scrollY = 0;
+    }
+    if (rowCount == 0)
+        return;
+    table.currentRow = std::clamp(row, 0, rowCount - 1);
+    if (row == kBackToTop)
+        table.currentColumn = firstOpenColumn(report, 1);
+    if (table.typed && table.typed->rowId != table.primary.row(table.currentRow).id)
+        table.typed.reset();
+    if (instance.selectsCurrentRow && rfIsRowSelected(report, table.currentRow + 1) == 0) {
+        rfSelectRow(report, 0, false);
+        rfSelectRow(report, table.currentRow + 1, true);
+    }
+}
+
+void rfAnnounceCurrentItem(RFRowframe& report, RFCurrentItem before) {
+    const RFCurrentItem now{rfCurrentRow(report), rfCurrentColumn(report)};
+    if (now.row != before.row && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
+        report.FireEvent(RFEventCode::rowFocusChanged, {now.row});
+    // A host that moved on meanwhile has heard of that item instead.
+    if (now != before && now.column != 0 && now == RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)}) {
+        const RFHostObject object(rfCurrentObject(report));
+        report.FireEvent(RFEventCode::itemFocusChanged, {now.row, object.asArgument(), now.column});
+    }
+}
+
+int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
+    RFInstance& instance = report.instance;
+    RFDataBuffer& rows = instance.columns->primary;
+    if (instance.presentation == RFPresentation::richText)
+        return RF_UNKNOWN;
+    if (row > rows.rowCount())
+        return RF_FAILED;
+    const int end = row <= 0 ? rows.rowCount() : row;
+    bool isChanged = false;
+    for (int index = std::max(row, 1) - 1; index < end; ++index)
+        isChanged |= std::exchange(rows.layout(index).isSelected, isSelected) != isSelected;
+    if (!isChanged)
+        return 0;
+    instance.totals->markStale(); // some may count selected rows
+    instance.display->InvalidateAll(false);
+    return 0;
+}
+
+int rfNextSelectedRow(const RFRowframe& report, int after) {
+    const RFDataBuffer& rows = report.instance.columns->primary;
+    for (int index = std::max(after, 0); index < rows.rowCount(); ++index)
+        if (rows.row(index).layouts && rows.layout(index).isSelected)
+            return index + 1;
+    return 0;
+}
+
+int rfIsRowSelected(const RFRowframe& report, int row) {
+    const RFDataBuffer& rows = report.instance.columns->primary;
+    return rows.isRowNumber(row) ? int(rows.layout(row - 1).isSelected) : -1;
+}

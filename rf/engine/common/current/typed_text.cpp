@@ -1,0 +1,214 @@
+#include "rf/engine/common/current/typed_text.h"
+
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr std::u16string_view kNullText = u"null!";
+constexpr size_t kLongestQuote = 80;
+constexpr int kMessageValueRequired = 34;
+constexpr int kMessageNotValid = 62;
+constexpr int kMessageNotInList = 146;
+
+// What a host may answer when an item is about to change, and when a text was refused.
+enum ChangeAnswer { kRefuseValue = 1, kDropValue = 2 };
+enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
+
+bool hasOption(const RFColumnGob& object, RFEditOption option) {
+    const auto* edit = object.editAs<RFEditSettings>();
+    return edit && edit->options.has(option);
+}
+
+// Lists and edits with a code table show words for their values; either may be typed.
+std::u16string_view codeFor(const RFInstance& instance, const RFColumnGob& object, std::u16string_view text) {
+    if (!object.editAs<RFDropDownListSettings>() && !hasOption(object, RFEditOption::codeTable))
+        return text;
+    const RFCodeTable& codes = object.codeTable(instance);
+    const int entry = codes.findValue(text) < 0 ? codes.findDisplay(text) : -1;
+    return entry < 0 ? text : codes.entries[size_t(entry)].value;
+}
+
+// The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
+// held across one.
+class Acceptance {
+public:
+    Acceptance(RFRowframe& report, const RFColumnGob& object)
+        : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_guard(m_instance),
+          m_object(&object), m_row(rfCurrentRow(report)), m_column(object.column), m_rowChanges(m_table.rowChanges),
+          m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
+        if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
+            m_text.reset();
+        m_checkedText = m_text.value_or(u"");
+    }
+    ~Acceptance() {
+        if (m_guard.isAlive())
+            m_instance.textBeingChecked = m_outerText;
+    }
+
+    bool run(const RFColumnGob& object) {
+        const bool isRequired = rfColumnIsRequired(object, definition().values);
+        if (!m_table.typed)
+            return !isRequired || !item().isNull() || refuse(kMessageValueRequired) >= kTakeAnyway;
+
+        const std::optional<RFValue> value = convert();
+        const bool isMissing = isRequired && value && value->isNull();
+        if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : kMessageNotValid) {
+            const int answer = refuse(message);
+            if (answer == kDropText)
+                return drop();
+            if (answer != kTakeAnyway || !value)
+                return false;
+        }
+        if (isGone() || isItem(*value))
+            return drop();
+        return change(*value);
+    }
+
+private:
+    const RFColumnDef& definition() const { return m_table.columns[size_t(m_column)]; }
+    RFValueView item() const { return m_table.primary.item(m_row - 1, m_column); }
+    bool isGone() const { return m_table.rowChanges != m_rowChanges || !m_table.isColumn(m_column); }
+
+    bool isItem(const RFValue& value) const {
+        if (value.isNull() || item().isNull())
+            return value.isNull() && item().isNull();
+        return rfIsText(value.type()) ? value.view().text == item().text : rfCompareValues(value, item()) == 0;
+    }
+
+    // Nothing when the text is no value of the column.
+    std::optional<RFValue> convert() const {
+        if (!m_text)
+            return RFValueView(definition().type);
+        if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
+            return std::nullopt;
+        const std::optional<RFValue> value = ShrParseValue(*m_text, definition().type, m_instance.formats.region());
+        return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
+    }
+
+    // The message that says what is wrong; 0 when nothing is.
+    int check(const RFColumnGob& object) const {
+        const RFCodeTable& codes = object.codeTable(m_instance);
+        const bool isUnlisted = m_text && !codes.entries.empty() && codes.findValue(*m_text) < 0;
+        if (isUnlisted && hasOption(object, RFEditOption::validateCode))
+            return kMessageNotValid;
+        const auto* list = object.editAs<RFDropDownListSettings>();
+        const bool mustBeListed = list && list->options.has(RFDropDownListOption::allowEdit) &&
+                                  list->options.has(RFDropDownListOption::validation);
+        const RFProperty rule = definition().validation;
+        if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
+            return kMessageNotValid;
+        return isUnlisted && mustBeListed ? kMessageNotInList : 0;
+    }
+
+    bool change(const RFValue& value) {
+        const int answer =
+            m_instance.events.isRunning(RFEventCode::itemChanging)
+                ? 0
+                : m_report.FireEvent(RFEventCode::itemChanging, {m_row, m_object.asArgument(), eventText(), m_column});
+        if (answer == kRefuseValue)
+            return refuse(kMessageNotValid) == kDropText && drop();
+        if (answer == kDropValue || isGone())
+            return drop();
+        return rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) == RFItemResult::done && drop();
+    }
+
+    // Asks the host, and tells the user unless the host has an answer. Gives that answer.
+    int refuse(int message) {
+        const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
+        if (answer >= kRefuseQuietly && answer <= kDropText)
+            return answer;
+        std::u16string text = rfLoadMessage(message, eventText().substr(0, kLongestQuote));
+        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage) {
+            const RFEvaluationRow row(m_instance, m_row - 1);
+            text = rfInstanceEvalStringProperty(m_instance, own);
+        }
+        rfShowMessage(m_instance, text);
+        m_guard.requireAlive();
+        return 0;
+    }
+
+    // The item shows its value again.
+    bool drop() {
+        m_table.typed.reset();
+        return true;
+    }
+
+    std::u16string_view eventText() const {
+        return m_text && (m_table.typed || !m_text->empty()) ? std::u16string_view(*m_text) : kNullText;
+    }
+
+    RFRowframe& m_report;
+    RFInstance& m_instance;
+    RFColumnTable& m_table;
+    const RFInstanceGuard m_guard;
+    const RFHostObject m_object;
+    const int m_row, m_column;
+    const uint32_t m_rowChanges;
+    std::optional<std::u16string> m_text; // nothing: null
+    std::u16string m_checkedText;         // what expressions read as the text being checked
+    const std::u16string* m_outerText;
+};
+
+} // namespace
+
+std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const RFColumnGob& object = *rfCurrentObject(report);
+    const std::u16string text =
+        table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
+    if (text.empty() && rfEmptyTextIsNull(object))
+        return std::nullopt;
+    return std::u16string(codeFor(report.instance, object, text));
+}
+
+void rfTypeText(RFRowframe& report, std::u16string_view text) {
+    RFColumnTable& table = *report.instance.columns;
+    table.typed = RFTypedText{table.primary.row(table.currentRow).id, std::u16string(text)};
+}
+
+bool rfAcceptText(RFRowframe& report) {
+    const RFInstance& instance = report.instance;
+    const RFColumnGob* object = rfCurrentObject(report);
+    if (!object) {
+        instance.columns->typed.reset();
+        return true;
+    }
+    // Asked from inside a rule or a refusal, the same question would come up for ever.
+    if (instance.events.isRunning(RFEventCode::itemRefused) ||
+        (instance.textBeingChecked && !instance.events.isRunning(RFEventCode::itemChanging)))
+        return false;
+    return Acceptance(report, *object).run(*object);
+}
+
+bool rfAcceptTypedTexts(RFInstance& instance) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    for (size_t i = 0; i < rows->reports().size(); ++i) {
+        const RFColumnTable& table = *rows->reports()[i];
+        if (!table.typed)
+            continue;
+        const RFInstanceGuard guard(instance);
+        bool isAccepted = true;
+        try {
+            isAccepted = rfAcceptText(*table.instance.rowframe);
+        } catch (const RFInvalidObjectException&) {
+            i = size_t(-1); // that report is gone, and its text with it: the others have new places
+        }
+        guard.requireAlive();
+        if (!isAccepted)
+            return false;
+    }
+    return true;
+}

@@ -1,0 +1,49 @@
+// How the rooms above add to the model: each kind of addition is a row in one of these tables. rf/api/assembly.cpp
+// fills them, and every instance is made with them.
+#pragma once
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+
+#include <memory>
+#include <span>
+
+class RFDisplay;
+class RFLayout;
+class RFPreviewMode;
+struct RFDataAccess;
+struct RFDataSource;
+struct RFPrintRequest;
+struct RFSaveAsType;
+struct RFStatement;
+
+// What a presentation style does beyond showing bands. Each step may be missing.
+struct RFStyle {
+    RFPresentation presentation;
+    void (*finishDefinition)(RFRowframe&) = nullptr;                        // all statements are read, all names known
+    void (*start)(RFRowframe&) = nullptr;                                   // the report is made ready for use
+    void (*arrangeObjects)(RFRowframe&, RFFlags<RFModifyEffect>) = nullptr; // after requests with these effects
+};
+
+struct RFExtensions {
+    std::span<const RFStatement> statements; // beyond those of the model: settings, or a kind of object
+    std::span<const RFStyle> styles;
+    std::span<const RFDataSource> dataSources; // the first that serves a table is taken
+    const RFAttributeTable& reportAnswers;     // to "rowframe.NAME"; they go before those of the model
+    std::span<const RFSaveAsType> saveAsTypes;
+
+    // The few calls that run upward
+    std::unique_ptr<RFLayout> (*makeLayout)(RFInstance&);
+    std::unique_ptr<RFDisplay> (*makeDisplay)(RFInstance&);
+    std::unique_ptr<RFPreviewMode> (*makePreview)(RFInstance&);
+    const RFDataAccess& data;
+    bool (*print)(RFRowframe&, const RFPrintRequest&);
+};
+
+// Does a step of the report's style, if it has one.
+template <typename Step, typename... Arguments>
+void rfRunStyleStep(RFRowframe& report, Step RFStyle::*step, Arguments... arguments) {
+    for (const RFStyle& style : report.instance.extensions.styles)
+        if (style.presentation == report.instance.presentation && style.*step)
+            return (style.*step)(report, arguments...);
+}

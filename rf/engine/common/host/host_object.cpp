@@ -1,0 +1,30 @@
+#include "rf/engine/common/host/host_object.h"
+
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "runtime/text/text.h"
+
+#include <bit>
+
+namespace {
+
+int16_t columnOf(const RFGob* object) {
+    return object && object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object)->column : 0;
+}
+
+// What Describe and Modify find it by.
+std::u16string nameOf(const RFGob* object) {
+    if (!object)
+        return u"rowframe";
+    return object->name.empty() && columnOf(object) ? u"#" + ShrIntegerText(columnOf(object)) : object->name;
+}
+
+} // namespace
+
+RFHostObject::RFHostObject(const RFGob* object)
+    : m_name(nameOf(object)), m_record{m_name.c_str(), columnOf(object),
+                                       int16_t(object ? rfTabSequence(*object) : kNotInTabOrder)} {}
+
+int64_t RFHostObject::asArgument() const {
+    return std::bit_cast<int64_t>(record());
+}

@@ -1,0 +1,19 @@
+// Texts on their way from and to a host.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// A host's text; a null pointer reads as an empty one.
+inline std::u16string_view rfHostText(const char16_t* text) {
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+
+// As much of the text as fits; the rest of the buffer becomes zero. There is no zero behind a text that fills it.
+void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity);
+// The same with the host's answer: 0, or RF_UNKNOWN when there is no buffer.
+int rfGiveText(std::u16string_view text, char16_t* buffer, int64_t capacity);
+// As much of the text as fits before a zero. The buffer has room for one character at least.
+void rfCopyEndedToHost(std::u16string_view text, char16_t* buffer, size_t capacity);
+// A text of its own for the host, who gives it back with rfStgFree.
+char16_t* rfNewHostText(std::u16string_view text);

@@ -1,0 +1,88 @@
+// The rows of a report in three buffers, and the memory they lie in. Reports that show the same rows hold the same
+// store.
+#pragma once
+
+#include "rf/engine/common/store/item_file.h"
+#include "rf/engine/common/store/row.h"
+#include "rf/engine/common/store/row_memory.h"
+
+#include <array>
+#include <vector>
+
+enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
+
+class RFColumnTable;
+
+class RFRowStore {
+public:
+    using Rows = std::vector<RFRow*>;
+
+    RFRowStore() = default;
+    RFRowStore(const RFRowStore&) = delete;
+    ~RFRowStore() { reset(); }
+
+    // What the items of a row hold, by column; entry 0 is the row header. Existing rows get null items for new columns
+    // and for columns of another type.
+    void setColumns(std::vector<RFValueType> types);
+    const std::vector<RFValueType>& columns() const { return m_columns; }
+
+    // A row of null items with an id of its own, in no buffer yet.
+    RFRow* makeRow();
+    void destroyRow(RFRow* row);
+    // Discards every row. The next one gets id 1.
+    void reset();
+    Rows& rows(RFBufferKind kind) { return m_rows[size_t(kind)]; }
+
+    RFItem makeItem(const RFValueView& value);
+    void releaseItem(RFItem& item, RFValueType type);
+    int32_t lastId() const { return m_lastId; }
+    // Where the row stands in a report: the one that owns the rows is 0.
+    RFRowLayout& layout(RFRow& row, int report) {
+        if (!row.layouts)
+            row.layouts = makeLayouts(m_layoutCount);
+        return row.layouts[report];
+    }
+    // Originals are made on the first change of a row and go when nothing is changed any more.
+    void makeOriginals(RFRow& row);
+    void dropOriginals(RFRow& row);
+
+    // Texts lie in a temporary file. When there is no room for it they stay in memory.
+    void setOnDisk(bool onDisk);
+    bool isOnDisk() const { return m_file != nullptr; }
+
+    // The reports that show the rows, the one they belong to first.
+    const std::vector<RFColumnTable*>& reports() const { return m_reports; }
+    void addReport(RFColumnTable& table);
+    void removeReport(RFColumnTable& table);
+
+    // See RFRowPass.
+    void beginPass() { m_passes++; }
+    void endPass();
+    bool isInPass() const { return m_passes > 0; }
+
+    // No row was made since the last reset.
+    bool isEmpty() const { return m_lastId == 0; }
+    size_t bytesUsed() const { return m_memory.bytesUsed(); }
+
+private:
+    void releaseText(std::u16string_view text);
+    RFRowLayout* makeLayouts(size_t count);
+    void releaseLayouts(RFRowLayout* layouts, size_t count);
+    // For one report more, or for all without one.
+    void changeLayouts(size_t newCount, size_t without);
+    size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
+
+    // Puts every text somewhere else; the mover gives its new item.
+    template <typename Mover>
+    void moveTexts(Mover move);
+
+    RFRowMemory m_memory;
+    std::unique_ptr<RFItemFile> m_file;
+    std::array<Rows, 3> m_rows;
+    std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
+    int32_t m_lastId = 0;
+    std::vector<RFColumnTable*> m_reports;
+    size_t m_layoutCount = 1; // of each row that was laid out
+    int m_passes = 0;
+    std::vector<std::u16string_view> m_releasedInPass;
+};

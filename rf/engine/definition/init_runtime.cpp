@@ -1,0 +1,22 @@
+// From a compiled definition to a report that hosts work with.
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+
+#include <utility>
+
+bool RFRowframe::InitRuntime() {
+    if (std::exchange(m_isReady, true))
+        return false;
+    rfRunStyleStep(*this, &RFStyle::start);
+    if (instance.units.isPreview)
+        UpdatePrintMetrics();
+    FilterRows();
+    SortRows();
+    // Where a report begins is no news.
+    instance.events.mask1 = instance.events.mask2 = 0;
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    instance.events.mask1 = instance.events.mask2 = ~0u;
+    return true;
+}

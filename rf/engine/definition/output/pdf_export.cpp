@@ -1,0 +1,147 @@
+#include "rf/engine/definition/output/pdf_export.h"
+
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum RFPdfRestriction;
+
+struct RestrictionName {
+    std::u16string_view name;
+    RFPdfRestriction restriction;
+};
+constexpr RestrictionName kRestrictions[] = {
+    {u"noprint!", noPrint},
+    {u"nohiresprint!", noHighResolutionPrint},
+    {u"nomodify!", noModify},
+    {u"noassemble!", noAssemble},
+    {u"noannots!", noAnnotations},
+    {u"noforms!", noForms},
+    {u"nocopy!", noCopy},
+    {u"noaccessible!", noAccessibility},
+    {u"plainmetadata!", plainMetadata},
+};
+
+constexpr std::u16string_view kWrongRestrictions = u"error";
+
+constexpr RFKeyword kMethods[] = {{u"Distill!", 0}, {u"XSLFOP!", 1}, {u"NativePDF!", 2}};
+constexpr RFKeyword kPaperSizes[] = {
+    {u"Default", 0},         {u"A1 594 x 841 mm", 1},      {u"A2 420 x 594 mm", 2},     {u"A3 297 x 420 mm", 3},
+    {u"A4 210 x 297 mm", 4}, {u"letter 8 1/2 x 11 in", 5}, {u"Legal 8 1/2 x 14 in", 6},
+};
+constexpr RFKeyword kOrientations[] = {{u"Default", 0}, {u"Landscape", 1}, {u"Portrait", 2}};
+
+constexpr RFAttributeCodec kUsesPrintSettings = {
+    [](RFCompileContext& context, const RFAttribute&, void* member) {
+        auto uses = context.readBoolean();
+        *static_cast<int32_t*>(member) = uses ? int32_t(*uses) : context.isModifying() ? -1 : 0;
+        return uses || !context.isModifying();
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+        int32_t uses = *static_cast<const int32_t*>(member);
+        context.answerText(uses == 1 ? u"yes" : uses == 0 ? u"no" : u"!");
+    },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
+        writer.word(name, *static_cast<const int32_t*>(member) == 1 ? u"yes" : u"no");
+    }};
+
+// Definitions may name the protection but not give it: a value behind the "=" fails them.
+constexpr RFAttributeCodec kPassword = {[](RFCompileContext& context, const RFAttribute&, void* member) {
+                                            if (!context.isModifying())
+                                                return true;
+                                            auto& password = *static_cast<RFPDFExport::Password*>(member);
+                                            password.text = context.readText();
+                                            password.isRefused = password.text && !rfPdfIsValidPassword(*password.text);
+                                            if (password.isRefused)
+                                                password.text.reset();
+                                            return !password.isRefused;
+                                        },
+                                        [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+                                            if (const auto& text =
+                                                    static_cast<const RFPDFExport::Password*>(member)->text)
+                                                context.answerText(*text);
+                                        },
+                                        nullptr};
+
+constexpr RFAttributeCodec kRestrictionList = {
+    [](RFCompileContext& context, const RFAttribute&, void* member) {
+        if (!context.isModifying())
+            return true;
+        auto& restrictions = *static_cast<std::optional<std::u16string>*>(member);
+        restrictions = context.readText();
+        bool isSound = !restrictions || rfPdfParseRestrictions(*restrictions);
+        if (!isSound)
+            restrictions = kWrongRestrictions;
+        return isSound;
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+        if (const auto& restrictions = *static_cast<const std::optional<std::u16string>*>(member))
+            context.answerText(rfPdfParseRestrictions(*restrictions) ? std::u16string_view(*restrictions) : u"!");
+    },
+    nullptr};
+
+template <auto Member>
+constexpr RFAttribute withCodec(std::u16string_view name, const RFAttributeCodec& codec) {
+    return {.name = name, .codec = &codec, .member = rfattribute::memberOf<Member>};
+}
+
+constexpr RFAttribute kPdf[] = {
+    enumeration<&RFPDFExport::method>(u"method", kMethods),
+    switchProperty<&RFPDFExport::customPostScript>(u"distill.custompostscript").spelled(u"distill.customPostScript"),
+    switchProperty<&RFPDFExport::printsXslFo>(u"xslfop.print").unwritten(),
+    code<&RFPDFExport::paperSize>(u"nativepdf.customsize", 6, kPaperSizes),
+    code<&RFPDFExport::orientation>(u"nativepdf.customorientation", 2, kOrientations),
+    code<&RFPDFExport::standard>(u"nativepdf.pdfstandard", 5),
+    withCodec<&RFPDFExport::usesPrintSettings>(u"nativepdf.useprintspec", kUsesPrintSettings),
+    code<&RFPDFExport::imageFormat>(u"nativepdf.imageformat", 2),
+    optionalText<&RFPDFExport::subject>(u"nativepdf.subject"),
+    optionalText<&RFPDFExport::keywords>(u"nativepdf.keywords"),
+    optionalText<&RFPDFExport::author>(u"nativepdf.author"),
+    withCodec<&RFPDFExport::masterPassword>(u"nativepdf.masterpassword", kPassword),
+    withCodec<&RFPDFExport::userPassword>(u"nativepdf.userpassword", kPassword),
+    withCodec<&RFPDFExport::restrictions>(u"nativepdf.restrictions", kRestrictionList),
+};
+
+} // namespace
+
+std::optional<RFPdfRestrictions> rfPdfParseRestrictions(std::u16string_view list) {
+    RFPdfRestrictions restrictions;
+    for (size_t start = 0; start <= list.size();) {
+        size_t comma = std::min(list.find(u',', start), list.size());
+        std::u16string_view name = ShrTrim(list.substr(start, comma - start));
+        auto found =
+            std::find_if(std::begin(kRestrictions), std::end(kRestrictions),
+                         [&](const RestrictionName& known) { return ShrEqualsIgnoringCase(known.name, name); });
+        if (found == std::end(kRestrictions))
+            return std::nullopt;
+        restrictions.set(found->restriction);
+        start = comma + 1;
+    }
+    return restrictions;
+}
+
+bool rfPdfIsValidPassword(std::u16string_view password) {
+    return std::all_of(password.begin(), password.end(), [](char16_t c) { return c >= u' ' && c <= u'~'; });
+}
+
+const RFAttributeTable& RFPDFExport::attributes() const {
+    static const RFAttributeTable table({own<RFPDFExport>(kPdf)});
+    return table;
+}
+
+void RFPDFExport::startStatement() {
+    method = RFPdfMethod::distill;
+    usesPrintSettings = 0;
+}
+
+void RFPDFExport::settle() {
+    if (method != RFPdfMethod::native)
+        method = RFPdfMethod::distill;
+}
+
+bool RFPDFExport::isProtectionSound() const {
+    return !masterPassword.isRefused && !userPassword.isRefused &&
+           (!restrictions || rfPdfParseRestrictions(*restrictions));
+}

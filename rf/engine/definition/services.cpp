@@ -1,0 +1,90 @@
+// What a report has rooms above the model do for it.
+#include "rf/engine/common/above/data_source.h"
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/above/paper.h"
+#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/definition/table/table.h"
+#include "runtime/database/painted_select.h"
+
+int32_t RFRowframe::Relayout(bool isFull) {
+    instance.layout->placeRows(isFull);
+    return instance.pages.totalHeight;
+}
+
+void RFRowframe::SetViewSize(int32_t width, int32_t height) {
+    instance.layout->setViewSize(width, height);
+}
+
+bool RFRowframe::SaveAs(RFSaveAsFormat format, const RFSaveAsRequest& request) {
+    for (const RFSaveAsType& type : instance.extensions.saveAsTypes)
+        if (type.format == format)
+            return type.save(*this, request);
+    return false;
+}
+
+bool RFRowframe::Print(const RFPrintRequest& request) {
+    return instance.extensions.print(*this, request);
+}
+
+void RFRowframe::UpdatePrintMetrics() {
+    if (instance.units.isPrinting)
+        return;
+    if (instance.units.isPreview && !instance.preview)
+        instance.preview = instance.extensions.makePreview(instance);
+    if (instance.preview)
+        instance.preview->followSettings();
+}
+
+bool RFRowframe::PrintCancel() {
+    if (!instance.printJob)
+        return false;
+    instance.printJob->Cancel();
+    return true;
+}
+
+RFRowframe& RFRowframe::RowOwner() const {
+    return *instance.columns->rows().reports().front()->instance.rowframe;
+}
+
+void RFRowframe::SetTransaction(CVTransaction* transaction) {
+    const RFInstanceGuard guard(instance);
+    if (!RowOwner().instance.isRetrieving)
+        CancelRetrieve();
+    guard.requireAlive();
+    table->connection.transaction = RowOwner().table->connection.transaction = transaction;
+}
+
+std::optional<std::u16string> RFRowframe::GetSQLText() const {
+    const RFTable& source = *RowOwner().table;
+    if (source.kind != RFTableKind::select)
+        return std::nullopt;
+    const CVTransaction* const transaction = source.connection.transaction;
+    if (!transaction || !transaction->connection || !ShrIsPaintedSelect(source.source))
+        return source.source;
+    return ShrSelectToSql(source.source, transaction->connection->writer());
+}
+
+int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments) {
+    return instance.extensions.data.retrieve(*this, tellsEveryRow, arguments);
+}
+
+int RFRowframe::RetrieveMore(bool all) {
+    return instance.extensions.data.retrieveMore(*this, all);
+}
+
+int RFRowframe::CancelRetrieve() {
+    return instance.extensions.data.cancelRetrieve(*this);
+}
+
+int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
+    return instance.extensions.data.update(*this, resetsStatus, acceptsText);
+}
+
+int RFRowframe::ReselectRow(int row) {
+    return instance.extensions.data.reselectRow(*this, row);
+}
+
+int RFRowframe::SetSQLSelect(std::u16string_view select) {
+    return instance.extensions.data.setSelect(*this, select);
+}

@@ -1,0 +1,222 @@
+// Where the rows of a table come from: its select, procedure or web service, and their arguments.
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/table/table_codecs.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace rftable {
+namespace {
+
+struct ArgumentWord {
+    std::u16string_view word;
+    RFValueType type;
+};
+constexpr ArgumentWord kArgumentWords[] = {
+    {u"string", RFValueType::string}, {u"number", RFValueType::number}, {u"datetime", RFValueType::datetime},
+    {u"date", RFValueType::date},     {u"time", RFValueType::time},     {u"decimal", RFValueType::decimal},
+};
+
+std::u16string typeWordOf(const RFRetrieveArgument& argument) {
+    for (const ArgumentWord& candidate : kArgumentWords)
+        if (candidate.type == argument.type)
+            return std::u16string(candidate.word) + (argument.isList ? u"list" : u"");
+    return {};
+}
+
+bool readArgumentType(RFCompileContext& context, RFRetrieveArgument& argument) {
+    auto word = context.readWord();
+    if (!word)
+        return false;
+    argument.isList = word->ends_with(u"list");
+    if (argument.isList)
+        word->resize(word->size() - 4);
+    for (const ArgumentWord& candidate : kArgumentWords) {
+        if (candidate.word == *word) {
+            argument.type = candidate.type;
+            return true;
+        }
+    }
+    return false;
+}
+
+// (("from", date), ("names", stringlist, "extra text"))
+bool parseArguments(RFCompileContext& context, const RFAttribute&, void* owner) {
+    ShrTokenizer& scanner = context.scanner;
+    std::vector<RFRetrieveArgument> arguments;
+    if (!scanner.expect(ShrTokenClass::open))
+        return false;
+    while (scanner.expect(ShrTokenClass::open)) {
+        RFRetrieveArgument& argument = arguments.emplace_back();
+        auto name = context.readText();
+        if (!name || !scanner.accept(u',') || !readArgumentType(context, argument))
+            return false;
+        argument.name = std::move(*name);
+        if (scanner.accept(u',')) {
+            auto extra = context.readText();
+            if (!extra)
+                return false;
+            argument.extra = std::move(*extra);
+        }
+        if (!scanner.expect(ShrTokenClass::close))
+            return false;
+        scanner.accept(u',');
+    }
+    if (!scanner.expect(ShrTokenClass::close))
+        return false;
+    ownerAs<RFTable>(owner)->arguments = std::move(arguments);
+    return true;
+}
+
+void describeArguments(RFDescribeContext& context, const RFAttribute&, const void* owner) {
+    const auto& arguments = ownerAs<RFTable>(owner)->arguments;
+    std::u16string lines;
+    for (const RFRetrieveArgument& argument : arguments) {
+        if (!lines.empty())
+            lines += u'\n';
+        lines += argument.name + u'\t' + typeWordOf(argument);
+    }
+    answerDirectly(context, arguments.empty() ? u"?" : lines);
+}
+
+void writeArguments(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
+    const auto& arguments = ownerAs<RFTable>(owner)->arguments;
+    if (arguments.empty())
+        return;
+    writer.result.append(u" ").append(name).append(u"=(");
+    for (const RFRetrieveArgument& argument : arguments) {
+        if (&argument != &arguments.front())
+            writer.raw(u", ");
+        writer.raw(u"(\"" + rfSyntaxEscapeText(argument.name) + u"\", " + typeWordOf(argument));
+        if (!argument.extra.empty())
+            writer.raw(u",\"" + rfSyntaxEscapeText(argument.extra) + u"\"");
+        writer.raw(u")");
+    }
+    writer.raw(u")\r\n");
+}
+
+// Of several sources in one statement a select counts first, then a procedure, an unbound table, a web service.
+bool outranks(RFTableKind kind, RFTableKind present) {
+    return present == RFTableKind::none || kind <= present;
+}
+
+template <RFTableKind Kind>
+bool parseSource(RFCompileContext& context, const RFAttribute&, void* owner) {
+    RFTable& table = *ownerAs<RFTable>(owner);
+    auto text = context.readText();
+    if (!text)
+        return false;
+    if (context.isModifying())
+        return table.setSource(Kind, *text);
+    if (outranks(Kind, table.kind)) {
+        table.kind = Kind;
+        table.source = Kind == RFTableKind::unbound ? std::u16string() : std::move(*text);
+    }
+    return true;
+}
+
+bool parseWebService(RFCompileContext& context, const RFAttribute&, void* owner) {
+    RFTable& table = *ownerAs<RFTable>(owner);
+    table.webService = rfSyntaxParseWebService(context);
+    if (outranks(RFTableKind::webService, table.kind))
+        table.kind = RFTableKind::webService;
+    return true;
+}
+
+template <RFTableKind Kind>
+void describeSource(RFDescribeContext& context, const RFAttribute&, const void* owner) {
+    const RFTable& table = *ownerAs<RFTable>(owner);
+    context.answerText(table.kind == Kind ? rfSyntaxEscapeText(table.source) : u"!");
+}
+
+void describeSelectAsStored(RFDescribeContext& context, const RFAttribute&, const void* owner) {
+    const RFTable& table = *ownerAs<RFTable>(owner);
+    if (table.kind == RFTableKind::select)
+        return context.answerText(table.source);
+    context.answerText(table.kind == RFTableKind::unbound ? u"?" : u"!");
+}
+
+void describeWebService(RFDescribeContext& context, const RFAttribute&, const void* owner) {
+    const RFTable& table = *ownerAs<RFTable>(owner);
+    const RFWebServiceDef& service = table.webService;
+    if (table.kind != RFTableKind::webService)
+        return context.answerText(u"!");
+    if (service.assembly.empty())
+        return context.answerText(u"");
+    context.answerText(service.nameSpace + u"." + service.className + u"\\t" + service.method);
+}
+
+void writeSource(RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* owner) {
+    const RFTable& table = *ownerAs<RFTable>(owner);
+    switch (table.kind) {
+    case RFTableKind::select:
+        return writeLine(writer, u"retrieve", table.source);
+    case RFTableKind::procedure:
+        return writeLine(writer, u"procedure", table.source);
+    case RFTableKind::unbound:
+        return writer.raw(u" unbound = \"yes\"\r\n ");
+    case RFTableKind::webService:
+        return rfSyntaxWriteWebService(writer, u"webservice", table.webService);
+    case RFTableKind::none:
+        return;
+    }
+}
+
+bool continuesReference(char16_t c) {
+    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$';
+}
+
+// Finds ":name" outside of comments and of texts in single quotes.
+std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
+    std::vector<RFArgumentRef> references;
+    auto behind = [&](std::u16string_view end, size_t from) {
+        size_t found = text.find(end, from);
+        return found == text.npos ? text.size() : found + end.size();
+    };
+    for (size_t i = 0; i < text.size();) {
+        if (text.substr(i, 2) == u"/*") {
+            i = behind(u"*/", i + 2);
+        } else if (text[i] == u'\'') { // a doubled quote ends one text and begins the next
+            i = behind(u"'", i + 1);
+        } else if (text[i] == u':' && i + 1 < text.size() && ShrIsLetter(text[i + 1])) {
+            size_t start = i++;
+            while (i < text.size() && continuesReference(text[i]))
+                ++i;
+            references.push_back({start, i - start, 0});
+        } else {
+            ++i;
+        }
+    }
+    return references;
+}
+
+} // namespace
+
+const RFAttributeCodec kRetrieve = {parseSource<RFTableKind::select>, nullptr, writeSource};
+const RFAttributeCodec kSelect = {parseSource<RFTableKind::select>, describeSource<RFTableKind::select>, nullptr};
+const RFAttributeCodec kSelectAsStored = {nullptr, describeSelectAsStored, nullptr};
+const RFAttributeCodec kProcedure = {parseSource<RFTableKind::procedure>, describeSource<RFTableKind::procedure>,
+                                     nullptr};
+const RFAttributeCodec kUnbound = {parseSource<RFTableKind::unbound>, nullptr, nullptr};
+const RFAttributeCodec kWebService = {parseWebService, describeWebService, nullptr};
+const RFAttributeCodec kArguments = {parseArguments, describeArguments, writeArguments};
+
+} // namespace rftable
+
+bool RFTable::setSource(RFTableKind newKind, std::u16string_view text) {
+    std::vector<RFArgumentRef> found = rftable::findReferences(text);
+    for (RFArgumentRef& reference : found) {
+        std::u16string_view name = text.substr(reference.position + 1, reference.length - 1);
+        auto argument = std::find_if(arguments.begin(), arguments.end(), [&](const RFRetrieveArgument& candidate) {
+            return ShrEqualsIgnoringCase(candidate.name, name);
+        });
+        if (argument == arguments.end())
+            return false;
+        reference.argument = int(argument - arguments.begin());
+    }
+    kind = newKind;
+    source = text;
+    references = std::move(found);
+    return true;
+}

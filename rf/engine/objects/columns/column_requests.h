@@ -1,0 +1,18 @@
+// What hosts and messages ask about columns. Codes below 0 are those of include/rowframe.h.
+#pragma once
+
+#include "rf/engine/definition/rowframe.h"
+
+inline constexpr int kFirstComputedField = 1001; // lower numbers are those of columns
+
+// Of a column, or of the object that shows it or computes a value; in any case, up to a tab. 0 when there is none.
+int rfReportColumnNumber(const RFRowframe&, std::u16string_view name);
+const RFComputeGob* rfReportComputedField(const RFRowframe&, int number); // null when there is none
+
+// Modify of one attribute. RF_NO_EXPRESSION when the value is refused.
+int rfModifyColumn(RFRowframe&, int column, std::u16string_view attribute, std::u16string_view value);
+int rfSetBorderStyle(RFRowframe&, int column, int style);
+// 0 takes the column out of the way of the tab key. Gives the place it had, 0 for none.
+int rfSetTabOrder(RFRowframe&, int column, int order);
+// Its number, or the address of its name; 0 when there is none.
+int64_t rfCurrentColumnForHost(const RFRowframe&, bool asName);

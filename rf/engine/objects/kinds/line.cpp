@@ -1,0 +1,70 @@
+#include "rf/engine/objects/kinds/line.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/common_attributes.h"
+#include "rf/engine/objects/visitor.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr RFAttribute kPoints[] = {
+    property<&RFLineGob::x1>(u"x1", RFExprKind::longInteger, RFAxis::horizontal)
+        .isRequired()
+        .refreshes(RFModifyEffect::horizontalExtent),
+    property<&RFLineGob::y1>(u"y1", RFExprKind::longInteger, RFAxis::vertical).isRequired(),
+    property<&RFLineGob::x2>(u"x2", RFExprKind::longInteger, RFAxis::horizontal)
+        .isRequired()
+        .refreshes(RFModifyEffect::horizontalExtent),
+    property<&RFLineGob::y2>(u"y2", RFExprKind::longInteger, RFAxis::vertical).isRequired(),
+};
+
+} // namespace
+
+const RFAttributeTable& RFLineGob::attributes() const {
+    static const RFAttributeTable table =
+        rfObjectAttributes({}, {group<&RFLineGob::background>(rfBackgroundAttributes(), u"background.").listedAt(1),
+                                group<&RFLineGob::tooltip>(rfTooltipAttributes()).listedAt(2),
+                                group<&RFLineGob::pen>(rfPenAttributes()).listedAt(3), own(kPoints)});
+    return table;
+}
+
+int RFLineGob::Accept(IRFVisitor& visitor) {
+    return visitor.VisitLine(*this);
+}
+
+int32_t RFLineGob::GetX(RFInstance& instance) const {
+    return std::min(rfInstanceEvalCoordinate(instance, x1), rfInstanceEvalCoordinate(instance, x2));
+}
+
+int32_t RFLineGob::GetY(RFInstance& instance) const {
+    return std::min(rfInstanceEvalCoordinate(instance, y1), rfInstanceEvalCoordinate(instance, y2));
+}
+
+int32_t RFLineGob::GetWidth(RFInstance& instance) const {
+    return std::abs(rfInstanceEvalCoordinate(instance, x1) - rfInstanceEvalCoordinate(instance, x2)) + 1;
+}
+
+int32_t RFLineGob::GetHeight(RFInstance& instance) const {
+    return std::abs(rfInstanceEvalCoordinate(instance, y1) - rfInstanceEvalCoordinate(instance, y2)) + 1;
+}
+
+RFRect RFLineGob::GetBounds(RFInstance& instance) const {
+    int32_t x = GetX(instance);
+    int32_t y = GetY(instance);
+    return {x, y, x + GetWidth(instance) - 1, y + GetHeight(instance) - 1};
+}
+
+int32_t RFLineGob::GetUnitX(const RFInstance& instance) const {
+    return std::min(rfCoordinateConstantToPixels(instance, x1), rfCoordinateConstantToPixels(instance, x2));
+}
+
+int32_t RFLineGob::GetUnitWidth(const RFInstance& instance) const {
+    return std::abs(rfCoordinateConstantToPixels(instance, x1) - rfCoordinateConstantToPixels(instance, x2)) + 1;
+}
+
+int32_t RFLineGob::designedRight() const {
+    return std::max(rfDesignedValue(x1), rfDesignedValue(x2));
+}

@@ -1,0 +1,92 @@
+#include "rf/engine/render/band_places.h"
+
+#include "platform/draw/color.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "runtime/settings.h"
+
+#include <algorithm>
+
+namespace {
+
+int32_t gapBelowHeaders(const RFInstance& instance) {
+    static const bool separatesHeaders = ShrProfileGetInt(u"cv", u"DetailPos", 0) == 1;
+    return separatesHeaders || rfIsGrid(instance.presentation) ? 1 : 0;
+}
+
+bool isOnPaper(const RFInstance& instance) {
+    return instance.units.isOnPaper();
+}
+
+// The height that rows get between headers and footer. Bands that leave hardly anything of a sheet would spread the
+// rows over endless pages: the rows take the whole sheet then.
+int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
+    constexpr int kLeastShare = 20;
+    const int32_t height = instance.view.height;
+    int32_t rows = above < height ? height - above : height;
+    if (below < rows)
+        rows -= below;
+    if (instance.units.isOnPaper() && rows < height / kLeastShare)
+        return height;
+
+    const RFBand& detail = *instance.rowframe->detail;
+    const bool rowsAreAlike = !detail.heightAutosize && !instance.hasOwnRowHeights;
+    if (rowsAreAlike && !instance.units.isOnPaper()) {
+        const int32_t rowHeight = instance.units.toPixelsY(detail.height);
+        if (rowHeight > 0 && rowHeight < rows)
+            rows -= rows % rowHeight;
+    }
+    return rows;
+}
+
+} // namespace
+
+RFBandPlaces rfBandPlaces(const RFInstance& instance) {
+    const RFView& view = instance.view;
+    const RFRowframe& report = *instance.rowframe;
+    const int32_t left = isOnPaper(instance) ? view.marginLeft : 0;
+    RFBandPlaces places;
+    int32_t y = view.marginTop;
+    for (const auto& header : report.headers) {
+        const int32_t height = rfBandHeightInPixels(instance, *header);
+        places.headers.push_back({left, y, view.width, y + height});
+        y += height + gapBelowHeaders(instance);
+    }
+    const int32_t below = rfBandHeightInPixels(instance, *report.footer);
+    const int32_t footerTop = std::max(y, view.marginTop + view.height - below);
+    const int32_t rows = heightOfRows(instance, y - view.marginTop, below);
+    const int32_t rowsTop = std::min(y, view.marginTop + std::max(0, view.height - rows));
+    places.rows = {left, rowsTop, view.width, rowsTop + rows};
+    places.footer = {left, footerTop, view.width, footerTop + below};
+    places.whole = {left, view.marginTop, view.width, view.marginTop + view.height};
+    return places;
+}
+
+int32_t rfInstanceReportToClientX(const RFInstance& instance, int32_t x, bool isSecondPane) {
+    const RFView& view = instance.view;
+    if (isSecondPane)
+        return x + view.splitX + rfSplitBarWidth() - view.secondScrollX + view.marginLeft;
+    return x - view.scrollX + view.marginLeft;
+}
+
+int32_t rfStripToClientY(const RFInstance& instance, const RFBandPlaces& places, int32_t y) {
+    return y - instance.view.scrollY + places.rows.top;
+}
+
+int32_t rfClientToStripY(const RFInstance& instance, const RFBandPlaces& places, int32_t y) {
+    return y + instance.view.scrollY - places.rows.top;
+}
+
+// The bar between two panes takes the room of a window frame.
+int32_t rfSplitBarWidth() {
+    return (GetSystemMetrics(CVSystemMetric::paddedBorder) + GetSystemMetrics(CVSystemMetric::frameWidth)) * 5 / 4;
+}
+
+CVRect rfPaneRect(const RFInstance& instance, bool isSecondPane) {
+    const RFView& view = instance.view;
+    const int32_t bottom = view.marginTop + view.height;
+    if (isSecondPane)
+        return {view.splitX + rfSplitBarWidth() - 1, 0, view.width, bottom};
+    return {isOnPaper(instance) ? view.marginLeft : 0, 0, view.splitX > 0 ? view.splitX : view.width, bottom};
+}

@@ -1,0 +1,73 @@
+#include "rf/engine/render/layout/layout_service.h"
+
+#include "rf/engine/common/above/paper.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_pass.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/row_geometry.h"
+
+#include <algorithm>
+
+void RFLayoutService::placeRows(bool isFull) {
+    rfArrangeObjects(*m_instance.rowframe);
+    m_instance.rowframe->UpdatePrintMetrics();
+    m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    if (gridColumns)
+        gridColumns->SizeToRows();
+    RFLayoutPass(m_instance).run(isFull);
+    if (RFPreviewMode* preview = m_instance.shownPreview())
+        preview->settle();
+}
+
+void RFLayoutService::setViewSize(int32_t width, int32_t height) {
+    if (m_instance.units.isPreview && !m_instance.preview)
+        m_instance.rowframe->UpdatePrintMetrics();
+    if (RFPreviewMode* preview = m_instance.shownPreview())
+        return preview->setWindowSize({std::max(width, 0), std::max(height, 0)});
+    m_instance.view.width = std::max(width, 0);
+    m_instance.view.height = height;
+    m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
+}
+
+void RFLayoutService::findContentWidth() {
+    rfInstanceComputeContentWidth(m_instance);
+}
+
+void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
+    if (event.change == RFRowsChange::deleted && event.row >= 0)
+        rfInstanceKeepRowsInView(m_instance, event.row);
+    sliding.beginRow();
+    if (gridColumns)
+        gridColumns->RowsChanged(event);
+}
+
+void RFLayoutService::forget(const RFGob& object) {
+    if (gridColumns)
+        gridColumns->Forget(object);
+}
+
+int RFLayoutService::lineOf(int row) const {
+    return RFStrip(m_instance).lineOf(row);
+}
+
+int RFLayoutService::sheetsAcross() const {
+    constexpr int64_t kMost = 1000; // an object at an absurd place does not use up all paper
+    const bool hasColumns = m_instance.rowframe && m_instance.rowframe->settings.print.columns > 1;
+    if (hasColumns || m_instance.presentation == RFPresentation::label)
+        return 1;
+    const int64_t usable = std::max(m_instance.view.width - m_instance.view.marginLeft, 1);
+    const int64_t content = m_instance.units.toPixelsX(m_instance.contentWidth);
+    return int(std::clamp<int64_t>((content + usable - 1) / usable, 1, kMost));
+}
+
+std::optional<std::vector<const RFDataGob*>> RFLayoutService::shownGridColumns() const {
+    if (!gridColumns)
+        return std::nullopt;
+    std::vector<const RFDataGob*> objects;
+    for (const RFGridColumn& column : gridColumns->shown())
+        objects.push_back(column.object);
+    return objects;
+}

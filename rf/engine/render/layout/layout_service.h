@@ -1,0 +1,32 @@
+// The layout of one report: what is kept from one pass to the next, and its answers to the model.
+#pragma once
+
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/sliding_objects.h"
+
+class RFLayoutService final : public RFLayout {
+public:
+    explicit RFLayoutService(RFInstance& instance) : sliding(instance), m_instance(instance) {}
+
+    void placeRows(bool isFull) override;
+    void setViewSize(int32_t width, int32_t height) override;
+    void findContentWidth() override;
+    void rowsChanged(const RFRowsEvent&) override;
+    void objectsChanged() override { sliding.forgetNeighbours(); }
+    void forget(const RFGob&) override;
+    int lineOf(int row) const override;
+    int sheetsAcross() const override;
+    std::optional<std::vector<const RFDataGob*>> shownGridColumns() const override;
+
+    RFSlidingObjects sliding;
+    std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
+
+private:
+    RFInstance& m_instance;
+};
+
+inline RFLayoutService& rfLayoutOf(const RFInstance& instance) {
+    return static_cast<RFLayoutService&>(*instance.layout);
+}

@@ -1,0 +1,16 @@
+// A kind of object that a room above adds, with a row among the statements of RFExtensions. The layout places it like
+// any other box, and it paints its own inside.
+#pragma once
+
+#include "platform/draw/device.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/engine/objects/visitor.h"
+
+class RFAddedGob : public RFBoxGob {
+public:
+    using RFBoxGob::RFBoxGob;
+
+    int Accept(IRFVisitor& visitor) final { return visitor.VisitAdded(*this); }
+    // Into its place on the device, for the evaluation row. What reaches out of its band is cut.
+    virtual void Paint(RFInstance&, CVDevice&, const CVRect& place) = 0;
+};

@@ -1,0 +1,139 @@
+// Finds what must be painted again when one object changes.
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/dependencies.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/kinds/shapes.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/row_geometry.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+struct Rows {
+    int first, last;
+};
+
+// The rows that an object is painted for when this one changes, or any. Nothing for bands whose place only a new
+// painting finds out.
+std::optional<Rows> rowsShowing(const RFInstance& instance, const RFGob& object, int row) {
+    const RFView& view = instance.view;
+    switch (object.band->kind) {
+    case RFBandKind::detail:
+        // Of the row behind the last one, a part may be in view.
+        return row == kAllRows ? Rows{view.firstRow, view.lastRow + 1} : Rows{row, row};
+    case RFBandKind::header:
+    case RFBandKind::background:
+    case RFBandKind::foreground:
+        return Rows{view.firstRow, view.firstRow};
+    case RFBandKind::footer:
+        return Rows{view.lastRow, view.lastRow};
+    default:
+        return std::nullopt;
+    }
+}
+
+// A total in the detail band may have changed in every row.
+bool showsTotal(const RFGob& object) {
+    if (object.kind != RFObjectKind::compute || object.band->kind != RFBandKind::detail)
+        return false;
+    const RFProperty& expression = static_cast<const RFComputeGob&>(object).expression;
+    return expression->tree && rfExprContainsAggregate(*expression->tree);
+}
+
+// Only painting knows where turned texts and pictures end up.
+bool isTurned(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::column:
+    case RFObjectKind::compute:
+    case RFObjectKind::text:
+        return static_cast<const RFLetteredGob&>(object).font.escapement != nullptr;
+    case RFObjectKind::bitmap:
+        return static_cast<const RFBitmapGob&>(object).rotation != nullptr;
+    default:
+        return false;
+    }
+}
+
+const RFPen* penOf(const RFGob& object) {
+    switch (object.kind) {
+    case RFObjectKind::line:
+        return &static_cast<const RFLineGob&>(object).pen;
+    case RFObjectKind::rectangle:
+    case RFObjectKind::ellipse:
+    case RFObjectKind::roundRectangle:
+        return &static_cast<const RFShapeGob&>(object).pen;
+    default:
+        return nullptr;
+    }
+}
+
+bool isDropDown(const RFColumnGob& column) {
+    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
+}
+
+// The border that is painted around the object. Columns with a drop-down arrow have a frame at least.
+int32_t paintedBorder(RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::groupBox)
+        return rfInstanceEvalInteger(instance, static_cast<const RFBoxGob&>(object).border);
+    int32_t border = object.GetBorderStyle(instance);
+    if (object.kind != RFObjectKind::column || !isDropDown(static_cast<const RFColumnGob&>(object)))
+        return border;
+    if (border == 4)
+        return 1;
+    return border >= 1 && border <= 6 ? border : 2;
+}
+
+CVRect paintedRect(RFInstance& instance, const RFGob& object, const CVRect& rect) {
+    if (const RFPen* pen = penOf(object)) {
+        int32_t width = rfInstanceEvalCoordinate(instance, pen->width) + 1;
+        return rect.grown(width, width);
+    }
+    // A theme may frame anything.
+    const int32_t ofTheme = int32_t(rfRendererOf(instance).theme() ? RFBorderStyle::lowered : RFBorderStyle::none);
+    return InflateByBorder(instance, rect, paintedBorder(instance, object))
+        .united(InflateByBorder(instance, rect, ofTheme));
+}
+
+} // namespace
+
+void RFRenderingEngine::RefreshObject(const RFGob& object, int row) {
+    if (!m_view || m_instance.isRedrawOff || m_instance.presentation == RFPresentation::richText)
+        return;
+    std::optional<Rows> rows = rowsShowing(m_instance, object, showsTotal(object) ? kAllRows : row);
+    if (!rows || isTurned(object))
+        return InvalidateAll();
+
+    const int rowCount = m_instance.columns->primary.rowCount();
+    for (int shown = std::max(rows->first, 0); shown <= rows->last && shown < std::max(rowCount, 1); ++shown) {
+        RFEvaluationRow evaluation(m_instance, shown);
+        for (bool isSecondPane : {false, true}) {
+            if (isSecondPane && m_instance.view.splitX == 0)
+                continue;
+            if (auto rect = rfInstanceGetObjectRect(m_instance, shown, object, isSecondPane))
+                Invalidate(paintedRect(m_instance, object, *rect));
+        }
+    }
+}
+
+void RFRenderingEngine::RefreshCurrentDropDown() {
+    const RFColumnTable& table = *m_instance.columns;
+    if (!table.isColumn(table.currentColumn) || !table.primary.isRow(table.currentRow))
+        return;
+    const RFColumnGob* column = table.columns[size_t(table.currentColumn)].object;
+    if (!column || !column->band || !isDropDown(*column))
+        return;
+    if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)
+        InvalidateAll();
+    else
+        RefreshObject(*column, table.currentRow);
+}
