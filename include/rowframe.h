@@ -330,7 +330,7 @@ RF_API int32_t rfDestroyWindow(RFWindow window);
 
 /* ---- Output ---- */
 
-/* The file appears only when it is complete. */
+/* The file appears only when it is complete. Without a name it is "temp.pdf". */
 RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
 /* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number.
  */

@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QThread>
 
+#include <atomic>
 #include <cstdio>
 #include <mutex>
 
@@ -17,11 +18,21 @@ QByteArray platformsFor(bool forWindows) {
         platforms += "xcb;";
     return platforms + "offscreen";
 }
+
+// Qt remarks on every font that it tries in vain for a script. What no font can show, the engine tells by itself.
+void silenceFontSearch() {
+    static std::atomic<QtMessageHandler> former = nullptr;
+    former = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        if (const QtMessageHandler next = former; next && !text.contains(QLatin1String("OpenType support missing")))
+            next(type, context, text);
+    });
+}
 } // namespace
 
 void cvEnsureApplication(bool forWindows) {
     static std::once_flag once;
     std::call_once(once, [forWindows] {
+        silenceFontSearch();
         if (QCoreApplication::instance())
             return;
         if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))

@@ -3,6 +3,11 @@
 #include "platform/files.h"
 
 namespace pdf {
+namespace {
+int numberIn(std::u16string_view text) {
+    return std::atoi(std::string(text.begin(), text.end()).c_str());
+}
+} // namespace
 
 bool Document::setProperty(std::u16string_view name, const char16_t* value) {
     struct Text {
@@ -29,6 +34,10 @@ bool Document::setProperty(std::u16string_view name, const char16_t* value) {
         m_options.keepsPicturesExact = given != u"jpg";
         return true;
     }
+    if (name == u"paperwidth" || name == u"paperheight") {
+        (name == u"paperwidth" ? m_options.widthInPoints : m_options.heightInPoints) = numberIn(given) / 100.0;
+        return true;
+    }
     if (name == u"PDFStandard")
         return setStandard(given);
     if (m_options.archive && (name == u"masterpassword" || name == u"userpassword" || name == u"permissions"))
@@ -38,7 +47,7 @@ bool Document::setProperty(std::u16string_view name, const char16_t* value) {
     else if (name == u"userpassword")
         m_protection.userPassword = given;
     else if (name == u"permissions")
-        m_protection.restrictions = Restrictions::fromWord(std::atoi(std::string(given.begin(), given.end()).c_str()));
+        m_protection.restrictions = Restrictions::fromWord(numberIn(given));
     else
         return false;
     return true;
@@ -73,13 +82,18 @@ bool Document::addPage(const CVRecording& page) {
     if (!device)
         return fail(u"The file cannot be written.");
     page.replay(*device);
+    if (const std::optional<char32_t> refused = m_output->refusedCharacter())
+        return fail(u"A document for the archive needs a font for every character, and none has " +
+                    cvCharacterName(*refused) + u".");
     return m_output->endSheet() || fail(u"The file cannot be written.");
 }
 
 bool Document::finish() {
     if (m_isFinished)
         return true;
-    if (!m_output || !m_output->finish())
+    if (!m_output)
+        return fail(u"No page of the report was chosen.");
+    if (!m_output->finish())
         return fail(u"The file cannot be written.");
     if (isInMemory()) {
         const std::span<const std::byte> plain = m_output->bytes();

@@ -4,6 +4,7 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
 
+#include <QGlyphRun>
 #include <QImage>
 #include <QPaintEngine>
 #include <QPainter>
@@ -29,6 +30,24 @@ QImage reduced(const QImage& image, const QRect& part, QSize size) {
         bytes = small.sizeInBytes();
     }
     return known[key] = small;
+}
+
+void drawGlyphs(QPainter& painter, QGlyphRun& run, const CVPlacedGlyphs& glyphs, QPointF at) {
+    if (run.rawFont() != glyphs.font)
+        run.setRawFont(glyphs.font);
+    const int count = int(glyphs.indexes.size());
+    if (glyphs.scale == QSizeF(1, 1)) {
+        run.setRawData(glyphs.indexes.data(), glyphs.positions.data(), count);
+        return painter.drawGlyphRun(at, run);
+    }
+    std::vector<QPointF> positions;
+    for (const QPointF& position : glyphs.positions)
+        positions.emplace_back(position.x() / glyphs.scale.width(), position.y() / glyphs.scale.height());
+    run.setRawData(glyphs.indexes.data(), positions.data(), count);
+    const QTransform before = painter.worldTransform();
+    painter.setWorldTransform(QTransform(glyphs.scale.width(), 0, 0, glyphs.scale.height(), at.x(), at.y()), true);
+    painter.drawGlyphRun({}, run);
+    painter.setWorldTransform(before);
 }
 } // namespace
 
@@ -149,13 +168,7 @@ void CVPainterDevice::drawTextLine(std::u16string_view text, double x, double ba
     }
     const QPointF at(x, baseline);
     CVGlyphs::of(font).place(
-        text, style,
-        [&](const CVPlacedGlyphs& glyphs) {
-            if (m_run->rawFont() != glyphs.font)
-                m_run->setRawFont(glyphs.font);
-            m_run->setRawData(glyphs.indexes.data(), glyphs.positions.data(), int(glyphs.indexes.size()));
-            m_painter->drawGlyphRun(at + glyphs.offset, *m_run);
-        },
+        text, style, [&](const CVPlacedGlyphs& glyphs) { drawGlyphs(*m_painter, *m_run, glyphs, at); },
         [&](double below, double width, double thickness) {
             m_painter->fillRect(QRectF(x, baseline + below, width, thickness), cvToQt(style.color, style.transparency));
         });

@@ -25,6 +25,8 @@ public:
         transform().translate(about.x, about.y).rotate(degrees).translate(-about.x, -about.y);
     }
     void clip(const QRectF& area) { m_places.back().clip &= transform().mapRect(area); }
+    const QTransform& transform() const { return m_places.back().transform; }
+    const QRectF& clipOnPage() const { return m_places.back().clip; }
     CVRect clipBounds() const {
         const QRect bounds = m_places.back().transform.inverted().mapRect(m_places.back().clip).toAlignedRect();
         return CVRect::at(bounds.x(), bounds.y(), bounds.width(), bounds.height());

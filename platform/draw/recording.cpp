@@ -8,8 +8,15 @@
 
 void CVRecording::replay(CVDevice& device) const {
     CVSavedState saved(device);
-    for (const auto& step : m_steps)
-        step(device);
+    std::size_t step = 0, start = 0;
+    for (const TextLine& line : m_lines) {
+        for (; step < line.stepsBefore; ++step)
+            m_steps[step](device);
+        device.drawTextLine({m_characters.data() + start, line.length}, line.x, line.baseline, line.font, line.style);
+        start += line.length;
+    }
+    for (; step < m_steps.size(); ++step)
+        m_steps[step](device);
 }
 
 CVRecorder::CVRecorder(const CVDeviceMetrics& metrics) : m_places(std::make_unique<CVPlaces>(metrics.printable)) {
@@ -108,7 +115,6 @@ void CVRecorder::drawPicture(const CVPicture& picture, const CVRect& target, con
 
 void CVRecorder::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                               const CVLineStyle& style) {
-    add([text = std::u16string(text), x, baseline, font, style](CVDevice& device) {
-        device.drawTextLine(text, x, baseline, font, style);
-    });
+    m_recording.m_lines.push_back({m_recording.m_steps.size(), text.size(), x, baseline, font, style});
+    m_recording.m_characters += text;
 }

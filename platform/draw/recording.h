@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
+#include "platform/draw/text/font.h"
 
 #include <functional>
 #include <memory>
@@ -13,13 +14,23 @@ class CVPlaces;
 class CVRecording {
 public:
     const CVDeviceMetrics& metrics() const { return m_metrics; }
-    bool isEmpty() const { return m_steps.empty(); }
+    bool isEmpty() const { return m_steps.empty() && m_lines.empty(); }
     void replay(CVDevice& device) const;
 
 private:
     friend class CVRecorder;
+    // Most of a page is text: its lines stand in a list of their own, which asks for no memory line by line.
+    struct TextLine {
+        std::size_t stepsBefore, length;
+        double x, baseline;
+        CVFont font;
+        CVLineStyle style;
+    };
+
     CVDeviceMetrics m_metrics;
     std::vector<std::function<void(CVDevice&)>> m_steps;
+    std::vector<TextLine> m_lines;
+    std::u16string m_characters; // of all lines
 };
 
 // Records. With the measures of a printer it stands for one that is not there.

@@ -2,13 +2,13 @@
 // characters they stand for, so that text can be found and copied.
 #pragma once
 
+#include "platform/pdf/codes.h"
 #include "platform/pdf/objects.h"
 
 #include <QRawFont>
 
 #include <map>
 #include <memory>
-#include <set>
 #include <unordered_map>
 
 struct hb_blob_t;
@@ -25,48 +25,46 @@ class Font {
 public:
     Font(const QRawFont& font, std::string name);
 
-    const std::string& name() const { return m_name; } // within the pages
+    std::string name(int part) const; // within the pages, for a part of the codes
     // False for old formats and for fonts whose maker forbids it: their letters are drawn as shapes.
     bool canBeEmbedded() const { return m_canBeEmbedded; }
-    // The glyph is on a page, for a character if it stands for one.
-    void use(quint32 glyph, char32_t character) {
-        if (glyph >= m_used.size())
-            m_used.resize(glyph + 1, kUnused);
-        if (m_used[glyph] == kUnused || (m_used[glyph] == 0 && character != 0))
-            m_used[glyph] = character;
+    bool hasColors() const { return m_hasColors; } // its glyphs are drawn as pictures
+    double advance(quint32 glyph) {                // of the em
+        return glyph < m_advances.size() && m_advances[glyph] >= 0 ? m_advances[glyph] : readAdvance(glyph);
     }
-    // Letters were joined, so that nobody can say which glyph is which. They are found out when the font is written.
-    void useShaped(std::u16string_view text) { m_shapedCharacters.insert(text.begin(), text.end()); }
-    double advance(quint32 glyph); // of the em
 
-    bool isBold() const;
-    bool isItalic() const;
+    Code codeOf(quint32 glyph, std::u16string_view meaning) { return m_codes.of(glyph, meaning); }
 
-    void write(Objects& objects, int object, bool listsGlyphs);
+    bool isBold() const { return m_isBold; }
+    bool isItalic() const { return m_isItalic; }
+
+    // Gives entries of the pages' resources; none when nothing was shown.
+    std::string write(Objects& objects, bool listsGlyphs);
 
 private:
-    static constexpr char32_t kUnused = 0xFFFFFFFF;
-
-    void findJoinedForms();
-    void findCharacters();
-    std::unique_ptr<hb_blob_t, FreeBlob> part(std::string& glyphList) const;
-    std::string descriptor(bool isCubic, int file, int glyphList) const;
-    std::string characterMap() const;
-    std::string widths();
+    double readAdvance(quint32 glyph);
+    std::unique_ptr<hb_blob_t, FreeBlob> subset() const;
+    int writeFile(Objects& objects) const;
+    std::string descriptor(int file, int codeList) const;
+    std::string widths(const Codes::Part& part);
 
     std::shared_ptr<hb_face_t> m_face;
     std::string m_name, m_fontName;
     QByteArray m_head;
-    bool m_canBeEmbedded;
-    std::vector<char32_t> m_used; // by glyph: its character, 0 when it is not known
+    bool m_hasColors, m_canBeEmbedded, m_isBold, m_isItalic, m_isCubic;
+    Codes m_codes{m_isCubic};
     std::vector<float> m_advances;
-    std::set<char16_t> m_shapedCharacters;
 };
 
 class Fonts {
 public:
     // The same font file in another size is the same font.
-    Font& of(const QRawFont& font);
+    struct Use {
+        Font* font = nullptr;
+        double stretch = 1;                           // Qt widens a narrow face that stands in for a normal one
+        bool isEmboldened = false, isSlanted = false; // bold and italic though the file is not
+    };
+    const Use& of(const QRawFont& font);
     // Entries of the pages' resources.
     std::string write(Objects& objects, bool listsGlyphs);
 
@@ -74,10 +72,10 @@ private:
     struct Hash {
         std::size_t operator()(const QRawFont& font) const { return qHash(font, 0); }
     };
-    std::unordered_map<QRawFont, Font*, Hash> m_byFont;
+    std::unordered_map<QRawFont, Use, Hash> m_byFont;
     std::map<QByteArray, std::unique_ptr<Font>> m_fonts; // by what tells font files apart
     QRawFont m_lastFont;
-    Font* m_last = nullptr;
+    const Use* m_last = nullptr;
 };
 
 } // namespace cvpdf

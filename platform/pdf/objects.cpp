@@ -1,5 +1,7 @@
 #include "platform/pdf/objects.h"
 
+#include <libdeflate.h>
+
 #include <QByteArray>
 #include <QUuid>
 
@@ -8,31 +10,34 @@
 
 namespace cvpdf {
 namespace {
-constexpr int kCompression = 4; // higher levels take twice the time for a few percent
-
-QByteArray compressed(std::string_view content) {
-    // Behind the four bytes of the length lies what a PDF file wants.
-    const auto* bytes = static_cast<const uchar*>(static_cast<const void*>(content.data()));
-    return qCompress(bytes, qsizetype(content.size()), kCompression).mid(4);
-}
+constexpr int kCompression = 1; // higher levels take twice the time for a few percent
 } // namespace
 
 void appendNumber(std::string& text, double number) {
-    auto thousandths = std::llround(number * 1000);
-    if (thousandths < 0) {
-        text += '-';
-        thousandths = -thousandths;
+    appendThousandths(text, std::llround(number * 1000));
+}
+
+void appendThousandths(std::string& text, long long thousandths) {
+    char digits[32];
+    char* end = digits;
+    if (thousandths < 0)
+        *end++ = '-';
+    const auto size = thousandths < 0 ? 0 - std::uint64_t(thousandths) : std::uint64_t(thousandths);
+    end = std::to_chars(end, std::end(digits), size / 1000).ptr;
+    if (auto rest = unsigned(size % 1000); rest != 0) {
+        *end++ = '.';
+        for (; rest != 0; rest = rest % 100 * 10)
+            *end++ = char('0' + rest / 100);
     }
-    char digits[24];
-    const auto append = [&](long long value) {
-        text.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
-    };
-    append(thousandths / 1000);
-    if (long long rest = thousandths % 1000; rest != 0) {
-        text += '.';
-        for (int place = 100; rest != 0; rest %= place, place /= 10)
-            text += char('0' + rest / place);
+    text.append(digits, std::size_t(end - digits));
+}
+
+void appendOperation(std::string& content, std::initializer_list<double> numbers, std::string_view operation) {
+    for (double number : numbers) {
+        appendNumber(content, number);
+        content += ' ';
     }
+    content.append(operation) += '\n';
 }
 
 std::string reference(int object) {
@@ -51,7 +56,11 @@ std::string hexadecimal(std::string_view bytes) {
 }
 
 std::string textString(std::u16string_view text) {
-    std::string bytes = "\xFE\xFF";
+    return hexadecimal(u"\uFEFF" + std::u16string(text));
+}
+
+std::string hexadecimal(std::u16string_view text) {
+    std::string bytes;
     for (char16_t c : text) {
         bytes += char(c >> 8);
         bytes += char(c & 255);
@@ -59,7 +68,10 @@ std::string textString(std::u16string_view text) {
     return hexadecimal(bytes);
 }
 
-Objects::Objects(std::u16string_view file, bool isInMemory, std::string_view version) {
+Objects::Objects(std::u16string_view file, bool isInMemory, std::string_view version)
+    : m_compressor(libdeflate_alloc_compressor(kCompression), libdeflate_free_compressor) {
+    if (!m_compressor)
+        throw std::bad_alloc();
     if (!isInMemory)
         m_file = std::make_unique<CVOutputFile>(file);
     // Bytes above 127 tell whoever copies the file that it is no text.
@@ -92,9 +104,14 @@ int Objects::add(std::string_view body) {
     return object;
 }
 
+std::string_view Objects::compressed(std::string_view content) {
+    m_packed.resize(libdeflate_zlib_compress_bound(m_compressor.get(), content.size()));
+    return {m_packed.data(), libdeflate_zlib_compress(m_compressor.get(), content.data(), content.size(),
+                                                      m_packed.data(), m_packed.size())};
+}
+
 void Objects::writeStream(int object, std::string_view entries, std::string_view content, bool compresses) {
-    const QByteArray packed = compresses ? compressed(content) : QByteArray();
-    const std::string_view data = compresses ? std::string_view(packed.data(), std::size_t(packed.size())) : content;
+    const std::string_view data = compresses ? compressed(content) : content;
     m_places[std::size_t(object - 1)] = m_position;
     put(std::to_string(object) + " 0 obj\n<< ");
     put(entries);

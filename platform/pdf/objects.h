@@ -8,12 +8,17 @@
 #include <string_view>
 #include <vector>
 
+struct libdeflate_compressor;
+
 namespace cvpdf {
 
 void appendNumber(std::string& text, double number); // three places behind the point, no more than needed
+void appendThousandths(std::string& text, long long thousandths);
+void appendOperation(std::string& content, std::initializer_list<double> numbers, std::string_view operation);
 std::string reference(int object);
 std::string textString(std::u16string_view text);
 std::string hexadecimal(std::string_view bytes);
+std::string hexadecimal(std::u16string_view text);
 
 class Objects {
 public:
@@ -35,7 +40,10 @@ public:
 
 private:
     void put(std::string_view text);
+    std::string_view compressed(std::string_view content); // good until the next call
 
+    std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> m_compressor;
+    std::string m_packed;
     std::unique_ptr<CVOutputFile> m_file;
     std::string m_memory;
     std::size_t m_position = 0;

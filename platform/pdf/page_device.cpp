@@ -1,7 +1,6 @@
 #include "platform/pdf/page_device.h"
 
 #include "platform/draw/painter_device.h"
-#include "platform/draw/text/font.h"
 
 #include <QPainterPath>
 #include <QPen>
@@ -11,9 +10,6 @@
 namespace cvpdf {
 namespace {
 constexpr int kTransparencySteps = 100;
-constexpr double kSlant = 0.2;              // of letters that are italic though their font is not
-constexpr double kBoldStroke = 1.0 / 30;    // of the em, around letters that are bold though their font is not
-constexpr double kNoticedShift = 1.0 / 100; // of the em
 
 CVColor mixedWithWhite(CVColor color, int transparency) {
     const auto mix = [transparency](int part) { return part + (255 - part) * transparency / 100; };
@@ -39,28 +35,31 @@ std::string Resources::write(Objects& objects, bool listsGlyphs) {
     return text + " >>";
 }
 
-PageDevice::PageDevice(const CVDeviceMetrics& metrics, Resources& resources)
+PageDevice::PageDevice(const CVDeviceMetrics& metrics, double heightInPoints, Resources& resources)
     : m_metrics(metrics), m_resources(resources), m_places(metrics.printable) {
     // Our pages begin at the top, those of the file at the bottom.
     const double x = 72.0 / metrics.dpiX, y = 72.0 / metrics.dpiY;
-    add({x, 0, 0, -y, 0, metrics.printable.height * y}, "cm");
+    add({x, 0, 0, -y, 0, heightInPoints}, "cm");
 }
 
-std::string PageDevice::content() const {
+std::string PageDevice::takeContent() {
     // Bare paper has no colour that could be inverted.
-    return m_inverts ? "q 1 g -32768 -32768 65536 65536 re f Q\n" + m_content : m_content;
+    if (m_inverts)
+        m_content.insert(0, "q 1 g -32768 -32768 65536 65536 re f Q\n");
+    return std::move(graphics());
+}
+
+std::string& PageDevice::graphics() {
+    m_text.end();
+    return m_content;
 }
 
 void PageDevice::add(std::initializer_list<double> numbers, std::string_view operation) {
-    for (double number : numbers) {
-        appendNumber(m_content, number);
-        m_content += ' ';
-    }
-    m_content.append(operation) += '\n';
+    appendOperation(graphics(), numbers, operation);
 }
 
 void PageDevice::save() {
-    m_content += "q\n";
+    graphics() += "q\n";
     m_places.save();
     m_states.push_back(m_states.back());
 }
@@ -68,7 +67,7 @@ void PageDevice::save() {
 void PageDevice::restore() {
     if (!m_places.restore())
         return;
-    m_content += "Q\n";
+    graphics() += "Q\n";
     m_states.pop_back();
 }
 
@@ -94,13 +93,13 @@ void PageDevice::clip(const CVRegion& region) {
         add({0, 0, 0, 0}, "re");
     for (const QRect& rect : region.qt())
         add({double(rect.x()), double(rect.y()), double(rect.width()), double(rect.height())}, "re");
-    m_content += "W n\n";
+    graphics() += "W n\n";
 }
 
 void PageDevice::clipPath(const QPainterPath& path) {
     m_places.clip(path.boundingRect());
     addPath(path);
-    m_content += "W* n\n";
+    graphics() += "W* n\n";
 }
 
 void PageDevice::addPath(const QPainterPath& path) {
@@ -122,9 +121,9 @@ void PageDevice::setColor(CVColor color, CVColor& present, std::string_view gray
     present = color;
     const double red = cvRed(color) / 255.0, green = cvGreen(color) / 255.0, blue = cvBlue(color) / 255.0;
     if (cvRed(color) == cvGreen(color) && cvGreen(color) == cvBlue(color))
-        add({red}, grayOperation);
+        appendOperation(m_content, {red}, grayOperation);
     else
-        add({red, green, blue}, operation);
+        appendOperation(m_content, {red, green, blue}, operation);
 }
 
 void PageDevice::setTransparency(int transparency) {
@@ -157,21 +156,21 @@ void PageDevice::fillPath(const QPainterPath& path, CVColor color, int transpare
         return;
     setFill(color, transparency);
     addPath(path);
-    m_content += "f*\n";
+    graphics() += "f*\n";
 }
 
 void PageDevice::strokePath(const QPainterPath& path, const QPen& pen) {
     const QColor color = pen.color();
     setStroke(cvRgb(color.red(), color.green(), color.blue()), transparencyOf(color));
-    m_content += '[';
+    graphics() += '[';
     for (double length : pen.style() == Qt::SolidLine ? QList<qreal>() : pen.dashPattern()) {
         appendNumber(m_content, length * pen.widthF());
-        m_content += ' ';
+        graphics() += ' ';
     }
-    m_content += "] 0 d\n";
+    graphics() += "] 0 d\n";
     add({pen.widthF()}, "w");
     addPath(path);
-    m_content += "S\n";
+    graphics() += "S\n";
 }
 
 // Where the page shows black it becomes white, and the other way round.
@@ -179,16 +178,16 @@ void PageDevice::invertRect(const CVRect& rect) {
     if (m_resources.isOpaque)
         return;
     m_inverts = true;
-    m_content += "/Invert gs\n";
+    graphics() += "/Invert gs\n";
     fillRect(rect, kWhite);
-    m_content += "/Normal gs\n";
+    graphics() += "/Normal gs\n";
 }
 
 void PageDevice::placePicture(const std::string& name, const QRectF& target) {
     // A picture fills the unit square from the bottom up.
-    m_content += "q\n";
+    graphics() += "q\n";
     add({target.width(), 0, 0, -target.height(), target.x(), target.bottom()}, "cm");
-    m_content += "/" + name + " Do\nQ\n";
+    graphics() += "/" + name + " Do\nQ\n";
 }
 
 void PageDevice::fillGradient(const CVShape& shape, const CVGradient& gradient) {
@@ -219,94 +218,6 @@ void PageDevice::drawPicture(const CVPicture& picture, const CVRect& target, con
         clip(target);
     setTransparency(transparency);
     placePicture(name, whole);
-}
-
-void PageDevice::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
-                              const CVLineStyle& style) {
-    if (text.empty() || style.transparency >= 100)
-        return;
-    setFill(style.color, style.transparency);
-    bool isMarked = false;
-    CVGlyphs::of(font).place(
-        text, style,
-        [&](const CVPlacedGlyphs& glyphs) {
-            if (glyphs.plain.empty())
-                m_resources.fonts.of(glyphs.font).useShaped(text);
-            // Joined letters stand for the text as a whole. Of text from right to left readers expect the letters one
-            // by one, in the order in which they are seen.
-            if (glyphs.plain.empty() && !isMarked && !QStringView(text).isRightToLeft()) {
-                m_content += "/Span << /ActualText " + textString(text) + " >> BDC\n";
-                isMarked = true;
-            }
-            showGlyphs(glyphs, QPointF(x, baseline) + glyphs.offset, style.color);
-        },
-        [&](double below, double width, double thickness) {
-            add({x, baseline + below, width, thickness}, "re f");
-        });
-    if (isMarked)
-        m_content += "EMC\n";
-}
-
-void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, QPointF at, CVColor color) {
-    if (glyphs.indexes.empty())
-        return;
-    static constexpr char digits[] = "0123456789ABCDEF";
-    Font& font = m_resources.fonts.of(glyphs.font);
-    if (!font.canBeEmbedded()) {
-        QPainterPath letters;
-        for (std::size_t i = 0; i < glyphs.indexes.size(); ++i)
-            letters.addPath(glyphs.font.pathForGlyph(glyphs.indexes[i]).translated(at + glyphs.positions[i]));
-        addPath(letters);
-        m_content += "f\n";
-        return;
-    }
-    State& state = m_states.back();
-    const int size = int(std::lround(glyphs.font.pixelSize()));
-    const bool isEmboldened = glyphs.font.weight() >= QFont::DemiBold && !font.isBold();
-    const bool isSlanted = glyphs.font.style() != QFont::StyleNormal && !font.isItalic();
-
-    m_content += "BT\n";
-    if (state.font != &font || state.fontSize != size) {
-        m_content += "/" + font.name() + " " + std::to_string(size) + " Tf\n";
-        state.font = &font;
-        state.fontSize = size;
-    }
-    if (state.isEmboldened != isEmboldened) {
-        m_content += isEmboldened ? "2 Tr\n" : "0 Tr\n";
-        state.isEmboldened = isEmboldened;
-    }
-    if (isEmboldened) {
-        setStroke(color, state.transparency);
-        m_content += "[] 0 d\n";
-        add({size * kBoldStroke}, "w");
-    }
-    double lineY = glyphs.positions[0].y();
-    double next = glyphs.positions[0].x(); // where the reader puts the glyph that follows
-    const auto beginAt = [&](QPointF position) {
-        add({1, 0, isSlanted ? kSlant : 0, -1, at.x() + position.x(), at.y() + position.y()}, "Tm");
-        m_content += "[<";
-    };
-    beginAt(glyphs.positions[0]);
-    for (std::size_t i = 0; i < glyphs.indexes.size(); ++i) {
-        const QPointF position = glyphs.positions[i];
-        const quint32 glyph = glyphs.indexes[i];
-        if (position.y() != lineY) {
-            m_content += ">] TJ\n";
-            beginAt(position);
-            lineY = position.y();
-            next = position.x();
-        } else if (const double shift = (position.x() - next) / size; std::abs(shift) > kNoticedShift) {
-            m_content += "> ";
-            appendNumber(m_content, -shift * 1000);
-            m_content += " <";
-            next = position.x();
-        }
-        font.use(glyph, glyphs.plain.empty() ? 0 : glyphs.plain[i]);
-        for (int place = 12; place >= 0; place -= 4)
-            m_content += digits[glyph >> place & 15];
-        next += font.advance(glyph) * size;
-    }
-    m_content += ">] TJ\nET\n";
 }
 
 } // namespace cvpdf

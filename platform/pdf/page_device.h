@@ -6,6 +6,7 @@
 #include "platform/draw/text/glyphs.h"
 #include "platform/pdf/fonts.h"
 #include "platform/pdf/pictures.h"
+#include "platform/pdf/text_object.h"
 
 namespace cvpdf {
 
@@ -13,15 +14,16 @@ namespace cvpdf {
 struct Resources {
     Fonts fonts;
     Pictures pictures;
-    bool isOpaque; // an old archive form: what should be seen through is mixed with white
+    bool isOpaque;                        // an old archive form: what should be seen through is mixed with white
+    std::optional<char32_t> missing = {}; // the first character that is shown as a box
 
     std::string write(Objects& objects, bool listsGlyphs);
 };
 
 class PageDevice final : public CVPathDevice {
 public:
-    PageDevice(const CVDeviceMetrics& metrics, Resources& resources);
-    std::string content() const;
+    PageDevice(const CVDeviceMetrics& metrics, double heightInPoints, Resources& resources);
+    std::string takeContent();
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     void save() override;
@@ -50,8 +52,7 @@ private:
     struct State {
         CVColor fill = kBlack, stroke = kBlack;
         int transparency = 0;
-        const Font* font = nullptr;
-        int fontSize = 0;
+        TextObject::Selected font;
         bool isEmboldened = false;
     };
 
@@ -63,13 +64,24 @@ private:
     void setColor(CVColor color, CVColor& present, std::string_view grayOperation, std::string_view operation);
     void setTransparency(int transparency);
     void placePicture(const std::string& name, const QRectF& target);
-    void showGlyphs(const CVPlacedGlyphs& glyphs, QPointF at, CVColor color);
+    std::string& graphics(); // the content, ready for anything but text
+
+    // page_text.cpp
+    struct Line;
+    enum class Sight { hidden, sliver, whole };
+    Sight sightOf(const QRectF& letter) const;
+    void showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line);
+    void writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line);
+    void drawGlyph(const CVPlacedGlyphs& glyphs, std::size_t glyph, const Line& line);
+    void standIn(std::u16string_view meaning, QPointF at, QSizeF letter, const Line& line);
+    void setEmboldened(bool isEmboldened, double size, CVColor color);
 
     CVDeviceMetrics m_metrics;
     Resources& m_resources;
     CVPlaces m_places;
     std::vector<State> m_states{1}; // the innermost last
     std::string m_content;
+    TextObject m_text{m_content};
     bool m_inverts = false;
 };
 

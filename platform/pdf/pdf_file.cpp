@@ -27,6 +27,9 @@ struct CVPdfFile::Document {
     bool finish();
 
     const CVPdfOptions options;
+    const double width = options.widthInPoints > 0 ? options.widthInPoints : options.page.width * 72.0 / options.dpi;
+    const double height =
+        options.heightInPoints > 0 ? options.heightInPoints : options.page.height * 72.0 / options.dpi;
     const bool isOldArchive;
     const CVDeviceMetrics metrics;
     cvpdf::Objects objects;
@@ -38,7 +41,7 @@ struct CVPdfFile::Document {
 
 void CVPdfFile::Document::writePage() {
     using namespace cvpdf;
-    std::string content = page->content();
+    std::string content = page->takeContent();
     std::string marks;
     if (hasStructure()) {
         content = "/Sect << /MCID 0 >> BDC\n" + content + "EMC\n";
@@ -46,9 +49,9 @@ void CVPdfFile::Document::writePage() {
     }
     const int stream = objects.addStream("", content);
     std::string size;
-    appendNumber(size, options.page.width * 72.0 / options.dpi);
+    appendNumber(size, width);
     size += ' ';
-    appendNumber(size, options.page.height * 72.0 / options.dpi);
+    appendNumber(size, height);
     pages.push_back(objects.add("<< /Type /Page /Parent " + reference(pageTree) + " /Resources " + reference(shared) +
                                 " /MediaBox [0 0 " + size + "] /Contents " + reference(stream) + marks + " >>"));
     page.reset();
@@ -56,7 +59,7 @@ void CVPdfFile::Document::writePage() {
 
 bool CVPdfFile::Document::finish() {
     using namespace cvpdf;
-    objects.write(shared, resources.write(objects, options.archive.has_value()));
+    objects.write(shared, resources.write(objects, isOldArchive));
     std::string list;
     for (int page : pages)
         list += reference(page) + " ";
@@ -92,7 +95,8 @@ const CVDeviceMetrics& CVPdfFile::metrics() const {
 CVDevice* CVPdfFile::beginSheet() {
     if (!m_document->objects.isSound())
         return nullptr;
-    m_document->page = std::make_unique<cvpdf::PageDevice>(m_document->metrics, m_document->resources);
+    m_document->page =
+        std::make_unique<cvpdf::PageDevice>(m_document->metrics, m_document->height, m_document->resources);
     return m_document->page.get();
 }
 
@@ -100,11 +104,15 @@ bool CVPdfFile::endSheet() {
     if (!m_document->page)
         return false;
     m_document->writePage();
-    return m_document->objects.isSound();
+    return m_document->objects.isSound() && !refusedCharacter();
 }
 
 bool CVPdfFile::finish() {
-    return !m_document->pages.empty() && m_document->finish();
+    return !m_document->pages.empty() && !refusedCharacter() && m_document->finish();
+}
+
+std::optional<char32_t> CVPdfFile::refusedCharacter() const {
+    return m_document->options.archive ? m_document->resources.missing : std::nullopt;
 }
 
 std::span<const std::byte> CVPdfFile::bytes() const {

@@ -18,6 +18,7 @@ struct CVPdfArchive {
 struct CVPdfOptions {
     CVSize page{794, 1123}; // in pixels of the resolution
     int dpi = 96;
+    double widthInPoints = 0, heightInPoints = 0; // of the paper, which is seldom whole pixels; 0: as the page
     std::u16string title, author, subject, keywords, creator;
     std::optional<CVPdfArchive> archive;
     bool keepsPicturesExact = true; // otherwise large pictures may lose what nobody sees
@@ -36,6 +37,8 @@ public:
     bool endSheet() override;
     bool finish() override;
     std::span<const std::byte> bytes() const; // of a finished document in memory
+    // Why a document for the archive failed: those must not show boxes for characters that no font has.
+    std::optional<char32_t> refusedCharacter() const;
 
 private:
     struct Document;

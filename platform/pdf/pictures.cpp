@@ -3,6 +3,7 @@
 #include "platform/draw/painter_device.h"
 
 #include <QBuffer>
+#include <QGlyphRun>
 #include <QPainter>
 
 namespace cvpdf {
@@ -10,6 +11,7 @@ namespace {
 constexpr int kSmallPicture = 4096; // pixels; below that nothing is won by leaving something out
 constexpr int kPhotographQuality = 90;
 constexpr int kFinestGradient = 1024; // pixels in either direction
+constexpr double kGlyphSize = 96;     // pixels of the em
 
 std::string_view lineOf(const QImage& image, int y, int bytes) {
     return {static_cast<const char*>(static_cast<const void*>(image.constScanLine(y))), std::size_t(bytes)};
@@ -71,6 +73,22 @@ std::string Pictures::add(const CVGradient& gradient, CVSize size) {
         add(isOpaque ? overlay.image.convertToFormat(QImage::Format_RGB32) : overlay.image.copy(), {});
     m_gradients.push_back({gradient, size, name});
     return name;
+}
+
+std::string Pictures::add(const QRawFont& font, quint32 glyph) {
+    std::string& name = m_glyphs[{font, glyph}];
+    if (!name.empty())
+        return name;
+    QImage image((kGlyphBox.size() * kGlyphSize).toSize(), QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QRawFont large = font;
+    large.setPixelSize(kGlyphSize);
+    QGlyphRun run;
+    run.setRawFont(large);
+    run.setGlyphIndexes({glyph});
+    run.setPositions({QPointF()});
+    QPainter(&image).drawGlyphRun(-kGlyphBox.topLeft() * kGlyphSize, run);
+    return name = add(image, {});
 }
 
 int Pictures::write(const QImage& image, std::string_view photograph) {

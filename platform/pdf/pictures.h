@@ -4,7 +4,9 @@
 #include "platform/draw/pictures/picture.h"
 #include "platform/pdf/objects.h"
 
+#include <QHash>
 #include <QImage>
+#include <QRawFont>
 
 #include <map>
 #include <vector>
@@ -17,9 +19,12 @@ public:
     Pictures(Objects& objects, bool keepsExact, bool isOpaque)
         : m_objects(objects), m_keepsExact(keepsExact), m_isOpaque(isOpaque) {}
 
-    // Both give the name within the pages.
+    // All give the name within the pages.
     std::string add(const CVPicture& picture);
     std::string add(const CVGradient& gradient, CVSize size);
+    // A glyph in colours. The picture covers kGlyphBox, in ems from the start of the base line.
+    std::string add(const QRawFont& font, quint32 glyph);
+    static constexpr QRectF kGlyphBox{-0.125, -1.125, 1.5, 1.5};
 
     std::string resources() const; // entries of the pages' resources
 
@@ -37,6 +42,7 @@ private:
     bool m_keepsExact, m_isOpaque;
     std::map<qint64, std::string> m_byKey;
     std::vector<Gradient> m_gradients;
+    QHash<std::pair<QRawFont, quint32>, std::string> m_glyphs;
     std::vector<int> m_pictures;
 };
 

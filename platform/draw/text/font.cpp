@@ -50,6 +50,21 @@ CVSize CVFont::textExtent(std::u16string_view text) const {
     return {cvWholePixels(CVGlyphs::of(*this).width(text)), m_face->metrics.height};
 }
 
+std::optional<char32_t> CVFont::missingCharacter(std::u16string_view text) const {
+    if (std::ranges::all_of(text, [](char16_t c) { return c >= u' ' && c <= u'~'; }))
+        return std::nullopt;
+    for (std::size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+        end = std::min(text.find_first_of(u"\t\r\n", start), text.size());
+        if (const std::optional<char32_t> missing = CVGlyphs::of(*this).missing(text.substr(start, end - start)))
+            return missing;
+    }
+    return std::nullopt;
+}
+
+std::u16string cvCharacterName(char32_t character) {
+    return QString::asprintf("U+%04X", unsigned(character)).toStdU16String();
+}
+
 int cvFontHeightFromPoints(int points, int pixelsPerInch) {
     return -int(std::lround(points * pixelsPerInch / 72.0));
 }

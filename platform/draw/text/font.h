@@ -6,6 +6,7 @@
 #include "platform/draw/geometry.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,7 @@ struct CVFontSpec {
     CVFontFamily family = CVFontFamily::any;
     CVFontPitch pitch = CVFontPitch::any;
     int characterExtra = 0; // added after every character
+    double exactSize = 0;   // height of the characters on paper, which knows no pixels; 0: as `height` says
 
     bool operator==(const CVFontSpec&) const = default;
 };
@@ -49,6 +51,8 @@ public:
     const CVTextMetrics& metrics() const;
     // Size of the text on one line. Tabs and line ends count as characters.
     CVSize textExtent(std::u16string_view text) const;
+    // The first character of the text that is drawn as a box, since no installed font can show it.
+    std::optional<char32_t> missingCharacter(std::u16string_view text) const;
     bool operator==(const CVFont& other) const = default;
 
     struct Face; // what equal fonts share, for the platform itself
@@ -57,6 +61,9 @@ public:
 private:
     const Face* m_face; // kept for good: there are never many
 };
+
+// "U+0928"
+std::u16string cvCharacterName(char32_t character);
 
 // The height that a description wants for a size in points on a device: always below 0.
 int cvFontHeightFromPoints(int points, int pixelsPerInch);

@@ -12,6 +12,7 @@
 namespace {
 constexpr int kUsualLineHeight = 16;
 constexpr std::size_t kShapedTexts = 4096;
+constexpr double kLargeSize = 256;
 
 // Faces that definitions name everywhere and that few Linux systems have, by what looks and measures most like them.
 QStringList familiesOf(const CVFontSpec& spec) {
@@ -46,13 +47,14 @@ QFont makeFont(const CVFontSpec& spec) {
         const int wanted = spec.height ? spec.height : kUsualLineHeight;
         font.setPixelSize(std::max(1, int(std::lround(wanted * sample / (metrics.ascent() + metrics.descent())))));
     }
-    if (spec.width > 0) {
-        const double natural = QFontMetricsF(font).averageCharWidth();
-        font.setStretch(std::clamp(int(std::lround(spec.width * 100 / std::max(natural, 1.0))), 1, 4000));
-    }
-    if (spec.characterExtra)
-        font.setLetterSpacing(QFont::AbsoluteSpacing, spec.characterExtra);
     return font;
+}
+
+QSizeF scaleOf(const CVFontSpec& spec, const QFont& font) {
+    const double height = spec.exactSize > 0 ? spec.exactSize / font.pixelSize() : 1;
+    if (spec.width <= 0)
+        return {height, height};
+    return {std::clamp(spec.width / std::max(QFontMetricsF(font).averageCharWidth(), 1.0), 0.01, 40.0), height};
 }
 
 // Text that is set one character after the other, from left to right, each with a glyph of its own.
@@ -89,8 +91,11 @@ int cvWholePixels(double width) {
 }
 
 CVGlyphs::CVGlyphs(const CVFontSpec& spec)
-    : m_font(makeFont(spec)), m_raw(QRawFont::fromFont(m_font)), m_extra(spec.characterExtra),
-      m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {}
+    : m_font(makeFont(spec)), m_scale(scaleOf(spec, m_font)), m_raw(QRawFont::fromFont(m_font)), m_large(m_raw),
+      m_extra(spec.characterExtra), m_isUnderlined(spec.isUnderlined), m_isStruckOut(spec.isStruckOut) {
+    if (spec.characterExtra)
+        m_font.setLetterSpacing(QFont::AbsoluteSpacing, spec.characterExtra / m_scale.width());
+}
 
 CVGlyphs& CVGlyphs::of(const CVFont& font) {
     thread_local ThreadFontsOwner owner;
@@ -114,29 +119,26 @@ CVTextMetrics CVGlyphs::metrics() const {
     metrics.height = metrics.ascent + metrics.descent;
     metrics.internalLeading = std::max(0, metrics.height - m_font.pixelSize());
     metrics.externalLeading = std::max(0, int(std::lround(font.leading())));
-    metrics.averageCharWidth = std::max(1, int(std::lround(font.averageCharWidth())));
-    metrics.maxCharWidth = std::max(1, int(std::lround(font.maxWidth())));
+    metrics.averageCharWidth = std::max(1, int(std::lround(font.averageCharWidth() * m_scale.width())));
+    metrics.maxCharWidth = std::max(1, int(std::lround(font.maxWidth() * m_scale.width())));
     return metrics;
 }
 
-const CVGlyphs::Glyph* CVGlyphs::plainGlyph(char16_t c) {
-    if (c >= kPlainEnd)
-        return nullptr;
-    std::unique_ptr<Page>& page = m_pages[c / kPageSize];
-    if (!page) {
-        page = std::make_unique<Page>();
-        for (int i = 0; i < kPageSize; ++i) {
-            const char16_t character = char16_t(c / kPageSize * kPageSize + i);
-            if (!isPlainCharacter(character))
-                continue;
-            const QList<quint32> index = m_raw.glyphIndexesForString(QString(QChar(character)));
-            if (index.size() != 1 || index[0] == 0) // another font has it
-                continue;
-            (*page)[i] = {index[0], float(m_raw.advancesForGlyphIndexes(index)[0].x() + m_extra)};
-        }
+const CVGlyphs::Page& CVGlyphs::readPage(int number) {
+    if (m_large.pixelSize() < kLargeSize)
+        m_large.setPixelSize(kLargeSize);
+    const double scale = m_scale.width() * m_raw.pixelSize() / m_large.pixelSize();
+    Page& page = *(m_pages[std::size_t(number)] = std::make_unique<Page>());
+    for (int i = 0; i < kPageSize; ++i) {
+        const char16_t character = char16_t(number * kPageSize + i);
+        if (!isPlainCharacter(character))
+            continue;
+        const QList<quint32> index = m_raw.glyphIndexesForString(QString(QChar(character)));
+        if (index.size() != 1 || index[0] == 0) // another font has it
+            continue;
+        page[std::size_t(i)] = {index[0], float(m_large.advancesForGlyphIndexes(index)[0].x() * scale + m_extra)};
     }
-    const Glyph& glyph = (*page)[c % kPageSize];
-    return glyph.index ? &glyph : nullptr;
+    return page;
 }
 
 double CVGlyphs::width(std::u16string_view text, bool isRightToLeft) {
@@ -144,7 +146,7 @@ double CVGlyphs::width(std::u16string_view text, bool isRightToLeft) {
     for (char16_t c : text) {
         const Glyph* glyph = plainGlyph(c);
         if (!glyph)
-            return shaped(text, isRightToLeft).width;
+            return shaped(text, isRightToLeft).width * m_scale.width();
         width += glyph->advance;
     }
     return width;
@@ -164,6 +166,7 @@ std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {
     if (count == text.size())
         return count;
 
+    width /= m_scale.width();
     text = text.substr(0, std::size_t(std::max(width, 0.0)) + 16); // more never fits
     QTextLayout layout(QStringView(text).toString(), m_font);
     QTextOption option;
@@ -176,48 +179,60 @@ std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {
     return line.naturalTextWidth() > width ? 0 : std::size_t(line.textLength());
 }
 
-const CVGlyphs::ShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRightToLeft) {
-    std::u16string key(text);
-    key += isRightToLeft ? u'r' : u'l';
-    if (auto found = m_shaped.find(key); found != m_shaped.end())
-        return found->second;
-    if (m_shaped.size() >= kShapedTexts) {
-        m_shapedBefore = std::move(m_shaped);
-        m_shaped.clear();
+std::optional<char32_t> CVGlyphs::missing(std::u16string_view text) {
+    const auto hasBox = [](const CVShapedText::Run& run) { return std::ranges::count(run.indexes, 0u) > 0; };
+    if (std::ranges::all_of(text, [this](char16_t c) { return plainGlyph(c); }) ||
+        std::ranges::none_of(shaped(text, false).runs, hasBox))
+        return std::nullopt;
+    for (const CVShapedText::Run& run : shaped(text, false, true).runs) {
+        for (std::size_t i = 0; i < run.indexes.size(); ++i) {
+            if (run.indexes[i] == 0 && !run.meanings[i].empty())
+                return QStringView(run.meanings[i]).toUcs4().front();
+        }
     }
-    if (auto older = m_shapedBefore.extract(key))
-        return m_shaped.insert(std::move(older)).position->second;
-
-    QTextLayout layout(QStringView(text).toString(), m_font);
-    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
-    option.setWrapMode(QTextOption::NoWrap);
-    option.setTextDirection(isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
-    layout.setTextOption(option);
-    layout.beginLayout();
-    QTextLine line = layout.createLine();
-    layout.endLayout();
-    ShapedText& shaped = m_shaped[std::move(key)];
-    if (line.isValid())
-        shaped = {layout.glyphRuns(), QPointF(line.x(), line.ascent()), line.naturalTextWidth()};
-    return shaped;
+    return U'\uFFFD';
 }
 
-void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine) {
-    m_indexes.clear();
-    m_positions.clear();
+const CVShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRightToLeft, bool findsMeanings) {
+    std::u16string key(text);
+    key += isRightToLeft ? u'r' : u'l';
+    auto found = m_shaped.find(key);
+    if (found == m_shaped.end()) {
+        if (m_shaped.size() >= kShapedTexts) {
+            m_shapedBefore = std::move(m_shaped);
+            m_shaped.clear();
+        }
+        auto older = m_shapedBefore.extract(key);
+        found = older ? m_shaped.insert(std::move(older)).position
+                      : m_shaped.emplace(key, cvShapeText(text, m_font, isRightToLeft, findsMeanings)).first;
+    }
+    if (findsMeanings && !found->second.hasMeanings)
+        found->second = cvShapeText(text, m_font, isRightToLeft, true);
+    return found->second;
+}
+
+void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine,
+                     bool findsMeanings) {
+    if (m_indexes.size() < text.size()) {
+        m_indexes.resize(text.size());
+        m_positions.resize(text.size());
+    }
     double x = 0;
+    std::size_t count = 0;
     for (char16_t c : text) {
         const Glyph* glyph = plainGlyph(c);
         if (!glyph)
             break;
-        m_indexes.push_back(glyph->index);
-        m_positions.emplace_back(x, 0);
+        m_indexes[count] = glyph->index;
+        m_positions[count++] = {x, 0};
         x += glyph->advance + (c == u' ' ? style.wordGap : 0);
     }
-    if (m_indexes.size() == text.size())
-        draw({m_raw, m_indexes, m_positions, {}, text});
+    if (count == text.size())
+        draw({m_raw, {m_indexes.data(), count}, {m_positions.data(), count}, m_scale, text});
     else
-        x = placeShaped(text, style, draw);
+        x = placeShaped(shaped(text, style.isRightToLeft, findsMeanings), style.wordGap, draw);
+    if (!m_isUnderlined && !m_isStruckOut)
+        return;
 
     const double thickness = std::max(1.0, std::round(m_raw.lineThickness()));
     if (m_isUnderlined)
@@ -226,34 +241,25 @@ void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const D
         drawLine(std::round(-m_raw.ascent() / 3), x, thickness);
 }
 
-double CVGlyphs::placeShaped(std::u16string_view text, const CVLineStyle& style, const Draw& draw) {
-    const ShapedText& line = shaped(text, style.isRightToLeft);
+double CVGlyphs::placeShaped(const CVShapedText& line, double wordGap, const Draw& draw) {
     // Wherever a blank ended up, a gap moves everything to the right of it.
     std::vector<double> blanks;
-    for (const QGlyphRun& run : line.runs) {
-        if (style.wordGap == 0)
+    for (const CVShapedText::Run& run : line.runs) {
+        if (wordGap == 0)
             break;
-        const quint32 blank = run.rawFont().glyphIndexesForString(QStringLiteral(" ")).value(0);
-        const QList<quint32> indexes = run.glyphIndexes();
-        for (qsizetype i = 0; i < indexes.size(); ++i) {
-            if (indexes[i] == blank)
-                blanks.push_back(run.positions()[i].x());
+        const quint32 blank = run.font.glyphIndexesForString(QStringLiteral(" ")).value(0);
+        for (std::size_t i = 0; i < run.indexes.size(); ++i) {
+            if (run.indexes[i] == blank)
+                blanks.push_back(run.positions[i].x());
         }
     }
-    for (const QGlyphRun& run : line.runs) {
-        const QRawFont font = run.rawFont();
-        const QList<quint32> indexes = run.glyphIndexes();
-        QList<QPointF> positions = run.positions();
-        for (std::size_t i = 0; !blanks.empty() && i < std::size_t(positions.size()); ++i) {
-            const double x = positions[qsizetype(i)].x();
-            const auto before = std::ranges::count_if(blanks, [x](double blank) { return blank < x; });
-            positions[qsizetype(i)].rx() += double(before) * style.wordGap;
+    for (const CVShapedText::Run& run : line.runs) {
+        std::vector<QPointF> positions = run.positions;
+        for (QPointF& position : positions) {
+            const auto before = std::ranges::count_if(blanks, [&](double blank) { return blank < position.x(); });
+            position = {position.x() * m_scale.width() + double(before) * wordGap, position.y() * m_scale.height()};
         }
-        draw({font,
-              std::span(indexes.data(), std::size_t(indexes.size())),
-              std::span(positions.data(), std::size_t(positions.size())),
-              -line.origin,
-              {}});
+        draw({run.font, run.indexes, positions, m_scale, {}, run.meanings, run.hasMarks});
     }
-    return line.width + double(blanks.size()) * style.wordGap;
+    return line.width * m_scale.width() + double(blanks.size()) * wordGap;
 }

@@ -4,9 +4,9 @@
 
 #include "platform/draw/device.h"
 #include "platform/draw/text/font.h"
+#include "platform/draw/text/shaped_text.h"
 
 #include <QFont>
-#include <QGlyphRun>
 #include <QRawFont>
 
 #include <array>
@@ -27,8 +27,14 @@ struct CVPlacedGlyphs {
     const QRawFont& font;
     std::span<const quint32> indexes;
     std::span<const QPointF> positions;
-    QPointF offset;            // to be added to every position
+    QSizeF scale;              // of the glyphs against those of the font; the positions are final
     std::u16string_view plain; // one character for every glyph; empty when the text was shaped as a whole
+    std::span<const std::u16string> meanings = {}; // of shaped glyphs, when asked for; see CVShapedText
+    bool hasMarks = false;
+
+    std::u16string_view meaning(std::size_t glyph) const {
+        return plain.empty() ? std::u16string_view(meanings[glyph]) : plain.substr(glyph, 1);
+    }
 };
 
 // The whole pixels that a text takes.
@@ -42,12 +48,15 @@ public:
     double width(std::u16string_view text, bool isRightToLeft = false);
     // How many characters from the start fit into the width.
     std::size_t fitting(std::u16string_view text, double width);
+    std::optional<char32_t> missing(std::u16string_view text); // the first character that is drawn as a box
     // Calls `draw` for every run of one font, then for every line below or through the text `drawLine` with its
-    // distance from the base line and its thickness. Gives the width.
+    // distance from the base line and its thickness.
     using Draw = std::function<void(const CVPlacedGlyphs&)>;
     using DrawLine = std::function<void(double below, double width, double thickness)>;
-    void place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine);
+    void place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine,
+               bool findsMeanings = false);
 
+    const QRawFont& ownFont() const { return m_raw; } // others stand in for what it lacks
     CVTextMetrics metrics() const;
 
 private:
@@ -59,22 +68,25 @@ private:
     static constexpr char16_t kPlainEnd = 0x2400;
     using Page = std::array<Glyph, kPageSize>;
 
-    struct ShapedText {
-        QList<QGlyphRun> runs;
-        QPointF origin; // of the base line within the runs
-        double width = 0;
-    };
+    const Glyph* plainGlyph(char16_t c) {
+        if (c >= kPlainEnd)
+            return nullptr;
+        const Page* page = m_pages[c / kPageSize].get();
+        const Glyph& glyph = (page ? *page : readPage(c / kPageSize))[c % kPageSize];
+        return glyph.index ? &glyph : nullptr;
+    }
+    const Page& readPage(int number);
+    const CVShapedText& shaped(std::u16string_view text, bool isRightToLeft, bool findsMeanings = false);
+    double placeShaped(const CVShapedText& line, double wordGap, const Draw& draw);
 
-    const Glyph* plainGlyph(char16_t c);
-    const ShapedText& shaped(std::u16string_view text, bool isRightToLeft);
-    double placeShaped(std::u16string_view text, const CVLineStyle& style, const Draw& draw);
-
+    // Qt's fonts have sizes of whole pixels: exact sizes and widths are had by scaling.
     QFont m_font;
-    QRawFont m_raw;
-    double m_extra; // after every character
+    QSizeF m_scale;
+    QRawFont m_raw, m_large; // the same font, so large that its advances are not rounded
+    double m_extra;          // after every character
     bool m_isUnderlined, m_isStruckOut;
     std::array<std::unique_ptr<Page>, kPlainEnd / kPageSize> m_pages;
-    std::unordered_map<std::u16string, ShapedText> m_shaped,
+    std::unordered_map<std::u16string, CVShapedText> m_shaped,
         m_shapedBefore;             // the older half goes when the newer is full
     std::vector<quint32> m_indexes; // of the text being placed
     std::vector<QPointF> m_positions;

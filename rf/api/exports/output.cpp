@@ -8,9 +8,7 @@
 
 int32_t rfSavePdf(RFWindow window, const char16_t* file) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        if (!file || !*file)
-            return RF_UNKNOWN;
-        return rowframe.SaveAs(RFSaveAsFormat::pdf, {file}) ? 1 : RF_FAILED;
+        return rowframe.SaveAs(RFSaveAsFormat::pdf, {file && *file ? file : u"temp.pdf"}) ? 1 : RF_FAILED;
     });
 }
 

@@ -26,11 +26,19 @@ int fontHeight(const RFInstance& instance, int32_t height) {
     return int(std::max<double>(pixels, -kLargestFont));
 }
 
+// Paper has no pixels that a size in points would have to be rounded to.
+double exactFontSize(const RFUnits& units, int32_t height, int pixels) {
+    const double exact = -double(height) * units.printerY / 72 * (units.zoom > 0 ? units.zoom / 100. : 1);
+    return units.isOnPaper() && height < 0 && pixels < 0 && exact != -pixels && exact < kLargestFont ? exact : 0;
+}
+
 CVFontSpec describeFont(RFInstance& instance, const RFFont& font) {
     auto integer = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, property); };
     CVFontSpec spec;
     spec.face = rfInstanceEvalStringProperty(instance, font.face);
-    spec.height = fontHeight(instance, integer(font.height));
+    const int32_t height = integer(font.height);
+    spec.height = fontHeight(instance, height);
+    spec.exactSize = exactFontSize(instance.units, height, spec.height);
     spec.width = std::min(rfInstanceEvalCoordinate(instance, font.width), kLargestFont);
     spec.weight = integer(font.weight);
     spec.isItalic = integer(font.italic) != 0;

@@ -17,6 +17,7 @@
 #include "rf/engine/render/rendering_engine.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -40,16 +41,36 @@ struct VisibleRows {
     int first = 0, last = -1;
 };
 
+// Those that the layout put on the page, with or without a height, and one that reaches onto it from above.
+VisibleRows findRowsOfPage(const RFInstance& instance) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    const auto countUpTo = [&](int page) {
+        const auto all = std::views::iota(0, rows.rowCount());
+        return int(std::ranges::partition_point(all, [&](int row) { return rows.layout(row).page <= page; }) -
+                   all.begin());
+    };
+    const int page = instance.pages.pageAt(instance.view.scrollY);
+    const int first = std::min(countUpTo(page - 1), rfInstanceRowAtY(instance, instance.view.scrollY));
+    return {first, std::max(first + RFStrip(instance).rowsInLine(first), countUpTo(page)) - 1};
+}
+
 VisibleRows findVisibleRows(const RFInstance& instance) {
     const int count = instance.columns->primary.rowCount();
     const int32_t height = rfBandPlaces(instance).rows.height();
     if (count == 0 || height < 1)
         return {0, count - 1};
+    if (instance.units.isOnPaper())
+        return findRowsOfPage(instance);
     const RFStrip strip(instance);
-    const int first = rfInstanceRowAtY(instance, instance.view.scrollY);
-    int line = first;
-    for (int next = line + strip.rowsInLine(line);
-         next < count && strip.lineBottom(next) <= instance.view.scrollY + height; next = line + strip.rowsInLine(line))
+    const int32_t top = instance.view.scrollY, bottom = top + height;
+    int first = rfInstanceRowAtY(instance, top), line = first;
+    while (first > 0 && rfInstanceRowPosition(instance, first - 1) >= top) // rows without a height
+        first = strip.lineOf(first - 1);
+    const auto isSeen = [&](int row) {
+        const bool isOnNextPage = instance.pages.isPaginated && rfInstanceRowPosition(instance, row) >= bottom;
+        return strip.lineBottom(row) <= bottom && !isOnNextPage;
+    };
+    for (int next = line + strip.rowsInLine(line); next < count && isSeen(next); next = line + strip.rowsInLine(line))
         line = next;
     return {first, line + strip.rowsInLine(line) - 1};
 }
@@ -76,6 +97,8 @@ int rfInstanceRowAtY(const RFInstance& instance, int32_t y) {
 
 void rfInstanceComputeVisibleRows(RFInstance& instance) {
     const VisibleRows rows = findVisibleRows(instance);
+    if (instance.units.isOnPaper()) // a row that fills two pages counts on the first alone
+        instance.totals->pageChanged();
     if (rows.first == instance.view.firstRow && rows.last == instance.view.lastRow)
         return;
     instance.view.firstRow = rows.first;

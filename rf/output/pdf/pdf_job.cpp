@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
+#include "runtime/log.h"
 #include "runtime/settings.h"
 
 namespace {
@@ -18,6 +19,16 @@ CVSize pageSize(const RFInstance& instance, const RFNativePdfRequest& request, i
     else if (request.orientation == 2)
         orientation = RFPaperOrientation::portrait;
     return rfOrientedSize(rfPdfPaperPixelSize(request.paperKind, dpiX, dpiY), orientation);
+}
+
+// The sheet that these pixels stand for, in hundredths of a point.
+CVSize trueSize(const RFInstance& instance, const RFNativePdfRequest& request, CVSize page) {
+    const int code = instance.rowframe->settings.print.paperSize;
+    const CVSize sheet = !request.usesPrintSpecification ? rfTruePdfPaperSize(request.paperKind)
+                         : rfIsKnownPaper(code)          ? rfTruePaperSize(code)
+                                                : rfPageSizeForPaper(instance, kFineResolution, kFineResolution);
+    return rfOrientedSize(sheet,
+                          page.width > page.height ? RFPaperOrientation::landscape : RFPaperOrientation::portrait);
 }
 
 bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) {
@@ -36,6 +47,9 @@ bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) 
     request.userPassword = settings.userPassword.text;
     if (settings.restrictions)
         request.permissions = int(rfPdfParseRestrictions(*settings.restrictions).value_or(RFPdfRestrictions()).word());
+    if (constexpr int kNoReadingAloud = 1 << 7; request.permissions & kNoReadingAloud)
+        ShrLog(ShrLogSeverity::warning, u"noaccessible! has no effect: today's PDF protection always lets screen "
+                                        u"readers read. nocopy! forbids taking the text.");
     return true;
 }
 } // namespace
@@ -78,6 +92,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
         showError(instance, module);
         return false;
     }
+    module.SetPaper(trueSize(instance, request, page));
     module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
                       ShrProfileGetString(u"cv", u"NativePDFAppName"));
 

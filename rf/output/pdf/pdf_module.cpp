@@ -61,6 +61,11 @@ bool CHalcyraPDFDllManageEx::Begin(const RFNativePdfRequest& request, std::u16st
            begin(&m_id, u"", std::u16string(file).c_str(), page.width, page.height, includesFonts, orientation) == 1;
 }
 
+void CHalcyraPDFDllManageEx::SetPaper(CVSize hundredthsOfPoint) {
+    SetProperty(u"paperwidth", ShrIntegerText(hundredthsOfPoint.width));
+    SetProperty(u"paperheight", ShrIntegerText(hundredthsOfPoint.height));
+}
+
 void CHalcyraPDFDllManageEx::SetDocInfo(const RFNativePdfRequest& request, std::u16string_view title,
                                         std::u16string_view creator) {
     constexpr std::u16string_view formats[] = {u"bmp", u"jpg", u"png"};

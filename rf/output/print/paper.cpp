@@ -5,14 +5,15 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
-struct Inches {
+struct Extent {
     double width, height;
 };
 
-// By paper code.
-constexpr std::array<Inches, 42> kPapers = {{
+// By paper code, in inches.
+constexpr std::array<Extent, 42> kPapers = {{
     {8.5, 11},    {8.5, 11},      {11, 8.5},     {17, 11},      {11, 17},     {8.5, 14},      {5.5, 8.5},
     {7.25, 10.5}, {11.69, 16.54}, {8.26, 11.69}, {8.26, 11.69}, {5.83, 8.26}, {10.13, 14.33}, {7.17, 10.13},
     {8.5, 13},    {8.46, 10.83},  {10, 14},      {11, 17},      {8.5, 11},    {3.88, 8.88},   {4.13, 9.5},
@@ -24,6 +25,14 @@ constexpr std::array<Inches, 42> kPapers = {{
 // A1 is four points lower than its sheet.
 constexpr std::array<CVSize, 7> kPdfPapers = {
     {{595, 842}, {1684, 2380}, {1190, 1684}, {842, 1190}, {595, 842}, {612, 792}, {612, 1008}}};
+
+// The other papers measure whole eighths of an inch.
+constexpr std::array kMetricPapers = {8, 9, 10, 11, 12, 13, 15, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36};
+constexpr double kMillimetresPerInch = 25.4;
+
+CVSize fineSize(Extent inches) {
+    return {int(std::lround(inches.width * kFineResolution)), int(std::lround(inches.height * kFineResolution))};
+}
 
 struct Sides {
     int near, far;
@@ -55,7 +64,7 @@ bool rfIsKnownPaper(int paperCode) {
 }
 
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY) {
-    const Inches& paper = kPapers[rfIsKnownPaper(paperCode) ? std::size_t(paperCode) : 0];
+    const Extent& paper = kPapers[rfIsKnownPaper(paperCode) ? std::size_t(paperCode) : 0];
     const CVSize size{int(dpiX * paper.width + 0.5), int(dpiY * paper.height + 0.5)};
     return rfOrientedSize(size,
                           orientation == RFPaperOrientation::printer ? RFPaperOrientation::portrait : orientation);
@@ -65,6 +74,20 @@ CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY) {
     const bool isKnown = paperKind > 0 && paperKind < int(kPdfPapers.size());
     const CVSize points = kPdfPapers[isKnown ? std::size_t(paperKind) : 0];
     return {int(points.width * dpiX / 72.0 + 0.5), int(points.height * dpiY / 72.0 + 0.5)};
+}
+
+CVSize rfTruePaperSize(int paperCode) {
+    const Extent& paper = kPapers[rfIsKnownPaper(paperCode) ? std::size_t(paperCode) : 0];
+    const double steps = std::ranges::count(kMetricPapers, paperCode) > 0 ? kMillimetresPerInch : 8;
+    return rfOrientedSize(fineSize({std::round(paper.width * steps) / steps, std::round(paper.height * steps) / steps}),
+                          RFPaperOrientation::portrait);
+}
+
+CVSize rfTruePdfPaperSize(int paperKind) {
+    constexpr Extent kMillimetres[] = {{210, 297}, {594, 841},     {420, 594},    {297, 420},
+                                       {210, 297}, {215.9, 279.4}, {215.9, 355.6}};
+    const Extent& paper = kMillimetres[paperKind > 0 && paperKind < int(std::size(kMillimetres)) ? paperKind : 0];
+    return fineSize({paper.width / kMillimetresPerInch, paper.height / kMillimetresPerInch});
 }
 
 RFUnits rfPaperUnits(const RFInstance& instance, int dpiX, int dpiY) {

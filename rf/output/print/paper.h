@@ -17,6 +17,10 @@ bool rfIsKnownPaper(int paperCode);
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY);
 // The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is A4; upright.
 CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY);
+// Both tables are rounded. These give the sheets themselves, upright, in pixels of kFineResolution.
+inline constexpr int kFineResolution = 7200; // hundredths of a point
+CVSize rfTruePaperSize(int paperCode);
+CVSize rfTruePdfPaperSize(int paperKind);
 // Width and height change places when they contradict the orientation.
 CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation);
 

@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
@@ -36,8 +37,23 @@ void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
     view.splitX = view.secondScrollX = 0;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
 
-    if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
-        grid->BreakAtSheets(columnCount() > 1 ? 0 : usableWidth());
+    RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get();
+    if (grid)
+        grid->BreakAtSheets(0);
+    if (columnCount() > 1)
+        return;
+    makeRoomForRounding();
+    if (grid)
+        grid->BreakAtSheets(usableWidth());
+}
+
+// Objects that end at the right margin get from it the pixels that rounding took from them.
+void RFSheets::makeRoomForRounding() {
+    const RFUnits& units = m_instance.units;
+    const int32_t overrun = units.toPixelsX(m_instance.contentWidth) - usableWidth();
+    const int32_t uneven = units.kind == RFUnitKind::pixels ? 0 : 1; // place and width of an object are rounded apart
+    if (overrun + uneven > 0 && overrun <= std::min(rfRoundingOnPaper(units.printerX), m_instance.view.marginRight + 1))
+        m_instance.view.width += overrun + uneven;
 }
 
 int RFSheets::columnCount() const {

@@ -32,6 +32,7 @@ public:
     int columnAt(int32_t x) const;
 
 private:
+    void makeRoomForRounding();
     int columnCount() const;
     int32_t columnWidth() const;
     int32_t usableWidth() const;

@@ -53,13 +53,24 @@ RFTotals::Results& RFTotals::resultsOf(int range) {
     }
 }
 
+// On paper a row counts where it begins, however many pages it fills.
+RFRowRange RFTotals::rowsOfPage() const {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const int page = m_instance.units.isOnPaper() ? m_instance.pages.pageAt(m_instance.view.scrollY) : 0;
+    int first = m_instance.view.firstRow;
+    const int end = std::max(first, m_instance.view.lastRow + 1);
+    while (page > 1 && first < end && rows.isRow(first) && rows.layout(first).page < page)
+        ++first;
+    return {first, end};
+}
+
 std::vector<RFRowRange> RFTotals::rangesOf(int range) const {
     const RFColumnTable& table = *m_instance.columns;
     switch (range) {
     case kOverAllRows:
         return {{0, table.primary.rowCount()}};
     case kOverPage:
-        return {{m_instance.view.firstRow, std::max(m_instance.view.firstRow, m_instance.view.lastRow + 1)}};
+        return {rowsOfPage()};
     case kOverObject:
         return {m_objectRows};
     default:

@@ -57,6 +57,7 @@ private:
     };
 
     Results& resultsOf(int range);
+    RFRowRange rowsOfPage() const;
     std::vector<RFRowRange> rangesOf(int range) const;
     void compute(const RFAggregateLists::List& known, const RFAggregate& total, Results& results);
     void findGroups();

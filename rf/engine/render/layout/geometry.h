@@ -28,3 +28,9 @@ int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band);
 bool rfInstancePushCutControlToNextPage(const RFInstance& instance);
 // Finds the widest object anew, after objects went or became narrower.
 void rfInstanceComputeContentWidth(RFInstance& instance);
+
+// Paper, margins and objects are each rounded to pixels. What is too large for a sheet by no more than this fits by the
+// report's own units.
+constexpr int32_t rfRoundingOnPaper(int pixelsPerInch) {
+    return (pixelsPerInch + 31) / 32;
+}

@@ -4,9 +4,12 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/strip.h"
 
 #include <algorithm>
 #include <numeric>
@@ -45,7 +48,7 @@ int32_t RFLayoutPass::run(bool isFull) {
     m_pageHeight = pages.pageHeight;
     m_hasPages = pages.isPaginated = wantsPages();
     pages.breaks = 0;
-    pages.totalHeight = 0;
+    pages.totalHeight = pages.summaryGap = 0;
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
 
     for (int row = 0; row < m_rowCount;) {
@@ -53,6 +56,8 @@ int32_t RFLayoutPass::run(bool isFull) {
         place(line);
         row = line.last + 1;
     }
+    if (m_hasPages && m_instance.units.isOnPaper() && m_rowCount > 0)
+        finishLastPage();
     pages.breaks = m_pagesBefore;
     pages.totalHeight = m_y;
     return m_y;
@@ -124,8 +129,10 @@ void RFLayoutPass::measureDetail(Line& line) {
         height = rfBandHeightForRow(m_instance, detail, line.first);
     for (int row = line.first + 1; row <= line.last && !detail.heightAutosize && m_instance.hasOwnRowHeights; ++row)
         height = std::max(height, rfBandHeightForRow(m_instance, detail, row));
-    // A sheet of labels never goes on over the next page.
-    if (m_instance.presentation == RFPresentation::label && m_pageHeight > 0)
+    // A sheet of labels never goes on over the next page, nor does a form that was made to fill the paper.
+    const bool fillsPage = !detail.heightAutosize && m_instance.units.isOnPaper() &&
+                           height - m_pageHeight <= rfRoundingOnPaper(m_instance.units.printerY);
+    if ((fillsPage || m_instance.presentation == RFPresentation::label) && m_pageHeight > 0)
         height = std::min(height, m_pageHeight);
     line.detailHeight = limited(height);
 }
@@ -225,4 +232,43 @@ void RFLayoutPass::advance(int32_t height) {
     m_pagesBefore += pages;
     m_groupPage += pages;
     m_yOnPage -= pages * m_pageHeight;
+}
+
+// Behind a last row that runs over the end of a page, the summary is not cut in two, and no page is begun for blank
+// space.
+void RFLayoutPass::finishLastPage() {
+    const int lastPage = layout(m_rowCount - 1).page;
+    if (lastPage > m_pagesBefore)
+        return;
+    RFStrip strip(m_instance);
+    int32_t lowest = 0;
+    for (const RFStripBand& band : strip.bandsOfLine(strip.lineOf(m_rowCount - 1))) {
+        int32_t ink = lowestInk(band);
+        const int32_t room = m_pageHeight - band.top % m_pageHeight;
+        if (band.band == m_report.summary.get() && ink > room && ink <= m_pageHeight) {
+            advance(m_instance.pages.summaryGap = room);
+            ink += room;
+        }
+        if (ink > 0)
+            lowest = band.top + ink;
+    }
+    if (lowest == 0)
+        return;
+    m_pagesBefore = std::min(std::max(m_instance.pages.pageAt(lowest - 1), lastPage) - 1, m_pagesBefore);
+    m_y = int32_t(std::min<int64_t>(m_y, int64_t(m_pagesBefore + 1) * m_pageHeight));
+}
+
+// How far below the top of the band its objects end.
+int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
+    const RFEvaluationRow evaluation(m_instance, band.row);
+    rfLayoutOf(m_instance).sliding.beginRow();
+    int32_t lowest = 0;
+    for (const auto& object : band.band->objects) {
+        if (!rfIsVisibleInLine(m_instance, *object, band.row))
+            continue;
+        const RFRect rect = rfObjectRowRect(m_instance, *object, band.row);
+        const int32_t border = rfBorderExtent(object->GetBorderStyle(m_instance));
+        lowest = std::max({lowest, rect.top + 1, rect.bottom + border});
+    }
+    return std::min(lowest, band.bottom - band.top);
 }

@@ -6,6 +6,8 @@
 #include "rf/engine/common/store/row_layout.h"
 #include "rf/engine/definition/rowframe.h"
 
+struct RFStripBand;
+
 class RFLayoutPass {
 public:
     explicit RFLayoutPass(RFInstance& instance);
@@ -32,6 +34,8 @@ private:
     bool startsPage(const Line& line) const;
     void beginPage();
     void advance(int32_t height);
+    void finishLastPage();
+    int32_t lowestInk(const RFStripBand&) const;
 
     RFInstance& m_instance;
     RFRowframe& m_report;

@@ -52,7 +52,7 @@ const std::vector<RFStripBand>& RFStrip::bandsOfLine(int firstRow) {
     const int lastRow = firstRow + rowsInLine(firstRow) - 1;
     addTrailers(lastRow, layout(lastRow));
     if (lastRow == m_rowCount - 1 && !report.summary->objects.empty()) {
-        const int32_t top = m_bands.back().bottom;
+        const int32_t top = m_bands.back().bottom + m_instance.pages.summaryGap;
         m_bands.push_back(
             {report.summary.get(), lastRow, top, top + rfBandHeightInPixels(m_instance, *report.summary)});
     }

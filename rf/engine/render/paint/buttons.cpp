@@ -116,7 +116,7 @@ void RFPaintService::paintButtonPicture(const RFButtonGob& button, const CVRect&
                      .isDisabled = !isEnabled};
     if (button.transparentColor)
         look.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, button.transparentColor)));
-    paintPicture(rfInstanceEvalStringProperty(m_instance, button.fileName), face, look);
+    paintPicture(button, rfInstanceEvalStringProperty(m_instance, button.fileName), face, look);
 }
 
 int RFPaintService::VisitGroupBox(RFGroupBoxGob& box) {

@@ -141,7 +141,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     if (!column.options.has(RFDataOption::isPicture))
         paintText(column, lettering);
     else if (!m_repeated.hides(column))
-        paintPicture(lettering.text, place, {});
+        paintPicture(column, lettering.text, place, {});
 }
 
 CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& place, bool isRightToLeft) {

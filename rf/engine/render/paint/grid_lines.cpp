@@ -37,12 +37,6 @@ std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
     return columns;
 }
 
-bool showsGridLines(const RFInstance& instance, bool isOnPaper) {
-    constexpr int kNever = 1, kOnScreen = 2, kOnPaper = 3;
-    const int lines = instance.rowframe->settings.grid.lines;
-    return rfIsGrid(instance.presentation) && lines != kNever && lines != (isOnPaper ? kOnScreen : kOnPaper);
-}
-
 CVColor lineColor(RFInstance& instance) {
     if (instance.units.isOnPaper())
         return kBlack;
@@ -55,8 +49,14 @@ CVColor lineColor(RFInstance& instance) {
 
 } // namespace
 
+bool RFPaintService::showsGridLines() const {
+    constexpr int kNever = 1, kOnScreen = 2, kOnPaper = 3;
+    const int lines = m_instance.rowframe->settings.grid.lines;
+    return rfIsGrid(m_instance.presentation) && lines != kNever && lines != (isOnPaper() ? kOnScreen : kOnPaper);
+}
+
 void RFPaintService::paintGridLines() {
-    if (!showsGridLines(m_instance, isOnPaper()))
+    if (!showsGridLines())
         return;
     int left = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
     std::vector<GridColumn> columns = gridColumns(m_instance, left);

@@ -4,6 +4,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
 
 #include <algorithm>
@@ -47,18 +48,21 @@ int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
     look.mode = CVPictureMode(rfInstanceEvalInteger(m_instance, bitmap.stretch));
     look.turn = turn;
     look.transparency = rfInstanceEvalInteger(m_instance, bitmap.effects.transparency);
-    paintPicture(rfInstanceEvalStringProperty(m_instance, bitmap.fileName), *place, look);
+    paintPicture(bitmap, rfInstanceEvalStringProperty(m_instance, bitmap.fileName), *place, look);
     if (rfInstanceEvalInteger(m_instance, bitmap.invert) != 0)
         m_device.invertRect(*place);
     return 1;
 }
 
-void RFPaintService::paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook& look) {
+void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file, const CVRect& rect,
+                                  const PictureLook& look) {
     RFPictures& pictures = rfRendererOf(m_instance).pictures;
     std::u16string ofHost;
     if (m_instance.units.isPrinting && m_instance.host)
         file = ofHost = m_instance.rowframe->ResolveResourceName(file);
     CVPicture picture = pictures.find({file, look.transparentColor, look.page, look.isDisabled});
+    if (!picture && !file.empty())
+        rfWarnOfMissingPicture(m_instance, object, file);
     if (!picture || rect.isEmpty())
         return;
     if (!isOnPaper()) {

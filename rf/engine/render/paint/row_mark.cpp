@@ -37,7 +37,8 @@ void RFPaintService::paintCurrentRowMark() {
     switch (indicator.kind) {
     case RFRowIndicator::Kind::frame:
         --row->top;
-        if (m_instance.view.hasFocus && !m_instance.rowframe->settings.isReadOnly && needsPaint(*row))
+        if (m_instance.view.hasFocus && !m_instance.rowframe->settings.isReadOnly && !showsGridLines() &&
+            needsPaint(*row))
             m_device.drawFocusRect(*row);
         break;
     case RFRowIndicator::Kind::hand:

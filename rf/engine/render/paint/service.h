@@ -65,7 +65,8 @@ private:
     RFThemeColor themeColorOf(const RFBand&) const;
     void paintPageLine(int32_t y);
     void paintObjects(RFBand&, const Place&);
-    void paintGridLines();      // grid_lines.cpp
+    bool showsGridLines() const; // grid_lines.cpp
+    void paintGridLines();
     void paintCurrentRowMark(); // row_mark.cpp
 
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
@@ -129,7 +130,7 @@ private:
         int transparency = 0;
         bool isDisabled = false;
     };
-    void paintPicture(std::u16string_view file, const CVRect& rect, const PictureLook&);
+    void paintPicture(const RFGob&, std::u16string_view file, const CVRect& rect, const PictureLook&);
 
     void paintShape(const RFShapeGob&, CVShape shape);
 

@@ -9,6 +9,7 @@
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -130,6 +131,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else
         rfRendererOf(m_instance).DrawText(m_device, text);
+    rfWarnOfMissingCharacters(m_instance, object, font, lettering.text);
 }
 
 void RFPaintService::showDefinition(Lettering& lettering, std::u16string_view definition) const {
@@ -159,7 +161,7 @@ void RFPaintService::paintPictureField(const RFComputeGob& field) {
         return;
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
     if (!m_repeated.hides(field))
-        paintPicture(field.GetText(m_instance, m_place.row, m_text), *place, {});
+        paintPicture(field, field.GetText(m_instance, m_place.row, m_text), *place, {});
     DrawBorder(m_device, m_instance, *place, border);
 }
 

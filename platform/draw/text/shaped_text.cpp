@@ -1,0 +1,193 @@
+#include "platform/draw/text/shaped_text.h"
+
+#include <QGlyphRun>
+#include <QTextLayout>
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace {
+// Asking for the glyphs of one letter walks the whole line. No sheet shows a longer one; of such only letters that have
+// a glyph of their own are told.
+constexpr qsizetype kLongestAskedLine = 2000;
+
+struct Glyph {
+    int run = 0;
+    quint32 index = 0;
+    QPointF position;
+    bool isTaken = false; // by a cluster
+    bool isMark = false;
+    std::u16string meaning = {};
+};
+
+// Characters and the glyphs that show them together: a letter with its accents, a ligature, a syllable.
+struct Cluster {
+    qsizetype start = 0, end = 0;
+    std::vector<std::size_t> glyphs = {}; // in the order of writing
+    double left = 0;
+};
+
+// Where no font serves a script Qt hands out a stand-in that has every character, but neither a name nor a file.
+bool isStandIn(const QRawFont& font) {
+    return !font.isValid() || (font.supportsCharacter(0x10FFFFu) && font.fontTable("head").isEmpty());
+}
+
+class Shaping {
+public:
+    Shaping(std::u16string_view text, const QFont& font, bool isRightToLeft)
+        : m_text(QStringView(text).toString()), m_layout(m_text, font) {
+        QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+        option.setWrapMode(QTextOption::NoWrap);
+        option.setTextDirection(isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
+        m_layout.setTextOption(option);
+        m_layout.setCacheEnabled(true);
+        m_layout.beginLayout();
+        m_line = m_layout.createLine();
+        m_layout.endLayout();
+        if (m_line.isValid() && !text.empty())
+            m_runs = m_line.glyphRuns();
+        for (int run = 0; run < m_runs.size(); ++run) {
+            const QList<quint32> indexes = m_runs[run].glyphIndexes();
+            const QList<QPointF> positions = m_runs[run].positions();
+            for (qsizetype i = 0; i < indexes.size(); ++i)
+                m_glyphs.push_back({run, indexes[i], positions[i]});
+        }
+    }
+
+    void findMeanings() {
+        if (m_text.size() > kLongestAskedLine)
+            return findOwnGlyphs();
+        std::vector<Cluster> clusters = findClusters();
+        for (Cluster& cluster : clusters)
+            shareOut(cluster);
+        for (std::size_t i = 0; i < m_glyphs.size(); ++i) {
+            if (!m_glyphs[i].isTaken)
+                clusters.push_back({0, 0, {i}, m_glyphs[i].position.x()});
+        }
+        std::ranges::stable_sort(clusters, {}, &Cluster::left);
+        std::vector<Glyph> ordered;
+        for (const Cluster& cluster : clusters) {
+            for (std::size_t glyph : cluster.glyphs)
+                ordered.push_back(std::move(m_glyphs[glyph]));
+        }
+        m_glyphs = std::move(ordered);
+    }
+
+    CVShapedText take(bool hasMeanings) {
+        CVShapedText shaped{{}, m_line.isValid() ? m_line.naturalTextWidth() : 0, hasMeanings};
+        int present = -1;
+        bool isBoxes = false;
+        for (Glyph& glyph : m_glyphs) {
+            if (std::exchange(present, glyph.run) != glyph.run) {
+                const QRawFont font = m_runs[glyph.run].rawFont();
+                isBoxes = isStandIn(font);
+                shaped.runs.push_back({isBoxes ? QRawFont::fromFont(m_layout.font()) : font});
+            }
+            CVShapedText::Run& run = shaped.runs.back();
+            run.indexes.push_back(isBoxes ? 0 : glyph.index);
+            run.positions.push_back(glyph.position - QPointF(m_line.x(), m_line.ascent()));
+            run.hasMarks |= glyph.isMark;
+            if (hasMeanings)
+                run.meanings.push_back(std::move(glyph.meaning));
+        }
+        return shaped;
+    }
+
+private:
+    std::vector<Cluster> findClusters() {
+        std::vector<Cluster> clusters;
+        for (int start = 0, end = 0; start < m_text.size() && !m_glyphs.empty(); start = end) {
+            end = std::max(m_layout.nextCursorPosition(start), start + 1);
+            Cluster cluster{start, end};
+            bool joinsFormer = false;
+            for (const QGlyphRun& part : m_line.glyphRuns(start, end - start)) {
+                const bool mayJoin = !clusters.empty() && part.flags().testFlag(QGlyphRun::SplitLigature);
+                const std::span former = mayJoin ? clusters.back().glyphs : std::span<std::size_t>();
+                const QList<quint32> indexes = part.glyphIndexes();
+                const QList<QPointF> positions = part.positions();
+                for (qsizetype i = 0; i < indexes.size(); ++i) {
+                    const std::optional<std::size_t> glyph = find(indexes[i], positions[i].x(), former);
+                    if (glyph && std::exchange(m_glyphs[*glyph].isTaken, true))
+                        joinsFormer = true;
+                    else if (glyph)
+                        cluster.glyphs.push_back(*glyph);
+                }
+            }
+            if (joinsFormer) {
+                clusters.back().end = end;
+                clusters.back().glyphs.insert(clusters.back().glyphs.end(), cluster.glyphs.begin(),
+                                              cluster.glyphs.end());
+            } else if (!cluster.glyphs.empty()) {
+                clusters.push_back(std::move(cluster));
+            }
+        }
+        return clusters;
+    }
+
+    // The nearest such glyph of the line that is still free, or that may be shared.
+    std::optional<std::size_t> find(quint32 index, double x, std::span<const std::size_t> shared) const {
+        std::optional<std::size_t> nearest;
+        const auto distance = [&](std::size_t glyph) { return std::abs(m_glyphs[glyph].position.x() - x); };
+        for (std::size_t i = 0; i < m_glyphs.size(); ++i) {
+            if (m_glyphs[i].index != index || (m_glyphs[i].isTaken && std::ranges::find(shared, i) == shared.end()))
+                continue;
+            if (!nearest || distance(i) < distance(*nearest))
+                nearest = i;
+        }
+        return nearest;
+    }
+
+    // Each glyph gets a character, and the last one those that are left.
+    void shareOut(Cluster& cluster) {
+        const QStringView text = QStringView(m_text).sliced(cluster.start, cluster.end - cluster.start);
+        const bool isRightToLeft = text.isRightToLeft();
+        const QList<uint> characters = text.toUcs4();
+        for (qsizetype i = 0; i < characters.size(); ++i) {
+            const std::size_t place = std::min(std::size_t(i), cluster.glyphs.size() - 1);
+            std::u16string& meaning = m_glyphs[cluster.glyphs[place]].meaning;
+            const auto units = QChar::fromUcs4(characters[i]);
+            meaning.insert(isRightToLeft ? meaning.begin() : meaning.end(), units.begin(), units.end());
+        }
+        cluster.left = m_glyphs[cluster.glyphs.front()].position.x();
+        for (std::size_t glyph : std::span(cluster.glyphs).subspan(1))
+            m_glyphs[glyph].isMark = true;
+        if (isRightToLeft)
+            std::ranges::reverse(cluster.glyphs);
+    }
+
+    void findOwnGlyphs() {
+        QList<uint> characters = m_text.toUcs4();
+        std::ranges::sort(characters);
+        characters.erase(std::unique(characters.begin(), characters.end()), characters.end());
+        std::vector<std::pair<QRawFont, QHash<quint32, std::u16string>>> fonts;
+        for (Glyph& glyph : m_glyphs) {
+            const QRawFont font = m_runs[glyph.run].rawFont();
+            auto known = std::ranges::find_if(fonts, [&](const auto& entry) { return entry.first == font; });
+            if (known == fonts.end()) {
+                known = fonts.insert(known, {font, {}});
+                for (char32_t character : characters) {
+                    const QString letter = QString::fromUcs4(&character, 1);
+                    known->second.insert(font.glyphIndexesForString(letter).value(0), letter.toStdU16String());
+                }
+                known->second.remove(0);
+            }
+            glyph.meaning = known->second.value(glyph.index, u"\uFFFD");
+        }
+        std::ranges::stable_sort(m_glyphs, {}, [](const Glyph& glyph) { return glyph.position.x(); });
+    }
+
+    QString m_text;
+    QTextLayout m_layout;
+    QTextLine m_line;
+    QList<QGlyphRun> m_runs;
+    std::vector<Glyph> m_glyphs;
+};
+} // namespace
+
+CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings) {
+    Shaping shaping(text, font, isRightToLeft);
+    if (findsMeanings)
+        shaping.findMeanings();
+    return shaping.take(findsMeanings);
+}

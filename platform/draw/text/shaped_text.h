@@ -1,0 +1,29 @@
+// A line of text whose letters join, change places, run from right to left or come from other fonts.
+#pragma once
+
+#include <QFont>
+#include <QRawFont>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct CVShapedText {
+    // Glyphs of one font. Glyph 0 is the box for a character that no font has.
+    struct Run {
+        QRawFont font;
+        std::vector<quint32> indexes;
+        std::vector<QPointF> positions; // from the start of the base line
+        // What each glyph stands for: read one after the other they give the characters as they are seen, from left to
+        // right. Empty for a glyph that is only a part of a letter.
+        std::vector<std::u16string> meanings;
+        bool hasMarks = false; // some glyphs stand above or below others
+    };
+
+    std::vector<Run> runs; // with meanings: from left to right
+    double width = 0;
+    bool hasMeanings = false;
+};
+
+// Finding the meanings takes several times as long as the rest.
+CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings);

@@ -1,0 +1,150 @@
+// The text of a page. What a reader finds and copies is what is seen: letters outside the clip are left out, and those
+// of which only a sliver shows count as blanks.
+#include "platform/pdf/page_device.h"
+
+#include <QPainterPath>
+
+namespace cvpdf {
+namespace {
+constexpr double kSlant = 0.2;           // of letters that are italic though their font is not
+constexpr double kBoldStroke = 1.0 / 30; // of the em, around letters that are bold though their font is not
+// Of the em: how far the middle of small letters lies above the base line, and how far ink may lie from there.
+constexpr double kMiddle = 0.3, kReach = 0.7, kOverhang = 0.1;
+
+double sizeOf(const CVPlacedGlyphs& glyphs) {
+    return glyphs.font.pixelSize() * glyphs.scale.height();
+}
+
+// The room of a letter or of several, with its centre in the middle of small letters.
+QRectF roomOf(QPointF start, double width, double size) {
+    return {start.x() - kOverhang * size, start.y() - (kMiddle + kReach) * size, width + 2 * kOverhang * size,
+            2 * kReach * size};
+}
+
+double advanceOf(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
+    QPointF advance;
+    glyphs.font.advancesForGlyphIndexes(&glyphs.indexes[glyph], &advance, 1);
+    return advance.x() * glyphs.scale.width();
+}
+} // namespace
+
+struct PageDevice::Line {
+    CVGlyphs& font;
+    QPointF start;
+    const CVLineStyle& style;
+};
+
+void PageDevice::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
+                              const CVLineStyle& style) {
+    if (text.empty() || style.transparency >= 100)
+        return;
+    setFill(style.color, style.transparency);
+    const Line line{CVGlyphs::of(font), {x, baseline}, style};
+    line.font.place(
+        text, style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
+        [this, &line](double below, double width, double thickness) {
+            add({line.start.x(), line.start.y() + below, width, thickness}, "re f");
+        },
+        true);
+}
+
+PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {
+    const QRectF onPage = m_places.transform().mapRect(letter);
+    if (m_places.clipOnPage().contains(onPage.center()))
+        return Sight::whole;
+    return m_places.clipOnPage().intersects(onPage) ? Sight::sliver : Sight::hidden;
+}
+
+void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
+    if (const Fonts::Use& use = m_resources.fonts.of(glyphs.font); use.font->canBeEmbedded())
+        return writeGlyphs(glyphs, use, line);
+    for (std::size_t i = 0; i < glyphs.indexes.size(); ++i) {
+        const double width = advanceOf(glyphs, i);
+        const Sight sight = sightOf(roomOf(line.start + glyphs.positions[i], width, sizeOf(glyphs)));
+        if (sight != Sight::hidden)
+            drawGlyph(glyphs, i, line);
+        if (sight == Sight::whole && !glyphs.meaning(i).empty())
+            standIn(glyphs.meaning(i), line.start + glyphs.positions[i], {width, sizeOf(glyphs)}, line);
+    }
+}
+
+void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line) {
+    Font& font = *use.font;
+    const TextObject::Look look{&font, sizeOf(glyphs), use.stretch * glyphs.scale.width() / glyphs.scale.height(),
+                                use.isSlanted ? kSlant : 0};
+    const std::size_t count = glyphs.indexes.size();
+    const auto sightOfGlyph = [&](std::size_t i) {
+        const double width = font.advance(glyphs.indexes[i]) * look.size * look.stretch;
+        return sightOf(roomOf(line.start + glyphs.positions[i], width, look.size));
+    };
+    const bool isWhole = sightOfGlyph(0) == Sight::whole && sightOfGlyph(count - 1) == Sight::whole;
+    setEmboldened(use.isEmboldened, look.size, line.style.color);
+
+    // Readers that go by places would take marks above and below letters for words of their own.
+    if (glyphs.hasMarks) {
+        std::u16string seen;
+        for (std::size_t i = 0; i < count; ++i)
+            seen += isWhole || sightOfGlyph(i) == Sight::whole ? glyphs.meaning(i) : u"";
+        graphics() += "/Span << /ActualText " + textString(seen) + " >> BDC\n";
+    }
+    TextObject::Selected& selected = m_states.back().font;
+    for (std::size_t i = 0; i < count; ++i) {
+        const Sight sight = isWhole ? Sight::whole : sightOfGlyph(i);
+        if (sight == Sight::hidden)
+            continue;
+        const std::u16string_view meaning = sight == Sight::whole ? glyphs.meaning(i) : u" ";
+        if (glyphs.indexes[i] == 0 && !m_resources.missing)
+            m_resources.missing = QStringView(glyphs.meaning(i)).toUcs4().value(0, 0xFFFD);
+        if (meaning.empty())
+            drawGlyph(glyphs, i, line);
+        else
+            m_text.show(look, selected, glyphs.indexes[i], meaning, line.start + glyphs.positions[i]);
+    }
+    m_text.endString();
+    if (glyphs.hasMarks)
+        graphics() += "EMC\n";
+}
+
+// As a shape or a picture, which is no text.
+void PageDevice::drawGlyph(const CVPlacedGlyphs& glyphs, std::size_t glyph, const Line& line) {
+    const QPointF at = line.start + glyphs.positions[glyph];
+    const QTransform place(glyphs.scale.width(), 0, 0, glyphs.scale.height(), at.x(), at.y());
+    if (m_resources.fonts.of(glyphs.font).font->hasColors()) {
+        const QTransform ems = QTransform::fromScale(glyphs.font.pixelSize(), glyphs.font.pixelSize());
+        placePicture(m_resources.pictures.add(glyphs.font, glyphs.indexes[glyph]),
+                     (ems * place).mapRect(Pictures::kGlyphBox));
+    } else if (const QPainterPath shape = glyphs.font.pathForGlyph(glyphs.indexes[glyph]); !shape.isEmpty()) {
+        addPath(place.map(shape));
+        graphics() += "f\n";
+    }
+}
+
+// Blanks as wide as the letter carry the characters of one that was drawn.
+void PageDevice::standIn(std::u16string_view meaning, QPointF at, QSizeF letter, const Line& line) {
+    const QRawFont& own = line.font.ownFont();
+    Font& font = *m_resources.fonts.of(own).font;
+    const quint32 blank = own.glyphIndexesForString(QStringLiteral(" ")).value(0);
+    if (!font.canBeEmbedded() || blank == 0 || font.advance(blank) <= 0)
+        return;
+    const QList<uint> characters = QStringView(meaning).toUcs4();
+    const double width = letter.width() / double(characters.size());
+    const TextObject::Look look{&font, letter.height(), std::max(width / (font.advance(blank) * letter.height()), 0.1)};
+    for (char32_t character : characters) {
+        const auto units = QChar::fromUcs4(character);
+        m_text.show(look, m_states.back().font, blank, {units.begin(), units.end()}, at);
+        at.rx() += width;
+    }
+    m_text.endString();
+}
+
+void PageDevice::setEmboldened(bool isEmboldened, double size, CVColor color) {
+    State& state = m_states.back();
+    if (std::exchange(state.isEmboldened, isEmboldened) != isEmboldened)
+        m_content += isEmboldened ? "2 Tr\n" : "0 Tr\n";
+    if (!isEmboldened)
+        return;
+    setStroke(color, state.transparency);
+    appendOperation(m_content, {size * kBoldStroke}, "w [] 0 d");
+}
+
+} // namespace cvpdf

@@ -1,0 +1,48 @@
+#include "platform/pdf/text_object.h"
+
+namespace cvpdf {
+namespace {
+// Places are told to a hundredth of a pixel.
+long long thousandthsOf(double place) {
+    return static_cast<long long>(place * 100 + (place < 0 ? -0.5 : 0.5)) * 10;
+}
+} // namespace
+
+void TextObject::beginString(const Look& look, Selected& selected, int part, QPointF at) {
+    endString();
+    if (!std::exchange(m_isOpen, true))
+        m_content += "BT\n";
+    if (const Selected wanted{look.font, part, look.size}; std::exchange(selected, wanted) != wanted) {
+        m_content += "/" + look.font->name(part) + " ";
+        appendOperation(m_content, {look.size}, "Tf");
+    }
+    const long long x = thousandthsOf(at.x()), y = thousandthsOf(at.y());
+    const bool isUpright = look.stretch == 1 && look.slant == 0;
+    if (std::exchange(m_isUpright, isUpright) && isUpright) {
+        appendThousandths(m_content, x - m_x);
+        m_content += ' ';
+        appendThousandths(m_content, m_y - y);
+        m_content += " Td(";
+    } else {
+        appendOperation(m_content, {look.stretch, 0, look.slant, -1, double(x) / 1000, double(y) / 1000}, "Tm");
+        m_content += '(';
+    }
+    m_x = x;
+    m_y = y;
+    m_next = at;
+    m_isInString = true;
+}
+
+void TextObject::endString() {
+    if (std::exchange(m_isInString, false))
+        m_content += ")Tj\n";
+}
+
+void TextObject::end() {
+    endString();
+    if (std::exchange(m_isOpen, false))
+        m_content += "ET\n";
+    m_isUpright = false;
+}
+
+} // namespace cvpdf
