@@ -44,3 +44,7 @@ std::u16string ShrTheme::Style::file(std::u16string_view key) const {
     const std::u16string_view name = text(key);
     return name.empty() ? std::u16string() : ShrFromUtf8((m_theme->m_folder / ShrToUtf8(name)).string());
 }
+
+bool ShrIsModernLook() {
+    return ShrProfileIsOn(u"Graph", u"ModernLook", true);
+}

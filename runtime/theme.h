@@ -47,3 +47,6 @@ private:
     std::filesystem::path m_folder;
     std::u16string m_styleNames;
 };
+
+// Of graphs and of generated reports. On unless the user's settings say [Graph] ModernLook=no.
+bool ShrIsModernLook();

@@ -13,10 +13,13 @@
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
+#include "rf/graph/report/graph_object.h"
 
 namespace {
 
-constexpr std::initializer_list<RFStatement> kStatements = {};
+constexpr RFStatement kStatements[] = {
+    {.keyword = u"graph", .parseObject = rfSyntaxParseObject<RFGraphGob>},
+};
 
 constexpr RFStyle gridStyle(RFPresentation presentation) {
     return {

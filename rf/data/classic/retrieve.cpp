@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/procedure.h"
+#include "rf/engine/common/above/row_digest.h"
 
 #include <algorithm>
 
@@ -198,7 +199,8 @@ int rfInstanceRowsToFillView(const RFInstance& instance) {
     const RFRowframe& rowframe = *instance.rowframe;
     const RFTable& table = *rowframe.table;
     const RFAggregateLists& totals = instance.columns->aggregates;
-    const bool needsAllRows = !table.retrievesAsNeeded || !table.sort.empty() || !table.filter.empty() ||
+    RFRowDigests* digests = instance.states.find<RFRowDigests>();
+    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || !table.sort.empty() || !table.filter.empty() ||
                               !totals.report.empty() || !totals.page.empty() || !totals.groups.empty();
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
                                                          : instance.units.toPixelsY(rowframe.settings.viewHeight);

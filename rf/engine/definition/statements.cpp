@@ -47,7 +47,6 @@ constexpr RFStatement kStatements[] = {
     {u"export.xhtml", rfSyntaxParseOutput<&RFOutputSettings::xhtmlExport>},
     {u"export.xml", rfSyntaxParseOutput<&RFOutputSettings::xmlExport>},
     {u"footer", rfSyntaxParseFooter},
-    {u"graph"},
     {u"group", rfSyntaxParseGroup},
     {.keyword = u"groupbox", .parseObject = rfSyntaxParseObject<RFGroupBoxGob>},
     {.keyword = u"header", .parseSettings = parseHeader, .takesLevel = true},

@@ -59,7 +59,11 @@ public:
 
 private:
     void follow(const RFPropertyExpr* property) {
-        if (!property || !property->tree)
+        if (!property)
+            return;
+        for (const RFProperty& element : property->elements)
+            follow(element.get());
+        if (!property->tree)
             return;
         RFExprReferences found = rfExprCollectReferences(*property->tree);
         for (int column : found.columns)

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/objects/object_font.h"
 
 #include <algorithm>
 
@@ -30,25 +31,6 @@ int fontHeight(const RFInstance& instance, int32_t height) {
 double exactFontSize(const RFUnits& units, int32_t height, int pixels) {
     const double exact = -double(height) * units.printerY / 72 * (units.zoom > 0 ? units.zoom / 100. : 1);
     return units.isOnPaper() && height < 0 && pixels < 0 && exact != -pixels && exact < kLargestFont ? exact : 0;
-}
-
-CVFontSpec describeFont(RFInstance& instance, const RFFont& font) {
-    auto integer = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, property); };
-    CVFontSpec spec;
-    spec.face = rfInstanceEvalStringProperty(instance, font.face);
-    const int32_t height = integer(font.height);
-    spec.height = fontHeight(instance, height);
-    spec.exactSize = exactFontSize(instance.units, height, spec.height);
-    spec.width = std::min(rfInstanceEvalCoordinate(instance, font.width), kLargestFont);
-    spec.weight = integer(font.weight);
-    spec.isItalic = integer(font.italic) != 0;
-    spec.isUnderlined = integer(font.underline) != 0;
-    spec.isStruckOut = integer(font.strikethrough) != 0;
-    spec.escapement = integer(font.escapement);
-    spec.charset = integer(font.charset);
-    spec.family = CVFontFamily(std::clamp(integer(font.family), 0, 5));
-    spec.pitch = CVFontPitch(std::clamp(integer(font.pitch), 0, 2));
-    return spec;
 }
 
 bool isConstant(const RFFont& font) {
@@ -94,10 +76,29 @@ int32_t lineWidth(std::u16string_view text, const CVFont& font) {
 
 } // namespace
 
+CVFontSpec rfDescribeFont(RFInstance& instance, const RFFont& font) {
+    auto integer = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, property); };
+    CVFontSpec spec;
+    spec.face = rfInstanceEvalStringProperty(instance, font.face);
+    const int32_t height = integer(font.height);
+    spec.height = fontHeight(instance, height);
+    spec.exactSize = exactFontSize(instance.units, height, spec.height);
+    spec.width = std::min(rfInstanceEvalCoordinate(instance, font.width), kLargestFont);
+    spec.weight = integer(font.weight);
+    spec.isItalic = integer(font.italic) != 0;
+    spec.isUnderlined = integer(font.underline) != 0;
+    spec.isStruckOut = integer(font.strikethrough) != 0;
+    spec.escapement = integer(font.escapement);
+    spec.charset = integer(font.charset);
+    spec.family = CVFontFamily(std::clamp(integer(font.family), 0, 5));
+    spec.pitch = CVFontPitch(std::clamp(integer(font.pitch), 0, 2));
+    return spec;
+}
+
 const CVFont& RFLetteredGob::GetFont(RFInstance& instance) const {
     if (m_font && m_fontGeneration == instance.metricsGeneration)
         return *m_font;
-    m_font.emplace(describeFont(instance, font));
+    m_font.emplace(rfDescribeFont(instance, font));
     m_fontGeneration = isConstant(font) ? instance.metricsGeneration : 0;
     return *m_font;
 }

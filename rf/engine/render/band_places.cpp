@@ -90,3 +90,7 @@ CVRect rfPaneRect(const RFInstance& instance, bool isSecondPane) {
         return {view.splitX + rfSplitBarWidth() - 1, 0, view.width, bottom};
     return {isOnPaper(instance) ? view.marginLeft : 0, 0, view.splitX > 0 ? view.splitX : view.width, bottom};
 }
+
+CVRect rfViewFillingRect(const RFInstance& instance, bool isSecondPane) {
+    return rfBandPlaces(instance).whole.intersected(rfPaneRect(instance, isSecondPane));
+}

@@ -24,3 +24,5 @@ int32_t rfClientToStripY(const RFInstance&, const RFBandPlaces&, int32_t y);
 int32_t rfSplitBarWidth();
 // What is seen of a pane, as an area of the surface.
 CVRect rfPaneRect(const RFInstance&, bool isSecondPane);
+// Of an object that is sized to the display: the pane, or on paper what the margins leave.
+CVRect rfViewFillingRect(const RFInstance&, bool isSecondPane);

@@ -144,6 +144,8 @@ std::optional<CVRect> rfInstanceGetLabelRect(const RFInstance& instance, int row
 }
 
 std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, const RFGob& object, bool isSecondPane) {
+    if (object.flags.has(RFObjectFlag::sizeToDisplay))
+        return rfViewFillingRect(instance, isSecondPane);
     const RFBandPlaces places = rfBandPlaces(instance);
     int paintedRow = row;
     int32_t top = places.whole.top;

@@ -5,6 +5,8 @@
 #include "rf/engine/common/store/data_buffer.h"
 #include "rf/engine/expr/node.h"
 
+#include <span>
+
 class RFReadAhead {
 public:
     explicit RFReadAhead(const RFDataBuffer& rows) : m_rows(rows) {}
@@ -20,6 +22,12 @@ public:
             if (item.isText && m_rows.isRow(row + kRows / 2))
                 __builtin_prefetch(m_rows.row(row + kRows / 2).item(item.column).textAddress());
         }
+    }
+    // For rows that are read in the order of a list.
+    void at(std::span<const int> rows, size_t index) const {
+        constexpr size_t kAhead = 8;
+        if (index + kAhead < rows.size())
+            at(rows[index + kAhead] - kRows);
     }
 
 private:

@@ -8,6 +8,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/common/above/row_digest.h"
 
 namespace {
 
@@ -78,6 +79,8 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.layout->rowsChanged(event);
     instance.isLayoutStale = true;
     ++instance.changeCount;
+    if (RFRowDigests* digests = instance.states.find<RFRowDigests>())
+        digests->rowsChanged(event);
     if (!instance.display->isInWindow() || instance.isRedrawOff)
         return;
     const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;

@@ -15,7 +15,7 @@ RFTotalsPass::RFTotalsPass(RFInstance& instance, std::span<const RFAggregate* co
 
 RFTotalsPass::~RFTotalsPass() = default;
 
-void RFTotalsPass::run(RFRowRange range) {
+void RFTotalsPass::run(RFRowRange range, std::span<const int> list) {
     const RFDataBuffer& rows = m_evaluator.context.table.primary;
     m_range = range;
     for (auto& total : m_totals) {
@@ -24,8 +24,14 @@ void RFTotalsPass::run(RFRowRange range) {
             total->distinct->forget();
     }
     bool wantsMore = true;
-    for (int row = std::max(range.first, 0); wantsMore && row < std::min(range.end, rows.rowCount()); row++) {
-        m_readAhead.at(row);
+    const int first = std::max(range.first, 0);
+    const int count = list.empty() ? std::min(range.end, rows.rowCount()) - first : int(list.size());
+    for (int i = 0; wantsMore && i < count; i++) {
+        const int row = list.empty() ? first + i : list[size_t(i)];
+        if (list.empty())
+            m_readAhead.at(row);
+        else
+            m_readAhead.at(list, size_t(i));
         if (rows.row(row).flags.has(RFRowFlag::excluded))
             continue;
         m_evaluator.moveTo(row);

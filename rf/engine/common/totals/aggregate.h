@@ -22,7 +22,8 @@ public:
     RFTotalsPass(RFInstance& instance, std::span<const RFAggregate* const> totals);
     ~RFTotalsPass();
 
-    void run(RFRowRange rows);
+    // A list, as long as the range, names the rows in its stead.
+    void run(RFRowRange rows, std::span<const int> list = {});
     // Of the last run. Null when there is no value to give.
     RFValue result(size_t total);
     // Of a running sum: the sums up to each row of the last run. A row about to be deleted takes no place, so that they

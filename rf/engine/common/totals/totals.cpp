@@ -26,7 +26,13 @@ void RFTotals::pageChanged() {
 
 void RFTotals::setObjectRows(RFRowRange rows) {
     m_objectRows = rows;
+    m_objectRowList = {};
     m_object.markStale();
+}
+
+void RFTotals::setObjectRows(std::span<const int> rows) {
+    setObjectRows(rows.empty() ? RFRowRange() : RFRowRange{rows[0], rows[0] + int(rows.size())});
+    m_objectRowList = rows;
 }
 
 void RFTotals::rowsChanged(const RFRowsEvent& event) {
@@ -147,7 +153,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
     RFRowPass pass(*m_instance.columns);
     RFTotalsPass work(m_instance, computed);
     for (RFRowRange range : ranges) {
-        work.run(range);
+        work.run(range, wanted.range == kOverObject ? m_objectRowList : std::span<const int>());
         for (size_t i = 0; i < computed.size(); i++) {
             Slot& slot = results.slots[computed[i]->slot];
             if (computed[i]->kind == RFAggregateKind::runningSum) {

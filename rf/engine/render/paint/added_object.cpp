@@ -3,6 +3,11 @@
 #include "rf/engine/render/paint/service.h"
 
 int RFPaintService::VisitAdded(RFAddedGob& object) {
+    if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
+        if (const CVRect view = rfViewFillingRect(m_instance, m_isSecondPane); needsPaint(view))
+            object.Paint(m_instance, m_device, view);
+        return 1;
+    }
     const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance));
     const std::optional<CVRect> place = findPlace(object, border.border);
     if (!place || place->isEmpty())

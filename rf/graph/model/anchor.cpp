@@ -1,0 +1,308 @@
+#include "rf/graph/model/anchor.h"
+
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/graph/model/graph.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+using Column = BGRAnchorColumn;
+
+// Numbers of the texts that the definition is made of
+constexpr int kFirstHeadText = 3101, kLastHeadText = 3110, kTableEnd = 3111;
+constexpr int kColumnType = 3120, kColumnName = 3121, kColumnDatabaseName = 3122, kColumnEnd = 3123;
+constexpr int kField = 3201, kFieldFormat = 3202, kFieldFont = 3203, kFieldEnd = 3204, kFieldExpression = 3208,
+              kFieldName = 3209;
+constexpr int kColumnNames = 3300, kFieldNames = 3320;
+constexpr int kTypeTexts[] = {0, 3601, 3602, 3605, 3603, 3604}; // by data type
+
+constexpr int kFirstComputedField = 1001;
+
+std::u16string fieldName(BGRText text) {
+    return ShrLower(rfLoadMessage(kFieldNames + int(text)));
+}
+
+RFValueType typeOf(const BGRGRAPH& graph, Column column) {
+    if (column == Column::category || column == Column::value)
+        return (column == Column::value ? graph.valueAxis : graph.categoryAxis).dataType();
+    return column <= Column::series ? RFValueType::string : RFValueType::number;
+}
+
+// As the statement counts
+int statementNumberOf(BGRGraphType type) {
+    return type == BGRGraphType::pie3D ? 17 : type < BGRGraphType::pie3D ? int(type) + 1 : int(type);
+}
+
+std::u16string asLiteral(std::u16string_view text) {
+    return u"\"" + rfSyntaxEscapeText(text) + u"\"";
+}
+
+bool modifyField(RFInstance& report, BGRText text, std::u16string_view attribute, std::u16string_view value) {
+    return !rfInstanceModify(report, fieldName(text) + u"." + std::u16string(attribute) + u"=" + asLiteral(value));
+}
+
+VmContext* hostOf(const BGRHome& home) {
+    const RFInstance* report = !home.host && home.reportOfWindow ? home.reportOfWindow(home.window) : nullptr;
+    return report ? report->host : home.host;
+}
+
+RFProperty expressionOf(const RFInstance* report, BGRText text) {
+    const RFGob* field = report ? report->rowframe->FindObjectByName(fieldName(text)) : nullptr;
+    return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression : nullptr;
+}
+
+} // namespace
+
+bool zivAnchorColumnIncluded(const BGRGRAPH& graph, BGRText text, BGRAnchorColumn column) {
+    using enum BGRAnchorColumn;
+    auto isAmong = [&](std::initializer_list<Column> columns) { return std::ranges::count(columns, column) > 0; };
+    if (text == BGRText::legend)
+        text = graph.baseType() == BGRBaseType::pie ? BGRText::categoryLabels : BGRText::seriesLabels;
+    if (text == BGRAnchor::kAllColumns || text == BGRText::valueLabels || text == BGRText::pieLabels)
+        return true;
+    return column <= valuesAxisLabel || isAmong({sumForGraph, seriesCount, categoryCount, graphType}) ||
+           (text == BGRText::seriesLabels && isAmong({series, sumForSeries, seriesPercentOfGraph, seriesNumber})) ||
+           (text == BGRText::categoryLabels && isAmong({category, sumForCategory, categoryPercentOfGraph, categoryNumber}));
+}
+
+BGRAnchor::~BGRAnchor() {
+    DestroyExpressionAnchor();
+}
+
+RFInstance* BGRAnchor::report() const {
+    return m_guard && m_guard->isAlive() ? m_report : nullptr;
+}
+
+void BGRAnchor::discard() {
+    RFInstance* old = report();
+    m_guard.reset();
+    if (old && destroyReport)
+        destroyReport(*old);
+    else
+        delete old;
+    destroyReport = nullptr;
+}
+
+int BGRAnchor::DestroyExpressionAnchor() {
+    if (!isOwned)
+        return kGraphUnchanged;
+    discard();
+    return kGraphDone;
+}
+
+// The fields get their expressions one by one afterwards, so that a wrong one does not spoil the others.
+std::u16string BGRAnchor::definition(BGRText columnsFor) const {
+    std::u16string text;
+    for (int number = kFirstHeadText; number <= kLastHeadText; number++)
+        text += rfLoadMessage(number);
+    for (int column = int(Column::title); column <= int(Column::categoryNumber); column++) {
+        if (!zivAnchorColumnIncluded(m_graph, columnsFor, Column(column)))
+            continue;
+        const std::u16string name = rfLoadMessage(kColumnNames + column);
+        text += rfLoadMessage(kColumnType) + rfLoadMessage(kTypeTexts[size_t(typeOf(m_graph, Column(column)))]) +
+                rfLoadMessage(kColumnName) + name + rfLoadMessage(kColumnDatabaseName) + name + rfLoadMessage(kColumnEnd);
+    }
+    text += rfLoadMessage(kTableEnd);
+    for (const BGRText field : kGraphTexts)
+        text += rfLoadMessage(kField) + rfLoadMessage(kFieldFormat) +
+                rfSyntaxEscapeText(m_graph.GetDisplayDef(field)->displayFormat()) + rfLoadMessage(kFieldExpression) +
+                u"''" + rfLoadMessage(kFieldName) + fieldName(field) + u" " + rfLoadMessage(kFieldFont) +
+                rfLoadMessage(kFieldEnd);
+    return text;
+}
+
+bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
+    const std::u16string text = definition(columnsFor);
+    std::u16string madeFrom = text;
+    for (const BGRText field : kGraphTexts)
+        madeFrom += asLiteral(m_graph.GetDisplayDef(field)->expression);
+    VmContext* host = hostOf(m_graph.home);
+    if (RFInstance* kept = report(); kept && madeFrom == m_madeFrom && kept->host == host && !destroyReport) {
+        for (int column = 1; column < kept->columns->count(); column++)
+            kept->columns->primary.SetItem(0, column, {});
+        return true;
+    }
+
+    discard();
+    isOwned = true;
+    std::u16string error;
+    m_report = m_graph.home.extensions ? rfCompile(*m_graph.home.extensions, text, error, host).release() : nullptr;
+    if (!m_report)
+        return false;
+    m_guard.emplace(*m_report);
+    m_report->isQuiet = true;
+    m_report->rowframe->InitRuntime();
+    m_report->rowframe->InsertRow(0);
+    for (size_t column = 1; column < m_columns.size(); column++)
+        m_columns[column] = m_report->columns->numberOf(rfLoadMessage(kColumnNames + int(column)));
+    for (const BGRText field : kGraphTexts)
+        SetDisplayExpression(field, m_graph.GetDisplayDef(field)->expression);
+    m_madeFrom = std::move(madeFrom);
+    return true;
+}
+
+RFInstance* BGRAnchor::GetExpressionAnchor(BGRText columnsFor) {
+    RFInstance* known = report();
+    return known ? known : BuildExpressionAnchor(columnsFor) ? m_report : nullptr;
+}
+
+int BGRAnchor::SetDisplayExpression(BGRText text, std::u16string_view expression) {
+    RFInstance* anchor = GetExpressionAnchor();
+    m_madeFrom.clear();
+    if (anchor && !ShrTrim(expression).empty() && modifyField(*anchor, text, u"expression", expression))
+        return kGraphDone;
+    return anchor && modifyField(*anchor, text, u"expression", asLiteral(expression)) ? 1 : kGraphRefused;
+}
+
+int BGRAnchor::SetDisplayFormat(BGRText text, std::u16string_view format) {
+    RFInstance* anchor = GetExpressionAnchor();
+    if (!anchor)
+        return kGraphRefused;
+    m_madeFrom.clear();
+    modifyField(*anchor, text, u"format", format);
+    return kGraphDone;
+}
+
+void BGRAnchor::WriteAnchorValue(BGRAnchorColumn column, const RFValueView& value) {
+    RFInstance* anchor = GetExpressionAnchor();
+    const int number = m_columns[size_t(column)];
+    if (anchor && anchor->columns->isColumn(number) && anchor->columns->primary.isRow(0))
+        anchor->columns->primary.SetItem(0, number, value);
+}
+
+void BGRAnchor::write(BGRAnchorColumn column, double number) {
+    WriteAnchorValue(column, RFValueView::ofNumber(number));
+}
+
+void BGRAnchor::writeShare(BGRAnchorColumn column, double part, double whole, bool isKnown) {
+    WriteAnchorValue(column, isKnown ? RFValueView::ofNumber(whole == 0 ? 0 : part / whole) : RFValueView());
+}
+
+void BGRAnchor::addUp() {
+    if (m_totalsVersion == m_graph.version())
+        return;
+    m_totalsVersion = m_graph.version();
+    m_total = 0;
+    m_seriesTotals.assign(1, 0);
+    m_categorySums.assign(size_t(m_graph.GetPointCount()) + 1, 0);
+    for (const auto& series : m_graph.allSeries()) {
+        m_total += m_seriesTotals.emplace_back(series->GetTotal());
+        for (int point = 1; point <= series->GetItemCount(); point++)
+            m_categorySums[size_t(point)] += series->GetTerm(point);
+    }
+}
+
+double BGRAnchor::categorySum(int category) const {
+    return size_t(category) < m_categorySums.size() ? m_categorySums[size_t(category)] : 0;
+}
+
+void BGRAnchor::RefreshTitles() {
+    if (!report())
+        return;
+    WriteAnchorValue(Column::title, RFValueView::ofText(m_graph.title));
+    WriteAnchorValue(Column::seriesAxisLabel, RFValueView::ofText(m_graph.seriesAxis.title));
+    WriteAnchorValue(Column::categoryAxisLabel, RFValueView::ofText(m_graph.categoryAxis.title));
+    WriteAnchorValue(Column::valuesAxisLabel, RFValueView::ofText(m_graph.valueAxis.title));
+}
+
+int BGRAnchor::LoadAnchorGraph() {
+    if (!GetExpressionAnchor())
+        return kGraphRefused;
+    addUp();
+    RefreshTitles();
+    write(Column::sumForGraph, m_total);
+    write(Column::seriesCount, m_graph.GetSeriesCount());
+    write(Column::categoryCount, m_graph.categories.GetCount());
+    write(Column::graphType, statementNumberOf(m_graph.graphType()));
+    return kGraphDone;
+}
+
+int BGRAnchor::LoadAnchorSeries(int number) {
+    if (!GetExpressionAnchor())
+        return kGraphRefused;
+    if (!m_graph.GetSeries(number))
+        return -2;
+    addUp();
+    const double total = m_seriesTotals[size_t(number)];
+    WriteAnchorValue(Column::series, RFValueView::ofText(m_graph.GetSeries(number)->label));
+    write(Column::seriesNumber, number);
+    write(Column::sumForSeries, total);
+    writeShare(Column::seriesPercentOfGraph, total, m_total, m_total != 0);
+    return kGraphDone;
+}
+
+int BGRAnchor::LoadAnchorCategory(int number) {
+    if (!GetExpressionAnchor())
+        return kGraphRefused;
+    if (m_graph.categories.GetCount() == 0)
+        return 1;
+    addUp();
+    const RFValue* category = m_graph.categories.GetAt(number);
+    WriteAnchorValue(Column::category, category ? category->view() : RFValueView());
+    write(Column::categoryNumber, number);
+    write(Column::sumForCategory, categorySum(number));
+    writeShare(Column::categoryPercentOfGraph, categorySum(number), m_total, m_total > 0);
+    return kGraphDone;
+}
+
+int BGRAnchor::LoadAnchorDataPoint(int series, int position) {
+    if (const int result = LoadAnchorSeries(series); result < 0)
+        return result == kGraphRefused ? result : -3;
+    const BGRITEM* point = m_graph.GetSeries(series)->GetItem(position);
+    const RFValueView value = point ? point->y.view() : RFValueView();
+    WriteAnchorValue(Column::value, value);
+    const bool isScatter = m_graph.baseType() == BGRBaseType::scatter;
+    if (isScatter)
+        WriteAnchorValue(Column::category, point ? point->x.view() : RFValueView());
+    const double sum = !isScatter && LoadAnchorCategory(position) == kGraphDone ? categorySum(position) : 0;
+    const double number = value.type == RFValueType::number ? value.number : 0;
+    writeShare(Column::percentOfGraph, number, m_total, true);
+    writeShare(Column::percentOfSeries, number, m_seriesTotals[size_t(series)], true);
+    writeShare(Column::percentOfCategory, number, sum, sum > 0);
+    return kGraphDone;
+}
+
+RFValue BGRAnchor::Evaluate(BGRText text) {
+    RFInstance* anchor = GetExpressionAnchor();
+    const RFProperty expression = expressionOf(anchor, text);
+    if (!expression)
+        return {};
+    try {
+        if (expression->tree && expression->tree->type == RFExprType::boolean)
+            return RFValueView::ofText(rfInstanceEvalExprAsText(*anchor, expression));
+        return rfExprEvaluate(*expression, {*anchor, *anchor->columns});
+    } catch (const RFInvalidObjectException&) {
+        return {}; // a function of the host made the anchor go
+    }
+}
+
+BGRShownText BGRAnchor::Text(BGRText text) {
+    const RFValue value = Evaluate(text);
+    return m_graph.GetDisplayDef(text)->Format(value);
+}
+
+int BGRAnchor::GetExpressionComputeColumnNumber(BGRText text) const {
+    if (text < BGRText::title || text > BGRText::pieLabels)
+        return kGraphRefused;
+    return report() ? kFirstComputedField + int(text) - int(BGRText::title) : 0;
+}
+
+RFValueType BGRAnchor::GetExpressionComputeColumnType(BGRText text) {
+    const RFProperty expression = expressionOf(GetExpressionAnchor(), text);
+    if (!expression || !expression->tree)
+        return expression ? RFValueType::string : RFValueType::none;
+    const RFExprType type = expression->tree->type;
+    return rfIsNumeric(type)          ? RFValueType::number
+           : type == RFExprType::date ? RFValueType::datetime
+           : type == RFExprType::time ? RFValueType::time
+                                      : RFValueType::string;
+}

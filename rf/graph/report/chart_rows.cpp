@@ -1,0 +1,299 @@
+#include "rf/graph/report/chart_rows.h"
+
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/graph/model/graph.h"
+#include "rf/graph/model/graph_values.h"
+#include "rf/graph/report/chart_settings.h"
+#include "rf/graph/report/graph_object.h"
+#include "runtime/log.h"
+
+#include <algorithm>
+#include <deque>
+#include <numeric>
+#include <unordered_map>
+
+namespace {
+
+// A list that is too short goes on with its last expression.
+RFProperty elementOf(const RFProperty& list, int index) {
+    if (!list || list->elements.empty())
+        return nullptr;
+    return list->elements[std::min(size_t(index), list->elements.size() - 1)];
+}
+
+RFValue chartValueOf(const RFValueView& value, const RFExprNode& tree) {
+    if (tree.type != RFExprType::boolean || value.isNull())
+        return zivValueOf(value);
+    return RFValueView::ofText(value.asNumber() == 1 ? u"true" : u"false");
+}
+
+// The different values of an expression, numbered from 0 as they first occur.
+class DistinctValues {
+public:
+    explicit DistinctValues(const RFProperty& expression)
+        : m_tree(expression ? expression->tree : nullptr), m_column(m_tree ? rfExprPlainColumn(*m_tree) : 0) {}
+
+    int numberOf(RFExprEvaluator& evaluator) {
+        const RFEvalContext& at = evaluator.context;
+        const RFValueView value = m_column ? at.table.primary.item(at.row, m_column)
+                                  : m_tree ? evaluator.value(*m_tree)
+                                           : RFValueView();
+        if (const auto found = m_numbers.find(value); found != m_numbers.end())
+            return found->second;
+        firstRows.push_back(at.row);
+        return m_numbers[values.emplace_back(value)] = int(firstRows.size()) - 1;
+    }
+
+    std::deque<RFValue> values;
+    std::vector<int> firstRows;
+
+private:
+    struct Hash {
+        size_t operator()(const RFValueView& value) const { return zivHashValue(value); }
+    };
+    struct Equal {
+        bool operator()(const RFValueView& a, const RFValueView& b) const {
+            if (a.isNull() || b.isNull())
+                return a.isNull() == b.isNull();
+            return rfIsText(a.type) && rfIsText(b.type) ? a.text == b.text : rfCompareValues(a, b) == 0;
+        }
+    };
+
+    const std::shared_ptr<RFExprNode> m_tree;
+    const int m_column;
+    std::unordered_map<RFValueView, int, Hash, Equal> m_numbers;
+};
+
+// Totals "for graph" are those of some rows while it lives.
+class ObjectRows {
+public:
+    explicit ObjectRows(RFInstance& instance) : m_instance(instance), m_guard(instance) {}
+    ~ObjectRows() {
+        if (m_guard.isAlive())
+            set({});
+    }
+    void set(std::span<const int> rows) { m_instance.totals->setObjectRows(rows); }
+
+private:
+    RFInstance& m_instance;
+    RFInstanceGuard m_guard;
+};
+
+// Reads one group of series: which rows make a point, then the value of each.
+class GroupReader {
+public:
+    GroupReader(RFInstance& instance, const RFGraphGob& object, int index, RFRowRange rows)
+        : m_instance(instance), m_rows(rows), m_series(elementOf(object.series, index)),
+          m_category(elementOf(object.category, index)), m_value(elementOf(object.values, index)),
+          m_isScatter(rfGraphTypeOf(instance, object) == BGRGraphType::scatter),
+          m_isTotal(rfExprContainsAggregate(*m_value->tree)), m_evaluator({instance, *instance.columns}) {}
+
+    RFChartSeriesGroup read() && {
+        readKeys();
+        readValues();
+        return std::move(m_group);
+    }
+
+private:
+    void readKeys() {
+        DistinctValues names(m_series), categories(m_category);
+        RFReadAhead readAhead(m_instance.columns->primary);
+        for (const RFProperty& key : {m_series, m_category})
+            if (key)
+                readAhead.add(*key->tree);
+        m_pointOfRow.reserve(size_t(m_rows.end - m_rows.first));
+        for (int row = m_rows.first; row < m_rows.end; row++) {
+            readAhead.at(row);
+            m_evaluator.moveTo(row);
+            const int series = names.numberOf(m_evaluator);
+            m_pointOfRow.push_back(pointOf(series, categories.numberOf(m_evaluator)));
+        }
+        for (const int row : names.firstRows) {
+            const RFEvaluationRow evaluation(m_instance, row);
+            m_group.names.push_back(rfInstanceEvalExprAsText(m_instance, m_series));
+        }
+        for (const RFValue& category : categories.values)
+            m_group.categories.push_back(chartValueOf(category, *m_category->tree));
+    }
+
+    // A total takes all rows of its place. Without one only neighbours in a series are one point, with the first's value.
+    int pointOf(int series, int category) {
+        auto& points = m_group.points;
+        const int next = int(points.size());
+        if (!m_isScatter && m_isTotal) {
+            const auto [known, isNew] = m_pointsByPlace.try_emplace(uint64_t(series) << 32 | uint32_t(category), next);
+            if (!isNew)
+                return known->second;
+        } else if (!m_isScatter && m_series && next > 0 && points.back().series == series &&
+                   points.back().category == category) {
+            return next - 1;
+        }
+        points.push_back({series, category});
+        return next;
+    }
+
+    void readValues() {
+        std::vector<int> starts(m_group.points.size() + 1), rows(m_pointOfRow.size());
+        for (const int point : m_pointOfRow)
+            starts[size_t(point)]++;
+        std::partial_sum(starts.begin(), starts.end(), starts.begin());
+        for (size_t i = rows.size(); i-- > 0;)
+            rows[size_t(--starts[size_t(m_pointOfRow[i])])] = m_rows.first + int(i);
+
+        ObjectRows totals(m_instance);
+        for (size_t point = 0; point < m_group.points.size(); point++) {
+            const std::span<const int> own(rows.begin() + starts[point], rows.begin() + starts[point + 1]);
+            totals.set(own);
+            m_evaluator.moveTo(own.front());
+            m_group.points[point].value = chartValueOf(m_evaluator.value(*m_value->tree), *m_value->tree);
+        }
+    }
+
+    RFInstance& m_instance;
+    const RFRowRange m_rows;
+    const RFProperty m_series, m_category, m_value;
+    const bool m_isScatter, m_isTotal;
+    RFExprEvaluator m_evaluator;
+    RFChartSeriesGroup m_group;
+    std::vector<int> m_pointOfRow;
+    std::unordered_map<uint64_t, int> m_pointsByPlace;
+};
+
+RFValueType typeOfList(const RFProperty& list, bool hasDates, bool hasDateTimes) {
+    const RFProperty first = elementOf(list, 0);
+    if (!first)
+        return RFValueType::none;
+    if (first->tree->type == RFExprType::date)
+        return hasDates && !hasDateTimes ? RFValueType::date : RFValueType::datetime;
+    return rfIsNumeric(first->tree->type)          ? RFValueType::number
+           : first->tree->type == RFExprType::time ? RFValueType::time
+                                                   : RFValueType::string;
+}
+
+void findTypes(RFChartData& data, const RFGraphGob& object) {
+    auto hasCategories = [&](RFValueType type) {
+        return std::ranges::any_of(data.groups, [&](const auto& group) {
+            return std::ranges::count(group.categories, type, &RFValue::type) > 0;
+        });
+    };
+    auto hasValues = [&](RFValueType type) {
+        return std::ranges::any_of(data.groups, [&](const auto& group) {
+            return std::ranges::any_of(group.points, [&](const auto& point) { return point.value.type() == type; });
+        });
+    };
+    data.categoryType = typeOfList(object.category, hasCategories(RFValueType::date), hasCategories(RFValueType::datetime));
+    data.valueType = typeOfList(object.values, hasValues(RFValueType::date), hasValues(RFValueType::datetime));
+}
+
+// Puts the groups into a chart, with its categories unsorted meanwhile: sorting once is faster than finding each place.
+class Filler {
+public:
+    Filler(BGRGRAPH& graph, const RFChartData& data) : m_graph(graph), m_data(data) {}
+
+    // Tells what was left out; nothing when all is there.
+    std::u16string_view fill() {
+        const BGRSort sort = m_graph.categories.GetSort();
+        m_graph.categories.SetSort(BGRSort::unsorted);
+        std::vector<std::vector<int>> positions;
+        for (const RFChartSeriesGroup& group : m_data.groups)
+            positions.push_back(addCategories(group));
+        for (size_t i = 0; i < m_data.groups.size(); i++)
+            addPoints(m_data.groups[i], addSeries(m_data.groups[i]), positions[i]);
+        m_graph.categories.SetSort(sort);
+        return m_problem;
+    }
+
+private:
+    bool isScatter() const { return m_graph.baseType() == BGRBaseType::scatter; }
+
+    // Nothing when it does not belong on the axis.
+    std::optional<RFValue> fit(const RFValue& value, const BGRAXIS& axis) {
+        if (value.isNull() || value.type() == axis.dataType())
+            return value;
+        if (value.type() == RFValueType::date && axis.dataType() == RFValueType::datetime)
+            return RFValueView::ofDateTime(value.view().dateTime.withMidnight());
+        m_problem = u"some of its categories or values are of a type that their axis cannot show";
+        return std::nullopt;
+    }
+
+    // Below 1 for a category that has no place.
+    std::vector<int> addCategories(const RFChartSeriesGroup& group) {
+        std::vector<int> positions;
+        for (const RFValue& category : isScatter() ? std::span<const RFValue>() : group.categories)
+            positions.push_back(m_graph.categories.Insert(fit(category, m_graph.categoryAxis).value_or(RFValue()), 0));
+        return positions;
+    }
+
+    // Null for a series too many: each takes room for every category.
+    std::vector<BGRSERIES*> addSeries(const RFChartSeriesGroup& group) {
+        constexpr int kMostSeries = 32'767, kMostPlaces = 1 << 25;
+        const int most = std::clamp(kMostPlaces / (m_graph.categories.GetCount() + 1), 1, kMostSeries);
+        std::vector<std::u16string_view> names(group.names.begin(), group.names.end());
+        const BGRSort sort = m_graph.seriesSort();
+        if (sort != BGRSort::unsorted)
+            std::ranges::sort(names, [&](auto a, auto b) { return sort == BGRSort::ascending ? a < b : a > b; });
+        const bool appends = m_graph.GetSeriesCount() == 0; // in their order already
+        for (const std::u16string_view name : names) {
+            if (m_graph.GetSeriesCount() >= most)
+                m_problem = u"it has too many series";
+            else
+                appends ? m_graph.AppendSeries(name) : m_graph.AddSeries(name);
+        }
+        std::vector<BGRSERIES*> series;
+        for (const std::u16string& name : group.names)
+            series.push_back(m_graph.GetSeries(m_graph.FindSeries(name)));
+        return series;
+    }
+
+    void addPoints(const RFChartSeriesGroup& group, const std::vector<BGRSERIES*>& all, const std::vector<int>& positions) {
+        for (const RFChartSeriesGroup::Point& point : group.points) {
+            BGRSERIES* series = all[size_t(point.series)];
+            const std::optional<RFValue> value = fit(point.value, m_graph.valueAxis);
+            if (!series || !value)
+                continue;
+            if (!isScatter()) {
+                if (const int position = positions[size_t(point.category)]; position > 0)
+                    series->SetItemValues(position, nullptr, *value);
+            } else if (const auto x = fit(group.categories[size_t(point.category)], m_graph.categoryAxis)) {
+                series->InsertItemValues(0, &*x, *value);
+            }
+        }
+    }
+
+    BGRGRAPH& m_graph;
+    const RFChartData& m_data;
+    std::u16string_view m_problem;
+};
+
+} // namespace
+
+RFChartData rfGraphGobReadRows(RFInstance& instance, const RFGraphGob& object, RFRowRange rows) {
+    RFChartData data;
+    const size_t count = object.series ? std::max<size_t>(object.series->elements.size(), 1) : 1;
+    // Functions of the host may change the lists meanwhile.
+    for (size_t index = 0; index < count && rows.first < rows.end; index++)
+        if (elementOf(object.category, 0) && elementOf(object.values, 0))
+            data.groups.push_back(GroupReader(instance, object, int(index), rows).read());
+    findTypes(data, object);
+    return data;
+}
+
+void rfGraphGobAddData(const RFChartData& data, BGRGRAPH& graph, std::u16string_view name) {
+    if (const std::u16string_view problem = Filler(graph, data).fill(); !problem.empty())
+        ShrLog(ShrLogSeverity::warning, u"The graph " + std::u16string(name) + u" is not complete: " + std::u16string(problem) + u".");
+}
+
+RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& object, int group, const RFRow& a, const RFRow& b) {
+    auto compareBy = [&](const RFProperty& key) {
+        if (!key)
+            return 0;
+        const RFValue first = rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &a});
+        return rfCompareValues(first, rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &b}));
+    };
+    if (const int order = compareBy(elementOf(object.series, group)))
+        return {order, true};
+    if (const int order = compareBy(elementOf(object.category, group)))
+        return {order};
+    return {rfGraphTypeOf(instance, object) == BGRGraphType::scatter ? -1 : 0};
+}

@@ -1,0 +1,38 @@
+// From the rows of a report to the series, categories and points of a chart. The rows stay in their order.
+#pragma once
+
+#include "rf/engine/common/totals/aggregate.h"
+
+#include <string>
+#include <vector>
+
+class BGRGRAPH;
+class RFGraphGob;
+
+// What one expression of the series list brings. Names and categories stand in the order in which they first occur.
+struct RFChartSeriesGroup {
+    struct Point {
+        int series, category; // from 0
+        RFValue value;
+    };
+    std::vector<std::u16string> names;
+    std::vector<RFValue> categories;
+    std::vector<Point> points; // of two for the same place the later one counts
+};
+
+struct RFChartData {
+    std::vector<RFChartSeriesGroup> groups;
+    // Of the axes. Dates share an axis with dates and times. None: the object has no such list.
+    RFValueType categoryType = RFValueType::none, valueType = RFValueType::none;
+};
+
+RFChartData rfGraphGobReadRows(RFInstance&, const RFGraphGob&, RFRowRange rows);
+// Into an empty chart that has its settings. The name of the object is for warnings.
+void rfGraphGobAddData(const RFChartData&, BGRGRAPH&, std::u16string_view name);
+
+// How two rows belong together for one group of series: below or above 0 when they make different points.
+struct RFGraphRowOrder {
+    int order = 0;
+    bool seriesDiffers = false;
+};
+RFGraphRowOrder rfGraphCompareRows(RFInstance&, const RFGraphGob&, int group, const RFRow&, const RFRow&);

@@ -1,0 +1,234 @@
+#include "rf/graph/report/graph_object.h"
+
+#include "rf/engine/common/above/row_digest.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/graph/model/graph.h"
+#include "rf/graph/report/chart_rows.h"
+#include "rf/graph/report/chart_settings.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+struct SampleData {
+    bool isOn = false;
+};
+
+RFRowRange rowsOf(RFInstance& instance, int range) {
+    const int count = instance.columns->primary.rowCount();
+    if (range < 0)
+        return {std::max(instance.view.firstRow, 0), std::min(instance.view.lastRow + 1, count)};
+    const int level = std::min(range, int(instance.rowframe->groups.size())) - 1;
+    if (level < 0 || count == 0)
+        return {0, count};
+    RFTotals& totals = *instance.totals;
+    totals.refreshGroups(RFTotals::GroupOrder::keep);
+    return totals.group(level, totals.groupOfRow(level, std::clamp(instance.evaluationRow, 0, count - 1)));
+}
+
+// The expressions of the computed fields that an object names, and of those that they name.
+using FieldExpressions = std::vector<std::pair<std::u16string, RFProperty>>;
+
+RFProperty fieldExpression(const RFRowframe& report, std::u16string_view name) {
+    const RFGob* field = report.FindObjectByName(name);
+    return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression : nullptr;
+}
+
+void collectFields(const RFRowframe& report, const RFProperty& property, FieldExpressions& fields) {
+    if (!property)
+        return;
+    for (const RFProperty& element : property->elements)
+        collectFields(report, element, fields);
+    if (property->tree)
+        for (const std::u16string& name : rfExprCollectReferences(*property->tree).computedFields)
+            if (std::ranges::count(fields, name, &FieldExpressions::value_type::first) == 0)
+                fields.emplace_back(name, fieldExpression(report, name));
+}
+
+FieldExpressions fieldsOf(const RFRowframe& report, RFGob& object) {
+    FieldExpressions fields;
+    object.attributes().forEachProperty(
+        object, [&](RFProperty& property, const RFAttribute&) { collectFields(report, property, fields); });
+    for (size_t i = 0; i < fields.size(); i++)
+        collectFields(report, RFProperty(fields[i].second), fields);
+    return fields;
+}
+
+void forEachGraph(RFRowframe& report, const std::function<void(RFGraphGob&)>& visit) {
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::graph)
+            visit(static_cast<RFGraphGob&>(object));
+    });
+}
+
+} // namespace
+
+// The chart that the object has, and what it was made of.
+struct RFGraphGob::Chart final : RFRowDigest {
+    Chart(RFInstance& instance, const RFGraphGob& object) : instance(instance), object(object) {}
+
+    void drop() {
+        if (!isBusy)
+            zivDestroyGraph(std::exchange(handle, BGRHandle::none));
+    }
+
+    // What hosts did to the chart lasts while items change that it does not show.
+    void rowsChanged(const RFRowsEvent& event) override {
+        if (event.change != RFRowsChange::itemChanged || event.column <= 0 ||
+            std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object, &RFDependentObject::object))
+            drop();
+    }
+
+    bool fieldsAreUnchanged() const {
+        return std::ranges::all_of(
+            fields, [&](const auto& field) { return fieldExpression(*instance.rowframe, field.first) == field.second; });
+    }
+
+    // The host may do anything while it is told of a chart or draws a part of it. The chart stays meanwhile.
+    struct Busy {
+        explicit Busy(std::shared_ptr<Chart> busy) : chart(std::move(busy)), was(std::exchange(chart->isBusy, true)) {}
+        ~Busy() { chart->isBusy = was; }
+        const std::shared_ptr<Chart> chart;
+        const bool was;
+    };
+
+    RFInstance& instance;
+    const RFGraphGob& object;
+    BGRHandle handle = BGRHandle::none;
+    bool isBusy = false;
+    RFRowRange rows;
+    int evaluationRow = 0;
+    uint32_t metricsGeneration = 0; // of its fonts
+    FieldExpressions fields;
+};
+
+RFGraphGob::RFGraphGob() : RFAddedGob(RFObjectKind::graph) {}
+
+RFGraphGob::~RFGraphGob() {
+    if (m_chart)
+        zivDestroyGraph(m_chart->handle);
+}
+
+void RFGraphGob::Bind(RFCompileContext& context) {
+    RFAddedGob::Bind(context);
+    DestroyGraphs();
+    if (m_chart)
+        return;
+    m_chart = std::make_shared<Chart>(context.instance, *this);
+    context.instance.states.of<RFRowDigests>().add(m_chart);
+}
+
+void RFGraphGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
+    DestroyGraphs();
+    RFAddedGob::afterChange(context, attribute);
+}
+
+void RFGraphGob::DestroyGraphs() {
+    if (m_chart)
+        m_chart->drop();
+}
+
+BGRHandle RFGraphGob::BuildGraph(RFInstance& instance, CVSize size) {
+    if (!m_chart || m_chart->isBusy)
+        return m_chart ? m_chart->handle : BGRHandle::none;
+    Chart& chart = *m_chart;
+    const RFRowPass pass(*instance.columns); // neither rows nor objects go meanwhile
+    const RFRowRange rows = rowsOf(instance, range);
+    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(chart.handle);
+    // A report inside another one gets other rows for each of its places, and is not told.
+    const bool isCurrent = graph && !instance.isNestedChild && chart.fieldsAreUnchanged() &&
+                           (range == 0 || (rows.first == chart.rows.first && rows.end == chart.rows.end &&
+                                           instance.evaluationRow == chart.evaluationRow));
+    const bool hasCurrentFonts = std::exchange(chart.metricsGeneration, instance.metricsGeneration) == instance.metricsGeneration;
+    if (isCurrent && !hasCurrentFonts)
+        rfGraphGobApplyFontHeights(instance, *this, *graph);
+    if (!isCurrent) {
+        chart.rows = rows;
+        build(instance, size, graph && range == 1);
+    }
+    return chart.handle;
+}
+
+// The groups of the first level take turns in one chart, of which the host hears once.
+void RFGraphGob::build(RFInstance& instance, CVSize size, bool reuses) {
+    Chart& chart = *m_chart;
+    if (!reuses) {
+        chart.drop();
+        const auto made = std::make_shared<BGRGRAPH>(
+            BGRHome{.extensions = &instance.extensions, .host = instance.host, .report = &instance}, size);
+        made->ApplyDefaults();
+        chart.handle = zivRegisterGraph(made);
+    }
+    const Chart::Busy busy(m_chart);
+    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(chart.handle);
+    graph->Reset(BGRReset::all);
+    chart.evaluationRow = instance.evaluationRow;
+    chart.fields = fieldsOf(*instance.rowframe, *this);
+
+    const bool showsSamples = instance.states.of<SampleData>().isOn;
+    const RFChartData data = rfGraphGobReadRows(instance, *this, showsSamples ? RFRowRange() : chart.rows);
+    rfGraphGobApplySettings(instance, *this, data, *graph);
+    if (showsSamples)
+        graph->CreateSampleData(series ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
+    else
+        rfGraphGobAddData(data, *graph, name);
+    if (!reuses)
+        instance.rowframe->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
+}
+
+BGRHandle RFGraphGob::EnsureGraph(RFInstance& instance) {
+    if (m_chart && zivFindGraph(m_chart->handle) && m_chart->fieldsAreUnchanged())
+        return m_chart->handle;
+    if (range < 0 && instance.isLayoutStale)
+        instance.rowframe->Relayout(false);
+    const RFRowPass pass(*instance.columns);
+    return BuildGraph(instance, {GetWidth(instance), GetHeight(instance)});
+}
+
+void RFGraphGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
+    if (!m_chart || m_chart->isBusy)
+        return;
+    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(BuildGraph(instance, {place.width(), place.height()}));
+    if (!graph)
+        return;
+    const Chart::Busy busy(m_chart);
+    const RFInstanceGuard guard(instance);
+    const bool isPicture = device.metrics().kind == CVDeviceKind::picture && !instance.units.isOnPaper();
+    if (isPicture && !(graph->colors.background & kTransparentColor))
+        graph->Draw(device, place);
+    else
+        graph->DrawDirect(device, place);
+    guard.requireAlive();
+}
+
+RFGraphGob* rfFindGraphObject(const RFRowframe& report, std::u16string_view name) {
+    RFGob* object = report.FindObjectByName(ShrLower(name));
+    return object && object->kind == RFObjectKind::graph ? static_cast<RFGraphGob*>(object) : nullptr;
+}
+
+BGRHandle rfGetGraphByName(RFRowframe& report, std::u16string_view name) {
+    RFGraphGob* wanted = report.instance.isNestedChild ? nullptr : rfFindGraphObject(report, name);
+    if (!wanted)
+        return BGRHandle::none;
+    const BGRHandle last = zivLastGraph();
+    const BGRHandle handle = wanted->EnsureGraph(report.instance);
+    if (handle > last) {
+        const RFRowPass pass(*report.instance.columns);
+        forEachGraph(report, [&](RFGraphGob& object) {
+ if (&object != wanted)
+ object.EnsureGraph(report.instance); });
+    }
+    return handle;
+}
+
+void rfDestroyAllGraphs(RFRowframe& report) {
+    forEachGraph(report, &RFGraphGob::DestroyGraphs);
+}
+
+void rfSetGraphSampleData(RFRowframe& report, bool isOn) {
+    if (std::exchange(report.instance.states.of<SampleData>().isOn, isOn) != isOn)
+        rfDestroyAllGraphs(report);
+}

@@ -1,0 +1,58 @@
+// The `graph(` statement: an object that shows the rows of its report as a chart. It holds expressions only; the chart
+// is built when somebody looks or asks, and kept until something changes that it is made of.
+#pragma once
+
+#include "rf/engine/render/paint/added_object.h"
+#include "rf/graph/model/graph_handles.h"
+
+class RFRowframe;
+
+struct RFGraphAxis {
+    RFProperty autoScale, displayEveryNLabels, dropLines, frame, label, majorDivisions, majorGridLine, majorTic;
+    RFProperty maximumValue, minimumValue, maximumDateTime, minimumDateTime;
+    RFProperty minorDivisions, minorGridLine, minorTic, originLine, primaryLine, roundTo, roundToUnit;
+    RFProperty scaleType, scaleValue, secondaryLine, shadeBackEdge;
+    RFGraphDisp labelsText, titleText; // "dispattr." and "labeldispattr."
+};
+
+class RFGraphGob : public RFAddedGob {
+public:
+    RFGraphGob();
+    ~RFGraphGob() override;
+
+    const RFAttributeTable& attributes() const override;
+    void Bind(RFCompileContext&) override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+
+    // The chart of the rows that the range means for the evaluation row. The host hears of a new one (event 2328) and
+    // may destroy it there: the handle finds nothing then.
+    BGRHandle BuildGraph(RFInstance&, CVSize);
+    BGRHandle EnsureGraph(RFInstance&); // the one that it has, of whatever rows; else a new one
+    void DestroyGraphs();
+
+    RFProperty graphType, title, color, backColor, shadeColor, legend;
+    RFProperty perspective, rotation, elevation, depth, spacing, overlapPercent, plotNullData, render3D;
+    RFProperty series, category, values; // lists, with an expression for each group of series
+    RFProperty seriesSort, categorySort;
+    RFGraphAxis seriesAxis, categoryAxis, valueAxis;
+    RFGraphDisp titleText, legendText, pieText;
+    int16_t range = 0; // 0 all rows, below 0 those of the page, else those of the group of that level
+    RFAccessibility accessibility;
+    RFProperty enabled;
+    int16_t tabSequence = 0;
+
+private:
+    struct Chart;
+    void build(RFInstance&, CVSize, bool reuses);
+
+    std::shared_ptr<Chart> m_chart; // from Bind on
+};
+
+// Any case. Null when the report has no graph of that name.
+RFGraphGob* rfFindGraphObject(const RFRowframe&, std::u16string_view name);
+// Builds the charts that the report lacks, if this is one of them. None for a report inside another one.
+BGRHandle rfGetGraphByName(RFRowframe&, std::u16string_view name);
+void rfDestroyAllGraphs(RFRowframe&);
+// While a report is being designed its graphs show made-up data.
+void rfSetGraphSampleData(RFRowframe&, bool isOn);

@@ -1,0 +1,123 @@
+// From the rows of a report to its chart.
+#include "rf/engine/expr/evaluation_row.h"
+#include "tests/rf/graph/charted_report.h"
+#include "tests/support/test_database.h"
+
+namespace {
+
+const std::string kTotals = ChartedReport::kTotals;
+
+TEST(ChartRows, ListsGiveSeriesCategoriesAndPoints) {
+    const std::pair<std::string, std::string> cases[] = {
+        {kTotals, "pears apples | south: 4 3 | north: 12 1"},
+        {kTotals + R"(series.sort="1" category.sort="1")", "apples pears | north: 1 12 | south: 3 4"},
+        {kTotals + R"(series.sort="2" category.sort="2")", "pears apples | south: 4 3 | north: 12 1"},
+        // Without a total the later row replaces the earlier; without series only the first value is shown.
+        {R"(category="product" values="amount, 2")", "pears apples | : 10 1"},
+        {R"-(series="'all', '@overlay~tmean', 'most'" category="product" values="sum(amount for graph), avg(amount for graph)")-",
+         "pears apples | all: 16 4 | mean*: 5.333333333333333 2 | most: 5.333333333333333 2"},
+        {R"-(category="region" values="sum(amount for graph) / sum(amount for all)")-", "south north | : 0.35 0.65"},
+        {R"-(category="region" values="last(amount for graph)")-", "south north | : 3 10"},
+        {R"-(category="sold" category.sort="1" values="count(amount for graph)")-", "2024-01-01 2024-02-01 2024-03-01 | : 2 1 2"},
+        {R"-(category="amount > 2" values="count(amount for graph)")-", "true false | : 3 2"},
+        {R"-(graphtype="14" series="region" category="month(sold)" values="sum(amount for graph)")-",
+         "| south: 3/4 1/3 | north: 2/2 1/1 3/10"},
+        {R"-(graphtype="13" category="region" values="sold")-", "south north | : - -"}, // a pie takes no dates
+        {R"(category="region")", ""},
+    };
+    for (const auto& [graph, table] : cases) {
+        const ChartedReport report(graph);
+        EXPECT_EQ(report.table(), table) << graph;
+        EXPECT_EQ(report.rows(), "south south north north north");
+    }
+}
+
+TEST(ChartRows, NullValuesKeepTheirCategoryAndDatesShareAnAxisWithTimes) {
+    const std::string rows = R"(table(column=(type=char(9) name=a dbname="a") column=(type=number name=n dbname="n")
+        column=(type=date name=d dbname="d") column=(type=datetime name=t dbname="t"))
+        data("x", null, 2024-01-02, 2024-01-01 10:00:00, null, 5, null, null, "y", 1, 2024-01-01, 2024-01-02 00:00:00,))";
+    EXPECT_EQ(ChartedReport(R"(category="a" values="n")", rows).table(), "x y | : - 1");
+    const ChartedReport mixed(R"(series="'d', 't'" category="d, t" category.sort="1" values="7, 8" category.roundtounit="3")", rows);
+    EXPECT_EQ(mixed.table(), "2024-01-01 00:00:00 2024-01-01 10:00:00 2024-01-02 00:00:00 | d: 7 - 7 | t: - 8 8");
+    EXPECT_EQ(mixed.chart()->categoryAxis.roundToUnit(), BGRUnit::days);
+}
+
+TEST(ChartRows, TotalsAreThoseOfTheDatabaseAndAllRowsAreFetched) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table t as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
+                 u"select 's' || (i * i % 7) s, i * 31 % 53 c, case when i % 11 then i % 97 end v from n");
+    const ChartedReport report(R"-(series="s" series.sort="1" category="c" category.sort="1" values="sum(v for graph)")-",
+                               R"(table(column=(type=char(9) name=s dbname="s") column=(type=long name=c dbname="c")
+                                  column=(type=long name=v dbname="v") retrieve="select s, c, v from t" retrieve.asneeded=yes))");
+    EXPECT_EQ(report.table(), "");
+    rfSetDBvendor(report.window, u"SQLite");
+    rfSetDBdatabase(report.window, database.login().database->c_str());
+    ASSERT_EQ(rfRetrieve(report.window, nullptr, 0), 5000);
+    const auto chart = report.chart();
+    std::string points;
+    for (const auto& series : chart->allSeries())
+        for (int i = 1; i <= series->GetItemCount(); i++)
+            points += ShrToUtf8(series->name()) + "|" + textOf(*chart->categories.GetAt(i)) + "|" + textOf(series->GetItem(i)->y) + "\n";
+    EXPECT_EQ(points, database.query(u"select s, c, sum(v) from t group by s, c order by s, c"));
+}
+
+TEST(ChartRows, RangesAreTheGroupOrThePage) {
+    const std::string grouped = ChartedReport::kSales + std::string(R"( group(level=1 header.height=0 trailer.height=0 by=("region")))");
+    ChartedReport report(kTotals + "range=1", grouped);
+    auto tableAt = [&](int row) {
+        const RFEvaluationRow evaluation(*report.report, row);
+        return tableOf(*zivFindGraph(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, {})));
+    };
+    EXPECT_EQ(tableAt(1), "pears apples | south: 4 3");
+    EXPECT_EQ(tableAt(3), "pears apples | north: 12 1");
+
+    EXPECT_EQ(report.modify(u"chart.range=-1"), "");
+    report.report->view.firstRow = 1;
+    report.report->view.lastRow = 2;
+    EXPECT_EQ(tableAt(1), "apples pears | south: 3 - | north: - 2");
+}
+
+TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {
+    ChartedReport report(R"-(series="region" category="product" values="sum(worth for graph)")-",
+                         ChartedReport::kSales + std::string(R"( compute(band=detail name=worth expression="amount" x="0" y="0" width="9" height="9"))"));
+    const BGRHandle first = report.handle();
+    rfSetItemString(report.window, 1, 5, u"not shown");
+    EXPECT_EQ(report.modify(u"worth.x='5'"), "");
+    EXPECT_EQ(report.handle(), first);
+    EXPECT_EQ(std::ranges::count(report.heard, 2328), 1);
+
+    const double amount = 40;
+    rfSetItemDouble(report.window, 1, 3, &amount);
+    EXPECT_EQ(report.table(), "pears apples | south: 40 3 | north: 12 1");
+    EXPECT_EQ(zivFindGraph(first), nullptr);
+    report.modify(u"worth.expression='amount * 2'");
+    EXPECT_EQ(report.table(), "pears apples | south: 80 6 | north: 24 2");
+    rfSetFilter(report.window, u"region = 'north'");
+    report.send(RFM_FILTER);
+    EXPECT_EQ(report.table(), "pears apples | north: 24 2");
+    report.modify(u"chart.values='max(amount for graph)'");
+    EXPECT_EQ(report.table(), "pears apples | north: 10 1");
+    rfSetGraphSampleData(*report.report->rowframe, true);
+    EXPECT_EQ(report.chart()->GetSeries(3)->name(), u"Series 3");
+
+    const BGRHandle last = report.handle();
+    EXPECT_EQ(report.modify(u"destroy chart"), "");
+    EXPECT_EQ(zivFindGraph(last), nullptr);
+    EXPECT_EQ(report.modify(u"create graph(band=detail name=chart x='0' y='0' width='9' height='9' category='region' values='1')"), "");
+    EXPECT_EQ(report.table(), "A B C D E | Series 1: 250 150 200 130 100");
+}
+
+TEST(ChartRows, TheHostMayDoAnythingWhenItHearsOfAChart) {
+    ChartedReport report;
+    report.during = [&](int, const int64_t* arguments) {
+        EXPECT_EQ(textArgument(arguments[0]), "chart");
+        EXPECT_EQ(report.table(), "pears apples | south: 4 3 | north: 12 1");
+        report.modify(u"chart.title='again'");
+        report.modify(u"destroy chart");
+        rfFree(report.report);
+    };
+    EXPECT_ANY_THROW(report.handle());
+    EXPECT_EQ(zivFindGraph(zivLastGraph()), nullptr);
+}
+
+} // namespace
