@@ -10,10 +10,10 @@
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/graph/report/graph_object.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
-#include "rf/graph/report/graph_object.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include "rf/data/classic/retrieve.h"
 
 #include "platform/application.h"
+#include "rf/engine/common/above/row_digest.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/procedure.h"
-#include "rf/engine/common/above/row_digest.h"
 
 #include <algorithm>
 
@@ -200,8 +200,9 @@ int rfInstanceRowsToFillView(const RFInstance& instance) {
     const RFTable& table = *rowframe.table;
     const RFAggregateLists& totals = instance.columns->aggregates;
     RFRowDigests* digests = instance.states.find<RFRowDigests>();
-    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || !table.sort.empty() || !table.filter.empty() ||
-                              !totals.report.empty() || !totals.page.empty() || !totals.groups.empty();
+    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || !table.sort.empty() ||
+                              !table.filter.empty() || !totals.report.empty() || !totals.page.empty() ||
+                              !totals.groups.empty();
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
                                                          : instance.units.toPixelsY(rowframe.settings.viewHeight);
     const int rowHeight = instance.units.toPixelsY(rowframe.detail->height);

@@ -57,7 +57,8 @@ VmContext* hostOf(const BGRHome& home) {
 
 RFProperty expressionOf(const RFInstance* report, BGRText text) {
     const RFGob* field = report ? report->rowframe->FindObjectByName(fieldName(text)) : nullptr;
-    return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression : nullptr;
+    return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression
+                                                         : nullptr;
 }
 
 } // namespace
@@ -71,7 +72,8 @@ bool zivAnchorColumnIncluded(const BGRGRAPH& graph, BGRText text, BGRAnchorColum
         return true;
     return column <= valuesAxisLabel || isAmong({sumForGraph, seriesCount, categoryCount, graphType}) ||
            (text == BGRText::seriesLabels && isAmong({series, sumForSeries, seriesPercentOfGraph, seriesNumber})) ||
-           (text == BGRText::categoryLabels && isAmong({category, sumForCategory, categoryPercentOfGraph, categoryNumber}));
+           (text == BGRText::categoryLabels &&
+            isAmong({category, sumForCategory, categoryPercentOfGraph, categoryNumber}));
 }
 
 BGRAnchor::~BGRAnchor() {
@@ -109,7 +111,8 @@ std::u16string BGRAnchor::definition(BGRText columnsFor) const {
             continue;
         const std::u16string name = rfLoadMessage(kColumnNames + column);
         text += rfLoadMessage(kColumnType) + rfLoadMessage(kTypeTexts[size_t(typeOf(m_graph, Column(column)))]) +
-                rfLoadMessage(kColumnName) + name + rfLoadMessage(kColumnDatabaseName) + name + rfLoadMessage(kColumnEnd);
+                rfLoadMessage(kColumnName) + name + rfLoadMessage(kColumnDatabaseName) + name +
+                rfLoadMessage(kColumnEnd);
     }
     text += rfLoadMessage(kTableEnd);
     for (const BGRText field : kGraphTexts)

@@ -54,7 +54,7 @@ public:
     RFInstance* GetExpressionAnchor(BGRText columnsFor = kAllColumns); // built when there is none
     int DestroyExpressionAnchor();                                     // 1, and it stays, while a host has it
 
-    bool isOwned = true;                         // false while a host has it
+    bool isOwned = true;                          // false while a host has it
     void (*destroyReport)(RFInstance&) = nullptr; // set by whoever gives the report a window
 
     // Filling the row. Below 0: no anchor (-1), or no such series.
@@ -66,7 +66,7 @@ public:
     void RefreshTitles();                                       // of an anchor that exists
 
     RFValue Evaluate(BGRText);
-    BGRShownText Text(BGRText); // in the display format of that text
+    BGRShownText Text(BGRText);                          // in the display format of that text
     int GetExpressionComputeColumnNumber(BGRText) const; // 0 without an anchor
     RFValueType GetExpressionComputeColumnType(BGRText);
 

@@ -43,8 +43,8 @@ public:
     int SetMinValue(double value) { return SetMinMaxValue(value, maximum); }
     int SetMaxValue(double value) { return SetMinMaxValue(minimum, value); }
     int SetMinMaxValue(double lowest, double highest);
-    int SetMinDateTime(const RFDateTime&);                      // -2 no such day, -3 too late
-    int SetMaxDateTime(const RFDateTime&);                      // -1 no minimum yet, -3 no such day, -4 too early
+    int SetMinDateTime(const RFDateTime&);                       // -2 no such day, -3 too late
+    int SetMaxDateTime(const RFDateTime&);                       // -1 no minimum yet, -3 no such day, -4 too early
     int SetMinMaxDateTime(const RFDateTime&, const RFDateTime&); // -1, -2 no such day, -3 in the wrong order
     int SetMinMaxText(std::u16string_view lowest, std::u16string_view highest); // likewise
     // Nothing for an axis of texts.

@@ -194,9 +194,15 @@ BGRAXIS* BGRGRAPH::GetAxis(BGRAxisKind kind) {
 }
 
 QMCPPDISPLAYDEF* BGRGRAPH::GetDisplayDef(BGRText text) {
-    QMCPPDISPLAYDEF* const texts[] = {&legend.text,         &titleText,           &seriesAxis.titleText,
-                                      &categoryAxis.titleText, &valueAxis.titleText, &seriesAxis.labelText,
-                                      &categoryAxis.labelText, &valueAxis.labelText, &legend.text,
+    QMCPPDISPLAYDEF* const texts[] = {&legend.text,
+                                      &titleText,
+                                      &seriesAxis.titleText,
+                                      &categoryAxis.titleText,
+                                      &valueAxis.titleText,
+                                      &seriesAxis.labelText,
+                                      &categoryAxis.labelText,
+                                      &valueAxis.labelText,
+                                      &legend.text,
                                       &pieText};
     return uint32_t(text) < std::size(texts) ? texts[size_t(text)] : nullptr;
 }

@@ -1,6 +1,6 @@
 // One chart: its type and looks, three axes, categories, and series of points. Reports build charts from their rows
-// (../report), hosts fill and style them through handles, people in the property sheet (../dialogs), and ../render draws
-// them. Plain settings are members: whoever changes one calls MarkDirty or MarkChanged.
+// (../report), hosts fill and style them through handles, people in the property sheet (../dialogs), and ../render
+// draws them. Plain settings are members: whoever changes one calls MarkDirty or MarkChanged.
 #pragma once
 
 #include "platform/draw/geometry.h"
@@ -104,7 +104,7 @@ public:
     // Data types. A new one clears the data that it concerns; the type none is the usual one of the axis.
     int SetDataType(BGRAxisKind, RFValueType);
     bool AcceptsDataType(BGRAxisKind, RFValueType) const;
-    bool ValidItemDataType(BGRAxisKind, RFValueType); // takes it, when it can
+    bool ValidItemDataType(BGRAxisKind, RFValueType);                 // takes it, when it can
     bool CheckItemDataTypes(RFValueType category, RFValueType value); // takes both or none
 
     // Data (graph_series.cpp). Series count from 1.

@@ -10,10 +10,12 @@
 
 namespace {
 
-constexpr std::array<CVColor, 14> kModernColors = {0x6A6AEA, 0x7AD900, 0xFF933A, 0x1FB7FF, 0xD8D84B, 0xD55DB4, 0x8D55E0,
-                                                   0x57AF00, 0xFA6143, 0x0094DF, 0xAFAF00, 0xEE5362, 0x3CD5A4, 0x93715D};
-constexpr std::array<CVColor, 14> kClassicColors = {0x808080, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF, 0xFFFF00, 0xFF00FF,
-                                                    0x000080, 0x008000, 0x800000, 0x008080, 0x808000, 0x800080, 0xC000C0};
+constexpr std::array<CVColor, 14> kModernColors = {0x6A6AEA, 0x7AD900, 0xFF933A, 0x1FB7FF, 0xD8D84B,
+                                                   0xD55DB4, 0x8D55E0, 0x57AF00, 0xFA6143, 0x0094DF,
+                                                   0xAFAF00, 0xEE5362, 0x3CD5A4, 0x93715D};
+constexpr std::array<CVColor, 14> kClassicColors = {0x808080, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF,
+                                                    0xFFFF00, 0xFF00FF, 0x000080, 0x008000, 0x800000,
+                                                    0x008080, 0x808000, 0x800080, 0xC000C0};
 
 } // namespace
 

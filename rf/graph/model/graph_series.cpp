@@ -86,7 +86,8 @@ void BGRGRAPH::RecolorSeries() {
 }
 
 int BGRGRAPH::CountLeadingOverlaySeries() const {
-    return int(std::ranges::find_if(m_series, [](const auto& series) { return !series->isOverlay; }) - m_series.begin());
+    return int(std::ranges::find_if(m_series, [](const auto& series) { return !series->isOverlay; }) -
+               m_series.begin());
 }
 
 int BGRGRAPH::SetSeriesSort(BGRSort sort) {
@@ -97,7 +98,8 @@ int BGRGRAPH::SetSeriesSort(BGRSort sort) {
     if (RefreshSampleData() || (sort != BGRSort::ascending && sort != BGRSort::descending))
         return kGraphDone;
     std::ranges::stable_sort(m_series, [&](const auto& a, const auto& b) {
-        const int order = ShrCompareIgnoringCase(zivSplitOverlayName(a->name()).name, zivSplitOverlayName(b->name()).name);
+        const int order =
+            ShrCompareIgnoringCase(zivSplitOverlayName(a->name()).name, zivSplitOverlayName(b->name()).name);
         return sort == BGRSort::ascending ? order < 0 : order > 0;
     });
     indexSeries();

@@ -110,7 +110,8 @@ int zivCompareValues(const RFValueView& a, const RFValueView& b) {
     }
     if (a.type != b.type || a.isNull() || b.isNull())
         return -1;
-    return a.type == RFValueType::string ? signOf(a.text.compare(b.text)) : (a.number > b.number) - (a.number < b.number);
+    return a.type == RFValueType::string ? signOf(a.text.compare(b.text))
+                                         : (a.number > b.number) - (a.number < b.number);
 }
 
 size_t zivHashValue(const RFValueView& value) {
@@ -138,7 +139,8 @@ std::optional<RFDateTime> zivAddToDateTime(const RFDateTime& value, BGRUnit unit
         return addMicroseconds(value, amount * length);
     if (!value.hasDate())
         return std::nullopt;
-    return unit == BGRUnit::days ? addDays(value, amount) : addMonths(value, unit == BGRUnit::years ? 12 * amount : amount);
+    return unit == BGRUnit::days ? addDays(value, amount)
+                                 : addMonths(value, unit == BGRUnit::years ? 12 * amount : amount);
 }
 
 int zivParseNumberText(double& number, std::u16string_view text) {

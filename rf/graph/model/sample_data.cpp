@@ -9,7 +9,8 @@ constexpr int kSeries = 3, kPoints = 5;
 constexpr int kFirstSampleName = 3608;
 constexpr std::u16string_view kTestNames[kSeries] = {u"Unix", u"Mac", u"Windows"};
 constexpr std::u16string_view kCategoryTexts[kPoints] = {u"A", u"B", u"C", u"D", u"E"};
-constexpr double kCategoryNumbers[kSeries][kPoints] = {{10, 20, 30, 40, 50}, {10, 45, 30, 62, 17}, {82, 52, 12, 61, 32}};
+constexpr double kCategoryNumbers[kSeries][kPoints] = {
+    {10, 20, 30, 40, 50}, {10, 45, 30, 62, 17}, {82, 52, 12, 61, 32}};
 constexpr double kValues[kSeries][kPoints] = {
     {250, 150, 200, 130, 100}, {500, 450, 300, 200, 175}, {689, 721, 823, 893, 949}};
 

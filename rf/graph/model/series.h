@@ -22,9 +22,9 @@ struct BGRITEM {
     std::optional<QMCPPDRAWCONTEXT> colors;
     std::optional<uint32_t> lineColor;
     int32_t symbol = kAsSeries, lineType = kAsSeries;
-    int32_t explodePercent = 0;               // of a slice: 0 to 500
+    int32_t explodePercent = 0;                // of a slice: 0 to 500
     int32_t transparency = -1, labelling = -1; // -1: as the series
-    CVPicture picture;                        // of the symbol kPictureSymbol
+    CVPicture picture;                         // of the symbol kPictureSymbol
 };
 
 class BGRSERIES {
@@ -58,15 +58,21 @@ public:
     QMCPPDRAWCONTEXT shownColorsOf(const BGRITEM&, int position) const;
     uint32_t lineColorOf(const BGRITEM&) const;
     int symbolOf(const BGRITEM& point) const { return point.symbol == kAsSeries ? symbol : point.symbol; }
-    const CVPicture& pictureOf(const BGRITEM& point) const { return point.symbol == kAsSeries ? picture : point.picture; }
+    const CVPicture& pictureOf(const BGRITEM& point) const {
+        return point.symbol == kAsSeries ? picture : point.picture;
+    }
     int lineTypeOf(const BGRITEM& point) const { return point.lineType == kAsSeries ? lineType : point.lineType; }
-    int transparencyOf(const BGRITEM& point) const { return point.transparency < 0 ? transparency : point.transparency; }
+    int transparencyOf(const BGRITEM& point) const {
+        return point.transparency < 0 ? transparency : point.transparency;
+    }
     int labellingOf(const BGRITEM& point) const { return point.labelling < 0 ? labelling : point.labelling; }
 
     // Points (series_points.cpp). Those that store one give its number; 0 as a position is the end. With an x the
     // category is found or made, except in scatter graphs.
     int GetItemCount() const { return int(m_items.size()); }
-    BGRITEM* GetItem(int position) const { return size_t(position) - 1 < m_items.size() ? m_items[size_t(position) - 1].get() : nullptr; }
+    BGRITEM* GetItem(int position) const {
+        return size_t(position) - 1 < m_items.size() ? m_items[size_t(position) - 1].get() : nullptr;
+    }
     int InsertItemValues(int position, const RFValue* x, RFValue y);
     int SetItemValues(int position, const RFValue* x, RFValue y); // an unknown category replaces the one there
     int InsertItem(int position, std::u16string_view category, double y);

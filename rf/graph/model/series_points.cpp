@@ -86,7 +86,8 @@ int BGRSERIES::SetItem(int position, std::u16string_view category, double y) {
     const RFValue x = RFValueView::ofText(category);
     if (isScatter())
         return kGraphRefused;
-    return position == 0 && category.empty() ? 0 : SetItemValues(position, category.empty() ? nullptr : &x, numberOf(y));
+    return position == 0 && category.empty() ? 0
+                                             : SetItemValues(position, category.empty() ? nullptr : &x, numberOf(y));
 }
 
 int BGRSERIES::InsertItemDouble(int position, double x, double y) {
@@ -112,7 +113,8 @@ int BGRSERIES::storeOfHost(int position, std::span<const RFValue> values, bool i
     const bool takesPosition = !x || isScatter();
     if ((takesPosition && !canReach(position)) || (!x && isScatter() && inserts && position <= GetItemCount()))
         return kGraphRefused;
-    if (!(x ? m_graph.CheckItemDataTypes(x->type(), y.type()) : m_graph.ValidItemDataType(BGRAxisKind::value, y.type())))
+    if (!(x ? m_graph.CheckItemDataTypes(x->type(), y.type())
+            : m_graph.ValidItemDataType(BGRAxisKind::value, y.type())))
         return -5;
     return inserts ? InsertItemValues(position, x, y) : SetItemValues(position, x, y);
 }

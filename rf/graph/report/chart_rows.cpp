@@ -117,7 +117,8 @@ private:
             m_group.categories.push_back(chartValueOf(category, *m_category->tree));
     }
 
-    // A total takes all rows of its place. Without one only neighbours in a series are one point, with the first's value.
+    // A total takes all rows of its place. Without one only neighbours in a series are one point, with the first's
+    // value.
     int pointOf(int series, int category) {
         auto& points = m_group.points;
         const int next = int(points.size());
@@ -182,7 +183,8 @@ void findTypes(RFChartData& data, const RFGraphGob& object) {
             return std::ranges::any_of(group.points, [&](const auto& point) { return point.value.type() == type; });
         });
     };
-    data.categoryType = typeOfList(object.category, hasCategories(RFValueType::date), hasCategories(RFValueType::datetime));
+    data.categoryType =
+        typeOfList(object.category, hasCategories(RFValueType::date), hasCategories(RFValueType::datetime));
     data.valueType = typeOfList(object.values, hasValues(RFValueType::date), hasValues(RFValueType::datetime));
 }
 
@@ -246,7 +248,8 @@ private:
         return series;
     }
 
-    void addPoints(const RFChartSeriesGroup& group, const std::vector<BGRSERIES*>& all, const std::vector<int>& positions) {
+    void addPoints(const RFChartSeriesGroup& group, const std::vector<BGRSERIES*>& all,
+                   const std::vector<int>& positions) {
         for (const RFChartSeriesGroup::Point& point : group.points) {
             BGRSERIES* series = all[size_t(point.series)];
             const std::optional<RFValue> value = fit(point.value, m_graph.valueAxis);
@@ -281,15 +284,18 @@ RFChartData rfGraphGobReadRows(RFInstance& instance, const RFGraphGob& object, R
 
 void rfGraphGobAddData(const RFChartData& data, BGRGRAPH& graph, std::u16string_view name) {
     if (const std::u16string_view problem = Filler(graph, data).fill(); !problem.empty())
-        ShrLog(ShrLogSeverity::warning, u"The graph " + std::u16string(name) + u" is not complete: " + std::u16string(problem) + u".");
+        ShrLog(ShrLogSeverity::warning,
+               u"The graph " + std::u16string(name) + u" is not complete: " + std::u16string(problem) + u".");
 }
 
-RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& object, int group, const RFRow& a, const RFRow& b) {
+RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& object, int group, const RFRow& a,
+                                   const RFRow& b) {
     auto compareBy = [&](const RFProperty& key) {
         if (!key)
             return 0;
         const RFValue first = rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &a});
-        return rfCompareValues(first, rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &b}));
+        return rfCompareValues(first,
+                               rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &b}));
     };
     if (const int order = compareBy(elementOf(object.series, group)))
         return {order, true};

@@ -52,8 +52,9 @@ const RFGraphDisp& pieBlockOf(const RFGraphGob& object, const BGRGRAPH& graph) {
 
 // The texts that take their looks from the object, with the blocks that say how.
 std::vector<std::pair<BGRText, const RFGraphDisp*>> blocksOf(const RFGraphGob& object, const BGRGRAPH& graph) {
-    std::vector<std::pair<BGRText, const RFGraphDisp*>> blocks = {
-        {BGRText::title, &object.titleText}, {BGRText::legend, &object.legendText}, {BGRText::pieLabels, &pieBlockOf(object, graph)}};
+    std::vector<std::pair<BGRText, const RFGraphDisp*>> blocks = {{BGRText::title, &object.titleText},
+                                                                  {BGRText::legend, &object.legendText},
+                                                                  {BGRText::pieLabels, &pieBlockOf(object, graph)}};
     auto add = [&](BGRAxisKind kind, const RFProperty& list, const RFGraphAxis& axis) {
         if (hasExpressions(list))
             blocks.emplace_back(zivLabelsOf(kind), &axis.labelsText);
@@ -93,7 +94,9 @@ public:
 
 private:
     int32_t integer(const RFProperty& property) const { return rfInstanceEvalInteger(m_instance, property); }
-    std::u16string text(const RFProperty& property) const { return std::u16string(rfInstanceEvalStringProperty(m_instance, property)); }
+    std::u16string text(const RFProperty& property) const {
+        return std::u16string(rfInstanceEvalStringProperty(m_instance, property));
+    }
     std::optional<double> number(const RFProperty& property) const {
         const double value = property ? rfInstanceEvalNumberProperty(m_instance, property) : kNullNumber;
         return value == kNullNumber ? std::nullopt : std::optional(value);
@@ -116,9 +119,12 @@ private:
         m_graph.border = 0; // the report draws it
         m_graph.colors = {color(m_object.color), ground(m_object.backColor), ground(m_object.shadeColor)};
         const std::pair<const RFProperty&, int (BGRGRAPH::*)(int)> view[] = {
-            {m_object.perspective, &BGRGRAPH::SetPerspective}, {m_object.rotation, &BGRGRAPH::SetRotation},
-            {m_object.depth, &BGRGRAPH::SetDepth},             {m_object.elevation, &BGRGRAPH::SetElevation},
-            {m_object.spacing, &BGRGRAPH::SetGap},             {m_object.overlapPercent, &BGRGRAPH::SetOverlap}};
+            {m_object.perspective, &BGRGRAPH::SetPerspective},
+            {m_object.rotation, &BGRGRAPH::SetRotation},
+            {m_object.depth, &BGRGRAPH::SetDepth},
+            {m_object.elevation, &BGRGRAPH::SetElevation},
+            {m_object.spacing, &BGRGRAPH::SetGap},
+            {m_object.overlapPercent, &BGRGRAPH::SetOverlap}};
         for (const auto& [property, set] : view)
             if (property)
                 (m_graph.*set)(integer(property));
@@ -165,7 +171,9 @@ private:
 
         const RFDateTime first = rfInstanceEvalDateTimeProperty(m_instance, given.minimumDateTime);
         const RFDateTime last = rfInstanceEvalDateTimeProperty(m_instance, given.maximumDateTime);
-        auto onAxis = [&](const RFDateTime& limit) { return axis.dataType() == RFValueType::time ? limit.timeOnly() : limit; };
+        auto onAxis = [&](const RFDateTime& limit) {
+            return axis.dataType() == RFValueType::time ? limit.timeOnly() : limit;
+        };
         if (first.hasDate() && last.hasDate())
             axis.SetMinMaxDateTime(onAxis(first), onAxis(last));
         else if (first.hasDate() || last.hasDate())

@@ -34,7 +34,8 @@ using FieldExpressions = std::vector<std::pair<std::u16string, RFProperty>>;
 
 RFProperty fieldExpression(const RFRowframe& report, std::u16string_view name) {
     const RFGob* field = report.FindObjectByName(name);
-    return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression : nullptr;
+    return field && field->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(field)->expression
+                                                         : nullptr;
 }
 
 void collectFields(const RFRowframe& report, const RFProperty& property, FieldExpressions& fields) {
@@ -78,13 +79,15 @@ struct RFGraphGob::Chart final : RFRowDigest {
     // What hosts did to the chart lasts while items change that it does not show.
     void rowsChanged(const RFRowsEvent& event) override {
         if (event.change != RFRowsChange::itemChanged || event.column <= 0 ||
-            std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object, &RFDependentObject::object))
+            std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object,
+                               &RFDependentObject::object))
             drop();
     }
 
     bool fieldsAreUnchanged() const {
-        return std::ranges::all_of(
-            fields, [&](const auto& field) { return fieldExpression(*instance.rowframe, field.first) == field.second; });
+        return std::ranges::all_of(fields, [&](const auto& field) {
+            return fieldExpression(*instance.rowframe, field.first) == field.second;
+        });
     }
 
     // The host may do anything while it is told of a chart or draws a part of it. The chart stays meanwhile.
@@ -142,7 +145,8 @@ BGRHandle RFGraphGob::BuildGraph(RFInstance& instance, CVSize size) {
     const bool isCurrent = graph && !instance.isNestedChild && chart.fieldsAreUnchanged() &&
                            (range == 0 || (rows.first == chart.rows.first && rows.end == chart.rows.end &&
                                            instance.evaluationRow == chart.evaluationRow));
-    const bool hasCurrentFonts = std::exchange(chart.metricsGeneration, instance.metricsGeneration) == instance.metricsGeneration;
+    const bool hasCurrentFonts =
+        std::exchange(chart.metricsGeneration, instance.metricsGeneration) == instance.metricsGeneration;
     if (isCurrent && !hasCurrentFonts)
         rfGraphGobApplyFontHeights(instance, *this, *graph);
     if (!isCurrent) {
@@ -218,8 +222,9 @@ BGRHandle rfGetGraphByName(RFRowframe& report, std::u16string_view name) {
     if (handle > last) {
         const RFRowPass pass(*report.instance.columns);
         forEachGraph(report, [&](RFGraphGob& object) {
- if (&object != wanted)
- object.EnsureGraph(report.instance); });
+            if (&object != wanted)
+                object.EnsureGraph(report.instance);
+        });
     }
     return handle;
 }

@@ -18,7 +18,8 @@ TEST(ChartRows, ListsGiveSeriesCategoriesAndPoints) {
          "pears apples | all: 16 4 | mean*: 5.333333333333333 2 | most: 5.333333333333333 2"},
         {R"-(category="region" values="sum(amount for graph) / sum(amount for all)")-", "south north | : 0.35 0.65"},
         {R"-(category="region" values="last(amount for graph)")-", "south north | : 3 10"},
-        {R"-(category="sold" category.sort="1" values="count(amount for graph)")-", "2024-01-01 2024-02-01 2024-03-01 | : 2 1 2"},
+        {R"-(category="sold" category.sort="1" values="count(amount for graph)")-",
+         "2024-01-01 2024-02-01 2024-03-01 | : 2 1 2"},
         {R"-(category="amount > 2" values="count(amount for graph)")-", "true false | : 3 2"},
         {R"-(graphtype="14" series="region" category="month(sold)" values="sum(amount for graph)")-",
          "| south: 3/4 1/3 | north: 2/2 1/1 3/10"},
@@ -37,7 +38,8 @@ TEST(ChartRows, NullValuesKeepTheirCategoryAndDatesShareAnAxisWithTimes) {
         column=(type=date name=d dbname="d") column=(type=datetime name=t dbname="t"))
         data("x", null, 2024-01-02, 2024-01-01 10:00:00, null, 5, null, null, "y", 1, 2024-01-01, 2024-01-02 00:00:00,))";
     EXPECT_EQ(ChartedReport(R"(category="a" values="n")", rows).table(), "x y | : - 1");
-    const ChartedReport mixed(R"(series="'d', 't'" category="d, t" category.sort="1" values="7, 8" category.roundtounit="3")", rows);
+    const ChartedReport mixed(
+        R"(series="'d', 't'" category="d, t" category.sort="1" values="7, 8" category.roundtounit="3")", rows);
     EXPECT_EQ(mixed.table(), "2024-01-01 00:00:00 2024-01-01 10:00:00 2024-01-02 00:00:00 | d: 7 - 7 | t: - 8 8");
     EXPECT_EQ(mixed.chart()->categoryAxis.roundToUnit(), BGRUnit::days);
 }
@@ -46,8 +48,9 @@ TEST(ChartRows, TotalsAreThoseOfTheDatabaseAndAllRowsAreFetched) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
                  u"select 's' || (i * i % 7) s, i * 31 % 53 c, case when i % 11 then i % 97 end v from n");
-    const ChartedReport report(R"-(series="s" series.sort="1" category="c" category.sort="1" values="sum(v for graph)")-",
-                               R"(table(column=(type=char(9) name=s dbname="s") column=(type=long name=c dbname="c")
+    const ChartedReport report(
+        R"-(series="s" series.sort="1" category="c" category.sort="1" values="sum(v for graph)")-",
+        R"(table(column=(type=char(9) name=s dbname="s") column=(type=long name=c dbname="c")
                                   column=(type=long name=v dbname="v") retrieve="select s, c, v from t" retrieve.asneeded=yes))");
     EXPECT_EQ(report.table(), "");
     rfSetDBvendor(report.window, u"SQLite");
@@ -57,16 +60,19 @@ TEST(ChartRows, TotalsAreThoseOfTheDatabaseAndAllRowsAreFetched) {
     std::string points;
     for (const auto& series : chart->allSeries())
         for (int i = 1; i <= series->GetItemCount(); i++)
-            points += ShrToUtf8(series->name()) + "|" + textOf(*chart->categories.GetAt(i)) + "|" + textOf(series->GetItem(i)->y) + "\n";
+            points += ShrToUtf8(series->name()) + "|" + textOf(*chart->categories.GetAt(i)) + "|" +
+                      textOf(series->GetItem(i)->y) + "\n";
     EXPECT_EQ(points, database.query(u"select s, c, sum(v) from t group by s, c order by s, c"));
 }
 
 TEST(ChartRows, RangesAreTheGroupOrThePage) {
-    const std::string grouped = ChartedReport::kSales + std::string(R"( group(level=1 header.height=0 trailer.height=0 by=("region")))");
+    const std::string grouped =
+        ChartedReport::kSales + std::string(R"( group(level=1 header.height=0 trailer.height=0 by=("region")))");
     ChartedReport report(kTotals + "range=1", grouped);
     auto tableAt = [&](int row) {
         const RFEvaluationRow evaluation(*report.report, row);
-        return tableOf(*zivFindGraph(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, {})));
+        return tableOf(
+            *zivFindGraph(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, {})));
     };
     EXPECT_EQ(tableAt(1), "pears apples | south: 4 3");
     EXPECT_EQ(tableAt(3), "pears apples | north: 12 1");
@@ -78,8 +84,10 @@ TEST(ChartRows, RangesAreTheGroupOrThePage) {
 }
 
 TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {
-    ChartedReport report(R"-(series="region" category="product" values="sum(worth for graph)")-",
-                         ChartedReport::kSales + std::string(R"( compute(band=detail name=worth expression="amount" x="0" y="0" width="9" height="9"))"));
+    ChartedReport report(
+        R"-(series="region" category="product" values="sum(worth for graph)")-",
+        ChartedReport::kSales +
+            std::string(R"( compute(band=detail name=worth expression="amount" x="0" y="0" width="9" height="9"))"));
     const BGRHandle first = report.handle();
     rfSetItemString(report.window, 1, 5, u"not shown");
     EXPECT_EQ(report.modify(u"worth.x='5'"), "");
@@ -103,7 +111,10 @@ TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {
     const BGRHandle last = report.handle();
     EXPECT_EQ(report.modify(u"destroy chart"), "");
     EXPECT_EQ(zivFindGraph(last), nullptr);
-    EXPECT_EQ(report.modify(u"create graph(band=detail name=chart x='0' y='0' width='9' height='9' category='region' values='1')"), "");
+    EXPECT_EQ(
+        report.modify(
+            u"create graph(band=detail name=chart x='0' y='0' width='9' height='9' category='region' values='1')"),
+        "");
     EXPECT_EQ(report.table(), "A B C D E | Series 1: 250 150 200 130 100");
 }
 

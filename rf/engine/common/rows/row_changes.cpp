@@ -2,13 +2,13 @@
 
 #include "rf/engine/common/above/display.h"
 #include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/above/row_digest.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
-#include "rf/engine/common/above/row_digest.h"
 
 namespace {
 

@@ -68,7 +68,7 @@ private:
     Results m_report, m_page, m_object;
     std::deque<Results> m_groups;
     RFRowRange m_objectRows;
-    std::span<const int> m_objectRowList; // when it has any, instead of the range
+    std::span<const int> m_objectRowList;        // when it has any, instead of the range
     std::vector<std::vector<int>> m_groupStarts; // by level: the first row of each group
     bool m_groupsAreStale = true;
 };
