@@ -51,6 +51,8 @@ public:
     bool isAlive() override;
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
+    std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override;
+    bool hasTable(std::u16string_view table) override;
     const ShrSqlWriter& writer() const override { return *m_writer; }
 
     SQLHANDLE handle() const { return m_handle; }
@@ -73,6 +75,7 @@ public:
     bool prepare(std::u16string_view sql);
 
     std::vector<ShrDbColumn> describe() override;
+    std::vector<ShrDbColumn> describeFully() override;
     size_t parameterCount() const override { return m_parameters.size(); }
     bool execute(std::span<const ShrDbBind> values) override;
     bool addToBatch(std::span<const ShrDbBind> values) override;

@@ -115,34 +115,32 @@ size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql) {
 }
 
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql) {
-    const size_t from = ShrSqlFindClause(sql, u"from");
-    if (from == sql.npos)
-        return {};
-    size_t end = std::min(ShrSqlFindWhereInsertPoint(sql), ShrSqlFindClause(sql, u"where"));
-    end = std::max(end, from + 4);
-    SqlScanner scanner(sql.substr(from + 4, end - from - 4));
-
+    constexpr std::u16string_view kBehindTables[] = {u"where", u"group",  u"having", u"window",   u"order",
+                                                     u"limit", u"select", u"for",    u"returning"};
     std::vector<std::u16string> tables;
-    std::u16string name;
-    bool isComplete = false; // an alias may follow
-    for (Piece piece = scanner.nextToken(); piece != Piece::end; piece = scanner.nextToken()) {
-        const bool isName = piece == Piece::word || piece == Piece::quotedName;
-        const bool isJoin = piece == Piece::word && (scanner.isWord(u"join") || scanner.isWord(u"on"));
-        if (piece == Piece::open || isJoin)
-            return {};
-        if (scanner.text() == u",") {
-            tables.push_back(std::exchange(name, {}));
-            isComplete = false;
-        } else if (scanner.text() == u".") {
-            name += u'.';
-            isComplete = false;
-        } else if (isName && !isComplete) {
-            name += scanner.text();
-            isComplete = true;
+    bool isAmongTables = false;
+    enum { namePart, point, other } expected = other;
+    SqlScanner scanner(sql);
+    std::u16string_view before;
+    for (Piece piece = scanner.nextToken(); piece != Piece::end; before = scanner.text(), piece = scanner.nextToken()) {
+        if (piece == Piece::open && expected != other)
+            tables.back().clear();
+        const bool isFrom = scanner.isWord(u"from") && !ShrEqualsIgnoringCase(before, u"distinct");
+        if (scanner.depth != 0) {
+            expected = other;
+        } else if (isFrom || (isAmongTables && (scanner.isWord(u"join") || scanner.text() == u","))) {
+            isAmongTables = true;
+            tables.emplace_back();
+            expected = namePart;
+        } else if (expected == namePart || (expected == point && scanner.text() == u".") ||
+                   (expected == point && piece == Piece::quotedName && before.end() == scanner.text().begin())) {
+            tables.back() += scanner.text(); // a doubled quote reads as two names side by side
+            expected = scanner.text() == u"." ? namePart : point;
+        } else {
+            expected = other;
+            isAmongTables &= std::ranges::none_of(kBehindTables, [&](auto word) { return scanner.isWord(word); });
         }
     }
-    if (!name.empty())
-        tables.push_back(std::move(name));
     return tables;
 }
 

@@ -15,7 +15,8 @@ size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause,
                         ShrSqlDepth depth = ShrSqlDepth::statement);
 // Where a WHERE clause belongs in a select that has none.
 size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql);
-// The tables of the FROM clause, as they are written there. Empty when it holds anything but plain names.
+// The tables behind every FROM and JOIN of the statement itself, as they are written there. A subselect or a function
+// in the place of a table has an empty name.
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);
 // Whether the position lies between a SELECT and its FROM, in the statement or in a subselect.
 bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position);

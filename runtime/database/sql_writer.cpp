@@ -198,6 +198,15 @@ std::u16string ShrSqlWriter::storedName(const ShrSqlNamePart& part) const {
     return part.text;
 }
 
+std::u16string ShrSqlWriter::spelled(std::u16string_view stored) const {
+    const std::u16string name(stored);
+    if (isPlainName(name) && storedName({name}) == name)
+        return name;
+    std::u16string quoted;
+    appendQuoted(quoted, name, u'"', u'"');
+    return quoted;
+}
+
 void ShrSqlWriter::appendPart(std::u16string& sql, const ShrSqlNamePart& part) const {
     if (isPlainName(part.text) && !part.isQuoted && !m_quotesEveryName && !isReserved(part.text))
         sql += part.text;

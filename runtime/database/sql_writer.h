@@ -68,6 +68,9 @@ public:
     // A name as the database wants it, all its parts or only the last one. Quoted when it has to be.
     std::u16string name(std::u16string_view name) const;
     std::u16string lastName(std::u16string_view name) const;
+    // From a name as it is written to the one that the database stores, and back: in quotes where it needs them.
+    std::u16string storedName(const ShrSqlNamePart& part) const;
+    std::u16string spelled(std::u16string_view stored) const;
 
     // Puts a name of two parts at most into a query: {table}, {column} as names, {'table'}, {'schema'} and {'column'}
     // as texts that spell them the way the database stores them.
@@ -77,7 +80,6 @@ public:
     bool appendLiteral(std::u16string& sql, const ShrDbBind& value) const;
 
 private:
-    std::u16string storedName(const ShrSqlNamePart& part) const;
     void appendPart(std::u16string& sql, const ShrSqlNamePart& part) const;
     bool appendText(std::u16string& sql, std::u16string_view text) const;
     bool appendBytes(std::u16string& sql, std::u16string_view hexadecimal) const;

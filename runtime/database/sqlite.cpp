@@ -1,4 +1,5 @@
 // SQLite: a database in a file, without a server.
+#include "runtime/database/describe/sqlite_schema.h"
 #include "runtime/database/drivers.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/transaction.h"
@@ -40,6 +41,10 @@ public:
     bool isAlive() override { return true; }
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
+    std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override {
+        return ShrSqlitePrimaryKey(handle(), owner, table);
+    }
+    bool hasTable(std::u16string_view table) override { return ShrSqliteHasTable(handle(), table); }
     const ShrSqlWriter& writer() const override { return m_writer; }
 
     sqlite3* handle() const { return m_database.get(); }
@@ -61,6 +66,12 @@ public:
         : m_connection(std::move(connection)), m_handle(std::move(handle)), m_needsTransaction(needsTransaction) {}
 
     std::vector<ShrDbColumn> describe() override;
+    std::vector<ShrDbColumn> describeFully() override {
+        std::vector<ShrDbColumn> columns = describe();
+        ShrSqliteCompleteColumns(m_handle.get(), columns);
+        return columns;
+    }
+    int peek(int rows, const ShrDbValueVisitor& visit) override { return ShrSqlitePeek(m_handle.get(), rows, visit); }
     size_t parameterCount() const override { return size_t(sqlite3_bind_parameter_count(m_handle.get())); }
     bool execute(std::span<const ShrDbBind> values) override;
     bool fetch() override;

@@ -5,6 +5,7 @@
 #include "runtime/value/value.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -41,13 +42,38 @@ enum class ShrDbType : uint8_t {
     other,    // nothing that a column of a report could show
 };
 
+// The same, as exact as a column of a report must be declared.
+enum class CVColumnType : uint8_t {
+    text,
+    longText,
+    binary,
+    number,
+    decimal,
+    integer,
+    unsignedInteger,
+    real,
+    date,
+    time,
+    datetime,
+    rowVersion,
+    other
+};
+
 struct ShrDbColumn {
     std::u16string name;
     std::u16string table; // that the column comes from; empty when unknown or computed
     ShrDbType type = ShrDbType::anything;
     uint32_t length = 0; // characters of a text, 0 when unlimited
     int scale = 0;       // digits behind the point
+
+    // Only when described fully
+    std::optional<CVColumnType> exactType; // nothing: the database does not commit itself
+    std::u16string baseName;               // in its table
+    bool isIdentity = false;
+    bool allowsNulls = true;
 };
+
+using ShrDbValueVisitor = std::function<void(size_t column, const RFValueView& value, bool isInteger)>;
 
 // A value for a "?" of the statement. The view must live until the statement has run.
 struct ShrDbBind {
@@ -62,6 +88,10 @@ public:
 
     // The columns of the result; of a procedure they are known once it has run.
     virtual std::vector<ShrDbColumn> describe() = 0;
+    virtual std::vector<ShrDbColumn> describeFully() = 0; // may cost further questions to the database
+    // Shows the first rows as they are stored, if the database can promise that running the statement changes nothing.
+    // Gives how many there were.
+    virtual int peek(int /*rows*/, const ShrDbValueVisitor&) { return 0; }
 
     virtual size_t parameterCount() const = 0; // how many "?" it has
     virtual bool execute(std::span<const ShrDbBind> values) = 0;
@@ -105,6 +135,10 @@ public:
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.
     virtual std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) = 0;
+
+    // Names as the database stores them. Without an owner, the table that a statement would find.
+    virtual std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) = 0;
+    virtual bool hasTable(std::u16string_view table) = 0;
 
     // How this database wants names and values written.
     virtual const ShrSqlWriter& writer() const = 0;

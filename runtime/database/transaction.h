@@ -2,6 +2,7 @@
 // of its own from the login texts. How a login is written stands in login.h.
 #pragma once
 
+#include "runtime/database/describe/description.h"
 #include "runtime/database/login.h"
 #include "runtime/database/statement.h"
 
@@ -34,6 +35,7 @@ public:
 
     // None before ShrDbConnect succeeded.
     std::shared_ptr<ShrDbConnection> connection;
+    CVDescription description;
 };
 
 bool ShrDbConnect(CVTransaction&);

@@ -305,7 +305,9 @@ TEST(SqlText, TablesAreNamed) {
     using Tables = std::vector<std::u16string>;
     EXPECT_EQ(ShrSqlParseTables(u"select a from dbo.\"My T\" x where 1=1"), (Tables{u"dbo.\"My T\""}));
     EXPECT_EQ(ShrSqlParseTables(u"select a from t, u as v"), (Tables{u"t", u"u"}));
-    EXPECT_EQ(ShrSqlParseTables(u"select a from t join u on t.a = u.a"), Tables());
+    EXPECT_EQ(ShrSqlParseTables(u"select a from t join u on t.a = u.a"), (Tables{u"t", u"u"}));
+    EXPECT_EQ(ShrSqlParseTables(u"select a from t union select b from u order by 1, 2"), (Tables{u"t", u"u"}));
+    EXPECT_EQ(ShrSqlParseTables(u"select a from (select a from t) x, f(1) where a is distinct from b"), Tables(2));
     EXPECT_EQ(ShrSqlParseTables(u"select 1"), Tables());
 }
 

@@ -20,7 +20,7 @@ std::u16string baseName(const RFNameSource& source) {
         return numbered(u"compute_", source.number);
     if (source.name.empty())
         return numbered(u"column_", source.number);
-    std::u16string_view column = source.name.substr(source.name.rfind(u'.') + 1);
+    std::u16string_view column = source.name.substr(source.isWhole ? 0 : source.name.rfind(u'.') + 1);
     if (!source.isQualified || source.table.empty())
         return std::u16string(column);
     return std::u16string(source.table) + u"_" + std::u16string(column);
@@ -46,7 +46,7 @@ std::u16string rfGenTableName(const RFNameSource& source) {
     if (source.isHeading)
         name += u"_t";
     if (source.rowCount != 1 && source.row >= 0)
-        name += u"_" + ShrIntegerText(source.row + 1);
+        name += u"_" + ShrIntegerText(int64_t(source.row) + 1);
     return sanitized(std::move(name));
 }
 

@@ -14,6 +14,7 @@ struct RFNameSource {
     bool isHeading = false;    // the heading of the column
     int row = -1;              // from 0, of several rows side by side
     int rowCount = 1;
+    bool isWhole = false; // a point in the name does not end the name of a table
 };
 
 // In lower case, of letters, digits, "_" and "$".

@@ -109,6 +109,13 @@ std::optional<std::vector<RFMethodArgument>> rfSyntaxParseMethodArguments(RFComp
 std::u16string rfMethodArgumentsText(const std::vector<RFMethodArgument>&);
 void rfTableResolveMethodArgColumns(const RFColumnTable&, std::vector<RFMethodArgument>&);
 
+// The words of the definition for these types. That of a text or a decimal still wants its size.
+std::u16string_view rfColumnTypeWord(RFValueType);
+std::u16string rfArgumentTypeWord(const RFRetrieveArgument&);
+// Every ":name" of a statement. Nothing when one of them names no argument.
+std::optional<std::vector<RFArgumentRef>> rfFindArgumentRefs(std::u16string_view sql,
+                                                             std::span<const RFRetrieveArgument>);
+
 // A name that can stand without quotes: one word in lower case.
 bool rfIsPlainName(std::u16string_view);
 // A column by the digits behind "#"; 0 when there is no such column.

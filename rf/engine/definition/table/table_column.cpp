@@ -73,9 +73,7 @@ void writeType(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribu
     const RFColumnDef& column = columnOf(member);
     if (column.compute)
         return;
-    auto type = std::find_if(std::begin(kTypeWords), std::end(kTypeWords),
-                             [&](const TypeWord& candidate) { return candidate.type == column.type; });
-    std::u16string word(type == std::end(kTypeWords) ? u"blob" : type->word);
+    std::u16string word(rfColumnTypeWord(column.type));
     if (takesSize(column.type)) {
         int64_t size = column.type == RFValueType::string ? int64_t(column.length) - 1 : column.scale;
         word += u"(" + ShrIntegerText(size) + u")";
@@ -215,4 +213,9 @@ int rfColumnNumberIn(const RFColumnTable& table, std::u16string_view digits) {
     for (char16_t digit : digits)
         number = std::min(number * 10 + (digit - u'0'), table.count());
     return table.isColumn(number) ? number : 0;
+}
+
+std::u16string_view rfColumnTypeWord(RFValueType type) {
+    const TypeWord* const found = std::ranges::find(kTypeWords, type, &TypeWord::type);
+    return found == std::end(kTypeWords) ? u"blob" : found->word;
 }

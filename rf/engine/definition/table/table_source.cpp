@@ -18,13 +18,6 @@ constexpr ArgumentWord kArgumentWords[] = {
     {u"date", RFValueType::date},     {u"time", RFValueType::time},     {u"decimal", RFValueType::decimal},
 };
 
-std::u16string typeWordOf(const RFRetrieveArgument& argument) {
-    for (const ArgumentWord& candidate : kArgumentWords)
-        if (candidate.type == argument.type)
-            return std::u16string(candidate.word) + (argument.isList ? u"list" : u"");
-    return {};
-}
-
 bool readArgumentType(RFCompileContext& context, RFRetrieveArgument& argument) {
     auto word = context.readWord();
     if (!word)
@@ -75,7 +68,7 @@ void describeArguments(RFDescribeContext& context, const RFAttribute&, const voi
     for (const RFRetrieveArgument& argument : arguments) {
         if (!lines.empty())
             lines += u'\n';
-        lines += argument.name + u'\t' + typeWordOf(argument);
+        lines += argument.name + u'\t' + rfArgumentTypeWord(argument);
     }
     answerDirectly(context, arguments.empty() ? u"?" : lines);
 }
@@ -88,7 +81,7 @@ void writeArguments(RFSyntaxWriter& writer, std::u16string_view name, const RFAt
     for (const RFRetrieveArgument& argument : arguments) {
         if (&argument != &arguments.front())
             writer.raw(u", ");
-        writer.raw(u"(\"" + rfSyntaxEscapeText(argument.name) + u"\", " + typeWordOf(argument));
+        writer.raw(u"(\"" + rfSyntaxEscapeText(argument.name) + u"\", " + rfArgumentTypeWord(argument));
         if (!argument.extra.empty())
             writer.raw(u",\"" + rfSyntaxEscapeText(argument.extra) + u"\"");
         writer.raw(u")");
@@ -177,6 +170,10 @@ std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
     for (size_t i = 0; i < text.size();) {
         if (text.substr(i, 2) == u"/*") {
             i = behind(u"*/", i + 2);
+        } else if (text.substr(i, 2) == u"--") {
+            i = behind(u"\n", i + 2);
+        } else if (text.substr(i, 2) == u"::") { // a cast
+            i += 2;
         } else if (text[i] == u'\'') { // a doubled quote ends one text and begins the next
             i = behind(u"'", i + 1);
         } else if (text[i] == u':' && i + 1 < text.size() && ShrIsLetter(text[i + 1])) {
@@ -204,7 +201,15 @@ const RFAttributeCodec kArguments = {parseArguments, describeArguments, writeArg
 
 } // namespace rftable
 
-bool RFTable::setSource(RFTableKind newKind, std::u16string_view text) {
+std::u16string rfArgumentTypeWord(const RFRetrieveArgument& argument) {
+    for (const auto& candidate : rftable::kArgumentWords)
+        if (candidate.type == argument.type)
+            return std::u16string(candidate.word) + (argument.isList ? u"list" : u"");
+    return {};
+}
+
+std::optional<std::vector<RFArgumentRef>> rfFindArgumentRefs(std::u16string_view text,
+                                                             std::span<const RFRetrieveArgument> arguments) {
     std::vector<RFArgumentRef> found = rftable::findReferences(text);
     for (RFArgumentRef& reference : found) {
         std::u16string_view name = text.substr(reference.position + 1, reference.length - 1);
@@ -212,11 +217,18 @@ bool RFTable::setSource(RFTableKind newKind, std::u16string_view text) {
             return ShrEqualsIgnoringCase(candidate.name, name);
         });
         if (argument == arguments.end())
-            return false;
+            return std::nullopt;
         reference.argument = int(argument - arguments.begin());
     }
+    return found;
+}
+
+bool RFTable::setSource(RFTableKind newKind, std::u16string_view text) {
+    auto found = rfFindArgumentRefs(text, arguments);
+    if (!found)
+        return false;
     kind = newKind;
     source = text;
-    references = std::move(found);
+    references = std::move(*found);
     return true;
 }

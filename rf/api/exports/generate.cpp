@@ -1,0 +1,253 @@
+// Exported functions: new definitions and their names.
+#include "include/rowframe/generate.h"
+#include "rf/api/entry.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/select/generated_names.h"
+#include "rf/gen/generate.h"
+#include "runtime/text/text.h"
+
+#include <cstddef>
+#include <cstring>
+
+static_assert(sizeof(RFArgumentEntry) == 460 && sizeof(RFResultSetDesc) == 78 && sizeof(RFResultSetColumn) == 3111);
+static_assert(sizeof(RFResultSetDescExtra) == 88 && offsetof(RFResultSetColumn, attributes) == 3099);
+static_assert(offsetof(RFDescColumnRecord, color) == 344 && offsetof(RFDescColumnRecord, edit_flags) == 456 &&
+              offsetof(RFDescColumnRecord, limit) == 514);
+static_assert(offsetof(RFDescComputeRecord, background) == 128 && offsetof(RFDescComputeRecord, border) == 400);
+
+namespace {
+
+constexpr size_t kErrorCapacity = 256;
+
+// Texts inside of packed records may lie anywhere, and need not end with a zero.
+std::u16string textIn(const void* record, size_t offset, size_t capacity) {
+    std::u16string text(capacity, u'\0');
+    std::memcpy(text.data(), static_cast<const std::byte*>(record) + offset, (capacity - 1) * sizeof(char16_t));
+    return text.c_str();
+}
+
+RFDescText given(const char16_t* text) {
+    return text ? RFDescText(text) : std::nullopt;
+}
+
+std::u16string copied(const char16_t* text) {
+    return std::u16string(rfHostText(text));
+}
+
+std::vector<RFRetrieveArgument> argumentsOf(const RFArgumentInfo* block) {
+    using enum RFValueType;
+    constexpr RFValueType kTypes[] = {number, string, datetime, date, time, decimal};
+    std::vector<RFRetrieveArgument> arguments;
+    for (int i = 0; block && i < block->count; ++i) {
+        const RFArgumentEntry* const entry = reinterpret_cast<const RFArgumentEntry*>(block + 1) + i;
+        const size_t type = size_t(entry->type - 1) / 2;
+        arguments.push_back(
+            {textIn(entry, 0, 128), type < std::size(kTypes) ? kTypes[type] : none, entry->type % 2 == 0});
+    }
+    return arguments;
+}
+
+RFDescFont fontOf(const RFDescFontRecord& font) {
+    return {copied(font.height),  copied(font.width), copied(font.weight), copied(font.italic), copied(font.underline),
+            copied(font.charset), copied(font.pitch), copied(font.family), copied(font.face)};
+}
+
+RFDescLook lookOf(const RFDescFontRecord* font, const RFDescBackgroundRecord* background, const char16_t* color,
+                  const char16_t* border, int32_t height) {
+    RFDescLook look{.color = given(color), .border = given(border), .height = height};
+    if (font)
+        look.font = fontOf(*font);
+    if (background)
+        look.background = {copied(background->mode), copied(background->color)};
+    return look;
+}
+
+template <typename Record>
+RFDescAttributes commonAttributes(const Record& record) {
+    return {fontOf(record.font),
+            false,
+            copied(record.y),
+            copied(record.width),
+            copied(record.height),
+            given(record.format),
+            given(record.alignment),
+            given(record.border),
+            given(record.color),
+            given(record.background.mode),
+            given(record.background.color)};
+}
+
+RFDescAttributes attributesOf(const RFDescComputeRecord& record) {
+    RFDescAttributes attributes = commonAttributes(record);
+    attributes.isBold = record.is_bold != 0;
+    return attributes;
+}
+
+RFDescAttributes attributesOf(const RFDescColumnRecord& record) {
+    const std::u16string limit = ShrIntegerText(record.limit), display = copied(record.display_column),
+                         format = copied(record.edit_format);
+    RFDescAttributes attributes = commonAttributes(record);
+    attributes.editStyle = {record.edit_flags,
+                            {{u"name", copied(record.drop_down_name)},
+                             {u"displaycolumn", display},
+                             {u"spinrange", display},
+                             {u"datacolumn", copied(record.data_column)},
+                             {u"format", format},
+                             {u"mask", format},
+                             {u"percentwidth", ShrIntegerText(record.percent_width)},
+                             {u"limit", limit},
+                             {u"columns", limit},
+                             {u"spinincr", limit}}};
+    return attributes;
+}
+
+RFDescColumn columnOf(const RFResultSetColumn& entry) {
+    RFDescColumn column{textIn(&entry, offsetof(RFResultSetColumn, name), 512),
+                        textIn(&entry, offsetof(RFResultSetColumn, alias), 512),
+                        RFValueType(entry.type),
+                        entry.length,
+                        entry.decimals,
+                        entry.is_key == 1,
+                        given(entry.label),
+                        entry.width,
+                        given(entry.expression)};
+    if (const void* const record = entry.attributes ? *entry.attributes : nullptr)
+        column.attributes = entry.expression ? attributesOf(*static_cast<const RFDescComputeRecord*>(record))
+                                             : attributesOf(*static_cast<const RFDescColumnRecord*>(record));
+    return column;
+}
+
+std::span<RFResultSetColumn> entriesOf(RFResultSetDesc& block) {
+    return {reinterpret_cast<RFResultSetColumn*>(&block + 1), size_t(std::max(int(block.count), 0))};
+}
+
+RFResultDescription descriptionOf(RFResultSetDesc& block) {
+    RFResultDescription description;
+    for (const RFResultSetColumn& entry : entriesOf(block))
+        description.columns.push_back(columnOf(entry));
+    if (block.assembly)
+        description.webService = {
+            copied(block.wsdl),           copied(block.assembly),         copied(block.name_space),
+            copied(block.class_name),     copied(block.method),           copied(block.method_definition),
+            copied(block.structure_name), copied(block.input_parameters), block.result_set_parameter};
+    if (const RFResultSetDescExtra* const extra = block.extra) {
+        const RFDescHeaderLevels* const levels = extra->header_levels;
+        description.sourceReport = rfInstanceIsAlive(extra->source_report) ? extra->source_report : nullptr;
+        description.takesHeaderLevels = levels && levels->first == 0 && levels->second == 0;
+        description.headings = lookOf(extra->heading_font, extra->heading_background, extra->heading_color,
+                                      extra->heading_border, extra->heading_height);
+        description.fields = lookOf(extra->column_font, extra->column_background, extra->column_color,
+                                    extra->column_border, extra->column_height);
+    }
+    return description;
+}
+
+void handBack(const RFResultDescription& description, RFResultSetDesc& block) {
+    const RFDescColumn* column = description.columns.data();
+    for (RFResultSetColumn& entry : entriesOf(block)) {
+        const std::u16string name = column->objectName.substr(0, 511);
+        std::memcpy(reinterpret_cast<std::byte*>(&entry) + offsetof(RFResultSetColumn, object_name), name.c_str(),
+                    (name.size() + 1) * sizeof(char16_t));
+        entry.width = column++->width;
+    }
+}
+
+template <typename Make>
+char16_t* newText(Make make) noexcept {
+    try {
+        const std::optional<std::u16string> text = make();
+        return text ? rfNewHostText(*text) : nullptr;
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+template <typename Generate>
+char16_t* generated(const char16_t* sql, const RFArgumentInfo* block, const char16_t* style, char16_t* error,
+                    Generate generate) {
+    if (error)
+        *error = u'\0';
+    return newText([&] {
+        const std::vector<RFRetrieveArgument> arguments = argumentsOf(block);
+        RFGenerated result =
+            generate({sql ? std::optional<std::u16string_view>(sql) : std::nullopt, arguments, rfHostText(style)});
+        if (error)
+            rfCopyEndedToHost(result.error, error, kErrorCapacity);
+        return std::move(result.syntax);
+    });
+}
+
+auto fromSelect(void* handle, RFColumnSource source) {
+    return [=](const RFSyntaxRequest& request) {
+        constexpr int kMessageNoTransaction = 81;
+        CVTransaction* const transaction = static_cast<CVTransaction*>(handle);
+        return transaction ? rfSyntaxFromSQL(*transaction, request, source)
+                           : RFGenerated{std::nullopt, rfLoadMessage(kMessageNoTransaction)};
+    };
+}
+
+} // namespace
+
+char16_t* rfSyntaxFromSQL(void*, void*, void* transaction, const char16_t* sql, const RFArgumentInfo* arguments,
+                          const char16_t* style, char16_t* error) {
+    return generated(sql, arguments, style, error, fromSelect(transaction, RFColumnSource::classic));
+}
+
+char16_t* rfCloudSyntaxFromSql(void*, void*, void* transaction, const char16_t* sql, const RFArgumentInfo* arguments,
+                               const char16_t* style, char16_t* error) {
+    return generated(sql, arguments, style, error, fromSelect(transaction, RFColumnSource::cloud));
+}
+
+char16_t* rfSyntaxFromDesc(void*, void*, RFResultSetDesc* block, const char16_t* sql, const RFArgumentInfo* arguments,
+                           const char16_t* style, char16_t* error, void*) {
+    return generated(sql, arguments, style, error, [&](const RFSyntaxRequest& request) {
+        if (!block)
+            return RFGenerated();
+        RFResultDescription description = descriptionOf(*block);
+        RFGenerated result = rfSyntaxFromDesc(description, request);
+        handBack(description, *block);
+        return result;
+    });
+}
+
+void rfSyntaxFree(void*, char16_t* text) {
+    rfStgFree(0, text);
+}
+
+char16_t* rfDefaultArgs(void*, const char16_t* sql, void* transaction, const RFArgumentInfo* arguments,
+                        int16_t* firstUnused) {
+    constexpr int16_t kFailed = -2;
+    return newText([&]() -> std::optional<std::u16string> {
+        const auto statement =
+            rfDefaultArgs(rfHostText(sql), static_cast<CVTransaction*>(transaction), argumentsOf(arguments));
+        if (firstUnused)
+            *firstUnused = statement ? int16_t(statement->firstUnused) : kFailed;
+        return statement ? std::optional(statement->sql) : std::nullopt;
+    });
+}
+
+void rfDefaultArgsFree(void*, char16_t* text) {
+    rfStgFree(0, text);
+}
+
+char16_t* rfGenTableName(void*, void*, int32_t isHeading, int32_t index, int32_t count,
+                         const RFResultColumnName* column, int32_t tables, int32_t number) {
+    if (!column)
+        return nullptr;
+    return newText([&] {
+        return rfGenTableName({rfHostText(column->name), rfHostText(column->table), number,
+                               column->is_computed && !column->is_named, tables > 1, isHeading != 0, index, count});
+    });
+}
+
+char16_t* rfGenXTableName(void*, void*, int32_t isHeading, int32_t index, int32_t count, const char16_t* name,
+                          int32_t number) {
+    return newText([&] {
+        return rfGenTableName({.name = rfHostText(name),
+                               .number = number,
+                               .isHeading = isHeading != 0,
+                               .row = index,
+                               .rowCount = count,
+                               .isWhole = true});
+    });
+}

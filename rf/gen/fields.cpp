@@ -1,0 +1,157 @@
+#include "rf/gen/fields.h"
+
+#include "rf/engine/common/select/generated_names.h"
+#include "runtime/database/describe/describe.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Totals stand under their column in bold, and the heading over it shall end where it ends.
+int64_t fittingWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    CVFontSpec bold = run.columnFont.font.spec();
+    bold.weight = 700;
+    const CVFont font = column.isNumeric() ? CVFont(bold) : run.columnFont.font;
+    int widest = 0;
+    for (const std::u16string& text : column.widestTexts)
+        widest = std::max(widest, font.textExtent(text).width);
+    // Other devices set the letters a little wider.
+    const auto roomy = [&](int64_t width) { return width + width / 16 + run.unitsX(2 * run.columnFont.averageWidth); };
+    const int64_t heading =
+        run.style.type == RFStyleType::form ? 0 : run.measureHeading(rfSyntaxGenHeading(run, column)).width;
+    return roomy(std::max(run.unitsX(widest), heading));
+}
+
+int64_t widthByType(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    int64_t characters = column.length ? column.length : 8;
+    int wider = 1;
+    switch (column.type) {
+    case CVColumnType::text:
+        characters += std::min<int64_t>(5, characters / 5 + 1);
+        break;
+    case CVColumnType::number:
+        characters = 20;
+        break;
+    case CVColumnType::decimal:
+    case CVColumnType::integer:
+    case CVColumnType::unsignedInteger:
+    case CVColumnType::date:
+        characters = 12;
+        break;
+    case CVColumnType::time:
+        characters = 10;
+        break;
+    case CVColumnType::datetime:
+        characters = 22;
+        break;
+    case CVColumnType::real:
+        characters = 15;
+        break;
+    default:
+        wider = column.type == CVColumnType::binary;
+    }
+    return run.unitsX(characters * (run.columnFont.averageWidth + wider));
+}
+
+std::u16string_view plainName(const CVColumnDesc& column) {
+    return std::u16string_view(column.name).substr(column.isComputed ? 0 : column.name.rfind(u'.') + 1);
+}
+
+} // namespace
+
+int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    int64_t width = run.unitsX(int64_t(column.displayWidth) * CVFont().metrics().averageCharWidth * 2 / 64);
+    if (column.displayWidth == 0)
+        width = std::min<int64_t>(column.widestTexts.empty() ? widthByType(run, column) : fittingWidth(run, column),
+                                  run.style.widestColumn);
+    return run.style.isQuery ? std::max(width, run.unitsX(run.style.units.screenX)) : width;
+}
+
+int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext& run, const RFDescColumn& column, int usualLength) {
+    const int64_t length = column.length > 0 ? column.length : usualLength;
+    return std::min<int64_t>(column.width ? column.width : run.unitsX(length * run.columnFont.averageWidth),
+                             run.style.widestColumn);
+}
+
+int64_t rfSyntaxGenDisplayHeight(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    return run.unitsY(int64_t(column.displayHeight) * CVFont().metrics().height * 2 / 128);
+}
+
+int64_t rfSyntaxGenObjectHeight(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    return column.displayHeight ? rfSyntaxGenDisplayHeight(run, column) : run.fieldHeight();
+}
+
+std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    const bool namesTable = run.tableCount > 1 && !column.tableName.empty();
+    const std::u16string heading =
+        !column.heading.empty() && !run.style.isQuery
+            ? ShrDbExpandText(column.heading)
+            : ShrNameNormalize((namesTable ? column.tableName + u"\r\n" : u"") + std::u16string(plainName(column)));
+    // That is what servers call a column without a name.
+    return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : heading;
+}
+
+int64_t rfSyntaxGenHeadingLineCount(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    if (!column.heading.empty() && !run.style.isQuery)
+        return rfLineCount(ShrDbExpandText(column.heading));
+    return run.tableCount > 1 ? 2 : 1;
+}
+
+std::u16string rfSyntaxGenLabel(const CVColumnDesc& column) {
+    return column.label.empty() ? ShrNameNormalize(plainName(column)) + u":" : column.label;
+}
+
+int rfAlignmentOf(CVJustification side, int otherwise) {
+    return side >= CVJustification::left && side <= CVJustification::centre ? int(side) - int(CVJustification::left)
+                                                                            : otherwise;
+}
+
+void rfSyntaxGenWriteEditing(RFSyntaxGenContext& run, const CVColumnDesc& column, RFDefaultEdits defaults) {
+    const bool takesCriteria = defaults == RFDefaultEdits::tabular && run.style.isQuery;
+    if (column.isBitmap && !takesCriteria)
+        run.write(u"bitmapname=yes ");
+    if (!column.format.empty() && !takesCriteria)
+        run.writeQuoted(u"format", column.format);
+    if (rfSyntaxGenWriteEditStyle(run, column.editStyleName) || defaults == RFDefaultEdits::none)
+        return;
+
+    const bool isCloud = run.source == RFColumnSource::cloud;
+    if (column.isText() && defaults == RFDefaultEdits::tabular && column.displayWidth && !isCloud)
+        run.write(u"edit.autohscroll=yes ");
+    else if (column.isText())
+        run.write(u"edit.limit={} ", takesCriteria || column.length == 0 ? 0 : column.length - 1);
+    if (column.letterCase == CVLetterCase::upper || column.letterCase == CVLetterCase::lower)
+        run.write(u"edit.case={} ", column.letterCase == CVLetterCase::upper ? u"upper" : u"lower");
+    const bool isLong = column.type == CVColumnType::binary || (isCloud && column.type == CVColumnType::longText);
+    if (isLong && defaults != RFDefaultEdits::limitAndCase)
+        run.write(column.allowsNulls ? u"edit.autohscroll=yes edit.nilisnull=yes " : u"edit.autohscroll=yes ");
+}
+
+std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool isHeading, int row, bool makesUnique) {
+    const CVColumnDesc& column = run.columns[size_t(number) - 1];
+    std::u16string name = rfGenTableName({.name = column.name,
+                                          .table = column.tableName,
+                                          .number = number,
+                                          .isComputed = column.isComputed && !column.isNamed,
+                                          .isQualified = run.tableCount > 1 || run.style.qualifiesNames,
+                                          .isHeading = isHeading,
+                                          .row = row,
+                                          .rowCount = run.style.rowsPerDetail});
+    if (run.names.contains(name)) {
+        if (!makesUnique || run.style.type == RFStyleType::crosstab)
+            return {};
+        name = rfGenUniqueName(name, isHeading,
+                               [&](std::u16string_view other) { return run.names.contains(std::u16string(other)); });
+    }
+    run.names.insert(name);
+    run.write(u" name={} ", name);
+    return name;
+}
+
+bool rfSyntaxGenComparesBinary(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    if (run.source == RFColumnSource::cloud)
+        return column.comparesBinaryInWhere;
+    return run.transaction->connection && run.transaction->connection->writer().dialect().comparesLongTexts;
+}

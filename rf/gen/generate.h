@@ -1,0 +1,38 @@
+// This room writes whole new definitions: from a select, whose columns the database describes, or from a description
+// that the caller holds. A style string says how they shall look (docs/generating.md).
+#pragma once
+
+#include "rf/engine/definition/table/table.h"
+#include "rf/gen/result_description.h"
+
+class CVTransaction;
+
+struct RFGenerated {
+    std::optional<std::u16string> syntax; // nothing: failed
+    std::u16string error;                 // a select is generated in spite of a wrong style string, which is told here
+};
+
+// Who describes the select.
+enum class RFColumnSource {
+    classic, // the transaction's database
+    cloud,   // a server has answered already: its columns, keys and catalogs lie on the transaction
+};
+
+struct RFSyntaxRequest {
+    std::optional<std::u16string_view> sql; // without one, the columns that the transaction holds are used
+    std::span<const RFRetrieveArgument> arguments = {};
+    std::u16string_view style = {};
+};
+
+RFGenerated rfSyntaxFromSQL(CVTransaction&, const RFSyntaxRequest&, RFColumnSource = RFColumnSource::classic);
+// The description gets the names of the columns, and the widths that some of them were given.
+RFGenerated rfSyntaxFromDesc(RFResultDescription&, const RFSyntaxRequest&);
+
+// A statement that can be tried without values: every ":name" has become a literal of its type.
+struct RFDefaultedStatement {
+    std::u16string sql;
+    int firstUnused = -1; // of the arguments; -1: all are used
+};
+// Nothing when it names an argument that there is not.
+std::optional<RFDefaultedStatement> rfDefaultArgs(std::u16string_view sql, const CVTransaction*,
+                                                  std::span<const RFRetrieveArgument>);

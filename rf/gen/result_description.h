@@ -1,0 +1,60 @@
+// Columns that a caller has described, perhaps with the look of a report that exists. Hosts hand in the same as
+// RFResultSetDesc. Values are texts as definitions hold them.
+#pragma once
+
+#include "rf/engine/definition/table/web_service_clause.h"
+#include "runtime/database/describe/description.h"
+
+struct RFInstance;
+
+using RFDescText = std::optional<std::u16string>; // nothing: not given
+
+struct RFDescFont {
+    std::u16string height, width, weight, italic, underline, charset, pitch, family, face;
+};
+
+struct RFDescBackground {
+    std::u16string mode, color;
+};
+
+// Of all headings, or of all columns.
+struct RFDescLook {
+    std::optional<RFDescFont> font;
+    std::optional<RFDescBackground> background;
+    RFDescText color, border;
+    int32_t height = 0; // 0: what the font needs
+};
+
+// Of one column or computed field.
+struct RFDescAttributes {
+    RFDescFont font;
+    bool isBold = false;
+    std::u16string y, width, height;
+    RFDescText format, alignment, border, color, backgroundMode, backgroundColor;
+    CVEditStyle editStyle;
+};
+
+struct RFDescColumn {
+    std::u16string name, alias;
+    RFValueType type = RFValueType::string;
+    int32_t length = 0; // in characters
+    int decimals = 0;
+    bool isKey = false;
+    RFDescText label;
+    int32_t width = 0;     // in report units; 0: by the length
+    RFDescText expression; // makes it a computed field
+    std::optional<RFDescAttributes> attributes;
+
+    std::u16string objectName; // given by the generator
+
+    const std::u16string& labelOrName() const { return label ? *label : name; }
+};
+
+struct RFResultDescription {
+    std::vector<RFDescColumn> columns;
+    std::optional<RFWebServiceDef> webService;
+
+    const RFInstance* sourceReport = nullptr; // gives units, colour and the heights of bands
+    bool takesHeaderLevels = false;           // each header is as high as that of the source report's level
+    RFDescLook headings, fields;
+};

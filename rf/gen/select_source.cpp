@@ -1,0 +1,114 @@
+#include "rf/gen/select_source.h"
+
+#include "runtime/database/describe/describe.h"
+#include "runtime/database/painted_select.h"
+#include "runtime/database/procedure.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageRefused = 58, kMessageWrongArguments = 68;
+
+bool isProcedureCall(std::u16string_view sql) {
+    const std::u16string start = ShrLower(sql.substr(0, 7));
+    return start == u"execute" || start.starts_with(u"exec ") || (!sql.empty() && ShrIsDigit(sql[0]));
+}
+
+std::optional<std::u16string> inSql(const CVTransaction& transaction, std::u16string_view text) {
+    if (!ShrIsPaintedSelect(text))
+        return ShrSqlJoinLines(text);
+    const ShrSqlWriter standard(ShrSqlDialectOf(u""));
+    return ShrSelectToSql(text, transaction.connection ? transaction.connection->writer() : standard);
+}
+
+bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
+    CVTransaction& transaction = *run.transaction;
+    const std::optional<RFDefaultedStatement> tried = rfDefaultArgs(sql, &transaction, run.request.arguments);
+    if (!tried)
+        return run.fail(rfLoadMessage(kMessageWrongArguments));
+    const bool isProcedure = isProcedureCall(tried->sql);
+    if (run.source == RFColumnSource::classic) {
+        const auto statement =
+            isProcedure ? ShrDbDeclareProcedure(transaction, tried->sql) : ShrDbPrepare(transaction, tried->sql);
+        if (statement)
+            ShrDbDescribe(transaction, *statement, tried->sql);
+    }
+    if (!transaction.succeeded())
+        return run.fail(rfLoadMessage(kMessageRefused, transaction.errorText, sql));
+    if (!isProcedure && !ShrDbLoadSelectAttributes(transaction))
+        transaction.clear(); // the report is plainer then
+    return true;
+}
+
+// Empty when the columns do not hold the whole key, or something that an update could not find again.
+std::vector<bool> findKeys(const RFSyntaxGenContext& run, std::u16string_view table) {
+    CVTransaction& transaction = *run.transaction;
+    const std::vector<std::u16string> keys =
+        run.source == RFColumnSource::cloud ? transaction.description.keyColumns.value_or(std::vector<std::u16string>())
+                                            : ShrDbGetKeyColumns(transaction, table);
+    if (keys.empty() || std::ranges::any_of(run.columns, [](const CVColumnDesc& column) {
+            return column.isComputed && !column.isNamed;
+        }))
+        return {};
+    std::vector<bool> isKey(run.columns.size());
+    for (const std::u16string& key : keys) {
+        const auto column = std::ranges::find_if(run.columns, [&](const CVColumnDesc& candidate) {
+            return !candidate.isComputed && ShrEqualsIgnoringCase(rfBaseName(candidate), key);
+        });
+        if (column == run.columns.end() || column->type == CVColumnType::rowVersion)
+            return {};
+        isKey[size_t(column - run.columns.begin())] = true;
+    }
+    return isKey;
+}
+
+// The owner is named unless it is the user.
+std::u16string updateName(const RFSyntaxGenContext& run, const std::u16string& table) {
+    const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(table);
+    const bool isOwn =
+        parts.size() == 2 && (run.source == RFColumnSource::cloud || parts[0].text == run.transaction->login.logId);
+    return isOwn ? table.substr(table.find(u'.', parts[0].text.size()) + 1) : table;
+}
+
+// A subselect among the columns, or a name that WITH has given, brings columns of other tables.
+void disownStrangers(RFSyntaxGenContext& run, const std::u16string& table) {
+    const std::u16string name = ShrSqlSplitName(table).back().text;
+    for (CVColumnDesc& column : run.columns)
+        if (column.attributes && !column.baseName.empty() && !ShrEqualsIgnoringCase(column.tableName, name))
+            column.isComputed = column.isNamed = column.isLeftOutOfWhere = true;
+}
+
+} // namespace
+
+std::u16string_view rfBaseName(const CVColumnDesc& column) {
+    return column.baseName.empty() ? std::u16string_view(column.name).substr(column.name.rfind(u'.') + 1)
+                                   : column.baseName;
+}
+
+std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext& run) {
+    CVDescription& description = run.transaction->description;
+    std::optional<std::u16string> sql(run.request.sql);
+    if (sql && !description.isGiven) {
+        sql = inSql(*run.transaction, *sql);
+        if (!(sql ? describe(run, *sql) : run.fail(rfLoadMessage(kMessageWrongArguments))))
+            return std::nullopt;
+    }
+    run.columns = description.columns;
+    RFSelectFacts facts{.isProcedure = sql && isProcedureCall(*sql)};
+    if (!sql || facts.isProcedure)
+        return facts;
+
+    const std::vector<std::u16string> tables = ShrSqlParseTables(*sql);
+    run.tableCount = std::max(int(tables.size()), 1);
+    if (tables.size() != 1 || tables[0].empty() || run.style.isReport || run.style.type == RFStyleType::group)
+        return facts;
+    disownStrangers(run, tables[0]);
+    facts.isKey = findKeys(run, tables[0]);
+    if (!facts.isKey.empty())
+        facts.updateTable = updateName(run, tables[0]);
+    return facts;
+}

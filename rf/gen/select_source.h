@@ -1,0 +1,16 @@
+// What the generator learns about a statement before it writes anything.
+#pragma once
+
+#include "rf/gen/context.h"
+
+struct RFSelectFacts {
+    bool isProcedure = false;
+    std::u16string updateTable; // empty: the result cannot be updated
+    std::vector<bool> isKey;    // by column
+};
+
+// Gives the run its columns and its count of tables. Nothing, and the run has its error, when the database refuses.
+std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext&);
+
+// The name that the column has in its table, if it has one.
+std::u16string_view rfBaseName(const CVColumnDesc&);

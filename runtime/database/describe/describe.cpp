@@ -1,0 +1,269 @@
+#include "runtime/database/describe/describe.h"
+
+#include "runtime/database/sql_text.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/format/display_format.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kRowsLookedAt = 1000;
+constexpr size_t kWidestDeclared = 30, kWidestSeen = 60; // characters that a column gets room for
+constexpr int kUsualDecimals = 2, kMostDecimals = 6;
+
+// What the first rows hold in one column.
+struct Seen {
+    void add(const RFValueView& value, bool isInteger) {
+        if (value.isNull())
+            return;
+        if (value.type == RFValueType::blob)
+            hasBytes = true;
+        else if (rfIsText(value.type))
+            addText(value.text);
+        else
+            addNumber(value.number, isInteger);
+    }
+
+    void addText(std::u16string_view text) {
+        constexpr size_t kKept = 4; // the one with most letters need not be the widest
+        const auto isA = [&](RFValueType type) { return RFValue::parse(text, type).has_value(); };
+        areDates = areDates && text.size() == 10 && text[4] == u'-' && isA(RFValueType::date);
+        hasTexts = true;
+        text = text.substr(0, std::min(text.find_first_of(u"\r\n"), kWidestSeen));
+        if (std::ranges::find(longest, text) != longest.end())
+            return;
+        if (longest.size() < kKept)
+            return void(longest.emplace_back(text));
+        std::u16string& shortest = *std::ranges::min_element(longest, {}, &std::u16string::size);
+        if (text.size() > shortest.size())
+            shortest = text;
+    }
+
+    void addNumber(double number, bool isInteger) {
+        (isInteger ? hasIntegers : hasFractions) = true;
+        total += std::abs(number);
+        const auto isWhole = [](double scaled) { return std::abs(scaled - std::round(scaled)) < 1e-6; };
+        while (decimals < kMostDecimals && !isWhole(number * std::pow(10, decimals)))
+            ++decimals;
+    }
+
+    bool hasNumbers() const { return hasIntegers || hasFractions; }
+
+    bool hasTexts = false, hasBytes = false, hasIntegers = false, hasFractions = false;
+    bool areDates = true;
+    std::vector<std::u16string> longest;
+    double total = 0;
+    int decimals = 0;
+};
+
+struct Sample {
+    std::vector<Seen> columns;
+    bool isAll = false; // there are no other rows
+};
+
+Sample lookAtRows(ShrDbStatement& statement, size_t columnCount) {
+    Sample sample{std::vector<Seen>(columnCount)};
+    const int rows = statement.peek(kRowsLookedAt, [&](size_t column, const RFValueView& value, bool isInteger) {
+        sample.columns[column].add(value, isInteger);
+    });
+    sample.isAll = rows < kRowsLookedAt;
+    return sample;
+}
+
+// The items between SELECT and FROM. Empty when they are not one for each column.
+std::vector<std::u16string_view> selectItems(std::u16string_view sql, size_t columnCount) {
+    const size_t select = ShrSqlFindClause(sql, u"select");
+    if (select == sql.npos)
+        return {};
+    sql.remove_prefix(select + std::u16string_view(u"select").size());
+    std::vector<std::u16string_view> items = ShrSqlSplitList(sql.substr(0, ShrSqlFindClause(sql, u"from")));
+    return items.size() == columnCount ? items : std::vector<std::u16string_view>();
+}
+
+// Databases call a column without a name by its expression, by its function, or by a mark of their own.
+bool isNamedBy(std::u16string_view item, std::u16string_view name) {
+    if (item.empty())
+        return name.find_first_of(u"(?") == name.npos;
+    const size_t place = ShrLower(item).rfind(ShrLower(name));
+    const std::u16string_view rest = place == item.npos ? item : item.substr(place + name.size());
+    const bool isLast = place != item.npos && (rest.empty() || rest == u"\"" || rest == u"]" || rest == u"`");
+    return isLast &&
+           (place > 0 || std::ranges::all_of(name, [](char16_t c) { return ShrIsAlphabetic(c) || c == u'_'; }));
+}
+
+bool callsAnyOf(std::u16string_view item, std::initializer_list<std::u16string_view> functions) {
+    const std::u16string_view called = ShrTrim(item.substr(0, item.find(u'(')));
+    return std::ranges::any_of(functions, [&](auto function) { return ShrEqualsIgnoringCase(called, function); });
+}
+
+// Of a column that the database does not commit itself on.
+CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, std::u16string_view item) {
+    if (seen.hasBytes)
+        return CVColumnType::binary;
+    if (seen.hasTexts)
+        return seen.areDates && isAll && !seen.hasNumbers() ? CVColumnType::date : CVColumnType::text;
+    // Whole numbers so far say nothing of the next row, and a fraction must not be rounded away.
+    if (callsAnyOf(item, {u"count"}) || (seen.hasIntegers && !seen.hasFractions && seen.total > 0x1p53))
+        return CVColumnType::decimal;
+    const bool isNumber = seen.hasNumbers() || column.type == ShrDbType::number ||
+                          callsAnyOf(item, {u"sum", u"total", u"avg", u"round", u"abs"});
+    return isNumber ? CVColumnType::number : CVColumnType::text;
+}
+
+// Decimals that are declared are all shown; of others as many as there are.
+std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen) {
+    const bool isFloating = column.type == CVColumnType::number || column.type == CVColumnType::real;
+    if (isFloating && seen.hasIntegers && !seen.hasFractions)
+        return {};
+    const int most = !isFloating         ? column.decimals
+                     : seen.hasNumbers() ? std::max(seen.decimals, kUsualDecimals)
+                                         : kMostDecimals;
+    const int least = isFloating || column.isComputed ? std::min(most, kUsualDecimals) : most;
+    return most == 0 ? u""
+                     : u"#,##0." + std::u16string(size_t(least), u'0') + std::u16string(size_t(most - least), u'#');
+}
+
+// As wide as the total of the column may become.
+std::u16string widestNumber(const CVColumnDesc& column, const Seen& seen, bool isAll) {
+    constexpr double kUnseenRows = 1000, kUnknownTotal = 1e8, kLargest = 1e20;
+    const double total = !seen.hasNumbers() ? kUnknownTotal : isAll ? seen.total : seen.total * kUnseenRows;
+    const size_t digits = size_t(std::log10(total < kLargest ? total + 1 : kLargest)) + 1;
+    const size_t point = column.format.find(u'.');
+    if (point == column.format.npos)
+        return u"-" + std::u16string(digits, u'0');
+    return u"-" + std::u16string(digits + column.format.size() - point - 1, u'0') +
+           std::u16string((digits + 2) / 3, u',');
+}
+
+std::u16string widestMoment(RFValueType type) {
+    const RFValue moment = *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(type);
+    std::u16string text;
+    ShrDisplayFormat::prepare(u"[general]", type)->format(moment, text);
+    return text;
+}
+
+std::vector<std::u16string> widestTexts(const CVColumnDesc& column, const Seen& seen, bool isAll) {
+    switch (column.type) {
+    case CVColumnType::date:
+        return {widestMoment(RFValueType::date)};
+    case CVColumnType::time:
+        return {widestMoment(RFValueType::time)};
+    case CVColumnType::datetime:
+        return {widestMoment(RFValueType::datetime)};
+    default:
+        break;
+    }
+    if (column.isNumeric())
+        return {widestNumber(column, seen, isAll)};
+    const size_t declared = column.length > 1 ? column.length - 1 : kWidestSeen;
+    if (seen.longest.empty())
+        return {std::u16string(std::min(declared, kWidestDeclared), u'n')};
+    std::vector<std::u16string> texts = seen.longest;
+    for (std::u16string& text : texts)
+        if (!isAll && text.size() < declared)
+            text.resize(std::min(declared, text.size() * 5 / 4 + 1), u'n');
+    return texts;
+}
+
+void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll) {
+    column.justification = column.isNumeric() ? CVJustification::right : CVJustification::left;
+    column.headingJustification = column.justification;
+    if (column.isNumeric())
+        column.format = numberFormat(column, seen);
+    column.widestTexts = widestTexts(column, seen, isAll);
+}
+
+// Columns of one name are told apart by their tables.
+void giveHeadings(std::vector<CVColumnDesc>& columns) {
+    std::map<std::u16string, int> uses;
+    for (const CVColumnDesc& column : columns)
+        ++uses[ShrLower(column.name)];
+    for (CVColumnDesc& column : columns) {
+        const bool needsTable = uses[ShrLower(column.name)] > 1 && !column.tableName.empty();
+        for (char16_t c : ShrNameNormalize(needsTable ? column.tableName + u"\n" + column.name : column.name))
+            column.heading.append(c == u'~' ? 2 : 1, c);
+    }
+}
+
+} // namespace
+
+bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u16string_view sql) {
+    const std::vector<ShrDbColumn> result = statement.describeFully();
+    if (!statement.succeeded())
+        return transaction.fail(statement.status, statement.errorText);
+    if (result.empty())
+        return transaction.fail(-1, u"This statement gives no columns.");
+    const Sample sample = lookAtRows(statement, result.size());
+    const std::vector<std::u16string_view> items = selectItems(sql, result.size());
+
+    std::vector<CVColumnDesc> columns(result.size());
+    std::map<std::u16string, std::shared_ptr<CVTableAttributes>> tables;
+    for (size_t i = 0; i < result.size(); ++i) {
+        const ShrDbColumn& told = result[i];
+        const std::u16string_view item = items.empty() ? u"" : items[i];
+        CVColumnDesc& column = columns[i];
+        column.name = told.name;
+        column.tableName = told.table;
+        column.baseName = told.baseName;
+        column.type = told.exactType ? *told.exactType : guessType(told, sample.columns[i], sample.isAll, item);
+        column.length = column.isText() ? told.length + 1 : 0;
+        column.decimals = told.scale;
+        column.isIdentity = told.isIdentity;
+        column.allowsNulls = told.allowsNulls;
+        column.isComputed = column.isLeftOutOfWhere = told.table.empty();
+        column.isNamed = column.isComputed && isNamedBy(item, told.name);
+        if (!column.isComputed && !tables[told.table])
+            tables[told.table] =
+                std::make_shared<CVTableAttributes>(transaction.connection->writer().spelled(told.table));
+        column.attributes = tables[told.table];
+        giveLook(column, sample.columns[i], sample.isAll);
+    }
+    giveHeadings(columns);
+    transaction.description.columns = std::move(columns);
+    transaction.clear();
+    return true;
+}
+
+std::vector<std::u16string> ShrDbGetKeyColumns(CVTransaction& transaction, std::u16string_view table) {
+    if (!transaction.connection || table.empty())
+        return {};
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(table);
+    const std::u16string owner = parts.size() > 1 ? writer.storedName(parts[parts.size() - 2]) : u"";
+    return transaction.connection->primaryKey(owner, writer.storedName(parts.back()));
+}
+
+std::u16string ShrDbExpandText(std::u16string_view text) {
+    std::u16string shown;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char16_t c = text[i];
+        const size_t escape =
+            c == u'~' && i + 1 < text.size() ? std::u16string_view(u"rnt~").find(text[i + 1]) : text.npos;
+        if (escape != text.npos) {
+            c = u"\r\n\t~"[escape];
+            ++i;
+        }
+        if (c == u'\n' && !shown.ends_with(u'\r'))
+            shown += u'\r';
+        shown += c;
+    }
+    return shown;
+}
+
+std::u16string ShrNameNormalize(std::u16string_view name) {
+    const bool isAllCapitals = name == ShrUpper(name);
+    std::u16string heading;
+    char16_t before = u' ';
+    for (const char16_t c : name) {
+        const bool beginsWord = !ShrIsAlphabetic(before) && !ShrIsDigit(before) && before != u'\'';
+        if (ShrUpper(before) != before && ShrLower(c) != c)
+            heading += u' ';
+        heading += c == u'_' ? u' ' : beginsWord ? ShrUpper(c) : isAllCapitals ? ShrLower(c) : c;
+        before = c;
+    }
+    return heading;
+}

@@ -1,0 +1,96 @@
+// What an ODBC driver knows of tables and their columns.
+#include "runtime/database/odbc.h"
+
+#include <algorithm>
+
+namespace {
+
+CVColumnType exactTypeOf(const ShrDbColumn& column, SQLLEN type, bool isUnsigned) {
+    switch (column.type) {
+    case ShrDbType::number:
+        if (type == SQL_DECIMAL || type == SQL_NUMERIC || type == SQL_BIGINT)
+            return CVColumnType::decimal;
+        if (type == SQL_FLOAT || type == SQL_DOUBLE)
+            return CVColumnType::number;
+        if (type == SQL_REAL)
+            return CVColumnType::real;
+        return isUnsigned && type == SQL_INTEGER ? CVColumnType::unsignedInteger : CVColumnType::integer;
+    case ShrDbType::longText:
+        return CVColumnType::longText;
+    case ShrDbType::binary:
+        return CVColumnType::binary;
+    case ShrDbType::date:
+        return CVColumnType::date;
+    case ShrDbType::time:
+        return CVColumnType::time;
+    case ShrDbType::datetime:
+        return CVColumnType::datetime;
+    case ShrDbType::other:
+        return CVColumnType::other;
+    default:
+        return CVColumnType::text;
+    }
+}
+
+constexpr SQLSMALLINT kNameBytes = 1024;
+
+// One column of the answer to a catalog function.
+std::vector<std::u16string> namesIn(SQLHANDLE answer, SQLUSMALLINT column) {
+    std::vector<std::u16string> names;
+    while (SQL_SUCCEEDED(SQLFetch(answer))) {
+        std::u16string name(kNameBytes, u'\0');
+        SQLLEN length = 0;
+        if (SQL_SUCCEEDED(SQLGetData(answer, column, SQL_C_WCHAR, name.data(), kNameBytes, &length)))
+            names.emplace_back(name.c_str());
+    }
+    return names;
+}
+
+} // namespace
+
+std::vector<ShrDbColumn> OdbcStatement::describeFully() {
+    std::vector<ShrDbColumn> columns = describe();
+    for (size_t i = 0; i < columns.size(); ++i) {
+        ShrDbColumn& column = columns[i];
+        const auto number = [&](SQLUSMALLINT what) {
+            SQLLEN answer = 0;
+            SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), what, nullptr, 0, nullptr, &answer);
+            return answer;
+        };
+        std::u16string name(kNameBytes, u'\0');
+        SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_COLUMN_NAME, name.data(), kNameBytes, nullptr,
+                         nullptr);
+        column.baseName = name[0] ? name.c_str() : column.name;
+        const SQLLEN type = number(SQL_DESC_CONCISE_TYPE);
+        column.exactType = exactTypeOf(column, type, number(SQL_DESC_UNSIGNED) == SQL_TRUE);
+        column.isIdentity = number(SQL_DESC_AUTO_UNIQUE_VALUE) == SQL_TRUE;
+        column.allowsNulls = number(SQL_DESC_NULLABLE) != SQL_NO_NULLS;
+        // Drivers make up a size for what has none. Bytes are held as hexadecimal digits behind "0x".
+        const bool isUnlimited = type == SQL_LONGVARCHAR || type == SQL_WLONGVARCHAR || type == SQL_LONGVARBINARY;
+        column.length = isUnlimited ? 0 : column.type == ShrDbType::binary ? 2 * column.length + 2 : column.length;
+    }
+    return columns;
+}
+
+std::vector<std::u16string> OdbcConnection::primaryKey(std::u16string_view ownerName, std::u16string_view tableName) {
+    constexpr SQLUSMALLINT kColumnName = 4;
+    std::u16string owner(ownerName), table(tableName);
+    const OdbcHandle<SQL_HANDLE_STMT> answer(m_handle);
+    // Databases without schemas have their tables in catalogs.
+    const bool hasSchemas = !info(SQL_SCHEMA_TERM).empty();
+    const auto ownerIf = [&](bool isIt) { return isIt && !owner.empty() ? odbcText(owner) : nullptr; };
+    if (!SQL_SUCCEEDED(SQLPrimaryKeysW(answer, ownerIf(!hasSchemas), SQL_NTS, ownerIf(hasSchemas), SQL_NTS,
+                                       odbcText(table), SQL_NTS)))
+        return {};
+    return namesIn(answer, kColumnName);
+}
+
+bool OdbcConnection::hasTable(std::u16string_view name) {
+    constexpr SQLUSMALLINT kTableName = 3;
+    std::u16string table = writer().storedName({std::u16string(name)});
+    const OdbcHandle<SQL_HANDLE_STMT> answer(m_handle);
+    if (!SQL_SUCCEEDED(SQLTablesW(answer, nullptr, 0, nullptr, 0, odbcText(table), SQL_NTS, nullptr, 0)))
+        return false;
+    const std::vector<std::u16string> names = namesIn(answer, kTableName); // "_" stood for any character
+    return std::ranges::find(names, table) != names.end();
+}

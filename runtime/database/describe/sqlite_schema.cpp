@@ -1,0 +1,122 @@
+#include "runtime/database/describe/sqlite_schema.h"
+
+#include "runtime/text/text.h"
+
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+// The first column of a query about a table, which is ?1 there; its owner is ?2.
+std::vector<std::u16string> ask(sqlite3* database, const char* query, const std::string& table,
+                                const std::string& owner) {
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(database, query, -1, &statement, nullptr);
+    const std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)> held(statement, sqlite3_finalize);
+    std::vector<std::u16string> answers;
+    if (!statement)
+        return answers;
+    sqlite3_bind_text(statement, 1, table.c_str(), -1, SQLITE_STATIC);
+    sqlite3_bind_text(statement, 2, owner.empty() ? nullptr : owner.c_str(), -1, SQLITE_STATIC);
+    while (sqlite3_step(statement) == SQLITE_ROW)
+        answers.push_back(ShrFromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, 0))));
+    return answers;
+}
+
+// A key that needs no index is the row's own number, which the database gives.
+bool isRowNumber(sqlite3* database, const char* owner, const char* table) {
+    return ask(database, "select name from pragma_index_list(?1, ?2) where origin = 'pk'", table, owner).empty();
+}
+
+// Integers have 64 bits. Numbers that declare no decimals may have any: their values must tell.
+void readDeclaration(const char* declaration, ShrDbColumn& column) {
+    const std::u16string words = ShrUpper(ShrFromUtf8(declaration));
+    const auto says = [&](std::u16string_view word) { return words.find(word) != words.npos; };
+    unsigned size = 0, scale = 0;
+    const int numbers = std::sscanf(declaration, "%*[^(](%9u ,%9u", &size, &scale);
+    switch (column.type) {
+    case ShrDbType::number:
+        if (says(u"REAL") || says(u"FLOA") || says(u"DOUB")) {
+            column.exactType = CVColumnType::number;
+        } else if (says(u"INT") || says(u"BOOL") || numbers > 0) {
+            column.exactType = CVColumnType::decimal;
+            column.scale = int(std::min(scale, 30u));
+        }
+        break;
+    case ShrDbType::looseText:
+        column.exactType = CVColumnType::text;
+        column.length = size;
+        break;
+    case ShrDbType::binary:
+        column.exactType = CVColumnType::binary;
+        break;
+    case ShrDbType::date:
+        column.exactType = CVColumnType::date;
+        break;
+    case ShrDbType::time:
+        column.exactType = CVColumnType::time;
+        break;
+    case ShrDbType::datetime:
+        column.exactType = CVColumnType::datetime;
+        break;
+    default:
+        break;
+    }
+}
+
+} // namespace
+
+void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>& columns) {
+    sqlite3* const database = sqlite3_db_handle(statement);
+    for (int i = 0; i < int(columns.size()); ++i) {
+        ShrDbColumn& column = columns[size_t(i)];
+        if (const char* declaration = sqlite3_column_decltype(statement, i))
+            readDeclaration(declaration, column);
+        const char* const name = sqlite3_column_origin_name(statement, i);
+        if (!name)
+            continue;
+        const char* const owner = sqlite3_column_database_name(statement, i);
+        const char* const table = sqlite3_column_table_name(statement, i);
+        int refusesNulls = 0, isKey = 0;
+        sqlite3_table_column_metadata(database, owner, table, name, nullptr, nullptr, &refusesNulls, &isKey, nullptr);
+        column.baseName = ShrFromUtf8(name);
+        column.isIdentity = isKey && isRowNumber(database, owner, table);
+        column.allowsNulls = !refusesNulls && !column.isIdentity;
+    }
+}
+
+int ShrSqlitePeek(sqlite3_stmt* statement, int rows, const ShrDbValueVisitor& visit) {
+    int seen = 0;
+    std::u16string text;
+    for (; sqlite3_stmt_readonly(statement) && seen < rows && sqlite3_step(statement) == SQLITE_ROW; ++seen) {
+        for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+            const int type = sqlite3_column_type(statement, i);
+            RFValueView value;
+            if (type == SQLITE_TEXT) {
+                text = ShrFromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, i)));
+                value = RFValueView::ofText(text);
+            } else if (type == SQLITE_BLOB) {
+                value = RFValueView::ofText({}, RFValueType::blob);
+            } else if (type != SQLITE_NULL) {
+                value = RFValueView::ofNumber(sqlite3_column_double(statement, i));
+            }
+            visit(size_t(i), value, type == SQLITE_INTEGER);
+        }
+    }
+    sqlite3_reset(statement);
+    return seen;
+}
+
+std::vector<std::u16string> ShrSqlitePrimaryKey(sqlite3* database, std::u16string_view owner,
+                                                std::u16string_view table) {
+    return ask(database, "select name from pragma_table_info(?1, ?2) where pk order by pk", ShrToUtf8(table),
+               ShrToUtf8(owner));
+}
+
+bool ShrSqliteHasTable(sqlite3* database, std::u16string_view table) {
+    const std::string name = ShrToUtf8(table);
+    return sqlite3_table_column_metadata(database, nullptr, name.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr,
+                                         nullptr) == SQLITE_OK;
+}
