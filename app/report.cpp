@@ -5,6 +5,7 @@
 #include "progress.h"
 #include "text.h"
 
+#include <filesystem>
 #include <sstream>
 #include <stdexcept>
 
@@ -65,6 +66,9 @@ Report::Report(const std::string& definitionFile, bool isSeen) {
     if (!m_report)
         throw std::runtime_error(definitionFile + ": " +
                                  (error[0] ? toUtf8(error.c_str()) : "this is no report definition"));
+    const std::u16string folder = toUtf16(std::filesystem::absolute(definitionFile).parent_path().string());
+    const char16_t* const libraries[] = {folder.c_str()};
+    rfSetLibrary(m_report.get(), libraries, 1);
     DS_SetNotifyFunc(m_report.get(), onEvent);
     const uint32_t style = isSeen ? RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING : RF_DATA_STORE;
     m_window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report.get());

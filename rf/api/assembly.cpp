@@ -14,6 +14,7 @@
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
+#include "rf/storage/library.h"
 
 namespace {
 
@@ -69,6 +70,7 @@ const RFExtensions& rfExtensions() {
         .makePreview = make<RFPreviewMode, RFPreview>,
         .data = kDataAccess,
         .print = rfPrintReport,
+        .loadReport = rfLoadNamedReport,
     };
     return extensions;
 }

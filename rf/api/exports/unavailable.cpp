@@ -23,7 +23,6 @@ using Text = const char16_t*;
 RFInstance* rfLoadFile(Text, void*) { return nullptr; }
 RFInstance* rfLoadStorage(void*, void*) { return nullptr; }
 RFInstance* rfLoadMemory(const void*, void*) { return nullptr; }
-RFInstance* rfLoadLibrary(const Text*, int16_t, Text, void*) { return nullptr; }
 RFInstance* rfLoadRF(RFInstance*, Text) { return nullptr; }
 int16_t rfLoadData(Text file, RFWindow window) { return fails(window, RF_NO_STORAGE, file); }
 int16_t rfLoadDataProg(Text file, RFInstance* report) { return fails(report, RF_NO_STORAGE, file); }

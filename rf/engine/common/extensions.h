@@ -13,9 +13,11 @@ class RFLayout;
 class RFPreviewMode;
 struct RFDataAccess;
 struct RFDataSource;
+struct RFImageKind;
 struct RFPrintRequest;
 struct RFSaveAsType;
 struct RFStatement;
+struct RFStoredPart;
 
 // What a presentation style does beyond showing bands. Each step may be missing.
 struct RFStyle {
@@ -31,6 +33,8 @@ struct RFExtensions {
     std::span<const RFDataSource> dataSources; // the first that serves a table is taken
     const RFAttributeTable& reportAnswers;     // to "rowframe.NAME"; they go before those of the model
     std::span<const RFSaveAsType> saveAsTypes;
+    std::span<const RFImageKind> imageKinds;   // how added kinds of object lie in a compiled image
+    std::span<const RFStoredPart> storedParts; // what travels in a report file beside definition and rows
 
     // The few calls that run upward
     std::unique_ptr<RFLayout> (*makeLayout)(RFInstance&);
@@ -38,6 +42,8 @@ struct RFExtensions {
     std::unique_ptr<RFPreviewMode> (*makePreview)(RFInstance&);
     const RFDataAccess& data;
     bool (*print)(RFRowframe&, const RFPrintRequest&);
+    // A report that this one names, not yet made ready for use. Null when there is none.
+    std::unique_ptr<RFInstance> (*loadReport)(const RFInstance& parent, std::u16string_view name);
 };
 
 // Does a step of the report's style, if it has one.

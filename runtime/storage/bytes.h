@@ -1,0 +1,79 @@
+// Numbers and texts as files hold them, lowest byte first, and a reader that never leaves its bytes.
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+static_assert(std::endian::native == std::endian::little, "values are copied to and from files as they lie in memory");
+
+template <typename Value>
+void ShrAppend(std::string& bytes, const Value& value) {
+    static_assert(std::is_trivially_copyable_v<Value>);
+    bytes.append(reinterpret_cast<const char*>(&value), sizeof(value));
+}
+
+inline std::string_view ShrBytesOf(std::u16string_view text) {
+    return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
+}
+
+// An odd last byte is left out.
+inline std::u16string ShrTextOf(std::string_view bytes) {
+    std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
+    bytes.copy(reinterpret_cast<char*>(text.data()), text.size() * sizeof(char16_t));
+    return text;
+}
+
+inline std::u16string ShrUpToZero(std::u16string text) {
+    text.resize(std::min(text.find(u'\0'), text.size()));
+    return text;
+}
+
+// A field of so many characters: the text is cut so that at least one zero follows.
+inline void ShrAppendField(std::string& bytes, std::u16string_view text, size_t characters) {
+    text = text.substr(0, characters - 1);
+    bytes.append(ShrBytesOf(text)).append((characters - text.size()) * sizeof(char16_t), '\0');
+}
+
+template <typename Number>
+Number ShrSwapped(Number number) {
+    char* bytes = reinterpret_cast<char*>(&number);
+    std::reverse(bytes, bytes + sizeof(number));
+    return number;
+}
+
+// Reading beyond the end gives nothing and zeros, and from then on the reader is not sound.
+class ShrByteReader {
+public:
+    explicit ShrByteReader(std::string_view bytes) : m_rest(bytes) {}
+
+    bool isSound() const { return m_isSound; }
+    size_t left() const { return m_rest.size(); }
+
+    std::string_view take(size_t count) {
+        if (count > m_rest.size()) {
+            m_isSound = false;
+            m_rest = {};
+            return {};
+        }
+        const std::string_view taken(m_rest.data(), count);
+        m_rest.remove_prefix(count);
+        return taken;
+    }
+
+    template <typename Value>
+    Value read(bool isSwapped = false) {
+        Value value{};
+        if (const std::string_view bytes = take(sizeof(value)); !bytes.empty())
+            std::memcpy(&value, bytes.data(), sizeof(value));
+        return isSwapped ? ShrSwapped(value) : value;
+    }
+
+private:
+    std::string_view m_rest;
+    bool m_isSound = true;
+};
