@@ -1,0 +1,91 @@
+// What the exported functions of charts do first and last: they find the chart, hold it, and let no exception out.
+#pragma once
+
+#include "include/rowframe/graph.h"
+#include "rf/api/entry.h"
+#include "rf/graph/model/graph.h"
+#include "rf/graph/model/graph_handles.h"
+
+#include <algorithm>
+#include <bit>
+#include <functional>
+#include <utility>
+
+inline BGRHandle handleOf(RFGraph graph) {
+    return std::bit_cast<BGRHandle>(graph);
+}
+
+inline RFGraph hostHandleOf(BGRHandle handle) {
+    return std::bit_cast<RFGraph>(handle);
+}
+
+inline RFWindow windowOf(const BGRGRAPH& chart) {
+    return chart.home.window == 0 && chart.home.report ? rfControlOf(*chart.home.report) : chart.home.window;
+}
+
+template <typename Result>
+inline constexpr Result kUnknownGraph = {};
+template <>
+inline constexpr int32_t kUnknownGraph<int32_t> = kGraphRefused;
+
+template <typename Result = int32_t, typename Operation>
+Result withGraph(RFGraph graph, Operation operation) noexcept {
+    try {
+        const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(graph));
+        return chart ? static_cast<Result>(operation(*chart)) : kUnknownGraph<Result>;
+    } catch (...) {
+        return kUnknownGraph<Result>;
+    }
+}
+
+template <typename Operation>
+int32_t withSeries(RFGraph graph, int32_t number, Operation operation, int32_t noSeries = kGraphRefused) {
+    return withGraph(graph, [&](BGRGRAPH& chart) -> int32_t {
+        BGRSERIES* series = chart.GetSeries(number);
+        return series ? operation(chart, *series) : noSeries;
+    });
+}
+
+template <typename Operation>
+int32_t withPoint(RFGraph graph, int32_t number, int32_t position, Operation operation, int32_t noSeries = kGraphRefused) {
+    auto inSeries = [&](BGRGRAPH& chart, BGRSERIES& series) -> int32_t {
+        BGRITEM* point = series.GetItem(position);
+        return point ? operation(chart, series, *point) : kGraphRefused;
+    };
+    return withSeries(graph, number, inSeries, noSeries);
+}
+
+// Some getters tell a missing series from a missing place for their answer.
+inline int32_t unknownSeries(const void* answer) {
+    return answer ? -2 : kGraphRefused;
+}
+
+template <typename Answer, typename Value>
+int32_t give(Answer* answer, const Value& value) {
+    if (answer)
+        *answer = static_cast<Answer>(value);
+    return answer ? kGraphDone : kGraphRefused;
+}
+
+template <typename Setting, typename Value>
+int32_t store(BGRGRAPH& chart, Setting& setting, const Value& value) {
+    setting = static_cast<Setting>(value);
+    chart.MarkChanged();
+    return kGraphDone;
+}
+
+// The same for the setters that tell when there was nothing to change.
+template <typename Setting>
+int32_t change(BGRGRAPH& chart, Setting& setting, Setting value) {
+    return setting == value ? kGraphUnchanged : store(chart, setting, value);
+}
+
+inline int32_t lineTypeOf(int32_t style, int32_t width) {
+    const bool hasNoWidth = style == ZIV_NO_LINE || style == kAsSeries || style == kUnknownCode;
+    return hasNoWidth ? style : style | int16_t(width) * 256;
+}
+
+inline int32_t giveLineType(int32_t type, int32_t* style, int16_t* width) {
+    give(width, type >> 8);
+    return give(style, type & 0xFF);
+}
