@@ -335,7 +335,7 @@ RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
 /* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number.
  */
 RF_API int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dots_per_inch);
-/* One graph of a report as a PDF file. RF_FAILED: this build draws no graphs. */
+/* The pages of a report with nothing on them but one graph, as a PDF file. 1, or RF_FAILED. */
 RF_API int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file);
 
 /* A print job of the host's own, which may take several reports. Every sheet is painted on the same pixels; end_sheet
@@ -517,6 +517,7 @@ enum {
     RFM_GETSYSKEY = 1347,            /* the character of RF_WM_SYSCHAR, during its event */
     RFM_TRANSACTIONGONE = 1350,      /* (0, transaction): the report no longer uses it */
     RFM_PRINTCANCEL = 1351,          /* 1, or RF_FAILED when the report is not being printed */
+    RFM_GETGRAPH = 1354,             /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
     RFM_GETCOLUMNCOUNT = 1357,       /* of those that are shown */
     RFM_ISDROPDOWNSTYLE = 1365,
     RFM_PRINTDIALOG = 1366, /* asks the user how, and prints */

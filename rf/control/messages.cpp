@@ -12,6 +12,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
+#include "rf/graph/report/graph_object.h"
 
 #include <algorithm>
 #include <bit>
@@ -222,7 +223,7 @@ struct Message {
     Answer (*handle)(In);
 };
 
-// In the order of their numbers. Messages that ask for what was clicked, for editors, graphs, hosted objects or
+// In the order of their numbers. Messages that ask for what was clicked, for editors, hosted objects or
 // drop-down reports need no line: there are none, and 0 says so.
 constexpr Message kMessages[] = {
     {RF_WM_DESTROY, destroy},
@@ -299,6 +300,7 @@ constexpr Message kMessages[] = {
     {RFM_NAVIGATE, navigate<RFNavigation::column>},
     {RFM_TRANSACTIONGONE, forgetTransaction},
     {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
+    {RFM_GETGRAPH, [](In in) { return Answer(rfGetGraphByName(in.report, in.second.text())); }},
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
     {RFM_SAVEROWSAS, answers<RF_FAILED>},
     {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},

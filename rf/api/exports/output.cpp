@@ -20,11 +20,6 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
     });
 }
 
-// This build draws no graphs.
-int32_t rfGraphSaveAsPdf(RFInstance*, const char16_t*, const char16_t*) {
-    return RF_FAILED;
-}
-
 int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPrinter* printer) {
     return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
         return rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}) ? 0 : RF_FAILED;

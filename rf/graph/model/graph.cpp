@@ -193,6 +193,22 @@ BGRAXIS* BGRGRAPH::GetAxis(BGRAxisKind kind) {
     return uint32_t(kind) < std::size(axes) ? axes[size_t(kind)] : nullptr;
 }
 
+int BGRGRAPH::SetTitle(std::u16string_view text) {
+    title = std::u16string(text);
+    anchor().RefreshTitles();
+    MarkDirty();
+    return kGraphDone;
+}
+
+int BGRGRAPH::SetAxisLabel(BGRAxisKind kind, std::u16string_view text) {
+    if (!GetAxis(kind))
+        return kGraphRefused;
+    GetAxis(kind)->title = std::u16string(text);
+    anchor().RefreshTitles();
+    MarkChanged();
+    return kGraphDone;
+}
+
 QMCPPDISPLAYDEF* BGRGRAPH::GetDisplayDef(BGRText text) {
     QMCPPDISPLAYDEF* const texts[] = {&legend.text,
                                       &titleText,

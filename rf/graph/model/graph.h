@@ -97,6 +97,8 @@ public:
     const BGRAXIS* GetAxis(BGRAxisKind kind) const { return const_cast<BGRGRAPH*>(this)->GetAxis(kind); }
     BGRAXIS& GetHorizontalAxis() { return m_baseType == BGRBaseType::bar ? valueAxis : categoryAxis; }
     BGRAXIS& GetVerticalAxis() { return m_baseType == BGRBaseType::bar ? categoryAxis : valueAxis; }
+    int SetTitle(std::u16string_view);
+    int SetAxisLabel(BGRAxisKind, std::u16string_view);
     QMCPPDISPLAYDEF* GetDisplayDef(BGRText);
     void EnsureDefaultExpressions(); // for the texts that have none
     BGRAnchor& anchor();             // evaluates them

@@ -16,6 +16,16 @@ int takePicture(Owner& owner, std::u16string_view file) {
     return kGraphDone;
 }
 
+// A code that names no symbol is kept, and shows none.
+template <typename Owner>
+int takeSymbol(Owner& owner, int code) {
+    if (code == kPictureSymbol)
+        return kGraphRefused;
+    owner.symbol = code;
+    owner.picture = {};
+    return zivCheckFillPattern(code) == code ? kGraphDone : -2;
+}
+
 } // namespace
 
 BGRSeriesName zivSplitOverlayName(std::u16string_view name) {
@@ -44,14 +54,18 @@ BGRSERIES::BGRSERIES(BGRGRAPH& graph, const BGRSERIES& source, int position)
 }
 
 int BGRSERIES::SetBitmapEnum(int code) {
-    if (code == kPictureSymbol)
-        return kGraphRefused;
-    if (code == symbol)
+    if (code == symbol && code != kPictureSymbol)
         return kGraphDone;
-    symbol = code;
-    picture = {};
     m_graph.MarkDirty();
-    return zivCheckFillPattern(code) == code && code != kUnknownCode ? kGraphDone : -2;
+    return takeSymbol(*this, code);
+}
+
+int BGRSERIES::SetItemBitmapEnum(int position, int code) {
+    if (!GetItem(position))
+        return kGraphRefused;
+    m_graph.MarkDirty();
+    const int result = takeSymbol(*GetItem(position), code);
+    return code == kAsSeries ? kGraphDone : result;
 }
 
 int BGRSERIES::SetPicture(std::u16string_view file) {

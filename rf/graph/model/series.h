@@ -85,6 +85,7 @@ public:
     int SetItemNull(int position);
     int DeleteItem(int position);
     void DeleteAllItems() { m_items.clear(); }
+    int SetItemBitmapEnum(int position, int symbol);
     int SetItemPicture(int position, std::u16string_view file);
 
     // For the list of categories

@@ -288,14 +288,14 @@ void rfGraphGobAddData(const RFChartData& data, BGRGRAPH& graph, std::u16string_
                u"The graph " + std::u16string(name) + u" is not complete: " + std::u16string(problem) + u".");
 }
 
-RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& object, int group, const RFRow& a,
-                                   const RFRow& b) {
+RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& object, int group, int row, int otherRow) {
+    const RFRowPass pass(*instance.columns);
     auto compareBy = [&](const RFProperty& key) {
         if (!key)
             return 0;
-        const RFValue first = rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &a});
+        const RFValue first = rfExprEvaluate(*key, {instance, *instance.columns, row});
         return rfCompareValues(first,
-                               rfExprEvaluate(*key, {.instance = instance, .table = *instance.columns, .only = &b}));
+                               rfExprEvaluate(*key, {instance, *instance.columns, otherRow}));
     };
     if (const int order = compareBy(elementOf(object.series, group)))
         return {order, true};

@@ -35,4 +35,4 @@ struct RFGraphRowOrder {
     int order = 0;
     bool seriesDiffers = false;
 };
-RFGraphRowOrder rfGraphCompareRows(RFInstance&, const RFGraphGob&, int group, const RFRow&, const RFRow&);
+RFGraphRowOrder rfGraphCompareRows(RFInstance&, const RFGraphGob&, int group, int row, int otherRow);

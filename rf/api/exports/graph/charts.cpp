@@ -30,11 +30,16 @@ RFGraph makeGraph(Make make) noexcept {
     }
 }
 
+bool isCanvas(const RFCanvas* canvas) {
+    return canvas && canvas->pixels && canvas->width > 0 && canvas->height > 0 &&
+           canvas->bytes_per_line / int(sizeof(*canvas->pixels)) >= canvas->width;
+}
+
 template <auto Draw>
 int32_t show(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width, int32_t height) {
     auto isSane = [](int32_t pixels) { return pixels >= INT16_MIN && pixels <= INT16_MAX; };
     return withGraph(graph, [&](BGRGRAPH& chart) {
-        if (!rfIsCanvas(canvas) || !std::ranges::all_of(std::array{x, y, width, height}, isSane))
+        if (!isCanvas(canvas) || !std::ranges::all_of(std::array{x, y, width, height}, isSane))
             return kGraphRefused;
         CVPictureDevice device(canvas->pixels, {canvas->width, canvas->height}, canvas->bytes_per_line);
         return (chart.*Draw)(device, CVRect::at(x, y, width, height));
