@@ -1,6 +1,7 @@
 // Filling charts: from rows next to the database's own grouping, from a host next to a map.
 #include "bench/ratio.h"
 #include "include/rowframe/graph.h"
+#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/graph/report/graph_object.h"
 #include "runtime/text/text.h"

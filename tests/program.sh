@@ -87,6 +87,7 @@ check "no folder" refuses "could not write" "$rowframe" "$report" --db sales.db 
 if [ -x "$bin/example-host" ]; then
     check "a host in C" "$bin/example-host" "$report" sales.db host.pdf
     check "its PDF" bash -c "pdftotext host.pdf - | grep -q 'Sales by region'"
+    check "charts from C" bash -c "'$bin/example-chart' | tr '\n' ' ' | grep -q 'North (FF0000): apples=1 pears=12 South.* 2026=1.5'"
 fi
 # The sanitizers want to be loaded before Python is.
 [ -n "${ROWFRAME_NO_PYTHON:-}" ] || check "a foreign host" python3 "$source/tests/foreign_host.py" "$bin/librowframe.so" "$report" sales.db

@@ -30,8 +30,8 @@ enum { ZIV_TEXTS = 1, ZIV_NUMBERS, ZIV_DATE_TIMES, ZIV_DATES, ZIV_TIMES }; /* da
 enum { ZIV_UNSORTED, ZIV_ASCENDING, ZIV_DESCENDING };
 enum { ZIV_SOLID, ZIV_DASH, ZIV_DOT, ZIV_DASH_DOT, ZIV_DASH_DOT_DOT, ZIV_NO_LINE };
 enum { ZIV_AS_SERIES = 88 }; /* the symbol or line of a point */
-/* The texts of a chart. Titles and labels of the axes count on with the axis. */
-enum { ZIV_TITLE = 1, ZIV_AXIS_TITLE = 2, ZIV_AXIS_LABELS = 5, ZIV_LEGEND = 8, ZIV_PIE_LABELS = 9 };
+/* The texts of a chart. */
+enum { ZIV_TITLE = 1, ZIV_SERIES_TITLE, ZIV_CATEGORY_TITLE, ZIV_VALUE_TITLE, ZIV_SERIES_LABELS, ZIV_CATEGORY_LABELS, ZIV_VALUE_LABELS, ZIV_LEGEND, ZIV_PIE_LABELS };
 enum { ZIV_OF_CATEGORY, ZIV_OF_VALUE, ZIV_OF_SERIES }; /* what is read of a point */
 
 /* ---- Making and showing ---- */

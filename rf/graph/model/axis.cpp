@@ -4,14 +4,6 @@
 
 #include <cmath>
 
-namespace {
-
-RFValue valueOf(const RFDateTime& dateTime) {
-    return zivValueOf(RFValueView::ofDateTime(dateTime));
-}
-
-} // namespace
-
 bool zivUnitFitsType(BGRUnit unit, RFValueType type) {
     if (unit >= BGRUnit::years && unit <= BGRUnit::microseconds)
         return type == RFValueType::datetime || type == (unit <= BGRUnit::days ? RFValueType::date : RFValueType::time);
@@ -68,7 +60,7 @@ int BGRAXIS::SetMinMaxValue(double lowest, double highest) {
 }
 
 int BGRAXIS::SetMinDateTime(const RFDateTime& dateTime) {
-    const RFValue value = valueOf(dateTime);
+    const RFValue value = zivValueOf(dateTime);
     if (value.isNull())
         return -2;
     if (!maximumDateTime.isNull() && zivCompareValues(value, maximumDateTime) >= 0)
@@ -78,12 +70,12 @@ int BGRAXIS::SetMinDateTime(const RFDateTime& dateTime) {
 }
 
 int BGRAXIS::SetMaxDateTime(const RFDateTime& dateTime) {
-    const int result = setLimits(minimumDateTime, valueOf(dateTime));
+    const int result = setLimits(minimumDateTime, zivValueOf(dateTime));
     return result < -1 ? result - 1 : result;
 }
 
 int BGRAXIS::SetMinMaxDateTime(const RFDateTime& lowest, const RFDateTime& highest) {
-    return setLimits(valueOf(lowest), valueOf(highest));
+    return setLimits(zivValueOf(lowest), zivValueOf(highest));
 }
 
 int BGRAXIS::SetMinMaxText(std::u16string_view lowest, std::u16string_view highest) {

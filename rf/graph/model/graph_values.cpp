@@ -14,17 +14,6 @@ int signOf(int order) {
     return (order > 0) - (order < 0);
 }
 
-RFValue valueOfDateTime(const RFDateTime& value) {
-    const bool isWrong =
-        (value.hasDate() && !RFDateTime::checkedDate(value.year(), value.month + 1, value.day)) ||
-        (value.hasTime() && !RFDateTime::checkedTime(value.hour, value.minute, value.second, value.microseconds));
-    if (value.isNull() || isWrong)
-        return {};
-    return RFValueView::ofDateTime(value, !value.hasTime()   ? RFValueType::date
-                                          : !value.hasDate() ? RFValueType::time
-                                                             : RFValueType::datetime);
-}
-
 std::optional<RFDateTime> readDateTime(std::u16string_view text) {
     if (text.find(u':') == text.npos)
         return ShrDateTimeParse(text, ShrDateTimeKind::date);
@@ -71,13 +60,24 @@ std::optional<RFDateTime> addMicroseconds(RFDateTime value, int64_t amount) {
 
 } // namespace
 
+RFValue zivValueOf(const RFDateTime& value) {
+    const bool isWrong =
+        (value.hasDate() && !RFDateTime::checkedDate(value.year(), value.month + 1, value.day)) ||
+        (value.hasTime() && !RFDateTime::checkedTime(value.hour, value.minute, value.second, value.microseconds));
+    if (value.isNull() || isWrong)
+        return {};
+    return RFValueView::ofDateTime(value, !value.hasTime()   ? RFValueType::date
+                                          : !value.hasDate() ? RFValueType::time
+                                                             : RFValueType::datetime);
+}
+
 RFValue zivValueOf(const RFValueView& value) {
     if (value.isNull())
         return {};
     if (rfIsText(value.type))
         return RFValueView::ofText(value.text);
     if (rfIsDateTime(value.type))
-        return valueOfDateTime(value.type == RFValueType::date   ? value.dateTime.dateOnly()
+        return zivValueOf(value.type == RFValueType::date   ? value.dateTime.dateOnly()
                                : value.type == RFValueType::time ? value.dateTime.timeOnly()
                                                                  : value.dateTime);
     const double number = value.asNumber();
@@ -88,7 +88,7 @@ std::optional<RFValue> zivValueFromText(std::u16string_view text, RFValueType ty
     const bool isOpen = type == RFValueType::none;
     if (isOpen || rfIsDateTime(type)) {
         if (const auto dateTime = readDateTime(text))
-            return valueOfDateTime(*dateTime);
+            return zivValueOf(*dateTime);
         if (!isOpen)
             return std::nullopt;
     }

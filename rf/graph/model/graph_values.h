@@ -8,6 +8,7 @@
 
 // Any value of the engine in that form. Null for numbers that are not finite and for days that do not exist.
 RFValue zivValueOf(const RFValueView&);
+RFValue zivValueOf(const RFDateTime&); // of the type that its parts make
 // With the type none, whatever the text reads as. Nothing when it is no value of the type.
 std::optional<RFValue> zivValueFromText(std::u16string_view text, RFValueType type);
 

@@ -78,7 +78,7 @@ TEST(Anchor, FunctionsOfTheHostMayEndIt) {
 TEST(Anchor, HostsBorrowItAsAWindow) {
     const RFGraph graph = ZIV_CreateGraph(nullptr, nullptr, 0, 100, 100);
     RFWindow window = 0;
-    ASSERT_EQ(ZIV_SetExpressionAnchorEx(graph, 0, &window, ZIV_AXIS_LABELS + ZIV_SERIES_AXIS), 0);
+    ASSERT_EQ(ZIV_SetExpressionAnchorEx(graph, 0, &window, ZIV_SERIES_LABELS), 0);
     EXPECT_EQ(rfGetColumnNumber(window, u"seriesnumber"), 12);
     EXPECT_EQ(rfGetColumnNumber(window, u"category"), 0);
     ZIV_SetTitle(graph, u"Lent");

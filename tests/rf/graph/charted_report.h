@@ -1,6 +1,7 @@
 // A report with a graph, and its chart as a text.
 #pragma once
 
+#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/report/graph_object.h"
