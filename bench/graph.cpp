@@ -1,6 +1,6 @@
 // Filling charts: from rows next to the database's own grouping, from a host next to a map.
-#include "bench/ratio.h"
 #include "include/rowframe/graph.h"
+#include "bench/ratio.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/graph/report/graph_object.h"
@@ -15,7 +15,8 @@ namespace {
 
 #define SALES_ROWS                                                                                                     \
     "with recursive n(i) as (select 1 union all select i + 1 from n where i < 1000000) "                               \
-    "select 'region ' || (i * 7919 % 10007 % 10) s, 'product ' || (i * 104729 % 1009 % 1000) c, i % 977 * 0.25 v from n"
+    "select 'region ' || (i * 7919 % 10007 % 10) s, 'product ' || (i * 104729 % 1009 % 1000) c, i % 977 * 0.25 v "     \
+    "from n"
 
 void require(bool isTrue) {
     if (!isTrue)
@@ -39,9 +40,13 @@ void totalsOfAMillionRows(benchmark::State& state) {
         state,
         [&] {
             rfDestroyAllGraphs(*report->rowframe);
-            require(ZIV_GetItemCount(std::bit_cast<RFGraph>(rfGetGraphByName(*report->rowframe, u"chart")), 10) == 1000);
+            require(ZIV_GetItemCount(std::bit_cast<RFGraph>(rfGetGraphByName(*report->rowframe, u"chart")), 10) ==
+                    1000);
         },
-        [&] { require(sqlite3_exec(database, "select s, c, sum(v) from t group by s, c", nullptr, nullptr, nullptr) == SQLITE_OK); });
+        [&] {
+            require(sqlite3_exec(database, "select s, c, sum(v) from t group by s, c", nullptr, nullptr, nullptr) ==
+                    SQLITE_OK);
+        });
     sqlite3_close(database);
     rfFree(report);
 }
@@ -72,5 +77,10 @@ void appendingPoints(benchmark::State& state) {
 } // namespace
 
 BENCHMARK(totalsOfAMillionRows)->Iterations(5)->Unit(benchmark::kMillisecond);
-BENCHMARK(appendingPoints)->ArgName("sort")->Arg(ZIV_UNSORTED)->Arg(ZIV_ASCENDING)->Iterations(9)->Unit(benchmark::kMillisecond);
+BENCHMARK(appendingPoints)
+    ->ArgName("sort")
+    ->Arg(ZIV_UNSORTED)
+    ->Arg(ZIV_ASCENDING)
+    ->Iterations(9)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK_MAIN();

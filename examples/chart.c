@@ -38,7 +38,8 @@ static RFGraph chart_of(RFWindow window) {
 }
 
 /* The report builds its chart anew whenever its rows change, and says so: the time to style it. */
-static int64_t hear(RFWindow window, uint32_t message, uint32_t event, RFWindow sender, void* data, RFInstance* report) {
+static int64_t hear(RFWindow window, uint32_t message, uint32_t event, RFWindow sender, void* data,
+                    RFInstance* report) {
     (void)message, (void)sender, (void)data, (void)report;
     if (event >> 16 == 2328)
         ZIV_SetSeriesColor(chart_of(window), ZIV_GetSeriesByName(chart_of(window), u"North"), 0xFF0000);

@@ -7,10 +7,10 @@
  *     ZIV_DestroyGraph(graph);
  *
  * Series, categories and points count from 1, and point i of every series belongs to category i; the position 0 is the
- * end. Functions answer 0 when they did what was asked, 1 when there was nothing to change or the value was brought into
- * its range, and a code below 0 when they refused. A chart that is gone, as that of a report is after its rows changed,
- * gives -1, or 0 and null for what is no code. Texts that a chart gives stay its own until it changes them. Colours are
- * 0x00BBGGRR; 0x20000000 is transparent. Heaps may be null. docs/graphs.md tells more.
+ * end. Functions answer 0 when they did what was asked, 1 when there was nothing to change or the value was brought
+ * into its range, and a code below 0 when they refused. A chart that is gone, as that of a report is after its rows
+ * changed, gives -1, or 0 and null for what is no code. Texts that a chart gives stay its own until it changes them.
+ * Colours are 0x00BBGGRR; 0x20000000 is transparent. Heaps may be null. docs/graphs.md tells more.
  */
 #ifndef ROWFRAME_GRAPH_H
 #define ROWFRAME_GRAPH_H
@@ -22,8 +22,23 @@ extern "C" {
 #endif
 
 enum {
-    ZIV_AREA, ZIV_BAR, ZIV_BAR_3D, ZIV_SOLID_BAR, ZIV_STACKED_BAR, ZIV_SOLID_STACKED_BAR, ZIV_COLUMN, ZIV_COLUMN_3D, ZIV_SOLID_COLUMN,
-    ZIV_STACKED_COLUMN, ZIV_SOLID_STACKED_COLUMN, ZIV_LINE, ZIV_PIE, ZIV_SCATTER, ZIV_PIE_3D, ZIV_AREA_3D, ZIV_LINE_3D
+    ZIV_AREA,
+    ZIV_BAR,
+    ZIV_BAR_3D,
+    ZIV_SOLID_BAR,
+    ZIV_STACKED_BAR,
+    ZIV_SOLID_STACKED_BAR,
+    ZIV_COLUMN,
+    ZIV_COLUMN_3D,
+    ZIV_SOLID_COLUMN,
+    ZIV_STACKED_COLUMN,
+    ZIV_SOLID_STACKED_COLUMN,
+    ZIV_LINE,
+    ZIV_PIE,
+    ZIV_SCATTER,
+    ZIV_PIE_3D,
+    ZIV_AREA_3D,
+    ZIV_LINE_3D
 };
 enum { ZIV_SERIES_AXIS, ZIV_CATEGORY_AXIS, ZIV_VALUE_AXIS };
 enum { ZIV_TEXTS = 1, ZIV_NUMBERS, ZIV_DATE_TIMES, ZIV_DATES, ZIV_TIMES }; /* data types */
@@ -31,12 +46,22 @@ enum { ZIV_UNSORTED, ZIV_ASCENDING, ZIV_DESCENDING };
 enum { ZIV_SOLID, ZIV_DASH, ZIV_DOT, ZIV_DASH_DOT, ZIV_DASH_DOT_DOT, ZIV_NO_LINE };
 enum { ZIV_AS_SERIES = 88 }; /* the symbol or line of a point */
 /* The texts of a chart. */
-enum { ZIV_TITLE = 1, ZIV_SERIES_TITLE, ZIV_CATEGORY_TITLE, ZIV_VALUE_TITLE, ZIV_SERIES_LABELS, ZIV_CATEGORY_LABELS, ZIV_VALUE_LABELS, ZIV_LEGEND, ZIV_PIE_LABELS };
+enum {
+    ZIV_TITLE = 1,
+    ZIV_SERIES_TITLE,
+    ZIV_CATEGORY_TITLE,
+    ZIV_VALUE_TITLE,
+    ZIV_SERIES_LABELS,
+    ZIV_CATEGORY_LABELS,
+    ZIV_VALUE_LABELS,
+    ZIV_LEGEND,
+    ZIV_PIE_LABELS
+};
 enum { ZIV_OF_CATEGORY, ZIV_OF_VALUE, ZIV_OF_SERIES }; /* what is read of a point */
 
 /* ---- Making and showing ---- */
 
-RF_API int32_t ZIV_Init(void* module); /* 1; nothing needs it */
+RF_API int32_t ZIV_Init(void* module);       /* 1; nothing needs it */
 RF_API int32_t ZIV_ForceNoCoprocessor(void); /* 0; likewise */
 /* An empty column graph. Its labels may call the functions of the host, or else those of the window's report. */
 RF_API RFGraph ZIV_CreateGraph(void* host, void* heap, RFWindow window, int32_t width, int32_t height);
@@ -55,21 +80,25 @@ RF_API int32_t ZIV_CreateSampleData(RFGraph graph, int32_t three_series);
 RF_API int32_t ZIV_DumpStorage(RFGraph graph, int32_t mark); /* logs its size */
 
 RF_API int32_t ZIV_UpdateGraph(RFGraph graph, const RFCanvas* ignored); /* makes the picture that the next one copies */
-RF_API int32_t ZIV_ShowGraph(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width, int32_t height);
-RF_API int32_t ZIV_ShowGraphDirect(RFGraph graph, const RFCanvas* ignored, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width, int32_t height);
+RF_API int32_t ZIV_ShowGraph(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width,
+                             int32_t height);
+RF_API int32_t ZIV_ShowGraphDirect(RFGraph graph, const RFCanvas* ignored, const RFCanvas* canvas, int32_t x, int32_t y,
+                                   int32_t width, int32_t height);
 RF_API int32_t ZIV_Clipboard(RFGraph graph);
 RF_API void ZIV_ResetDirectXInstaller(void); /* a missing 3-D module is looked for again */
 
-/* What was drawn at x and y, counted from the corner of the chart. Kinds: 0 nothing, 1 a series, 2 a point, 3 a category,
- * 4 the title, 5 to 7 the title of an axis, 8 the legend, 9 to 11 an axis. */
-RF_API int32_t ZIV_GetClickedObject(RFGraph graph, const int32_t place[2], int32_t* kind, int32_t* series, int32_t* point);
+/* What was drawn at x and y, counted from the corner of the chart. Kinds: 0 nothing, 1 a series, 2 a point, 3 a
+ * category, 4 the title, 5 to 7 the title of an axis, 8 the legend, 9 to 11 an axis. */
+RF_API int32_t ZIV_GetClickedObject(RFGraph graph, const int32_t place[2], int32_t* kind, int32_t* series,
+                                    int32_t* point);
 RF_API int32_t ZIV_GetPainterObject(RFGraph graph, const int32_t place[2], int32_t* kind);
-/* Inverts a part of the kinds 4 to 11 in a window, where the chart has its corner at x and y. Twice gives the old picture. */
+/* Inverts a part of the kinds 4 to 11 in a window, where the chart has its corner at x and y. Twice gives the old
+ * picture. */
 RF_API int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32_t y, int32_t kind);
 RF_API const char16_t* ZIV_GetClickedObjectTypeName(int32_t kind); /* until the next call */
 
-/* The anchor is the hidden report in which the texts of a chart are evaluated. One that was Set is the host's until it is
- * released; Ex gives it only the columns that mean something for one text. */
+/* The anchor is the hidden report in which the texts of a chart are evaluated. One that was Set is the host's until it
+ * is released; Ex gives it only the columns that mean something for one text. */
 RF_API int32_t ZIV_GetExpressionAnchor(RFGraph graph, RFWindow* anchor);
 RF_API int32_t ZIV_SetExpressionAnchor(RFGraph graph, RFWindow parent, RFWindow* anchor);
 RF_API int32_t ZIV_SetExpressionAnchorEx(RFGraph graph, RFWindow parent, RFWindow* anchor, int32_t text);
@@ -157,8 +186,8 @@ RF_API int32_t ZIV_GetFontHeight(RFGraph graph, int32_t text); /* 16 bits, witho
 
 /* ---- Series ---- */
 
-/* Gives its number, or that of its namesake. A name that begins with "@OVERLAY" and a tab makes a line over bars, columns
- * or areas. A series that comes before the end, or goes, gives all the colours of their new numbers. */
+/* Gives its number, or that of its namesake. A name that begins with "@OVERLAY" and a tab makes a line over bars,
+ * columns or areas. A series that comes before the end, or goes, gives all the colours of their new numbers. */
 RF_API int32_t ZIV_CreateSeries(RFGraph graph, const char16_t* name, int32_t position);
 RF_API int32_t ZIV_DestroySeries(RFGraph graph, int32_t series);
 RF_API int32_t ZIV_GetSeriesCount(RFGraph graph);
@@ -209,20 +238,25 @@ RF_API const char16_t* ZIV_GetCategoryLabel(RFGraph graph, int32_t category);
 RF_API int32_t ZIV_InsertItem(RFGraph graph, int32_t series, int32_t position, double value, const char16_t* category);
 RF_API int32_t ZIV_SetItem(RFGraph graph, int32_t series, int32_t point, double value, const char16_t* category);
 /* Two numbers: x and y. */
-RF_API int32_t ZIV_InsertItemDouble(RFGraph graph, int32_t series, int32_t position, const double* numbers, int32_t count);
+RF_API int32_t ZIV_InsertItemDouble(RFGraph graph, int32_t series, int32_t position, const double* numbers,
+                                    int32_t count);
 RF_API int32_t ZIV_SetItemDouble(RFGraph graph, int32_t series, int32_t point, const double* numbers, int32_t count);
 /* One record, the value, or two: category or x, then the value. Values of another type than the axes hold start the
  * data anew; a null makes the point at the position null. */
-RF_API int32_t ZIV_InsertItemObData(RFGraph graph, int32_t series, int32_t position, const RFGraphValue* values, int32_t count);
-RF_API int32_t ZIV_SetItemObData(RFGraph graph, int32_t series, int32_t point, const RFGraphValue* values, int32_t count);
+RF_API int32_t ZIV_InsertItemObData(RFGraph graph, int32_t series, int32_t position, const RFGraphValue* values,
+                                    int32_t count);
+RF_API int32_t ZIV_SetItemObData(RFGraph graph, int32_t series, int32_t point, const RFGraphValue* values,
+                                 int32_t count);
 RF_API int32_t ZIV_SetItemNull(RFGraph graph, int32_t series, int32_t point);
-RF_API int32_t ZIV_DeleteItem(RFGraph graph, int32_t series, int32_t point); /* the later points of this series move up */
+RF_API int32_t ZIV_DeleteItem(RFGraph graph, int32_t series,
+                              int32_t point); /* the later points of this series move up */
 
 RF_API int32_t ZIV_GetItemCount(RFGraph graph, int32_t series);
 RF_API int32_t ZIV_ItemIsNull(RFGraph graph, int32_t series, int32_t point); /* 1 also when there is none */
 /* What is no number reads as the number of its point. */
 RF_API double ZIV_GetItemNumber(RFGraph graph, int32_t series, int32_t point, int32_t what);
-RF_API int32_t ZIV_GetItemDateTime(RFGraph graph, int32_t series, int32_t point, int32_t what, const RFDateTimeValue** value);
+RF_API int32_t ZIV_GetItemDateTime(RFGraph graph, int32_t series, int32_t point, int32_t what,
+                                   const RFDateTimeValue** value);
 RF_API const char16_t* ZIV_GetItemString(RFGraph graph, int32_t series, int32_t point, int32_t what);
 
 /* A point looks like its series until it is told otherwise. */
@@ -238,14 +272,17 @@ RF_API int32_t ZIV_ResetItemColors(RFGraph graph, int32_t series, int32_t point)
 RF_API int32_t ZIV_SetItemLineColor(RFGraph graph, int32_t series, int32_t point, uint32_t color);
 RF_API int32_t ZIV_GetItemLineColor(RFGraph graph, int32_t series, int32_t point, uint32_t* color);
 RF_API int32_t ZIV_SetItemBitmapEnum(RFGraph graph, int32_t series, int32_t point, int32_t symbol);
-RF_API int32_t ZIV_GetItemBitmapEnum(RFGraph graph, int32_t series, int32_t point, int32_t* symbol); /* 99: no such point */
+RF_API int32_t ZIV_GetItemBitmapEnum(RFGraph graph, int32_t series, int32_t point,
+                                     int32_t* symbol); /* 99: no such point */
 RF_API int32_t ZIV_SetItemLineType(RFGraph graph, int32_t series, int32_t point, int32_t type);
 RF_API int32_t ZIV_SetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int32_t style, int32_t width);
 RF_API int32_t ZIV_GetItemLineType(RFGraph graph, int32_t series, int32_t point, int32_t* style);
 RF_API int32_t ZIV_GetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int32_t* style, int16_t* width);
-RF_API int32_t ZIV_SetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t percent); /* 0 to 500 */
+RF_API int32_t ZIV_SetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point,
+                                            int32_t percent); /* 0 to 500 */
 RF_API int32_t ZIV_GetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t* percent);
-RF_API int32_t ZIV_SetItemTransparency(RFGraph graph, int32_t series, int32_t point, int32_t percent); /* -1: as the series */
+RF_API int32_t ZIV_SetItemTransparency(RFGraph graph, int32_t series, int32_t point,
+                                       int32_t percent); /* -1: as the series */
 RF_API int32_t ZIV_GetItemTransparency(RFGraph graph, int32_t series, int32_t point, int32_t* percent);
 
 /* ---- Axes ---- */
@@ -255,8 +292,8 @@ RF_API int32_t ZIV_SetAxisValues(RFGraph graph, int32_t axis, const RFGraphAxisS
 RF_API const char16_t* ZIV_GetAxisLabel(RFGraph graph, int32_t axis);
 RF_API int32_t ZIV_SetAxisLabel(RFGraph graph, int32_t axis, const char16_t* title);
 
-/* The limits count while the scale is not automatic. The minimum stays below the maximum; the setters of numbers answer 1
- * for an axis of another type. */
+/* The limits count while the scale is not automatic. The minimum stays below the maximum; the setters of numbers answer
+ * 1 for an axis of another type. */
 RF_API int32_t ZIV_GetAxisAutoScale(RFGraph graph, int32_t axis);
 RF_API int32_t ZIV_SetAxisAutoScale(RFGraph graph, int32_t axis, int32_t on);
 RF_API double ZIV_GetAxisMinVal(RFGraph graph, int32_t axis);
@@ -268,10 +305,13 @@ RF_API double ZIV_GetAxisMaxVal(RFGraph graph, int32_t axis);
 RF_API int32_t ZIV_SetAxisMaxVal(RFGraph graph, int32_t axis, const double* maximum);
 RF_API char16_t* ZIV_GetAxisMaxValString(RFGraph graph, int32_t axis, char16_t* buffer, int32_t capacity);
 RF_API int32_t ZIV_GetAxisMaxValDateTime(RFGraph graph, int32_t axis, RFDateTimeValue* maximum);
-RF_API int32_t ZIV_SetAxisMaxValDateTime(RFGraph graph, int32_t axis, const RFDateTimeValue* maximum); /* after a minimum */
+RF_API int32_t ZIV_SetAxisMaxValDateTime(RFGraph graph, int32_t axis,
+                                         const RFDateTimeValue* maximum); /* after a minimum */
 RF_API int32_t ZIV_SetAxisMinMaxVal(RFGraph graph, int32_t axis, const double* minimum, const double* maximum);
-RF_API int32_t ZIV_SetAxisMinMaxValString(RFGraph graph, int32_t axis, const char16_t* minimum, const char16_t* maximum);
-RF_API int32_t ZIV_SetAxisMinMaxValDateTime(RFGraph graph, int32_t axis, const RFDateTimeValue* minimum, const RFDateTimeValue* maximum);
+RF_API int32_t ZIV_SetAxisMinMaxValString(RFGraph graph, int32_t axis, const char16_t* minimum,
+                                          const char16_t* maximum);
+RF_API int32_t ZIV_SetAxisMinMaxValDateTime(RFGraph graph, int32_t axis, const RFDateTimeValue* minimum,
+                                            const RFDateTimeValue* maximum);
 RF_API double ZIV_GetAxisRoundTo(RFGraph graph, int32_t axis);
 RF_API int32_t ZIV_SetAxisRoundTo(RFGraph graph, int32_t axis, double amount);
 /* 0 automatic, 1 years, 2 months, 3 days, 4 hours, 5 minutes, 6 seconds, 7 microseconds, 8 of numbers, 9 of texts. */

@@ -10,9 +10,9 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/graph/report/graph_object.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
-#include "rf/graph/report/graph_object.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,4 +1,5 @@
-// What the outside 3-D module is told about a chart, and where the planes of a chart lie, for a layout of round numbers.
+// What the outside 3-D module is told about a chart, and where the planes of a chart lie, for a layout of round
+// numbers.
 #include "platform/draw/painter_device.h"
 #include "platform/module.h"
 #include "rf/graph/bridge/chart_bridge.h"
@@ -72,12 +73,13 @@ TEST_F(Bridge, ColumnsAreHandedOverOnceAndAgainAfterAChange) {
     ZIV_SetItemTransparency(graph, 1, 2, 50);
     graph.chart().GetSeries(1)->SetLabelling(1);
     const std::string shown = "SetView -0.349 0.349 2\nSetBkColor 16777215\nShowChart 100 50 200 100\n";
-    EXPECT_EQ(show(ZIV_COLUMN_3D), "ColumnChart 1 -50 50 50 40 20 78 158 -140 100 2 4\n"
-                                   "SeriesTic 0 'p' 'p'\nSeriesTic 1 'q' 'q'\nSeriesTitle '(None)'\n"
-                                   "CategoryTic 0 'p' 'p'\nCategoryTic 1 '' 'q'\nCategoryTitle '(None)'\n"
-                                   "ValuesTic 0 'p' 'p'\nValuesTic 1 'q' 'q'\nValuesTitle '(None)'\n"
-                                   "ColumnSeries 1 2 118 0\nColumn 1 1 -60 50 30 255 '30'\nColumn 1 2 20 50 10 127 '10'\n" +
-                                       shown);
+    EXPECT_EQ(show(ZIV_COLUMN_3D),
+              "ColumnChart 1 -50 50 50 40 20 78 158 -140 100 2 4\n"
+              "SeriesTic 0 'p' 'p'\nSeriesTic 1 'q' 'q'\nSeriesTitle '(None)'\n"
+              "CategoryTic 0 'p' 'p'\nCategoryTic 1 '' 'q'\nCategoryTitle '(None)'\n"
+              "ValuesTic 0 'p' 'p'\nValuesTic 1 'q' 'q'\nValuesTitle '(None)'\n"
+              "ColumnSeries 1 2 118 0\nColumn 1 1 -60 50 30 255 '30'\nColumn 1 2 20 50 10 127 '10'\n" +
+                  shown);
     EXPECT_EQ(device.picture().pixel({100, 50}), cvRgb(255, 0, 0));
     EXPECT_EQ(show(ZIV_COLUMN_3D), shown);
 
@@ -104,9 +106,12 @@ TEST_F(Bridge, EachTypeHasItsEntries) {
 TEST_F(Bridge, PlanesAnswerForTheirAxes) {
     using Kind = BGRObjectKind;
     const std::tuple<int, CVPoint, Kind> cases[] = {
-        {ZIV_COLUMN_3D, {150, 155}, Kind::categoryAxis}, {ZIV_BAR_3D, {150, 155}, Kind::valueAxis},
-        {ZIV_COLUMN, {95, 60}, Kind::valueAxis},         {ZIV_COLUMN_3D, {335, 125}, Kind::seriesAxis},
-        {ZIV_COLUMN_3D, {305, 125}, Kind::graph},        {ZIV_COLUMN, {305, 145}, Kind::graph},
+        {ZIV_COLUMN_3D, {150, 155}, Kind::categoryAxis},
+        {ZIV_BAR_3D, {150, 155}, Kind::valueAxis},
+        {ZIV_COLUMN, {95, 60}, Kind::valueAxis},
+        {ZIV_COLUMN_3D, {335, 125}, Kind::seriesAxis},
+        {ZIV_COLUMN_3D, {305, 125}, Kind::graph},
+        {ZIV_COLUMN, {305, 145}, Kind::graph},
         {ZIV_PIE, {150, 155}, Kind::graph},
     };
     for (const auto& [type, point, kind] : cases) {

@@ -56,34 +56,60 @@ ENTRY int VOR3EVUZIV_GetClickedObject(void*, int x, int y, int, int, int, int, i
 }
 
 ENTRY void VOR3EVUZIV_DestroyChart(void*) {
-record("DestroyChart");
+    record("DestroyChart");
 }
 
 ENTRY void VOR3EVUZIV_SetView(void*, float elevation, float rotation, float perspective) {
-record("SetView", elevation, rotation, perspective);
+    record("SetView", elevation, rotation, perspective);
 }
 
 ENTRY void VOR3EVUZIV_SetBkColor(void*, uint32_t color) {
-record("SetBkColor", color);
+    record("SetBkColor", color);
 }
 
 ENTRY void VOR3EVUZIV_CreatePieChartSeries(void*, int series, int points, float radius, int depth, int step) {
-record("CreatePieChartSeries", series, points, radius, depth, step);
+    record("CreatePieChartSeries", series, points, radius, depth, step);
 }
 
-ENTRY void VOR3EVUZIV_CreatePieSlice(void*, int series, int point, float start, float end, int dx, int dy, uint32_t color, uint8_t alpha, const char16_t* label, const RFGraphFont* font, uint32_t textColor, uint32_t background) {
-record("CreatePieSlice", series, point, start, end, dx, dy, color, alpha, label, font, textColor, background);
+ENTRY void VOR3EVUZIV_CreatePieSlice(void*, int series, int point, float start, float end, int dx, int dy,
+                                     uint32_t color, uint8_t alpha, const char16_t* label, const RFGraphFont* font,
+                                     uint32_t textColor, uint32_t background) {
+    record("CreatePieSlice", series, point, start, end, dx, dy, color, alpha, label, font, textColor, background);
 }
 
 ENTRY void VOR3EVUZIV_CreateLineChartSeries(void*, int series, int points, float depth) {
-record("CreateLineChartSeries", series, points, depth);
+    record("CreateLineChartSeries", series, points, depth);
 }
 
-#define CHART(Type) ENTRY void* VOR3EVUZIV_Create##Type##Chart(void*, int series, float a, float b, float c, float d, float e, float f, float g, int, float h, float i, int points, int divisions, int) { return record(#Type "Chart", series, a, b, c, d, e, f, g, h, i, points, divisions); }
-#define SERIES(Type) ENTRY void VOR3EVUZIV_Create##Type##ChartSeries(void*, int series, int points, float depth, int isOverlay) { record(#Type "Series", series, points, depth, isOverlay); }
-#define SOLID(Type) ENTRY void VOR3EVUZIV_Create##Type(void*, int series, int point, float x, float y, float extent, uint32_t, uint8_t alpha, const char16_t* label, const RFGraphFont*, int) { record(#Type, series, point, x, y, extent, alpha, label); }
-#define POINT(Type) ENTRY void VOR3EVUZIV_Create##Type(void*, int series, int point, float x, float y, uint32_t, uint8_t alpha, const char16_t* label, const RFGraphFont*, int) { record(#Type, series, point, x, y, alpha, label); }
-#define AXIS(Axis) ENTRY void VOR3EVUZIV_CreateCartesianChart##Axis##Tic(void*, int index, const char16_t* label, const RFGraphFont*, uint32_t, uint32_t, const char16_t* full) { record(#Axis "Tic", index, label, full); } ENTRY void VOR3EVUZIV_CreateCartesianChart##Axis##AxisTitle(void*, const char16_t* title, const RFGraphFont*, uint32_t, uint32_t) { record(#Axis "Title", title); }
+#define CHART(Type)                                                                                                    \
+    ENTRY void* VOR3EVUZIV_Create##Type##Chart(void*, int series, float a, float b, float c, float d, float e,         \
+                                               float f, float g, int, float h, float i, int points, int divisions,     \
+                                               int) {                                                                  \
+        return record(#Type "Chart", series, a, b, c, d, e, f, g, h, i, points, divisions);                            \
+    }
+#define SERIES(Type)                                                                                                   \
+    ENTRY void VOR3EVUZIV_Create##Type##ChartSeries(void*, int series, int points, float depth, int isOverlay) {       \
+        record(#Type "Series", series, points, depth, isOverlay);                                                      \
+    }
+#define SOLID(Type)                                                                                                    \
+    ENTRY void VOR3EVUZIV_Create##Type(void*, int series, int point, float x, float y, float extent, uint32_t,         \
+                                       uint8_t alpha, const char16_t* label, const RFGraphFont*, int) {                \
+        record(#Type, series, point, x, y, extent, alpha, label);                                                      \
+    }
+#define POINT(Type)                                                                                                    \
+    ENTRY void VOR3EVUZIV_Create##Type(void*, int series, int point, float x, float y, uint32_t, uint8_t alpha,        \
+                                       const char16_t* label, const RFGraphFont*, int) {                               \
+        record(#Type, series, point, x, y, alpha, label);                                                              \
+    }
+#define AXIS(Axis)                                                                                                     \
+    ENTRY void VOR3EVUZIV_CreateCartesianChart##Axis##Tic(void*, int index, const char16_t* label, const RFGraphFont*, \
+                                                          uint32_t, uint32_t, const char16_t* full) {                  \
+        record(#Axis "Tic", index, label, full);                                                                       \
+    }                                                                                                                  \
+    ENTRY void VOR3EVUZIV_CreateCartesianChart##Axis##AxisTitle(void*, const char16_t* title, const RFGraphFont*,      \
+                                                                uint32_t, uint32_t) {                                  \
+        record(#Axis "Title", title);                                                                                  \
+    }
 
 // clang-format off
 CHART(Column) SERIES(Column) SOLID(Column)

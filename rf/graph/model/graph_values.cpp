@@ -78,8 +78,8 @@ RFValue zivValueOf(const RFValueView& value) {
         return RFValueView::ofText(value.text);
     if (rfIsDateTime(value.type))
         return zivValueOf(value.type == RFValueType::date   ? value.dateTime.dateOnly()
-                               : value.type == RFValueType::time ? value.dateTime.timeOnly()
-                                                                 : value.dateTime);
+                          : value.type == RFValueType::time ? value.dateTime.timeOnly()
+                                                            : value.dateTime);
     const double number = value.asNumber();
     return std::isfinite(number) && number != kNullNumber ? RFValueView::ofNumber(number) : RFValueView();
 }

@@ -294,8 +294,7 @@ RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& objec
         if (!key)
             return 0;
         const RFValue first = rfExprEvaluate(*key, {instance, *instance.columns, row});
-        return rfCompareValues(first,
-                               rfExprEvaluate(*key, {instance, *instance.columns, otherRow}));
+        return rfCompareValues(first, rfExprEvaluate(*key, {instance, *instance.columns, otherRow}));
     };
     if (const int order = compareBy(elementOf(object.series, group)))
         return {order, true};

@@ -7,7 +7,8 @@
 
 namespace {
 
-std::string labelOf(BGRGRAPH& chart, std::u16string_view expression, int series, int point, std::u16string_view format = {}) {
+std::string labelOf(BGRGRAPH& chart, std::u16string_view expression, int series, int point,
+                    std::u16string_view format = {}) {
     chart.pieText.expression = expression;
     chart.pieText.KeepDisplayFormat(format);
     BGRAnchor& anchor = chart.anchor();
@@ -19,7 +20,8 @@ std::string labelOf(BGRGRAPH& chart, std::u16string_view expression, int series,
 
 TEST(Anchor, AllTwentyColumnsDescribeThePoint) {
     // pears apples | south: 4 3 | north: 12 1
-    const ChartedReport report(ChartedReport::kTotals + std::string("graphtype='17' title='T' series.label='S' category.label='C'"));
+    const ChartedReport report(ChartedReport::kTotals +
+                               std::string("graphtype='17' title='T' series.label='S' category.label='C'"));
     const std::pair<const char16_t*, const char*> cases[] = {
         {u"title + seriesaxislabel + categoryaxislabel + valuesaxislabel", "TSC(None)"},
         {u"series + category", "northpears"},
@@ -63,8 +65,9 @@ TEST(Anchor, ALabelNeverShowsThePointBefore) {
 TEST(Anchor, FunctionsOfTheHostMayEndIt) {
     VmFunctionTable host;
     const auto chart = emptyChart();
-    host.add(u"twice", VmType::number, {VmType::any},
-             [](auto arguments) { return VmValue::of(RFValueView::ofNumber(2 * arguments[0].value.view().asNumber())); });
+    host.add(u"twice", VmType::number, {VmType::any}, [](auto arguments) {
+        return VmValue::of(RFValueView::ofNumber(2 * arguments[0].value.view().asNumber()));
+    });
     host.add(u"wreck", VmType::number, {}, [&](auto) {
         chart->SetGraphType(BGRGraphType::line);
         return VmValue::of(RFValueView::ofNumber(1));
@@ -112,7 +115,9 @@ TEST(GraphValues, DatesAndTimesCountOn) {
     };
     for (const auto& [start, unit, amount, expected] : cases) {
         const std::optional<RFDateTime> sum = zivAddToDateTime(start, unit, amount);
-        const RFValueType type = !start.hasDate() ? RFValueType::time : start.hasTime() ? RFValueType::datetime : RFValueType::date;
+        const RFValueType type = !start.hasDate()  ? RFValueType::time
+                                 : start.hasTime() ? RFValueType::datetime
+                                                   : RFValueType::date;
         EXPECT_EQ(sum ? textOf(RFValueView::ofDateTime(*sum, type)) : "-", expected);
     }
 }

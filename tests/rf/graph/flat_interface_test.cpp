@@ -33,14 +33,18 @@ TEST(FlatGraph, PointsStayWithTheirCategories) {
                 std::erase_if(rows, [&](const Row& each) { return each.first == name; });
             } else {
                 if (row == rows.end())
-                    row = rows.insert(position == 0 || position > rows.size() ? rows.end() : rows.begin() + long(position - 1), {name, {}});
+                    row = rows.insert(position == 0 || position > rows.size() ? rows.end()
+                                                                              : rows.begin() + long(position - 1),
+                                      {name, {}});
                 if (what < 14)
                     ZIV_InsertCategory(graph, int(position), name.c_str());
                 else
-                    ZIV_InsertItem(graph, int(series) + 1, int(position), row->second[series].emplace(step), name.c_str());
+                    ZIV_InsertItem(graph, int(series) + 1, int(position), row->second[series].emplace(step),
+                                   name.c_str());
             }
             if (sort != ZIV_UNSORTED)
-                std::ranges::sort(rows, [&](const Row& a, const Row& b) { return sort == ZIV_ASCENDING ? a < b : a > b; });
+                std::ranges::sort(rows,
+                                  [&](const Row& a, const Row& b) { return sort == ZIV_ASCENDING ? a < b : a > b; });
             std::array<std::string, 3> lines = {"", "| a: ", "| b: "};
             for (const auto& [category, values] : rows) {
                 lines[0] += ShrToUtf8(category) + " ";
@@ -55,13 +59,20 @@ TEST(FlatGraph, PointsStayWithTheirCategories) {
 TEST(FlatGraph, SettingsAreBroughtIntoTheirRange) {
     const std::tuple<int32_t (*)(RFGraph, int32_t), int32_t (*)(RFGraph), int, int, int, int> cases[] = {
         // before, given, answer, after
-        {ZIV_SetOverlap, ZIV_GetOverlap, 0, 65586, 0, 50},     {ZIV_SetOverlap, ZIV_GetOverlap, 0, 150, 1, 100},
-        {ZIV_SetGap, ZIV_GetGap, 100, 1000, 1, 999},           {ZIV_SetDepth, ZIV_GetDepth, 100, 5, 1, 10},
-        {ZIV_SetElevation, ZIV_GetElevation, 20, -120, 1, -90}, {ZIV_SetRotation, ZIV_GetRotation, -20, 45, 0, 45},
-        {ZIV_SetPerspective, ZIV_GetPerspective, 2, 0, 1, 1},  {ZIV_Set3D, ZIV_Get3D, 0, 1, -1, 0},
-        {ZIV_SetGraphType, ZIV_GetGraphType, 6, 6, 1, 6},      {ZIV_SetGraphType, ZIV_GetGraphType, 6, 20, 0, 20},
-        {ZIV_SetGraphType, ZIV_GetElevation, 20, 14, 0, -60},  {ZIV_SetGraphType, ZIV_GetStacked, 0, 5, 0, 1},
-        {ZIV_SetLegend, ZIV_GetLegend, 4, 1, 0, 1},            {ZIV_SetFill, ZIV_GetFill, 0, 0, 1, 0},
+        {ZIV_SetOverlap, ZIV_GetOverlap, 0, 65586, 0, 50},
+        {ZIV_SetOverlap, ZIV_GetOverlap, 0, 150, 1, 100},
+        {ZIV_SetGap, ZIV_GetGap, 100, 1000, 1, 999},
+        {ZIV_SetDepth, ZIV_GetDepth, 100, 5, 1, 10},
+        {ZIV_SetElevation, ZIV_GetElevation, 20, -120, 1, -90},
+        {ZIV_SetRotation, ZIV_GetRotation, -20, 45, 0, 45},
+        {ZIV_SetPerspective, ZIV_GetPerspective, 2, 0, 1, 1},
+        {ZIV_Set3D, ZIV_Get3D, 0, 1, -1, 0},
+        {ZIV_SetGraphType, ZIV_GetGraphType, 6, 6, 1, 6},
+        {ZIV_SetGraphType, ZIV_GetGraphType, 6, 20, 0, 20},
+        {ZIV_SetGraphType, ZIV_GetElevation, 20, 14, 0, -60},
+        {ZIV_SetGraphType, ZIV_GetStacked, 0, 5, 0, 1},
+        {ZIV_SetLegend, ZIV_GetLegend, 4, 1, 0, 1},
+        {ZIV_SetFill, ZIV_GetFill, 0, 0, 1, 0},
     };
     for (const auto& [set, get, before, given, answer, after] : cases) {
         const HostedGraph graph;
@@ -130,7 +141,9 @@ TEST(FlatGraph, ARefusedPointChangesNothing) {
     ZIV_CreateSeries(graph, u"s", 0);
     const double one = 1, nan = NAN;
     const RFDateTimeValue day = {0, 124, 2, 5, 10, 0, 0, 0}, noDay = {0, 124, 1, 31, 0, 0, 0, 0};
-    auto insert = [&](RFGraphValue x, RFGraphValue y) { return ZIV_InsertItemObData(graph, 1, 0, std::array{x, y}.data(), 2); };
+    auto insert = [&](RFGraphValue x, RFGraphValue y) {
+        return ZIV_InsertItemObData(graph, 1, 0, std::array{x, y}.data(), 2);
+    };
     EXPECT_EQ(insert(record(6, u"a"), {.value = {.integer = -5}, .type = 1}), 1);
     EXPECT_EQ(insert(record(4, &one), record(6, u"text")), -1);
     EXPECT_EQ(insert(record(4, &nan), record(4, &one)), -1);
@@ -182,7 +195,8 @@ TEST(FlatGraph, AxesKeepTheirLimitsInOrderAndThroughRecords) {
     ZIV_SetAxisAutoScale(graph, ZIV_VALUE_AXIS, 0);
     ZIV_SetAxisRoundToUnit(graph, ZIV_VALUE_AXIS, 5);
 
-    BGRGRAPHSETTINGS settings = {.graph_type = ZIV_LINE, .width = 9, .height = 9, .title = u"Copy", .gap = 30, .legend = 2};
+    BGRGRAPHSETTINGS settings = {
+        .graph_type = ZIV_LINE, .width = 9, .height = 9, .title = u"Copy", .gap = 30, .legend = 2};
     ZIV_GetAxisValues(graph, ZIV_VALUE_AXIS, &settings.value_axis);
     ZIV_GetDisplayAttributes(graph, ZIV_TITLE, &settings.title_text);
     const HostedGraph made(ZIV_ReCreateGraph(nullptr, nullptr, &settings));

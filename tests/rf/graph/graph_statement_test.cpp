@@ -38,10 +38,10 @@ TEST(GraphStatement, EveryListedNameIsChangedDescribedAndWritten) {
             EXPECT_NE(modify(report, name, "1"), "") << name;
             continue;
         }
-        const std::string value = bare.contains(name)            ? bare.at(name)
-                                  : name.ends_with("valdatetime") ? "2024-01-02 03:04:05"
+        const std::string value = bare.contains(name)                                 ? bare.at(name)
+                                  : name.ends_with("valdatetime")                     ? "2024-01-02 03:04:05"
                                   : name.ends_with("3d") || name.starts_with("new3d") ? "1"
-                                                                  : std::to_string(count + 2);
+                                                                                      : std::to_string(count + 2);
         EXPECT_EQ(modify(report, name, bare.contains(name) ? value : "'" + value + "'"), "") << name;
         given[name] = value;
     }
@@ -55,7 +55,9 @@ TEST(GraphStatement, EveryListedNameIsChangedDescribedAndWritten) {
 TEST(GraphStatement, WrongOnesDoNotCompile) {
     for (const char16_t* attributes : {u"x='1' y='1' width='1'", u"x='1' y='1' width='1' height='1' type=graph",
                                        u"x='1' y='1' width='1' height='1' title.dispattr.nothing='1'"})
-        EXPECT_EQ(rfCompile((u"release 25; graph(band=detail " + std::u16string(attributes) + u")").c_str(), nullptr, nullptr), nullptr);
+        EXPECT_EQ(rfCompile((u"release 25; graph(band=detail " + std::u16string(attributes) + u")").c_str(), nullptr,
+                            nullptr),
+                  nullptr);
 }
 
 TEST(GraphStatement, SettingsReachTheChart) {
@@ -103,8 +105,9 @@ TEST(GraphStatement, AxesAndTextsReachTheChart) {
     };
     const std::string axes[] = {"series.", "category.", "values."};
     for (int axis = 0; axis < 3; axis++) {
-        std::string given = axes[axis] + "label='Cups' " + axes[axis] + "displayeverynlabels='4' " + axes[axis] + "roundto='2.5' " +
-                            axes[axis] + "dispattr.alignment='1' " + axes[axis] + "labeldispattr.font.height='-9' ";
+        std::string given = axes[axis] + "label='Cups' " + axes[axis] + "displayeverynlabels='4' " + axes[axis] +
+                            "roundto='2.5' " + axes[axis] + "dispattr.alignment='1' " + axes[axis] +
+                            "labeldispattr.font.height='-9' ";
         for (const auto& [name, value, read, expected] : cases)
             given += axes[axis] + name + "='" + std::to_string(value) + "' ";
         const ChartedReport report(kTotals + given);
@@ -134,8 +137,9 @@ TEST(GraphStatement, LimitsAndTheTextsOfPies) {
     EXPECT_EQ(textOf(dates.chart()->categoryAxis.maximumDateTime), "2025-01-01 00:00:00");
     EXPECT_EQ(dates.chart()->categoryAxis.roundToUnit(), BGRUnit::months);
 
-    const ChartedReport pie(kTotals + "graphtype='13' legend.dispattr.textcolor='1' pie.dispattr.displayexpression='value' "
-                                      "legend.dispattr.format='0.0' title='Sales' title.dispattr.font.face='Serif'");
+    const ChartedReport pie(kTotals +
+                            "graphtype='13' legend.dispattr.textcolor='1' pie.dispattr.displayexpression='value' "
+                            "legend.dispattr.format='0.0' title='Sales' title.dispattr.font.face='Serif'");
     EXPECT_EQ(pie.chart()->pieText.displayFormat(), u"0.0"); // without a colour its own block does not count
     EXPECT_NE(pie.chart()->pieText.expression, u"value");
     EXPECT_EQ(pie.chart()->titleText.font.face + pie.chart()->title, u"SerifSales");

@@ -18,7 +18,10 @@
 namespace {
 
 BGRHome homeOf(void* host, RFWindow window) {
-    return {.extensions = &rfExtensions(), .host = static_cast<VmContext*>(host), .window = window, .reportOfWindow = rfControlReport};
+    return {.extensions = &rfExtensions(),
+            .host = static_cast<VmContext*>(host),
+            .window = window,
+            .reportOfWindow = rfControlReport};
 }
 
 template <typename Make>
@@ -74,189 +77,196 @@ void invertPolygon(CVDevice& device, const std::vector<CVPoint>& corners, CVPoin
 } // namespace
 
 int32_t ZIV_Init(void*) {
-return 1;
+    return 1;
 }
 
 int32_t ZIV_ForceNoCoprocessor() {
-return 0;
+    return 0;
 }
 
 RFGraph ZIV_CreateGraph(void* host, void*, RFWindow window, int32_t width, int32_t height) {
-return makeGraph([&] {
-const auto chart = std::make_shared<BGRGRAPH>(homeOf(host, window), CVSize{width, height});
-chart->ApplyDefaults();
-return chart;
-});
+    return makeGraph([&] {
+        const auto chart = std::make_shared<BGRGRAPH>(homeOf(host, window), CVSize{width, height});
+        chart->ApplyDefaults();
+        return chart;
+    });
 }
 
 RFGraph ZIV_ReCreateGraph(void* host, void*, const BGRGRAPHSETTINGS* settings) {
-return settings ? makeGraph([&] { return zivMakeGraph(homeOf(host, RFWindow(settings->window)), *settings); }) : nullptr;
+    return settings ? makeGraph([&] { return zivMakeGraph(homeOf(host, RFWindow(settings->window)), *settings); })
+                    : nullptr;
 }
 
 RFGraph ZIV_CopyGraph(RFGraph graph) {
-return ZIV_CopyGraphAcrossStorage(graph, nullptr, nullptr);
+    return ZIV_CopyGraphAcrossStorage(graph, nullptr, nullptr);
 }
 
 RFGraph ZIV_CopyGraphAcrossStorage(RFGraph graph, void* host, void*) {
-return withGraph<RFGraph>(graph, [&](BGRGRAPH& chart) {
-const auto copy = std::make_shared<BGRGRAPH>(chart);
-copy->home = homeOf(host ? host : chart.home.host, windowOf(chart));
-return hostHandleOf(zivRegisterGraph(copy));
-});
+    return withGraph<RFGraph>(graph, [&](BGRGRAPH& chart) {
+        const auto copy = std::make_shared<BGRGRAPH>(chart);
+        copy->home = homeOf(host ? host : chart.home.host, windowOf(chart));
+        return hostHandleOf(zivRegisterGraph(copy));
+    });
 }
 
 int32_t ZIV_DestroyGraph(RFGraph graph) {
-return zivDestroyGraph(handleOf(graph)) ? kGraphDone : kGraphRefused;
+    return zivDestroyGraph(handleOf(graph)) ? kGraphDone : kGraphRefused;
 }
 
 RFGraph ZIV_GetLastGraph() {
-return hostHandleOf(zivLastGraph());
+    return hostHandleOf(zivLastGraph());
 }
 
 int32_t ZIV_Reset(RFGraph graph, int32_t what) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return chart.Reset(BGRReset(what)); });
+    return withGraph(graph, [&](BGRGRAPH& chart) { return chart.Reset(BGRReset(what)); });
 }
 
 int32_t ZIV_GetHWND(RFGraph graph, RFWindow* window) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return give(window, windowOf(chart)); });
+    return withGraph(graph, [&](BGRGRAPH& chart) { return give(window, windowOf(chart)); });
 }
 
 int32_t ZIV_SetHWND(RFGraph graph, RFWindow window) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-chart.home.window = window;
-return kGraphDone;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        chart.home.window = window;
+        return kGraphDone;
+    });
 }
 
 int32_t ZIV_CreateTestData(RFGraph graph) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-chart.CreateSampleData(BGRSampleData::test);
-return kGraphDone;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        chart.CreateSampleData(BGRSampleData::test);
+        return kGraphDone;
+    });
 }
 
 int32_t ZIV_CreateSampleData(RFGraph graph, int32_t threeSeries) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-chart.CreateSampleData(threeSeries ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
-return kGraphDone;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        chart.CreateSampleData(threeSeries ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
+        return kGraphDone;
+    });
 }
 
 int32_t ZIV_DumpStorage(RFGraph graph, int32_t mark) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-ShrLog(ShrLogSeverity::info, u"Graph " + ShrIntegerText(mark) + u": " + ShrIntegerText(chart.GetSeriesCount()) + u" series of " + ShrIntegerText(chart.GetPointCount()) + u" points");
-return kGraphDone;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        ShrLog(ShrLogSeverity::info, u"Graph " + ShrIntegerText(mark) + u": " + ShrIntegerText(chart.GetSeriesCount()) +
+                                         u" series of " + ShrIntegerText(chart.GetPointCount()) + u" points");
+        return kGraphDone;
+    });
 }
 
 int32_t ZIV_UpdateGraph(RFGraph graph, const RFCanvas*) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return chart.RenderToCache(); });
+    return withGraph(graph, [&](BGRGRAPH& chart) { return chart.RenderToCache(); });
 }
 
 int32_t ZIV_ShowGraph(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width, int32_t height) {
-return show<&BGRGRAPH::Draw>(graph, canvas, x, y, width, height);
+    return show<&BGRGRAPH::Draw>(graph, canvas, x, y, width, height);
 }
 
-int32_t ZIV_ShowGraphDirect(RFGraph graph, const RFCanvas*, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width, int32_t height) {
-return show<&BGRGRAPH::DrawDirect>(graph, canvas, x, y, width, height);
+int32_t ZIV_ShowGraphDirect(RFGraph graph, const RFCanvas*, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width,
+                            int32_t height) {
+    return show<&BGRGRAPH::DrawDirect>(graph, canvas, x, y, width, height);
 }
 
 int32_t ZIV_Clipboard(RFGraph graph) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return chart.CopyToClipboard(); });
+    return withGraph(graph, [&](BGRGRAPH& chart) { return chart.CopyToClipboard(); });
 }
 
 void ZIV_ResetDirectXInstaller() {
-zivResetDirectXInstaller();
+    zivResetDirectXInstaller();
 }
 
 int32_t ZIV_GetClickedObject(RFGraph graph, const int32_t place[2], int32_t* kind, int32_t* series, int32_t* point) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-if (!place)
-return kGraphRefused;
-BGRClickedObject clicked = chart.GetClickedObject({place[0], place[1]});
-if (clicked.status == kGraphDone && clicked.kind == BGRObjectKind::graph)
-zivGetDirectXClickedObject(chart, {place[0], place[1]}, clicked);
-give(kind, clicked.kind);
-give(series, clicked.series);
-give(point, clicked.point);
-return clicked.status;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        if (!place)
+            return kGraphRefused;
+        BGRClickedObject clicked = chart.GetClickedObject({place[0], place[1]});
+        if (clicked.status == kGraphDone && clicked.kind == BGRObjectKind::graph)
+            zivGetDirectXClickedObject(chart, {place[0], place[1]}, clicked);
+        give(kind, clicked.kind);
+        give(series, clicked.series);
+        give(point, clicked.point);
+        return clicked.status;
+    });
 }
 
 int32_t ZIV_GetPainterObject(RFGraph graph, const int32_t place[2], int32_t* kind) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-const BGRClickedObject clicked = place ? chart.GetClickedObject({place[0], place[1]}) : BGRClickedObject{kGraphRefused};
-give(kind, clicked.kind);
-return clicked.status;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        const BGRClickedObject clicked =
+            place ? chart.GetClickedObject({place[0], place[1]}) : BGRClickedObject{kGraphRefused};
+        give(kind, clicked.kind);
+        return clicked.status;
+    });
 }
 
 int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32_t y, int32_t kind) {
-constexpr int32_t kNoPart = 12;
-return withGraph(graph, [&](BGRGRAPH& chart) {
-if (kind == kNoPart)
-return kGraphDone;
-const std::vector<CVPoint> outline = chart.GetPainterOutline(BGRObjectKind(kind));
-RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
-if (outline.empty() || !control || !control->window())
-return kGraphRefused;
-control->window()->draw([&](CVDevice& device) { invertPolygon(device, outline, {int16_t(x), int16_t(y)}); });
-return kGraphDone;
-});
+    constexpr int32_t kNoPart = 12;
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        if (kind == kNoPart)
+            return kGraphDone;
+        const std::vector<CVPoint> outline = chart.GetPainterOutline(BGRObjectKind(kind));
+        RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
+        if (outline.empty() || !control || !control->window())
+            return kGraphRefused;
+        control->window()->draw([&](CVDevice& device) { invertPolygon(device, outline, {int16_t(x), int16_t(y)}); });
+        return kGraphDone;
+    });
 }
 
 const char16_t* ZIV_GetClickedObjectTypeName(int32_t kind) {
-constexpr int kFirstName = 1600, kParts = 12, kFirstOther = 50, kInvalid = 53;
-thread_local std::u16string name;
-const int other = kind >= kFirstOther && kind < kInvalid ? kind : kInvalid;
-name = rfLoadMessage(kFirstName + (kind >= 0 && kind < kParts ? kind : other - kFirstOther + kParts));
-return name.c_str();
+    constexpr int kFirstName = 1600, kParts = 12, kFirstOther = 50, kInvalid = 53;
+    thread_local std::u16string name;
+    const int other = kind >= kFirstOther && kind < kInvalid ? kind : kInvalid;
+    name = rfLoadMessage(kFirstName + (kind >= 0 && kind < kParts ? kind : other - kFirstOther + kParts));
+    return name.c_str();
 }
 
 int32_t ZIV_GetExpressionAnchor(RFGraph graph, RFWindow* anchor) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return giveAnchor(chart.anchor(), BGRAnchor::kAllColumns, anchor); });
+    return withGraph(graph,
+                     [&](BGRGRAPH& chart) { return giveAnchor(chart.anchor(), BGRAnchor::kAllColumns, anchor); });
 }
 
 int32_t ZIV_SetExpressionAnchor(RFGraph graph, RFWindow parent, RFWindow* anchor) {
-return ZIV_SetExpressionAnchorEx(graph, parent, anchor, 0);
+    return ZIV_SetExpressionAnchorEx(graph, parent, anchor, 0);
 }
 
 int32_t ZIV_SetExpressionAnchorEx(RFGraph graph, RFWindow, RFWindow* anchor, int32_t text) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-const int32_t result = giveAnchor(chart.anchor(), BGRText(text), anchor);
-chart.anchor().isOwned &= result != kGraphDone;
-return result;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        const int32_t result = giveAnchor(chart.anchor(), BGRText(text), anchor);
+        chart.anchor().isOwned &= result != kGraphDone;
+        return result;
+    });
 }
 
 int32_t ZIV_ReleaseExpressionAnchor(RFGraph graph) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-chart.anchor().isOwned = true;
-return kGraphDone;
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        chart.anchor().isOwned = true;
+        return kGraphDone;
+    });
 }
 
 int32_t ZIV_DestroyExpressionAnchor(RFGraph graph) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return chart.anchor().DestroyExpressionAnchor(); });
+    return withGraph(graph, [&](BGRGRAPH& chart) { return chart.anchor().DestroyExpressionAnchor(); });
 }
 
 int32_t ZIV_GetExpressionComputeColumnNumber(RFGraph graph, int32_t text) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return chart.anchor().GetExpressionComputeColumnNumber(BGRText(text)); });
+    return withGraph(graph,
+                     [&](BGRGRAPH& chart) { return chart.anchor().GetExpressionComputeColumnNumber(BGRText(text)); });
 }
 
 int32_t rfGraphSortCmp(RFGraphSortContext* context, int32_t row, int32_t otherRow) {
-return rfWithReport<int32_t>(context ? context->report : nullptr, 0, [&](RFRowframe& report) {
-const RFGraphGob* object = rfFindGraphObject(report, rfHostText(context->graph));
-if (!object || std::min(row, otherRow) < 1 || std::max(row, otherRow) > report.RowCount())
-return 0;
-const RFGraphRowOrder found = rfGraphCompareRows(report.instance, *object, context->series_index, row - 1, otherRow - 1);
-context->series_changed = found.seriesDiffers;
-return found.order;
-});
+    return rfWithReport<int32_t>(context ? context->report : nullptr, 0, [&](RFRowframe& report) {
+        const RFGraphGob* object = rfFindGraphObject(report, rfHostText(context->graph));
+        if (!object || std::min(row, otherRow) < 1 || std::max(row, otherRow) > report.RowCount())
+            return 0;
+        const RFGraphRowOrder found =
+            rfGraphCompareRows(report.instance, *object, context->series_index, row - 1, otherRow - 1);
+        context->series_changed = found.seriesDiffers;
+        return found.order;
+    });
 }
 
 int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file) {
-return rfWithReport<int32_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
-return rfSaveGraphAsPdf(rowframe, rfHostText(graph), rfHostText(file)) ? 1 : RF_FAILED;
-});
+    return rfWithReport<int32_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
+        return rfSaveGraphAsPdf(rowframe, rfHostText(graph), rfHostText(file)) ? 1 : RF_FAILED;
+    });
 }

@@ -47,7 +47,8 @@ int32_t withSeries(RFGraph graph, int32_t number, Operation operation, int32_t n
 }
 
 template <typename Operation>
-int32_t withPoint(RFGraph graph, int32_t number, int32_t position, Operation operation, int32_t noSeries = kGraphRefused) {
+int32_t withPoint(RFGraph graph, int32_t number, int32_t position, Operation operation,
+                  int32_t noSeries = kGraphRefused) {
     auto inSeries = [&](BGRGRAPH& chart, BGRSERIES& series) -> int32_t {
         BGRITEM* point = series.GetItem(position);
         return point ? operation(chart, series, *point) : kGraphRefused;

@@ -30,7 +30,10 @@ int storeRecords(BGRSERIES& series, int position, const RFGraphValue* records, i
 // Null when there is none.
 const RFValue* valueOf(const BGRGRAPH& chart, int series, int position, int what) {
     const BGRITEM* point = chart.GetSeries(series) ? chart.GetSeries(series)->GetItem(position) : nullptr;
-    const RFValue* value = !point ? nullptr : what == ZIV_OF_VALUE ? &point->y : what == ZIV_OF_CATEGORY ? chart.GetXValue(*point, position) : nullptr;
+    const RFValue* value = !point                    ? nullptr
+                           : what == ZIV_OF_VALUE    ? &point->y
+                           : what == ZIV_OF_CATEGORY ? chart.GetXValue(*point, position)
+                                                     : nullptr;
     return value && !value->isNull() ? value : nullptr;
 }
 
@@ -52,171 +55,209 @@ int32_t getColors(RFGraph graph, int32_t number, int32_t position, Value* value)
 } // namespace
 
 int32_t ZIV_InsertItem(RFGraph graph, int32_t series, int32_t position, double value, const char16_t* category) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.InsertItem(position, rfHostText(category), value); });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
+        return found.InsertItem(position, rfHostText(category), value);
+    });
 }
 
 int32_t ZIV_SetItem(RFGraph graph, int32_t series, int32_t point, double value, const char16_t* category) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return withoutNumber(found.SetItem(point, rfHostText(category), value)); });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
+        return withoutNumber(found.SetItem(point, rfHostText(category), value));
+    });
 }
 
 int32_t ZIV_InsertItemDouble(RFGraph graph, int32_t series, int32_t position, const double* numbers, int32_t count) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { 
-if (count != 2)
-return count == 3 ? -3 : -2;
-return numbers ? found.InsertItemDouble(position, numbers[0], numbers[1]) : kGraphRefused; });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
+        if (count != 2)
+            return count == 3 ? -3 : -2;
+        return numbers ? found.InsertItemDouble(position, numbers[0], numbers[1]) : kGraphRefused;
+    });
 }
 
 int32_t ZIV_SetItemDouble(RFGraph graph, int32_t series, int32_t point, const double* numbers, int32_t count) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { 
-if (count != 2 && count != 3)
-return -2;
-return numbers ? withoutNumber(found.SetItemDouble(point, numbers[0], numbers[1])) : kGraphRefused; });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
+        if (count != 2 && count != 3)
+            return -2;
+        return numbers ? withoutNumber(found.SetItemDouble(point, numbers[0], numbers[1])) : kGraphRefused;
+    });
 }
 
-int32_t ZIV_InsertItemObData(RFGraph graph, int32_t series, int32_t position, const RFGraphValue* values, int32_t count) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return std::max(storeRecords<&BGRSERIES::InsertItemObData>(found, position, values, count), kGraphRefused); });
+int32_t ZIV_InsertItemObData(RFGraph graph, int32_t series, int32_t position, const RFGraphValue* values,
+                             int32_t count) {
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
+        return std::max(storeRecords<&BGRSERIES::InsertItemObData>(found, position, values, count), kGraphRefused);
+    });
 }
 
 int32_t ZIV_SetItemObData(RFGraph graph, int32_t series, int32_t point, const RFGraphValue* values, int32_t count) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return withoutNumber(storeRecords<&BGRSERIES::SetItemObData>(found, point, values, count)); });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
+        return withoutNumber(storeRecords<&BGRSERIES::SetItemObData>(found, point, values, count));
+    });
 }
 
 int32_t ZIV_SetItemNull(RFGraph graph, int32_t series, int32_t point) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.SetItemNull(point); });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.SetItemNull(point); });
 }
 
 int32_t ZIV_DeleteItem(RFGraph graph, int32_t series, int32_t point) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.DeleteItem(point); });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.DeleteItem(point); });
 }
 
 int32_t ZIV_GetItemCount(RFGraph graph, int32_t series) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.GetItemCount(); });
+    return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.GetItemCount(); });
 }
 
 int32_t ZIV_ItemIsNull(RFGraph graph, int32_t series, int32_t point) {
-return withGraph(graph, [&](BGRGRAPH& chart) { return !valueOf(chart, series, point, ZIV_OF_VALUE); }) != 0;
+    return withGraph(graph, [&](BGRGRAPH& chart) { return !valueOf(chart, series, point, ZIV_OF_VALUE); }) != 0;
 }
 
 double ZIV_GetItemNumber(RFGraph graph, int32_t series, int32_t point, int32_t what) {
-return withGraph<double>(graph, [&](BGRGRAPH& chart) {
-if (what == ZIV_OF_SERIES)
-return chart.GetSeries(series) ? series : 0.;
-const RFValue* value = valueOf(chart, series, point, what);
-return !value ? 0. : value->type() == RFValueType::number ? value->view().number : point;
-});
+    return withGraph<double>(graph, [&](BGRGRAPH& chart) {
+        if (what == ZIV_OF_SERIES)
+            return chart.GetSeries(series) ? series : 0.;
+        const RFValue* value = valueOf(chart, series, point, what);
+        return !value ? 0. : value->type() == RFValueType::number ? value->view().number : point;
+    });
 }
 
 int32_t ZIV_GetItemDateTime(RFGraph graph, int32_t series, int32_t point, int32_t what, const RFDateTimeValue** value) {
-return withGraph(graph, [&](BGRGRAPH& chart) {
-if (what == ZIV_OF_SERIES && chart.GetSeries(series))
-return series;
-const RFValue* found = valueOf(chart, series, point, what);
-give(value, nullptr);
-if (!found || !rfIsDateTime(found->type()))
-return kGraphRefused;
-const RFDateTime& lent = chart.lentDateTimes[found] = found->view().dateTime;
-return give(value, static_cast<const void*>(&lent));
-});
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        if (what == ZIV_OF_SERIES && chart.GetSeries(series))
+            return series;
+        const RFValue* found = valueOf(chart, series, point, what);
+        give(value, nullptr);
+        if (!found || !rfIsDateTime(found->type()))
+            return kGraphRefused;
+        const RFDateTime& lent = chart.lentDateTimes[found] = found->view().dateTime;
+        return give(value, static_cast<const void*>(&lent));
+    });
 }
 
 const char16_t* ZIV_GetItemString(RFGraph graph, int32_t series, int32_t point, int32_t what) {
-// No axis of values holds texts.
-const char16_t* name = ZIV_GetSeriesName(graph, series);
-return what == ZIV_OF_SERIES ? name : name && what == ZIV_OF_CATEGORY ? ZIV_GetCategoryLabel(graph, point) : nullptr;
+    // No axis of values holds texts.
+    const char16_t* name = ZIV_GetSeriesName(graph, series);
+    return what == ZIV_OF_SERIES             ? name
+           : name && what == ZIV_OF_CATEGORY ? ZIV_GetCategoryLabel(graph, point)
+                                             : nullptr;
 }
 
 int32_t ZIV_SetItemColor(RFGraph graph, int32_t series, int32_t point, uint32_t color) {
-return setColors<&QMCPPDRAWCONTEXT::color>(graph, series, point, zivResolveSysColor(color));
+    return setColors<&QMCPPDRAWCONTEXT::color>(graph, series, point, zivResolveSysColor(color));
 }
 
 int32_t ZIV_GetItemColor(RFGraph graph, int32_t series, int32_t point, uint32_t* color) {
-return getColors<&QMCPPDRAWCONTEXT::color>(graph, series, point, color);
+    return getColors<&QMCPPDRAWCONTEXT::color>(graph, series, point, color);
 }
 
 int32_t ZIV_SetItemBkColor(RFGraph graph, int32_t series, int32_t point, uint32_t color) {
-return setColors<&QMCPPDRAWCONTEXT::background>(graph, series, point, zivResolveSysColor(color));
+    return setColors<&QMCPPDRAWCONTEXT::background>(graph, series, point, zivResolveSysColor(color));
 }
 
 int32_t ZIV_GetItemBkColor(RFGraph graph, int32_t series, int32_t point, uint32_t* color) {
-return getColors<&QMCPPDRAWCONTEXT::background>(graph, series, point, color);
+    return getColors<&QMCPPDRAWCONTEXT::background>(graph, series, point, color);
 }
 
 int32_t ZIV_SetItemShadeColor(RFGraph graph, int32_t series, int32_t point, uint32_t color) {
-return setColors<&QMCPPDRAWCONTEXT::shade>(graph, series, point, zivResolveSysColor(color));
+    return setColors<&QMCPPDRAWCONTEXT::shade>(graph, series, point, zivResolveSysColor(color));
 }
 
 int32_t ZIV_GetItemShadeColor(RFGraph graph, int32_t series, int32_t point, uint32_t* color) {
-return getColors<&QMCPPDRAWCONTEXT::shade>(graph, series, point, color);
+    return getColors<&QMCPPDRAWCONTEXT::shade>(graph, series, point, color);
 }
 
 int32_t ZIV_SetItemFill(RFGraph graph, int32_t series, int32_t point, int32_t fill) {
-return setColors<&QMCPPDRAWCONTEXT::fill>(graph, series, point, int16_t(fill));
+    return setColors<&QMCPPDRAWCONTEXT::fill>(graph, series, point, int16_t(fill));
 }
 
 int32_t ZIV_GetItemFill(RFGraph graph, int32_t series, int32_t point, int16_t* fill) {
-return getColors<&QMCPPDRAWCONTEXT::fill>(graph, series, point, fill);
+    return getColors<&QMCPPDRAWCONTEXT::fill>(graph, series, point, fill);
 }
 
 int32_t ZIV_ResetItemColors(RFGraph graph, int32_t series, int32_t point) {
-return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES& owner, BGRITEM& item) { 
-QMCPPDRAWCONTEXT colors = owner.colors;
-colors.fill = owner.colorsOf(item).fill;
-item.lineColor.reset();
-return store(chart, item.colors, colors == owner.colors ? std::nullopt : std::optional(colors)); });
+    return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES& owner, BGRITEM& item) {
+        QMCPPDRAWCONTEXT colors = owner.colors;
+        colors.fill = owner.colorsOf(item).fill;
+        item.lineColor.reset();
+        return store(chart, item.colors, colors == owner.colors ? std::nullopt : std::optional(colors));
+    });
 }
 
 int32_t ZIV_SetItemLineColor(RFGraph graph, int32_t series, int32_t point, uint32_t color) {
-return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES& owner, BGRITEM& item) { 
-item.lineColor = item.lineColor.value_or(owner.colorsOf(item).color);
-return change(chart, *item.lineColor, zivResolveSysColor(color)); });
+    return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES& owner, BGRITEM& item) {
+        item.lineColor = item.lineColor.value_or(owner.colorsOf(item).color);
+        return change(chart, *item.lineColor, zivResolveSysColor(color));
+    });
 }
 
 int32_t ZIV_GetItemLineColor(RFGraph graph, int32_t series, int32_t point, uint32_t* color) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { 
-const BGRITEM* item = found.GetItem(point);
-return give(color, item ? found.lineColorOf(*item) : 0); }, unknownSeries(color));
+    return withSeries(
+        graph, series,
+        [&](BGRGRAPH&, BGRSERIES& found) {
+            const BGRITEM* item = found.GetItem(point);
+            return give(color, item ? found.lineColorOf(*item) : 0);
+        },
+        unknownSeries(color));
 }
 
 int32_t ZIV_SetItemBitmapEnum(RFGraph graph, int32_t series, int32_t point, int32_t symbol) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { return found.SetItemBitmapEnum(point, symbol); });
+    return withSeries(graph, series,
+                      [&](BGRGRAPH&, BGRSERIES& found) { return found.SetItemBitmapEnum(point, symbol); });
 }
 
 int32_t ZIV_GetItemBitmapEnum(RFGraph graph, int32_t series, int32_t point, int32_t* symbol) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { 
-const BGRITEM* item = found.GetItem(point);
-return give(symbol, item ? found.symbolOf(*item) : kUnknownCode); }, unknownSeries(symbol));
+    return withSeries(
+        graph, series,
+        [&](BGRGRAPH&, BGRSERIES& found) {
+            const BGRITEM* item = found.GetItem(point);
+            return give(symbol, item ? found.symbolOf(*item) : kUnknownCode);
+        },
+        unknownSeries(symbol));
 }
 
 int32_t ZIV_SetItemLineType(RFGraph graph, int32_t series, int32_t point, int32_t type) {
-return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) { return store(chart, item.lineType, type); });
+    return withPoint(graph, series, point,
+                     [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) { return store(chart, item.lineType, type); });
 }
 
 int32_t ZIV_SetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int32_t style, int32_t width) {
-return ZIV_SetItemLineType(graph, series, point, lineTypeOf(style, width));
+    return ZIV_SetItemLineType(graph, series, point, lineTypeOf(style, width));
 }
 
 int32_t ZIV_GetItemLineType(RFGraph graph, int32_t series, int32_t point, int32_t* style) {
-return ZIV_GetItemLineTypeEx(graph, series, point, style, nullptr);
+    return ZIV_GetItemLineTypeEx(graph, series, point, style, nullptr);
 }
 
 int32_t ZIV_GetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int32_t* style, int16_t* width) {
-return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) { 
-const BGRITEM* item = found.GetItem(point);
-return giveLineType(item ? found.lineTypeOf(*item) : kUnknownCode, style, width); }, unknownSeries(style));
+    return withSeries(
+        graph, series,
+        [&](BGRGRAPH&, BGRSERIES& found) {
+            const BGRITEM* item = found.GetItem(point);
+            return giveLineType(item ? found.lineTypeOf(*item) : kUnknownCode, style, width);
+        },
+        unknownSeries(style));
 }
 
 int32_t ZIV_SetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t percent) {
-return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) { return percent >= 0 && percent <= 500 ? store(chart, item.explodePercent, percent) : kGraphRefused; });
+    return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
+        return percent >= 0 && percent <= 500 ? store(chart, item.explodePercent, percent) : kGraphRefused;
+    });
 }
 
 int32_t ZIV_GetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t* percent) {
-return withPoint(graph, series, point, [&](BGRGRAPH&, BGRSERIES&, BGRITEM& item) { return give(percent, item.explodePercent); }, unknownSeries(percent));
+    return withPoint(
+        graph, series, point, [&](BGRGRAPH&, BGRSERIES&, BGRITEM& item) { return give(percent, item.explodePercent); },
+        unknownSeries(percent));
 }
 
 int32_t ZIV_SetItemTransparency(RFGraph graph, int32_t series, int32_t point, int32_t percent) {
-return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) { return percent >= -1 && percent <= 100 ? store(chart, item.transparency, percent) : kGraphRefused; });
+    return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
+        return percent >= -1 && percent <= 100 ? store(chart, item.transparency, percent) : kGraphRefused;
+    });
 }
 
 int32_t ZIV_GetItemTransparency(RFGraph graph, int32_t series, int32_t point, int32_t* percent) {
-return withPoint(graph, series, point, [&](BGRGRAPH&, BGRSERIES& owner, BGRITEM& item) { return give(percent, owner.transparencyOf(item)); }, unknownSeries(percent));
+    return withPoint(
+        graph, series, point,
+        [&](BGRGRAPH&, BGRSERIES& owner, BGRITEM& item) { return give(percent, owner.transparencyOf(item)); },
+        unknownSeries(percent));
 }
