@@ -16,7 +16,7 @@ public:
     uint32_t format(const RFValueView& value, std::u16string& text) const;
     ShrDateTimeFormat editForm() const;
 
-private:
+    // What the pattern is made of, for edit masks
     enum class Code : uint8_t {
         literal,
         day,
@@ -46,7 +46,9 @@ private:
         bool isLowerCase = false; // "am"
         std::u16string text;      // of a literal
     };
+    const std::vector<Piece>& pieces() const { return m_pieces; }
 
+private:
     bool prepareSection(std::u16string_view pattern, RFValueType type);
     bool add(char16_t letter, size_t count);
     void settleMinutes();

@@ -13,8 +13,8 @@ public:
 
     uint32_t format(const RFValueView& number, std::u16string& text) const;
 
-private:
-    // A text between two digits, by the number of digits to its right.
+    // What the pattern is made of, for edit masks. An inset is a text between two digits, by the number of digits to
+    // its right.
     struct Inset {
         int place;
         std::u16string text;
@@ -35,7 +35,9 @@ private:
         std::u16string before, after;
         std::vector<Inset> insets;
     };
+    const Section& positiveSection() const { return m_sections[0]; }
 
+private:
     static std::optional<Section> prepareSection(std::u16string_view pattern);
     const Section* sectionOf(const RFValueView& number, bool& needsMinus) const;
 

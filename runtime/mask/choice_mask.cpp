@@ -1,0 +1,68 @@
+// A mask with a code table: spinning goes round its entries, a letter to the next that begins with it.
+#include "runtime/mask/kinds.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isNullChoice(const ShrMaskChoice& choice) {
+    return ShrEqualsIgnoringCase(choice.value, u"null!");
+}
+
+class ChoiceMask final : public ShrEditMask {
+public:
+    ChoiceMask(const ShrMaskSettings& settings, const ShrRegion& region) : ShrEditMask(settings, region) {}
+
+private:
+    Line show(const RFValueView& value) const override {
+        for (const ShrMaskChoice& choice : m_settings.choices) {
+            const auto its = RFValue::parse(choice.value, value.type);
+            if (value.isNull() ? isNullChoice(choice) : its && rfCompareValues(*its, value) == 0)
+                return {choice.shown};
+        }
+        return {plainText(value)};
+    }
+
+    std::u16string read() const override {
+        const int index = shownIndex();
+        if (index < 0 || isNullChoice(at(index)))
+            return {};
+        const auto value = RFValue::parse(at(index).value, m_settings.type);
+        return value ? plainText(*value) : at(index).value;
+    }
+
+    bool put(char16_t character) override {
+        const int from = shownIndex();
+        for (int index = from + 1; index <= from + count(); ++index) {
+            const std::u16string& shown = at(index).shown;
+            if (!shown.empty() && ShrLower(shown[0]) == ShrLower(character))
+                return m_now = {shown}, true;
+        }
+        return false;
+    }
+
+    bool step(int steps) override {
+        const int from = shownIndex();
+        m_now = {at((from < 0 && steps < 0 ? 0 : from) + steps % count() + count()).shown};
+        return true;
+    }
+
+    void clear(size_t, size_t) override { m_now = {}; }
+    bool isPlace(size_t) const override { return true; }
+    bool isAtEnd() const override { return false; }
+
+    int count() const { return int(m_settings.choices.size()); }
+    const ShrMaskChoice& at(int index) const { return m_settings.choices[size_t(index % count())]; }
+    int shownIndex() const {
+        const auto found = std::ranges::find(m_settings.choices, m_now.text, &ShrMaskChoice::shown);
+        return found == m_settings.choices.end() ? -1 : int(found - m_settings.choices.begin());
+    }
+};
+
+} // namespace
+
+std::unique_ptr<ShrEditMask> shrMakeChoiceMask(const ShrMaskSettings& settings, const ShrRegion& region) {
+    return std::make_unique<ChoiceMask>(settings, region);
+}

@@ -1,0 +1,273 @@
+// Masks of dates and times: a row of fields, each a number with all its digits, that typing writes over.
+#include "runtime/format/datetime_format.h"
+#include "runtime/mask/kinds.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+namespace {
+
+using Code = ShrDateTimeFormat::Code;
+
+constexpr char16_t kEmpty = u'_';
+
+enum Unit { year, month, day, hour, minute, second, fraction, halfDay, unitCount };
+using Parts = std::array<int, unitCount>;
+
+struct Field {
+    Unit unit;
+    size_t width;
+    int lowest, highest;
+    size_t start = 0;
+
+    size_t end() const { return start + width; }
+};
+
+constexpr int powerOfTen(size_t exponent) {
+    return exponent == 0 ? 1 : 10 * powerOfTen(exponent - 1);
+}
+
+std::optional<Field> fieldOf(const ShrDateTimeFormat::Piece& piece) {
+    using enum Code;
+    constexpr struct {
+        Code first, last;
+        Field field;
+    } kFields[] = {
+        {day, day2, {Unit::day, 2, 1, 31}},
+        {month, monthName, {Unit::month, 2, 1, 12}},
+        {year2, year2, {Unit::year, 2, 0, 99}},
+        {year4, year4, {Unit::year, 4, 1, 9999}},
+        {hour, hour2, {Unit::hour, 2, 0, 23}},
+        {minute, minute2, {Unit::minute, 2, 0, 59}},
+        {second, second2, {Unit::second, 2, 0, 59}},
+        {halfDay, halfDay, {Unit::halfDay, 2, 0, 1}},
+        {halfDayLetter, halfDayLetter, {Unit::halfDay, 1, 0, 1}},
+    };
+    if (piece.code == fraction)
+        return Field{Unit::fraction, piece.digits, 0, powerOfTen(piece.digits) - 1};
+    for (const auto& entry : kFields)
+        if (piece.code >= entry.first && piece.code <= entry.last)
+            return entry.field;
+    return {};
+}
+
+Parts partsOf(const RFDateTime& value) {
+    const RFDateTime date = value.hasDate() ? value : RFDateTime::now();
+    const RFDateTime time = value.hasTime() ? value : RFDateTime::time(0, 0, 0);
+    return {date.year(), date.month + 1, date.day, time.hour, time.minute, time.second, time.microseconds, 0};
+}
+
+class DateTimeMask final : public ShrEditMask {
+public:
+    DateTimeMask(const ShrMaskSettings& settings, const ShrRegion& region, const ShrDateTimeFormat& format)
+        : ShrEditMask(settings, region) {
+        bool isLeftOut = false; // the name of a day, with what follows it
+        for (const auto& piece : format.pieces()) {
+            if (auto field = fieldOf(piece)) {
+                field->start = m_blank.size();
+                m_blank.append(field->width, kEmpty);
+                m_fields.push_back(*field);
+                m_hasTwelveHours |= field->unit == halfDay;
+            } else if (!isLeftOut) {
+                m_blank += piece.text;
+            }
+            isLeftOut = piece.code == Code::dayName || piece.code == Code::shortDayName;
+        }
+        for (Field& field : m_fields)
+            if (field.unit == hour && m_hasTwelveHours)
+                field = {hour, 2, 1, 12, field.start};
+    }
+
+    bool hasFields() const { return !m_fields.empty(); }
+
+private:
+    Line show(const RFValueView& value) const override {
+        Line line{m_blank};
+        line.moveTo(m_fields[0].start);
+        if (value.isNull() || !rfIsDateTime(value.type))
+            return line;
+        const Parts parts = partsOf(value.dateTime);
+        for (const Field& field : m_fields)
+            write(line.text, field, shownNumber(parts, field));
+        return line;
+    }
+
+    int shownNumber(const Parts& parts, const Field& field) const {
+        if (field.unit == halfDay)
+            return parts[hour] / 12;
+        if (field.unit == hour && m_hasTwelveHours)
+            return (parts[hour] + 11) % 12 + 1;
+        return field.unit == fraction ? parts[fraction] / powerOfTen(6 - field.width) : parts[field.unit];
+    }
+
+    static void write(std::u16string& text, const Field& field, int number) {
+        if (field.unit == halfDay) {
+            text.replace(field.start, field.width, number ? u"PM" : u"AM", field.width);
+            return;
+        }
+        for (size_t at = field.end(); at-- > field.start; number /= 10)
+            text[at] = char16_t(u'0' + number % 10);
+    }
+
+    int numberIn(const Field& field) const {
+        if (field.unit == halfDay)
+            return m_now.text[field.start] == u'P';
+        int number = 0;
+        for (char16_t digit : m_now.text.substr(field.start, field.width))
+            if (digit != kEmpty || field.unit == fraction)
+                number = number * 10 + (digit == kEmpty ? 0 : digit - u'0');
+        return number;
+    }
+
+    Parts typedParts() const {
+        Parts parts = partsOf(m_original.isNull() ? RFDateTime() : m_original.view().dateTime);
+        if (m_original.isNull())
+            parts[day] = 1;
+        const Parts before = parts;
+        for (const Field& field : m_fields) {
+            const int number = numberIn(field);
+            const auto digits = std::ranges::count_if(m_now.text.substr(field.start, field.width), ShrIsDigit);
+            if (field.unit == year && digits > 0 && digits <= 2) {
+                const bool isKept = !m_original.isNull() && number == before[year] % 100;
+                parts[year] = isKept ? before[year] : number + (number < 50 ? 2000 : 1900);
+            } else if (field.unit != fraction || number != shownNumber(before, field)) {
+                parts[field.unit] = field.unit == fraction ? number * powerOfTen(6 - field.width) : number;
+            }
+        }
+        if (m_hasTwelveHours)
+            parts[hour] = parts[hour] % 12 + 12 * parts[halfDay];
+        return parts;
+    }
+
+    // The year comes first, so that a day that does not exist cannot be read as another one.
+    std::u16string textOf(const Parts& parts) const {
+        char date[48], time[64];
+        std::snprintf(date, sizeof date, "%04d-%02d-%02d", parts[year], parts[month], parts[day]);
+        std::snprintf(time, sizeof time, parts[fraction] ? "%02d:%02d:%02d.%06d" : "%02d:%02d:%02d", parts[hour],
+                      parts[minute], parts[second], parts[fraction]);
+        if (m_settings.type == RFValueType::datetime)
+            return ShrFromUtf8(date) + u' ' + ShrFromUtf8(time);
+        return ShrFromUtf8(m_settings.type == RFValueType::date ? date : time);
+    }
+
+    std::u16string read() const override { return m_now.text == m_blank ? u"" : textOf(typedParts()); }
+
+    bool put(char16_t character) override {
+        const Field* field = fieldFrom(m_now.caret);
+        const char16_t letter = ShrLower(character);
+        if (const auto half = std::ranges::find(m_fields, halfDay, &Field::unit);
+            half != m_fields.end() && (letter == u'a' || letter == u'p')) {
+            write(m_now.text, *half, letter == u'p');
+            if (field == &*half)
+                leave(*field);
+            return true;
+        }
+        if (!field || field->unit == halfDay)
+            return false;
+        const size_t at = std::max(m_now.caret, field->start);
+        if (ShrIsDigit(character))
+            return putDigit(*field, at, character);
+        // Any separator ends a field that has been begun.
+        if (at == field->start || ShrIsAlphabetic(character))
+            return false;
+        std::fill(m_now.text.begin() + long(at), m_now.text.begin() + long(field->end()), kEmpty);
+        write(m_now.text, *field, field->unit == year ? typedParts()[year] : numberIn(*field));
+        leave(*field);
+        return numberIn(*field) >= field->lowest;
+    }
+
+    bool putDigit(const Field& field, size_t at, char16_t digit) {
+        const char16_t before = std::exchange(m_now.text[at], digit);
+        const bool isLast = at + 1 == field.end();
+        if (field.width == 2 && !isLast && (digit - u'0') * 10 > field.highest) {
+            write(m_now.text, field, digit - u'0'); // no second digit could follow
+            leave(field);
+            return true;
+        }
+        const bool fits = numberIn(field) >= field.lowest && numberIn(field) <= field.highest;
+        if (isLast && !fits) {
+            m_now.text[at] = before;
+            return false;
+        }
+        if (!fits && field.width == 2)
+            m_now.text[at + 1] = kEmpty;
+        if (isLast)
+            leave(field);
+        else
+            m_now.moveTo(at + 1);
+        return true;
+    }
+
+    void clear(size_t start, size_t end) override {
+        m_now.text.replace(start, end - start, m_blank, start, end - start);
+        for (const Field& field : m_fields)
+            if (field.unit == halfDay && start < field.end() && end > field.start)
+                m_now.text.replace(field.start, field.width, field.width, kEmpty);
+        m_now.moveTo(start);
+    }
+
+    // The field under the caret goes round; the others stay, as far as the month has days.
+    bool step(int steps) override {
+        const size_t caret = m_now.caret;
+        const auto field =
+            std::find_if(m_fields.begin(), m_fields.end() - 1, [&](auto& f) { return caret <= f.end(); });
+        Parts parts = m_now.text == m_blank ? partsOf(RFDateTime::now()) : typedParts();
+        if (m_now.text != m_blank)
+            turn(parts, *field, steps * spinIncrement());
+        parts[year] = std::max(parts[year], 1);
+        parts[month] = std::clamp(parts[month], 1, 12);
+        parts[day] = std::clamp(parts[day], 1, daysOfMonth(parts));
+        const auto next = RFValue::parse(textOf(parts), m_settings.type);
+        if (!next)
+            return false;
+        m_now = show(withinSpinRange(*next));
+        m_now.moveTo(caret);
+        return true;
+    }
+
+    static void turn(Parts& parts, const Field& field, int by) {
+        constexpr int kCounts[] = {9999, 12, 0, 24, 60, 60, 1000000};
+        const Unit unit = field.unit == halfDay ? hour : field.unit;
+        const int64_t size = field.unit == halfDay ? 12 : unit == fraction ? powerOfTen(6 - field.width) : 1;
+        const int first = unit <= day, count = unit == day ? daysOfMonth(parts) : kCounts[unit];
+        parts[unit] = int(((parts[unit] - first + by * size) % count + count) % count) + first;
+    }
+
+    static int daysOfMonth(const Parts& parts) {
+        int last = 31;
+        while (last > 28 && !RFDateTime::checkedDate(parts[year], parts[month], last))
+            --last;
+        return last;
+    }
+
+    const Field* fieldFrom(size_t position) const {
+        const auto found = std::ranges::find_if(m_fields, [&](const Field& field) { return position < field.end(); });
+        return found == m_fields.end() ? nullptr : &*found;
+    }
+    void leave(const Field& field) {
+        const Field* next = fieldFrom(field.end());
+        m_now.moveTo(next ? next->start : field.end());
+    }
+    bool isPlace(size_t position) const override {
+        return fieldFrom(position) && fieldFrom(position)->start <= position;
+    }
+    bool isAtEnd() const override { return !fieldFrom(m_now.caret); }
+
+    std::vector<Field> m_fields;
+    std::u16string m_blank; // the text of no value
+    bool m_hasTwelveHours = false;
+};
+
+} // namespace
+
+std::unique_ptr<ShrEditMask> shrMakeDateTimeMask(const ShrMaskSettings& settings, const ShrRegion& region) {
+    const auto format =
+        ShrDateTimeFormat::prepare(settings.mask.empty() ? u"[general]" : settings.mask, settings.type, region);
+    if (!format)
+        return nullptr;
+    auto mask = std::make_unique<DateTimeMask>(settings, region, *format);
+    return mask->hasFields() ? std::move(mask) : nullptr;
+}

@@ -1,0 +1,130 @@
+#include "runtime/mask/edit_mask.h"
+
+#include "runtime/mask/kinds.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+std::unique_ptr<ShrEditMask> ShrEditMask::create(const ShrMaskSettings& settings, const ShrRegion& region) {
+    const auto make = !settings.choices.empty()     ? shrMakeChoiceMask
+                      : rfIsNumeric(settings.type)  ? shrMakeNumberMask
+                      : rfIsDateTime(settings.type) ? shrMakeDateTimeMask
+                                                    : shrMakeTextMask;
+    std::unique_ptr<ShrEditMask> mask = make(settings, region);
+    if (mask)
+        mask->setValue(RFValueView(settings.type));
+    return mask;
+}
+
+void ShrEditMask::setValue(const RFValueView& value) {
+    m_original = value;
+    m_now = show(value);
+    m_isModified = m_canUndo = m_isFilled = false;
+}
+
+std::optional<RFValue> ShrEditMask::value() const {
+    return m_isModified ? ShrParseValue(read(), m_settings.type, m_region) : m_original;
+}
+
+std::u16string ShrEditMask::valueText() const {
+    return m_isModified ? read() : plainText(m_original);
+}
+
+std::u16string ShrEditMask::plainText(const RFValueView& value) const {
+    std::u16string text = value.isNull() ? u"" : value.asText();
+    if (rfIsNumeric(value.type))
+        std::ranges::replace(text, u'.', m_region.decimalPoint);
+    return text;
+}
+
+void ShrEditMask::select(size_t anchor, size_t caret) {
+    m_now.anchor = std::min(anchor, m_now.text.size());
+    m_now.caret = std::min(caret, m_now.text.size());
+}
+
+template <typename Change>
+bool ShrEditMask::change(Change apply) {
+    Line before = m_now;
+    m_isFilled = false;
+    if (!apply()) {
+        m_now = std::move(before);
+        return false;
+    }
+    if (m_now.text != before.text) {
+        m_before = std::move(before);
+        m_wasModified = std::exchange(m_isModified, true);
+        m_canUndo = true;
+    }
+    return true;
+}
+
+bool ShrEditMask::type(std::u16string_view typed) {
+    return !m_settings.isReadOnly && change([&] {
+        if (m_now.anchor != m_now.caret)
+            clear(m_now.start(), m_now.end());
+        bool isTaken = false;
+        for (char16_t character : typed)
+            isTaken |= put(character);
+        m_isFilled = isTaken && isAtEnd();
+        return isTaken;
+    });
+}
+
+bool ShrEditMask::eraseBack() {
+    return erase(false);
+}
+
+bool ShrEditMask::eraseForward() {
+    return erase(true);
+}
+
+bool ShrEditMask::erase(bool isForward) {
+    return !m_settings.isReadOnly && change([&] {
+        if (m_now.anchor != m_now.caret)
+            return clear(m_now.start(), m_now.end()), true;
+        // Going back from 0 wraps around, and ends the search as well.
+        for (size_t at = m_now.caret - !isForward; at < m_now.text.size(); isForward ? ++at : --at)
+            if (isPlace(at))
+                return clear(at, at + 1), true;
+        return false;
+    });
+}
+
+bool ShrEditMask::spin(int steps) {
+    return change([&] { return step(steps); });
+}
+
+bool ShrEditMask::pickDate(const RFDateTime& day) {
+    const bool hasDay = m_settings.type == RFValueType::date || m_settings.type == RFValueType::datetime;
+    return hasDay && !m_settings.isReadOnly && change([&] {
+               const RFValue now = value().value_or(m_original);
+               const RFDateTime picked = now.isNull() ? day.dateOnly() : day.withTimeOf(now.view().dateTime);
+               m_now = show(RFValueView::ofDateTime(picked.withMidnight(), m_settings.type));
+               return true;
+           });
+}
+
+bool ShrEditMask::undo() {
+    if (!m_canUndo)
+        return false;
+    std::swap(m_now, m_before);
+    std::swap(m_isModified, m_wasModified);
+    m_isFilled = false;
+    return true;
+}
+
+RFValue ShrEditMask::withinSpinRange(RFValue value) const {
+    const std::u16string_view range = m_settings.spinRange;
+    const size_t tilde = range.find(u'~');
+    if (tilde == range.npos)
+        return value;
+    auto limit = [&](std::u16string_view text) {
+        const auto plain = RFValue::parse(ShrTrim(text), value.type());
+        return plain ? *plain : ShrParseValue(ShrTrim(text), value.type(), m_region).value_or(RFValue());
+    };
+    const RFValue lowest = limit(range.substr(0, tilde)), highest = limit(range.substr(range.rfind(u'~') + 1));
+    if (!lowest.isNull() && rfCompareValues(value, lowest) < 0)
+        return lowest;
+    return !highest.isNull() && rfCompareValues(value, highest) > 0 ? highest : value;
+}

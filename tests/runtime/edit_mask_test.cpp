@@ -1,0 +1,116 @@
+#include "runtime/mask/edit_mask.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+using enum RFValueType;
+
+// Keys: < > move, { Backspace, } Delete, ^ and _ spin, * selects all, | undoes.
+void press(ShrEditMask& mask, std::u16string_view keys) {
+    for (char16_t key : keys) {
+        const size_t moved = key == u'<' ? mask.caret() - (mask.caret() > 0) : mask.caret() + 1;
+        if (key == u'<' || key == u'>')
+            mask.select(moved, moved);
+        else if (key == u'*')
+            mask.select(0, mask.text().size());
+        else if (key == u'{' || key == u'}')
+            key == u'{' ? mask.eraseBack() : mask.eraseForward();
+        else if (key == u'^' || key == u'_')
+            mask.spin(key == u'^' ? 1 : -1);
+        else if (key == u'|')
+            mask.undo();
+        else
+            mask.type({&key, 1});
+    }
+}
+
+struct Case {
+    ShrMaskSettings settings;
+    std::u16string before, keys;
+    std::string shown, value;
+    bool isFilled = false;
+};
+
+const ShrMaskSettings kSizes{.mask = u"", .choices = {{u"Small", u"S"}, {u"Large", u"L"}, {u"Slim", u"X"}}};
+const Case kCases[] = {
+    {{u"(###) ###-####"}, u"", u"(55x5) 123-4567", "(555) 123-4567", "5551234567", true},
+    {{u"(###) ###-####"}, u"5551234567", u">>>>>{9", "(559) 123-4567", "5591234567"},
+    {{u"!^^-aa"}, u"", u"éCOL-1", "Éco-L1", "ÉcoL1", true},
+    {{u"xx-xx"}, u"", u"ab-c", "ab-c ", "abc"},
+    {{u"###"}, u"12345", u"x", "123", "12345"},
+    {{u"###"}, u"123", u"*x", "123", "123"},
+    {{u"###"}, u"123", u"*7|", "123", "123"},
+    {{u"#,##0.00", decimal}, u"", u"12345.67", "1,234.67", "1234.67", true},
+    {{u"#,##0.00", decimal}, u"1234.5", u"<<{-", "-134.50", "-134.5"},
+    {{u"$#,##0.00", number}, u"", u"-.5", "-$0.50", "-0.5"},
+    {{u"#,##0.00", number}, u"", u"5{", "", ""},
+    {{u"#,##0.00", number}, u"12", u"*7", "7.00", "7"},
+    {{u"0.00", number}, u"1.23456", u"x", "1.23", "1.23456"},
+    {{u"#0.0%", number}, u"", u"12.5", "12.5%", "0.125", true},
+    {{u"000", longInteger}, u"", u"4.2", "042", "42"},
+    {{u"###-####", number}, u"", u"1234567", "123-4567", "1234567", true},
+    {{u"###", unsignedLong}, u"", u"-0_", "0", "0"},
+    {{u"", number}, u"", u"1.25{", "1.2", "1.2"},
+    {{u"##", longInteger, false, 5, u"0~12"}, u"4", u"^^^_", "7", "7"},
+    {{u"##", longInteger, true}, u"98", u"5{^^", "99", "99"},
+    {{u"dd.mm.yyyy", date}, u"", u"4.7.2025", "04.07.2025", "2025-07-04", true},
+    {{u"dd.mm.yyyy", date}, u"", u"391131999", "31.11.999_", "0999-11-31"},
+    {{u"dd.mm.yyyy", date}, u"", u"1/1/25", "01.01.25__", "2025-01-01"},
+    {{u"dd.mm.yyyy", date}, u"2024-01-31", u">>>^", "29.02.2024", "2024-02-29"},
+    {{u"dd.mm.yyyy", date}, u"2024-01-31", u"*}", "__.__.____", ""},
+    {{u"dd.mm.yyyy", date, false, 1, u"2024-01-30~"}, u"2024-01-31", u"___", "30.01.2024", "2024-01-30"},
+    {{u"mm/dd/yy", datetime}, u"1931-05-06 07:08:09", u"12", "12/06/31", "1931-12-06 07:08:09"},
+    {{u"hh:mm AM/PM", RFValueType::time}, u"", u"1230a", "12:30 AM", "00:30:00", true},
+    {{u"hh:mm", RFValueType::time}, u"23:59:30", u"^", "00:59", "00:59:30"},
+    {kSizes, u"S", u"s", "Slim", "X"},
+    {kSizes, u"S", u"_^^", "Large", "L"},
+};
+
+TEST(EditMask, GuidesTyping) {
+    for (const Case& c : kCases) {
+        SCOPED_TRACE(ShrToUtf8(c.settings.mask + u" " + c.keys));
+        const auto mask = ShrEditMask::create(c.settings, ShrRegion());
+        if (!c.before.empty())
+            mask->setValue(*RFValue::parse(c.before, c.settings.type));
+        press(*mask, c.keys);
+        EXPECT_EQ(ShrToUtf8(mask->text()), c.shown);
+        EXPECT_EQ(ShrToUtf8(mask->valueText()), c.value);
+        EXPECT_EQ(mask->isFilled(), c.isFilled);
+    }
+}
+
+TEST(EditMask, FollowsTheRegionAndRefusesDaysThatDoNotExist) {
+    ShrRegion german;
+    std::swap(german.decimalPoint, german.thousandsSeparator);
+    const auto amount = ShrEditMask::create({u"#,##0.00", decimal}, german);
+    amount->type(u"1.234,5 €");
+    EXPECT_EQ(amount->text(), u"1.234,50");
+    EXPECT_EQ(amount->value()->view().asText(), u"1234.5");
+
+    const auto day = ShrEditMask::create({u"dd/mm/yy hh:mm", datetime}, german);
+    day->type(u"3104241015");
+    EXPECT_FALSE(day->value());
+    day->setValue(*RFValue::parse(u"2020-01-01 10:15:00", datetime));
+    day->pickDate(RFDateTime::date(2024, 4, 30));
+    EXPECT_EQ(day->valueText(), u"2024-04-30 10:15:00");
+}
+
+TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
+    constexpr std::u16string_view kKeys = u"0123456789.,-+ap/<><>{}^_*|";
+    std::mt19937 random(1);
+    for (const Case& c : kCases) {
+        const auto mask = ShrEditMask::create(c.settings, ShrRegion());
+        for (int i = 0; i < 1500; ++i) {
+            press(*mask, kKeys.substr(random() % kKeys.size(), 1));
+            ASSERT_LE(mask->caret(), mask->text().size());
+            ASSERT_TRUE(mask->value() || rfIsDateTime(c.settings.type)) << ShrToUtf8(mask->text());
+        }
+    }
+}
+
+} // namespace
