@@ -1,5 +1,6 @@
 #include "rf/engine/common/messages.h"
 
+#include "platform/dialogs/user.h"
 #include "rf/engine/common/instance.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
@@ -75,8 +76,12 @@ void rfShowMessage(RFInstance& instance, std::u16string_view text) {
     std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
     if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
         handler(instance, title, text);
-    else
+    else if (instance.isDataStore || !cvShowMessageBox(title, text))
         ShrLog(ShrLogSeverity::warning, title + u": " + std::u16string(text));
+}
+
+bool rfMayAskUser(const RFInstance& instance) {
+    return !instance.isQuiet && !instance.isDataStore && cvIsUserPresent();
 }
 
 RFMessageHandler rfSetMessageHandler(RFMessageHandler handler) {

@@ -33,10 +33,13 @@ std::u16string rfLoadMessage(int number, const Arguments&... arguments) {
 }
 
 // Shows a text to the user, titled with the report's message title. A quiet report only keeps it for the host to ask.
-// For a data store and without a handler the text is logged, so a run without a display never waits. May run host code:
+// For a data store and without a user the text is logged, so a run without a display never waits. May run host code:
 // the report can be gone afterwards.
 void rfShowMessage(RFInstance& instance, std::u16string_view text);
+// False for a quiet report, a data store, and when nobody is there: dialogs count as cancelled then.
+bool rfMayAskUser(const RFInstance& instance);
 
+// Takes the place of the message box.
 using RFMessageHandler = std::function<void(const RFInstance&, std::u16string_view title, std::u16string_view text)>;
 // Gives back the handler so far.
 RFMessageHandler rfSetMessageHandler(RFMessageHandler handler);

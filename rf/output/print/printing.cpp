@@ -1,5 +1,5 @@
 // Printing as hosts ask for it: which printer, how, and what the user sees meanwhile.
-#include "platform/application.h"
+#include "platform/dialogs/user.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
@@ -84,9 +84,9 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     }
 
     constexpr int kAskForOrientation = 3;
-    const bool mayAsk = rfRendererOf(instance).view() && !settings.hidesUserPrompts;
+    const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
-    if ((request.asksUser || asksFirst) && cvHasDisplay() && !askUser(instance))
+    if ((request.asksUser || asksFirst) && cvIsUserPresent() && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen)

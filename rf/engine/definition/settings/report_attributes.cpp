@@ -273,7 +273,6 @@ constexpr RFAttribute kSwitches[] = {
     yesNo<&Settings::hidesGrayLine>(u"hidegrayline").alwaysWritten(),
     yesNo<&Settings::showsBackColorOnXP>(u"showbackcoloronxp").alwaysWritten(),
     yesNo<&Settings::isHtml>(u"htmlrf"),
-    yesNo<&Settings::hidesUserPrompts>(u"nouserprompt").unwritten(),
     integer<&Settings::fontBias>(u"font.bias").refreshes({repaint, recompileDrawing}),
     text<&Settings::oleClientClass>(u"ole.client.class").answersEscaped().otherwise(u"?"),
     text<&Settings::oleClientName>(u"ole.client.name").answersEscaped().otherwise(u"?"),
@@ -285,6 +284,7 @@ constexpr RFAttribute kDynamicCrosstab[] = {
 };
 
 constexpr RFAttribute kMessages[] = {
+    yesNo<&RFInstance::isQuiet>(u"nouserprompt").unwritten(),
     text<&RFInstance::messageTitle>(u"message.title").answersEscaped().otherwise(u"?").ignoresBadValues().unwritten(),
 };
 

@@ -120,7 +120,6 @@ struct RFReportSettings {
     bool isHtml = false;
     bool isReadOnly = false;
     bool hidesGrayLine = false;
-    bool hidesUserPrompts = false;
     bool showsBackColorOnXP = false;
     bool showsDefinition = false;
     bool scrollsByPage = false;

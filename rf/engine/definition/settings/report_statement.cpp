@@ -21,6 +21,7 @@ void startAgain(RFRowframe& report) {
 
     report.instance.presentation = RFPresentation::simple;
     report.instance.rowsPerDetail = 1;
+    report.instance.isQuiet = false;
     report.instance.units.kind = RFUnitKind::engine;
     report.instance.units.isPreview = false;
 }

@@ -1,0 +1,74 @@
+#include "platform/dialogs/user.h"
+
+#include "platform/application.h"
+#include "platform/dialogs/modal.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QPointer>
+#include <QThread>
+#include <QWindow>
+
+#include <atomic>
+
+namespace {
+std::atomic<bool> hasScriptedUser = false;
+constexpr size_t kLongestMessage = 2000; // a message may quote whatever was pasted
+} // namespace
+
+bool cvIsUserPresent() {
+    const auto* application = qobject_cast<QApplication*>(QCoreApplication::instance());
+    return application && application->thread() == QThread::currentThread() && (hasScriptedUser || cvHasDisplay());
+}
+
+void cvSetUserPresent(bool isPresent) {
+    hasScriptedUser = isPresent;
+}
+
+int cvRunModal(QDialog& dialog, const CVParent& owner) {
+    if (!cvIsUserPresent())
+        return 0;
+    QPointer<QWidget> over = owner.widget() ? owner.widget()->window() : nullptr;
+    if (!over || !over->isVisible())
+        over = QApplication::activeWindow();
+    dialog.adjustSize();
+    if (over && over->windowHandle()) {
+        dialog.winId();
+        dialog.windowHandle()->setTransientParent(over->windowHandle());
+        dialog.move(over->mapToGlobal(over->rect().center()) - dialog.rect().center());
+    }
+    // Whoever asks may be showing the hourglass.
+    const bool isWaiting = QApplication::overrideCursor();
+    if (isWaiting)
+        QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const int result = dialog.exec();
+    if (isWaiting)
+        QApplication::restoreOverrideCursor();
+    if (over && over->isVisible())
+        over->activateWindow();
+    return result;
+}
+
+bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const CVParent& owner) {
+    if (!cvIsUserPresent())
+        return false;
+    QString shown = cvQtText(text.substr(0, kLongestMessage)).remove(QLatin1Char('\r'));
+    if (text.size() > kLongestMessage)
+        shown += QChar(u'…');
+    QMessageBox box(QMessageBox::Warning, cvQtText(title), shown, QMessageBox::Ok);
+    box.setTextFormat(Qt::PlainText);
+    cvRunModal(box, owner);
+    return true;
+}
+
+bool cvCloseMessageBox() {
+    auto* box = cvIsUserPresent() ? qobject_cast<QMessageBox*>(QApplication::activeModalWidget()) : nullptr;
+    if (box)
+        box->accept();
+    return box;
+}
+
+void cvBeep() {
+    if (cvIsUserPresent())
+        QApplication::beep();
+}

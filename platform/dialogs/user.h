@@ -1,0 +1,17 @@
+// Whether anybody is there to be asked, and the box that tells them something.
+#pragma once
+
+#include "platform/windows/parent.h"
+
+#include <string_view>
+
+// False without a display, and on any thread but that of the windows. Dialogs count as cancelled then.
+bool cvIsUserPresent();
+// For a user who needs no display: a script.
+void cvSetUserPresent(bool isPresent);
+
+// Waits for OK, modal over the window around the owner, or over the active one. False when nobody is there.
+bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const CVParent& owner = {});
+// As OK would. False when no box is open.
+bool cvCloseMessageBox();
+void cvBeep();

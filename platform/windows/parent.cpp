@@ -1,0 +1,26 @@
+#include "platform/windows/parent.h"
+
+#include "platform/windows/x11.h"
+
+#include <QPointer>
+#include <QWidget>
+
+struct CVParent::Watched {
+    QPointer<QWidget> widget;
+};
+
+CVParent CVParent::ofWidget(QWidget* widget) {
+    CVParent parent;
+    parent.m_widget = std::make_shared<Watched>(Watched{widget});
+    return parent;
+}
+
+CVParent CVParent::ofX11Window(std::uintptr_t id) {
+    CVParent parent;
+    parent.m_x11Window = cvX11IsWindow(id) ? id : 0;
+    return parent;
+}
+
+QWidget* CVParent::widget() const {
+    return m_widget ? m_widget->widget.data() : nullptr;
+}

@@ -1,0 +1,92 @@
+#include "platform/windows/qt_input.h"
+
+#include <QApplication>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::pair<int, CVKey> kKeys[] = {
+    {Qt::Key_Backspace, CVKey::back}, {Qt::Key_Tab, CVKey::tab},       {Qt::Key_Backtab, CVKey::tab},
+    {Qt::Key_Return, CVKey::enter},   {Qt::Key_Enter, CVKey::enter},   {Qt::Key_Escape, CVKey::escape},
+    {Qt::Key_Space, CVKey::space},    {Qt::Key_PageUp, CVKey::pageUp}, {Qt::Key_PageDown, CVKey::pageDown},
+    {Qt::Key_End, CVKey::end},        {Qt::Key_Home, CVKey::home},     {Qt::Key_Left, CVKey::left},
+    {Qt::Key_Up, CVKey::up},          {Qt::Key_Right, CVKey::right},   {Qt::Key_Down, CVKey::down},
+    {Qt::Key_Insert, CVKey::insert},  {Qt::Key_Delete, CVKey::erase},
+};
+
+constexpr std::pair<QEvent::Type, CVMouseAction> kMouseActions[] = {
+    {QEvent::MouseMove, CVMouseAction::moved},
+    {QEvent::MouseButtonPress, CVMouseAction::pressed},
+    {QEvent::MouseButtonRelease, CVMouseAction::released},
+    {QEvent::MouseButtonDblClick, CVMouseAction::doubleClicked},
+};
+
+constexpr std::pair<Qt::MouseButton, CVButton> kButtons[] = {
+    {Qt::LeftButton, CVButton::left}, {Qt::RightButton, CVButton::right}, {Qt::MiddleButton, CVButton::middle}};
+
+template <typename From, typename To, size_t Count>
+std::optional<To> lookUp(const std::pair<From, To> (&table)[Count], From from) {
+    const auto found = std::ranges::find(table, from, &std::pair<From, To>::first);
+    return found == std::end(table) ? std::nullopt : std::optional(found->second);
+}
+
+CVKey keyOf(const QKeyEvent& event) {
+    const int key = event.key();
+    if (event.modifiers().testFlag(Qt::KeypadModifier) && (key == Qt::Key_Period || key == Qt::Key_Comma))
+        return CVKey::decimal;
+    if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z))
+        return CVKey(key);
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F24)
+        return CVKey(int(CVKey::f1) + key - Qt::Key_F1);
+    return lookUp(kKeys, key).value_or(CVKey::none);
+}
+
+} // namespace
+
+CVHeldKeys cvHeldKeys(Qt::KeyboardModifiers modifiers) {
+    return {modifiers.testFlag(Qt::ShiftModifier), modifiers.testFlag(Qt::ControlModifier),
+            modifiers.testFlag(Qt::AltModifier)};
+}
+
+std::optional<CVKeyStroke> cvKeyStroke(const QKeyEvent& event) {
+    CVKeyStroke stroke{keyOf(event), cvHeldKeys(event.modifiers())};
+    stroke.held.shift |= event.key() == Qt::Key_Backtab;
+    const QString text = event.text();
+    if (!text.isEmpty() && text[0].category() != QChar::Other_Control && !stroke.held.control)
+        stroke.text = text.toStdU16String();
+    return stroke.key == CVKey::none && stroke.text.empty() ? std::nullopt : std::optional(stroke);
+}
+
+std::optional<CVMouseEvent> cvMouseEvent(const QEvent& event, QPoint origin) {
+    const std::optional<CVMouseAction> action = lookUp(kMouseActions, event.type());
+    if (!action)
+        return std::nullopt;
+    const auto& mouse = static_cast<const QMouseEvent&>(event);
+    const QPoint point = mouse.position().toPoint() - origin;
+    return CVMouseEvent{*action,
+                        lookUp(kButtons, mouse.button()).value_or(CVButton::none),
+                        {point.x(), point.y()},
+                        cvHeldKeys(mouse.modifiers()),
+                        mouse.buttons().testFlag(Qt::LeftButton)};
+}
+
+Qt::CursorShape cvToQt(CVPointerShape shape) {
+    constexpr Qt::CursorShape kShapes[] = {
+        Qt::ArrowCursor,   Qt::CrossCursor,        Qt::IBeamCursor,   Qt::SizeBDiagCursor,
+        Qt::SizeVerCursor, Qt::SizeFDiagCursor,    Qt::SizeHorCursor, Qt::UpArrowCursor,
+        Qt::WaitCursor,    Qt::ForbiddenCursor,    Qt::BusyCursor,    Qt::WhatsThisCursor,
+        Qt::SizeAllCursor, Qt::PointingHandCursor, Qt::SplitHCursor,  Qt::SplitVCursor,
+    };
+    return kShapes[size_t(shape)];
+}
+
+bool cvFollowFocus(const QWidget& receiver, const QWidget* focusBefore, QEvent& key) {
+    QWidget* focus = QApplication::focusWidget();
+    if (!focus || focus == focusBefore || focus == &receiver)
+        return false;
+    QApplication::sendEvent(focus, &key);
+    key.accept();
+    return true;
+}
