@@ -1,6 +1,7 @@
 #include "modules/pdf/document.h"
 
 #include "platform/files.h"
+#include "platform/module.h"
 
 namespace pdf {
 namespace {
@@ -97,7 +98,12 @@ bool Document::finish() {
         return fail(u"The file cannot be written.");
     if (isInMemory()) {
         const std::span<const std::byte> plain = m_output->bytes();
-        m_bytes = m_protection.isWanted() ? protect(plain, m_protection) : std::vector(plain.begin(), plain.end());
+        if (!m_protection.isWanted())
+            m_bytes.assign(plain.begin(), plain.end());
+        else if (auto* protect = CVModule("VERAZ_protection").entry<Protect>("ProtectDocument"))
+            protect(plain, m_protection, m_bytes);
+        else
+            return fail(u"Passwords and restrictions need the file VERAZ_protection.so beside the library.");
         if (m_bytes.empty())
             return fail(u"The document cannot be protected.");
         if (!m_keepsBytes && !cvReplaceFile(m_file, m_bytes))

@@ -1,7 +1,7 @@
 // One PDF document in the making: first its properties, then its pages, then the file or its bytes.
 #pragma once
 
-#include "modules/pdf/protection.h"
+#include "modules/pdf_protection/protection.h"
 #include "platform/draw/recording.h"
 #include "platform/pdf/pdf_file.h"
 

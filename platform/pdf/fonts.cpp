@@ -5,7 +5,6 @@
 
 #include <QUuid>
 
-#include <array>
 #include <cmath>
 #include <map>
 
@@ -73,9 +72,12 @@ std::string plainName(hb_face_t* face) {
     return plain.empty() ? "Font" : plain;
 }
 
-bool hasColorGlyphs(const QRawFont& font) {
-    return std::ranges::any_of(std::array{"CBLC", "sbix", "COLR"},
-                               [&](const char* table) { return !font.fontTable(table).isEmpty(); });
+bool hasTable(hb_face_t* face, const char* name) {
+    return !contentOf(Blob(hb_face_reference_table(face, hb_tag_from_string(name, -1)))).empty();
+}
+
+bool hasColorGlyphs(hb_face_t* face) {
+    return hasTable(face, "CBLC") || hasTable(face, "sbix") || hasTable(face, "COLR");
 }
 
 // Six letters mark a font of which only a part is there.
@@ -119,11 +121,11 @@ void FreeBlob::operator()(hb_blob_t* blob) const {
 
 Font::Font(const QRawFont& font, std::string name)
     : m_face(openFace(font)), m_name(std::move(name)), m_fontName(subsetMark() + plainName(m_face.get())),
-      m_head(font.fontTable("head")), m_hasColors(hasColorGlyphs(font)),
-      m_canBeEmbedded(!m_head.isEmpty() && !m_hasColors && font.fontTable("CFF2").isEmpty() &&
+      m_head(font.fontTable("head")), m_hasColors(hasColorGlyphs(m_face.get())),
+      m_canBeEmbedded(!m_head.isEmpty() && !m_hasColors && !hasTable(m_face.get(), "CFF2") &&
                       (wordAt(font.fontTable("OS/2"), kLicenceOffset) & kNoEmbedding) == 0),
       m_isBold(wordAt(m_head, kStyleOffset) & kBoldMark), m_isItalic(wordAt(m_head, kStyleOffset) & kItalicMark),
-      m_isCubic(!font.fontTable("CFF ").isEmpty()) {}
+      m_isCubic(hasTable(m_face.get(), "CFF ")) {}
 
 std::string Font::name(int part) const {
     return part == 0 ? m_name : m_name + "." + std::to_string(part);

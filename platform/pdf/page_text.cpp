@@ -49,10 +49,12 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
 }
 
 PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {
-    const QRectF onPage = m_places.transform().mapRect(letter);
-    if (m_places.clipOnPage().contains(onPage.center()))
+    const QRectF& clip = m_places.clipOnPage();
+    const QPointF centre = m_places.transform().map(letter.center());
+    if (centre.x() >= clip.left() && centre.x() < clip.right() && centre.y() >= clip.top() &&
+        centre.y() < clip.bottom())
         return Sight::whole;
-    return m_places.clipOnPage().intersects(onPage) ? Sight::sliver : Sight::hidden;
+    return clip.intersects(m_places.transform().mapRect(letter)) ? Sight::sliver : Sight::hidden;
 }
 
 void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
@@ -79,6 +81,9 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
     };
     const bool isWhole = sightOfGlyph(0) == Sight::whole && sightOfGlyph(count - 1) == Sight::whole;
     setEmboldened(use.isEmboldened, look.size, line.style.color);
+    TextObject::Selected& selected = m_states.back().font;
+    if (isWhole && glyphs.areInARow)
+        return m_text.showInARow(look, selected, glyphs.indexes, glyphs.plain, line.start);
 
     // Readers that go by places would take marks above and below letters for words of their own.
     if (glyphs.hasMarks) {
@@ -87,7 +92,6 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
             seen += isWhole || sightOfGlyph(i) == Sight::whole ? glyphs.meaning(i) : u"";
         graphics() += "/Span << /ActualText " + textString(seen) + " >> BDC\n";
     }
-    TextObject::Selected& selected = m_states.back().font;
     for (std::size_t i = 0; i < count; ++i) {
         const Sight sight = isWhole ? Sight::whole : sightOfGlyph(i);
         if (sight == Sight::hidden)

@@ -1,12 +1,63 @@
 #include "platform/pdf/text_object.h"
 
+#include <cmath>
+#include <utility>
+
 namespace cvpdf {
 namespace {
+constexpr double kNoticedShift = 1.0 / 100; // of the em
+constexpr std::size_t kLongestCode = 4;     // as written
+
+char* put(char* end, char byte) {
+    if (byte == '(' || byte == ')' || byte == '\\' || byte == '\r') [[unlikely]] {
+        *end++ = '\\';
+        byte = byte == '\r' ? 'r' : byte;
+    }
+    *end = byte;
+    return end + 1;
+}
+
+char* put(char* end, Code code) {
+    return put(code.isLong ? put(end, char(code.number >> 8)) : end, char(code.number & 255));
+}
+
 // Places are told to a hundredth of a pixel.
 long long thousandthsOf(double place) {
     return static_cast<long long>(place * 100 + (place < 0 ? -0.5 : 0.5)) * 10;
 }
 } // namespace
+
+void TextObject::show(const Look& look, Selected& selected, quint32 glyph, std::u16string_view meaning, QPointF at) {
+    const Code code = look.font->codeOf(glyph, meaning);
+    const bool goesOn = m_isInString && code.part == selected.part && at.y() == m_next.y() &&
+                        std::abs(at.x() - m_next.x()) <= look.size * kNoticedShift;
+    if (!goesOn)
+        beginString(look, selected, code.part, at);
+    char bytes[kLongestCode];
+    m_content.append(bytes, std::size_t(put(bytes, code) - bytes));
+    m_next.rx() += look.font->advance(glyph) * look.size * look.stretch;
+}
+
+void TextObject::showInARow(const Look& look, Selected& selected, std::span<const quint32> glyphs,
+                            std::u16string_view characters, QPointF at) {
+    m_codes.resize(std::max(m_codes.size(), glyphs.size() * kLongestCode));
+    char* end = m_codes.data();
+    std::size_t count = 0;
+    for (; count < glyphs.size(); ++count) {
+        const Code code = look.font->codeOf(glyphs[count], {&characters[count], 1});
+        if (code.part != 0)
+            break;
+        end = put(end, code);
+    }
+    if (count == glyphs.size()) {
+        beginString(look, selected, 0, at);
+        m_content.append(m_codes.data(), std::size_t(end - m_codes.data()));
+        return endString();
+    }
+    for (std::size_t i = 0; i < glyphs.size(); ++i)
+        show(look, selected, glyphs[i], characters.substr(i, 1), i == 0 ? at : m_next);
+    endString();
+}
 
 void TextObject::beginString(const Look& look, Selected& selected, int part, QPointF at) {
     endString();

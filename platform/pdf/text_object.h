@@ -6,7 +6,7 @@
 
 #include <QPointF>
 
-#include <cmath>
+#include <span>
 
 namespace cvpdf {
 
@@ -27,31 +27,18 @@ public:
 
     explicit TextObject(std::string& content) : m_content(content) {}
 
-    void show(const Look& look, Selected& selected, quint32 glyph, std::u16string_view meaning, QPointF at) {
-        const Code code = look.font->codeOf(glyph, meaning);
-        const bool goesOn = m_isInString && code.part == selected.part && at.y() == m_next.y() &&
-                            std::abs(at.x() - m_next.x()) <= look.size * kNoticedShift;
-        if (!goesOn)
-            beginString(look, selected, code.part, at);
-        if (code.isLong)
-            put(char(code.number >> 8));
-        put(char(code.number & 255));
-        m_next.rx() += look.font->advance(glyph) * look.size * look.stretch;
-    }
+    void show(const Look& look, Selected& selected, quint32 glyph, std::u16string_view meaning, QPointF at);
+    // The same for a character each, when every glyph follows the one before as its font says.
+    void showInARow(const Look& look, Selected& selected, std::span<const quint32> glyphs,
+                    std::u16string_view characters, QPointF at);
     void endString(); // before another look, colours and marks
     void end();       // before everything else
 
 private:
-    static constexpr double kNoticedShift = 1.0 / 100; // of the em
-
     void beginString(const Look& look, Selected& selected, int part, QPointF at);
-    void put(char byte) {
-        if (byte == '(' || byte == ')' || byte == '\\' || byte == '\r')
-            m_content += '\\';
-        m_content += byte == '\r' ? 'r' : byte;
-    }
 
     std::string& m_content;
+    std::vector<char> m_codes; // kept to save memory requests
     bool m_isOpen = false, m_isInString = false;
     bool m_isUpright = false;   // moves count in pixels of the page
     long long m_x = 0, m_y = 0; // where the last string began, in thousandths of a pixel

@@ -1,11 +1,13 @@
 // Whatever sizes, places and settings a report is given, and however its window is driven meanwhile, it can be painted
-// and printed, and that comes to an end. Every byte of the input is a choice.
+// and printed in any script, and that comes to an end. Every byte of the input is a choice.
 #include "runtime/text/text.h"
 
 #include <rowframe.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <string>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -50,6 +52,7 @@ constexpr const char* kObjectNumbers[] = {"x",
                                           "visible",
                                           "font.height",
                                           "font.escapement",
+                                          "font.width",
                                           "pen.width",
                                           "brush.hatch",
                                           "width.autosize",
@@ -125,12 +128,38 @@ void modify(RFWindow window, const std::string& request) {
     rfStgFree(window, rfModify(window, ShrFromUtf8(request).c_str()));
 }
 
+// Characters of one block of Unicode, whether it is in use or not, mixed with what joins, turns and breaks text.
+std::u16string anyText(Choices& choose) {
+    constexpr char16_t kSpecial[] = u" a1(\t\r\n&\u0301\u200D\u200F\u202E\u2067\uFE0F\uFEFF\U0001F680";
+    const size_t plane = choose.below(4) == 0 ? 0x10000 : 0, block = plane + choose.below(256) * 256;
+    std::u16string text;
+    for (size_t length = choose.below(24); length > 0; --length) {
+        const size_t character = block + choose.below(256);
+        if (choose.below(5) == 0)
+            text += choose.of(kSpecial);
+        else if (plane == 0)
+            text += char16_t(character);
+        else
+            text += {char16_t(0xD7C0 + (character >> 10)), char16_t(0xDC00 + (character & 0x3FF))};
+    }
+    return text;
+}
+
+void savePdf(RFWindow window) {
+    const auto file =
+        std::filesystem::temp_directory_path() / ("rowframe_showing_" + std::to_string(getpid()) + ".pdf");
+    modify(window, "rowframe.print.page.range='1'");
+    rfSavePdf(window, file.u16string().c_str());
+    modify(window, "rowframe.print.page.range=''");
+    std::filesystem::remove(file);
+}
+
 void doSomething(RFWindow window, Choices& choose) {
     constexpr int32_t kSide = 240;
     static std::vector<uint32_t> pixels(kSide * kSide);
     const RFCanvas canvas{pixels.data(), kSide, kSide, kSide * sizeof(uint32_t)};
     const int32_t first = choose.of(kNumbers), second = choose.of(kNumbers);
-    switch (choose.below(11)) {
+    switch (choose.below(14)) {
     case 0:
     case 1: {
         const std::string object = choose.of(kObjectNames);
@@ -153,6 +182,13 @@ void doSomething(RFWindow window, Choices& choose) {
     }
     case 9:
         return void(rfPaintDC(window, &canvas, nullptr));
+    case 11:
+    case 12: {
+        const int16_t column = int16_t(1 + choose.below(2));
+        return void(rfSetItemString(window, 1, column, anyText(choose).c_str()));
+    }
+    case 13:
+        return savePdf(window);
     default: {
         int sheetsLeft = 3;
         const RFHostPrinter printer{canvas, 96, [](void* left) { return --*static_cast<int*>(left); }, &sheetsLeft};

@@ -228,7 +228,14 @@ void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const D
         x += glyph->advance + (c == u' ' ? style.wordGap : 0);
     }
     if (count == text.size())
-        draw({m_raw, {m_indexes.data(), count}, {m_positions.data(), count}, m_scale, text});
+        draw({m_raw,
+              {m_indexes.data(), count},
+              {m_positions.data(), count},
+              m_scale,
+              text,
+              {},
+              false,
+              m_extra == 0 && style.wordGap == 0});
     else
         x = placeShaped(shaped(text, style.isRightToLeft, findsMeanings), style.wordGap, draw);
     if (!m_isUnderlined && !m_isStruckOut)

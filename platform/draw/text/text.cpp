@@ -152,10 +152,19 @@ public:
 
     int draw(std::u16string_view text) {
         Prepared prepared;
+        // Most texts are one line that stays as it is.
+        const Line whole{text};
+        if (m_flags.has(CVTextBit::singleLine) &&
+            std::ranges::none_of(text, [](char16_t c) { return c < u' ' || c == u'&'; }))
+            return draw({&whole, 1}, prepared);
         prepare(text, m_flags, prepared);
         std::vector<Line> lines;
         m_layout.breakLines(prepared.text, m_rect.width(), lines);
+        return draw(lines, prepared);
+    }
 
+private:
+    int draw(std::span<const Line> lines, const Prepared& prepared) {
         const int height = lineHeight(m_font, m_flags);
         const int total = height * int(lines.size());
         int y = m_rect.top;
@@ -185,7 +194,6 @@ public:
         return total;
     }
 
-private:
     void clip() {
         m_device.save();
         m_device.clip(m_rect);

@@ -329,6 +329,18 @@ TEST(WindowMessages, TheMarkOfTheCurrentRowFollowsIt) {
     EXPECT_EQ(cvPictureDifference(plain, list.seen(), 0), 0) << "a frame is seen only with the focus";
 }
 
+TEST(WindowMessages, GridLinesTakeThePlaceOfTheFrame) {
+    for (const bool hasLines : {true, false}) {
+        std::u16string definition = ::list(5);
+        definition.insert(definition.find(u"units="), hasLines ? u"processing=1 " : u"processing=1 grid.lines=1 ");
+        SeenReport grid(definition);
+        grid.send(RF_WM_SETFOCUS);
+        const CVPicture plain = grid.seen();
+        grid.send(RFM_SETROWFOCUSINDICATOR, 1);
+        EXPECT_EQ(cvPictureDifference(plain, grid.seen(), 0) == 0, hasLines);
+    }
+}
+
 TEST(WindowMessages, TheArrowOfADropDownFollowsTheCurrentItem) {
     std::u16string definition = ::list(100);
     definition.insert(definition.find(u"tabsequence"), u"ddlb.useasborder=no ");

@@ -135,6 +135,8 @@ RFBorderWidths GetBorderMetrics(const RFInstance& instance, int border) {
 }
 
 CVRect InflateByBorder(const RFInstance& instance, const CVRect& rect, int border) {
+    if (RFBorderStyle(border) == RFBorderStyle::none)
+        return rect;
     const RFBorderWidths widths = GetBorderMetrics(instance, border);
     return {rect.left - widths.left, rect.top - widths.top, rect.right + widths.right, rect.bottom + widths.bottom};
 }

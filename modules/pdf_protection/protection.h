@@ -33,7 +33,7 @@ struct Protection {
     bool isWanted() const { return masterPassword || userPassword || restrictions != Restrictions(); }
 };
 
-// Empty when it failed.
-std::vector<std::byte> protect(std::span<const std::byte> document, const Protection& protection);
+// The module's one entry point, "ProtectDocument". The result is empty when it failed.
+using Protect = void(std::span<const std::byte> document, const Protection& protection, std::vector<std::byte>& result);
 
 } // namespace pdf

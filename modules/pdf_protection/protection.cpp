@@ -1,4 +1,4 @@
-#include "modules/pdf/protection.h"
+#include "modules/pdf_protection/protection.h"
 
 #include "runtime/text/text.h"
 
@@ -23,7 +23,6 @@ struct CleanUp {
     void operator()(qpdf_data document) const { qpdf_cleanup(&document); }
 };
 using Document = std::unique_ptr<std::remove_pointer_t<qpdf_data>, CleanUp>;
-} // namespace
 
 std::vector<std::byte> protect(std::span<const std::byte> content, const Protection& protection) {
     const auto may = [&](Restriction action) { return !protection.restrictions.has(action); };
@@ -49,6 +48,14 @@ std::vector<std::byte> protect(std::span<const std::byte> content, const Protect
     const auto bytes =
         std::as_bytes(std::span(qpdf_get_buffer(document.get()), qpdf_get_buffer_length(document.get())));
     return {bytes.begin(), bytes.end()};
+}
+} // namespace
+
+extern "C" [[gnu::visibility("default")]] Protect ProtectDocument;
+
+void ProtectDocument(std::span<const std::byte> document, const Protection& protection,
+                     std::vector<std::byte>& result) {
+    result = protect(document, protection);
 }
 
 } // namespace pdf

@@ -1,0 +1,218 @@
+#!/usr/bin/python3
+"""Writes PDFs with the program and reads them back with other people's readers:  pdfs.py PROGRAM [FONT_FOLDER...]
+
+The program sees only the fonts of the set-up, and those of the folders named."""
+import os
+import re
+import struct
+import subprocess
+import sys
+import tempfile
+import unicodedata
+import unittest
+import zlib
+from pathlib import Path
+
+PROGRAM = os.path.abspath(sys.argv[1])
+FONTS = ["/usr/share/fonts/truetype/dejavu", "/usr/share/fonts/truetype/liberation", *sys.argv[2:]]
+TABLE = 'table(column=(type=long name=n dbname="n"))'
+
+
+def place(x=0, y=0, width=400, height=20, points=9, face="Arial"):
+    return f'x="{x}" y="{y}" width="{width}" height="{height}" font.face="{face}" font.height="-{points}"'
+
+
+def texts(lines, more="", **look):
+    """A report of one text below the other."""
+    objects = [f'text(band=header name=t{i} text="{line}" {place(10, 30 * i, **look)} {more})' for i, line in enumerate(lines)]
+    return f"rowframe(units=1) header(height={30 * len(lines)}) {TABLE} " + " ".join(objects)
+
+
+def red_square_font(character):
+    """A font like those of colour emoji, with a red picture for one character."""
+    def chunk(kind, data):
+        return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+    png = (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", 100, 100, 8, 6, 0, 0, 0)) +
+           chunk(b"IDAT", zlib.compress((b"\0" + b"\xff\0\0\xff" * 100) * 100)) + chunk(b"IEND", b""))
+    glyph = struct.pack(">BBbbBI", 100, 100, 0, 85, 100, len(png)) + png
+    line = struct.pack(">bbB9x", 85, -15, 100)
+    name = "Squares".encode("utf-16-be")
+    tables = {
+        b"CBDT": struct.pack(">I", 0x30000) + glyph,
+        b"CBLC": struct.pack(">IIIIII", 0x30000, 1, 56, 24, 1, 0) + line + line + struct.pack(">HHBBBB", 1, 1, 100, 100, 32, 1) +
+                 struct.pack(">HHI", 1, 1, 8) + struct.pack(">HHIII", 1, 17, 4, 0, len(glyph)),
+        b"cmap": struct.pack(">HHHHI", 0, 1, 3, 10, 12) + struct.pack(">HHIIIIII", 12, 0, 28, 0, 1, ord(character), ord(character), 1),
+        b"head": struct.pack(">IIIIHH16x4h5h", 0x10000, 0x10000, 0, 0x5F0F3CF5, 0, 1000, 0, -150, 1000, 850, 0, 8, 2, 0, 0),
+        b"hhea": struct.pack(">IhhhH22xH", 0x10000, 850, -150, 0, 1000, 2),
+        b"hmtx": struct.pack(">HhHh", 1000, 0, 1000, 0),
+        b"maxp": struct.pack(">IH", 0x5000, 2),
+        b"name": struct.pack(">9H", 0, 1, 18, 3, 1, 0x409, 1, len(name), 0) + name,
+    }
+    directory, body = struct.pack(">IH6x", 0x10000, len(tables)), b""
+    for tag, data in tables.items():
+        directory += tag + struct.pack(">III", 0, 12 + 16 * len(tables) + len(body), len(data))
+        body += data + b"\0" * (-len(data) % 4)
+    return directory + body
+
+
+class Pdfs(unittest.TestCase):
+    @classmethod
+    def setUpClass(cls):
+        folder = tempfile.TemporaryDirectory()
+        cls.addClassCleanup(folder.cleanup)
+        os.chdir(folder.name)
+
+    def run_program(self, definition, *options, fonts=()):
+        folders = "".join(f"<dir>{os.path.abspath(folder)}</dir>" for folder in [*FONTS, *fonts])
+        Path("fonts.conf").write_text(f"<fontconfig>{folders}<cachedir>{os.getcwd()}/cache</cachedir></fontconfig>")
+        Path("a.srf").write_text("release 25; " + definition, encoding="utf-8")
+        Path("a.pdf").unlink(missing_ok=True)
+        environment = dict(os.environ, FONTCONFIG_FILE=os.path.abspath("fonts.conf"), QT_QPA_PLATFORM="offscreen")
+        return subprocess.run([PROGRAM, "a.srf", *options, "-o", "a.pdf"], env=environment, capture_output=True, encoding="utf-8")
+
+    def read(self, *command):
+        done = subprocess.run(command, capture_output=True, encoding="utf-8", errors="replace")
+        complaints = [line for line in done.stderr.splitlines() if line and "ICC support" not in line]
+        self.assertEqual((done.returncode, complaints), (0, []), command)
+        return done.stdout
+
+    def pages(self, definition, *options, **fonts):
+        """The words of each page; what the program said is kept."""
+        done = self.run_program(definition, *options, **fonts)
+        self.assertEqual(done.returncode, 0, done.stderr)
+        self.said = [line for line in done.stderr.splitlines() if not line.startswith("Wrote")]
+        text = re.sub("[\u202a-\u202c]", "", self.read("pdftotext", "-layout", "a.pdf", "-"))
+        return [" ".join(page.split()) for page in text.split("\f")[:-1]]
+
+    def assert_all_readers_accept(self):
+        self.read("qpdf", "--check", "a.pdf")
+        self.read("pdftoppm", "-r", "20", "a.pdf", "seen")
+        self.read("mutool", "draw", "-q", "-r", "20", "-o", "seen.ppm", "a.pdf")
+        self.assertEqual(self.read("gs", "-q", "-dNOPAUSE", "-dBATCH", "-dPDFSTOPONWARNING", "-sDEVICE=nullpage", "a.pdf"), "")
+
+    def word_widths(self):
+        boxes = re.findall(r'xMin="(.*?)".*xMax="(.*?)".*>(.*)</word>', self.read("pdftotext", "-bbox", "a.pdf", "-"))
+        return {word: float(right) - float(left) for left, right, word in boxes}
+
+    # Scripts
+
+    def test_every_script_is_written(self):
+        known = [chr(c) for c in range(0xA1, 0x20000) if unicodedata.category(chr(c))[0] in "LMNS"]
+        rows = "".join(f'"{"".join(known[i:i + 6])}",' for i in range(0, len(known), 48))
+        self.pages('rowframe(units=1) detail(height=16) table(column=(type=char(40) name=a dbname="a")) '
+                   f"column(band=detail id=1 name=a {place(height=16)}) data({rows})")
+        self.assertEqual(len(self.said), 1, self.said)
+        self.assertRegex(self.said[0], r"^a: No installed font .* U\+[0-9A-F]{4}")
+        self.assert_all_readers_accept()
+
+    def test_text_is_copied_as_it_was_written(self):
+        lines = ["Grüße (a\\b) Ελλάδα Привет", "السلام عليكم لا إله", "שָׁלוֹם עוֹלָם", "नमस्ते दुनिया", "สวัสดีครับ",
+                 "你好世界", "office e\u0301te\u0301", "".join(map(chr, range(0x100, 0x130))),
+                 "".join(map(chr, range(0x410, 0x450)))]
+        self.assertEqual(self.pages(texts(lines, width=750)), [" ".join(lines)])
+        by_codes = self.read("mutool", "draw", "-q", "-F", "txt", "a.pdf")
+        for line in lines[0], lines[5], lines[8]:
+            self.assertIn(line, by_codes)
+
+    def test_more_letters_than_codes(self):
+        letters = "".join(map(chr, range(0x4E00, 0x4E00 + 9000)))
+        rows = "".join(f'"{letters[i:i + 50]}",' for i in range(0, len(letters), 50))
+        pages = self.pages('rowframe(units=1) detail(height=16) table(column=(type=char(50) name=a dbname="a")) '
+                           f"column(band=detail id=1 {place(width=700, height=16)}) data({rows})")
+        self.assertEqual("".join(pages).replace(" ", ""), letters)
+        self.assert_all_readers_accept()
+
+    def test_fonts_with_cubic_outlines(self):
+        line = "Cubic (outlines) \u4F60\u597D"
+        pages = self.pages(texts([line], face="Nimbus Sans"), fonts=["/usr/share/fonts/opentype/urw-base35"])
+        self.assertEqual(pages, [line])
+        self.assertRegex(self.read("pdffonts", "a.pdf"), r"\+NimbusSans-Regular +CID Type 0C")
+        self.assert_all_readers_accept()
+
+    def test_emoji_keep_their_colours(self):
+        os.mkdir("squares")
+        Path("squares/squares.ttf").write_bytes(red_square_font("\U0001F9FE"))
+        self.assertEqual(self.pages(texts(["ok \U0001F9FE end"], points=15, height=28), fonts=["squares"]), ["ok \U0001F9FE end"])
+        self.assert_all_readers_accept()
+        self.read("pdftoppm", "-r", "96", "-singlefile", "a.pdf", "red")
+        red = re.findall(b"[\xf0-\xff][\0-\x0f]{2}", Path("red.ppm").read_bytes())
+        self.assertAlmostEqual(len(red), 20 * 20, delta=100)
+
+    def test_an_archive_holds_no_boxes(self):
+        archive = "--modify", "rowframe.export.pdf.nativepdf.pdfstandard=3"
+        self.assertEqual(self.pages(texts(["ab"]), *archive), ["ab"])
+        done = self.run_program(texts(["a\U0010FF23b"]), *archive)
+        self.assertEqual((done.returncode, list(Path().glob("a.pdf*"))), (1, []))
+        self.assertRegex(done.stderr, r"archive .* U\+10FF23")
+
+    # Sizes
+
+    def test_letters_have_their_size(self):
+        for points in 7, 8, 10, 11:
+            self.pages(texts(["0123456789"], points=points))
+            self.assertAlmostEqual(self.word_widths()["0123456789"], 5.5615 * points, delta=0.02)
+        self.assertEqual(self.pages(texts(["Wide"], 'font.width="20"')), ["Wide"])
+        self.assertGreater(self.word_widths()["Wide"], 55)
+        self.assertEqual(self.pages(texts(["-1,234,567.89"], 'alignment="1"', width=86, points=10)), ["-1,234,567.89"])
+
+    def test_paper_has_its_true_size(self):
+        own = "export.pdf(nativepdf.useprintspec=yes)"
+        for settings, export, size in [("", "", "595.28 x 841.89"), ("print.paper.size=9", own, "595.28 x 841.89"),
+                                       ("print.paper.size=11 print.orientation=1", own, "595.28 x 419.53"),
+                                       ("print.paper.size=1", own, "612 x 792"),
+                                       ("print.paper.size=256 print.custompage.width=100 print.custompage.length=150", own,
+                                        "283.46 x 425.19")]:
+            self.pages(f"rowframe(units=1 {settings}) {export} {TABLE}")
+            self.assertIn(size + " pts", self.read("pdfinfo", "a.pdf"))
+
+    def test_what_fits_the_paper_takes_one_sheet(self):
+        margins = " ".join(f"print.margin.{side}=1500" for side in ("left", "right", "top", "bottom"))
+        for export in "", "export.pdf(nativepdf.useprintspec=yes)":
+            for x, width, sheets in (0, 18000, 2), (1230, 16770, 2), (0, 18200, 4):
+                pages = self.pages(f"rowframe(units=3 print.paper.size=9 {margins}) {export} detail(height=26700) {TABLE} "
+                                   f'column(band=detail id=1 alignment="1" {place(x, 0, width, 500)}) data(1001, 1002,)')
+                self.assertEqual(len(pages), sheets, (export, width))
+                self.assertEqual("".join(pages), "10011002")
+
+    # Pages
+
+    def test_each_row_counts_on_one_page(self):
+        footer = f'footer(height=20) {TABLE} compute(band=footer expression="sum(n for page)" {place()})'
+        group = 'group(level=1 header.height=0 trailer.height=500 by=("n") %s)'
+        for bands, totals in [("detail(height=0)", ["1111"]),
+                              ("detail(height=0) " + group % "", ["11", "1100"]),
+                              ("detail(height=0) " + group % "newpage=yes", ["1", "10", "100", "1000"]),
+                              ("detail(height=1500)", ["1", "0", "10", "0", "100", "0", "1000", "0"])]:
+            self.assertEqual(self.pages(f"rowframe(units=1) {footer} {bands} data(1, 10, 100, 1000,)"), totals, bands)
+
+    def test_the_last_page_holds_something(self):
+        for detail, pages in (1080, ["total 1 of 1"]), (1095, ["1 of 2", "total 2 of 2"]), (1103, ["1 of 2", "total 2 of 2"]):
+            self.assertEqual(pages, self.pages(
+                f'rowframe(units=1) detail(height={detail}) summary(height=60) footer(height=20) {TABLE} '
+                f'text(band=summary text="total" {place(height=16)}) '
+                f'''compute(band=footer expression="page() + ' of ' + pagecount()" {place()}) data(1,)'''), detail)
+
+    def test_nothing_is_hidden_in_the_margins(self):
+        self.assertEqual(["one", "two"], self.pages(
+            "rowframe(units=1 processing=1 print.margin.left=40 print.margin.right=40) detail(height=20) "
+            'table(column=(type=char(9) name=a dbname="a") column=(type=char(9) name=b dbname="b")) '
+            f'column(band=detail id=1 {place(2, 0, 500)}) column(band=detail id=2 {place(504, 0, 500)}) data("one", "two",)'))
+        self.assertEqual(self.pages(texts(["0123456789"], width=34)), ["01234"])
+
+    # What is said
+
+    def test_a_range_without_pages(self):
+        done = self.run_program(texts(["a"]), "--modify", "rowframe.print.page.range='99'")
+        self.assertEqual(done.returncode, 1)
+        self.assertIn("No page", done.stderr)
+
+    def test_pictures(self):
+        self.pages(texts(["a"]))
+        self.read("pdftoppm", "-r", "10", "-tiff", "-singlefile", "a.pdf", "scan")
+        for file, warnings in ("scan.tif", 0), ("gone.png", 1):
+            self.pages(f'rowframe(units=1) detail(height=20) {TABLE} '
+                       f'bitmap(band=detail name=logo filename="{file}" x="0" y="0" width="20" height="20") data(1, 2,)')
+            self.assertEqual([file in line for line in self.said], [True] * warnings)
+
+
+unittest.main(argv=sys.argv[:1])
