@@ -17,6 +17,7 @@ struct Resources {
     bool isOpaque;                        // an old archive form: what should be seen through is mixed with white
     std::optional<char32_t> missing = {}; // the first character that is shown as a box
 
+    void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph); // if it is one
     std::string write(Objects& objects, bool listsGlyphs);
 };
 

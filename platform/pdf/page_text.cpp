@@ -28,6 +28,11 @@ double advanceOf(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
 }
 } // namespace
 
+void Resources::noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
+    if (glyphs.indexes[glyph] == 0 && !missing)
+        missing = QStringView(glyphs.meaning(glyph)).toUcs4().value(0, 0xFFFD);
+}
+
 struct PageDevice::Line {
     CVGlyphs& font;
     QPointF start;
@@ -63,8 +68,10 @@ void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
     for (std::size_t i = 0; i < glyphs.indexes.size(); ++i) {
         const double width = advanceOf(glyphs, i);
         const Sight sight = sightOf(roomOf(line.start + glyphs.positions[i], width, sizeOf(glyphs)));
-        if (sight != Sight::hidden)
-            drawGlyph(glyphs, i, line);
+        if (sight == Sight::hidden)
+            continue;
+        m_resources.noteBox(glyphs, i);
+        drawGlyph(glyphs, i, line);
         if (sight == Sight::whole && !glyphs.meaning(i).empty())
             standIn(glyphs.meaning(i), line.start + glyphs.positions[i], {width, sizeOf(glyphs)}, line);
     }
@@ -97,8 +104,7 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
         if (sight == Sight::hidden)
             continue;
         const std::u16string_view meaning = sight == Sight::whole ? glyphs.meaning(i) : u" ";
-        if (glyphs.indexes[i] == 0 && !m_resources.missing)
-            m_resources.missing = QStringView(glyphs.meaning(i)).toUcs4().value(0, 0xFFFD);
+        m_resources.noteBox(glyphs, i);
         if (meaning.empty())
             drawGlyph(glyphs, i, line);
         else
