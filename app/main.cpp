@@ -44,7 +44,7 @@ void run(const Options& options) {
 
     if (!options.database.empty())
         report.retrieve(options.arguments);
-    else if (options.needsRows() && report.hasSelect() && report.rowCount() == 0)
+    else if (options.needsRows() && report.hasSelect() && report.rowCount() == 0 && !isReportFile(options.report))
         throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");
     if (!options.filter.empty())
         report.filter(options.filter);

@@ -6,8 +6,10 @@
 #include "text.h"
 
 #include <filesystem>
+#include <rowframe/storage.h>
 #include <sstream>
 #include <stdexcept>
+#include <strings.h>
 
 namespace {
 
@@ -57,15 +59,32 @@ std::u16string readDefinition(const std::string& file) {
     return text;
 }
 
+RFInstance* compileDefinition(const std::string& file) {
+    std::u16string error(kErrorLength, u'\0');
+    RFInstance* report = rfCompile(readDefinition(file).c_str(), error.data(), nullptr);
+    if (!report)
+        throw std::runtime_error(file + ": " + (error[0] ? toUtf8(error.c_str()) : "this is no report definition"));
+    return report;
+}
+
+RFInstance* loadReportFile(const std::string& file) {
+    RFInstance* report = rfLoadFile(toUtf16(file).c_str(), nullptr);
+    if (!report) {
+        readFile(file); // tells why, when it cannot even be read
+        throw std::runtime_error(file + ": this is no report file, or a damaged one");
+    }
+    return report;
+}
+
 } // namespace
+
+bool isReportFile(const std::string& file) {
+    return strcasecmp(std::filesystem::path(file).extension().c_str(), ".kvr") == 0;
+}
 
 Report::Report(const std::string& definitionFile, bool isSeen) {
     rfInitLog(onLog);
-    std::u16string error(kErrorLength, u'\0');
-    m_report.reset(rfCompile(readDefinition(definitionFile).c_str(), error.data(), nullptr));
-    if (!m_report)
-        throw std::runtime_error(definitionFile + ": " +
-                                 (error[0] ? toUtf8(error.c_str()) : "this is no report definition"));
+    m_report.reset(isReportFile(definitionFile) ? loadReportFile(definitionFile) : compileDefinition(definitionFile));
     const std::u16string folder = toUtf16(std::filesystem::absolute(definitionFile).parent_path().string());
     const char16_t* const libraries[] = {folder.c_str()};
     rfSetLibrary(m_report.get(), libraries, 1);
@@ -75,6 +94,8 @@ Report::Report(const std::string& definitionFile, bool isSeen) {
     if (m_window == 0)
         throw std::runtime_error(definitionFile + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);
+    if (isReportFile(definitionFile) && rfLoadData(toUtf16(definitionFile).c_str(), m_window) < 0)
+        throw std::runtime_error(definitionFile + ": the rows in this file are damaged");
 }
 
 bool Report::hasSelect() const {

@@ -7,6 +7,9 @@
 #include <string>
 #include <vector>
 
+// It brings its rows along.
+bool isReportFile(const std::string& file);
+
 class Report {
 public:
     // Only a report that is made to be seen can be shown.

@@ -5,6 +5,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 
 #include <benchmark/benchmark.h>
@@ -150,6 +151,25 @@ void update(benchmark::State& state) {
         state, [&] { expect(report->rowframe->Update(false) == 0); }, [&] { updateByHand(names, amount += 0.5); });
 }
 BENCHMARK(update)->Iterations(20)->Unit(benchmark::kMillisecond);
+
+// A report file, to and from the disk, next to getting the same rows from the database again.
+template <bool IsLoaded>
+void reportFile(benchmark::State& state) {
+    makeDatabase();
+    const std::u16string file = ShrFromUtf8(databaseFile() + ".kvr");
+    const auto report = makeReport(u"");
+    expect(report->rowframe->Retrieve() == kRows && rfKVRSaveReportFile(file, *report));
+    compareWithYardstick(
+        state,
+        [&] {
+            expect(IsLoaded ? rfKVRLoadData(*ShrOpenStorage(file), *report, false)
+                            : rfKVRSaveReportFile(file, *report));
+        },
+        [&] { expect(report->rowframe->Retrieve() == kRows); });
+    std::filesystem::remove(ShrToUtf8(file));
+}
+BENCHMARK(reportFile<false>)->Name("saveReportFile")->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(reportFile<true>)->Name("loadReportFile")->Iterations(5)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

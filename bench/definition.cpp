@@ -3,6 +3,7 @@
 #include "bench/ratio.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/storage/image/image.h"
 #include "runtime/text/text.h"
 
 #include <benchmark/benchmark.h>
@@ -99,6 +100,20 @@ void modifyInLargeReport(benchmark::State& state) {
     });
 }
 BENCHMARK(modifyInLargeReport);
+
+void loadImage(benchmark::State& state) {
+    const std::u16string text = makeDefinition(60, 200);
+    std::u16string error;
+    const std::string image = rfImageSaveReport(*rfCompile(text, error)).value();
+    compareWithYardstick(
+        state,
+        [&] {
+            if (!rfImageLoadReport(rfExtensions(), image, nullptr))
+                std::abort();
+        },
+        [&] { rfCompile(text, error); });
+}
+BENCHMARK(loadImage)->Iterations(200);
 
 } // namespace
 

@@ -98,6 +98,8 @@ RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* nam
                                RFInstance* report);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
+/* Where the report looks for those that it names: libraries or folders (rowframe/storage.h), the first one first. */
+RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count);
 RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
 RF_API RFInstance* rfGetProgram(RFWindow window);
 RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
@@ -536,33 +538,7 @@ enum {
 
 /* Hosts that call these link and run, and find out by the answer; nothing is read, written or shown. */
 
-/* Report files and the storages inside them. Loading a report gives null; the others give a code below 0. */
-RF_API RFInstance* rfLoadFile(const char16_t* file, void* host);
-RF_API RFInstance* rfLoadStorage(void* storage, void* host);
-RF_API RFInstance* rfLoadRF(RFInstance* report, const char16_t* entry);
-RF_API int16_t rfLoadData(const char16_t* file, RFWindow window);
-RF_API int16_t rfLoadDataProg(const char16_t* file, RFInstance* report);
-RF_API int16_t rfLoadDataStorage(void* storage, RFInstance* report, int16_t option);
-RF_API void rfLoadDataOle(const char16_t* file, RFInstance* report);
-RF_API int16_t rfGetKvrDataVersion(const char16_t* file);
-RF_API int16_t rfSaveFile(const char16_t* file, const char16_t* definition, RFInstance* report, void* ignored,
-                          void* ignored_too);
-RF_API int16_t rfSaveStorage(void* storage, const char16_t* definition, RFInstance* report, void* ignored,
-                             void* ignored_too);
-RF_API int16_t rfSaveData(const char16_t* file, RFWindow window);
-RF_API int16_t rfSaveDataStorage(void* storage, RFWindow window);
-RF_API int16_t rfSaveDataCopy(const char16_t* target_file, const char16_t* source_file, void* heap, void* pool);
-RF_API int16_t rfSaveDataCopyStorage(void* target, void* source, void* heap, void* pool);
-RF_API int16_t rfSaveOle(const char16_t* file, RFWindow window);
-RF_API int16_t rfSaveObjects(const char16_t* file, RFWindow window);
-
-/* Libraries of compiled reports. Loading gives null; saving gives 0, which here means that nothing was saved. */
-RF_API RFInstance* rfLoadLibrary(const char16_t* const* libraries, int16_t count, const char16_t* entry, void* host);
-RF_API RFInstance* rfLoadMemory(const void* image, void* host);
-RF_API int16_t rfSaveLibrary(RFInstance* report, const char16_t* library, const char16_t* entry);
-RF_API int16_t rfSaveRfoFile(RFInstance* report, const char16_t* file, const char16_t* entry, int32_t option);
-/* These two give 0 and keep what they are given, but nothing is loaded with it. */
-RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count);
+/* Gives 0 and keeps what it is given, but nothing is loaded with it. */
 RF_API int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback);
 
 /* Text files, web pages and embedded objects: a code below 0. */

@@ -2,6 +2,8 @@
 
 #include "platform/files.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/storage/image/image.h"
+#include "rf/storage/report_file.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
@@ -49,24 +51,70 @@ std::unique_ptr<RFInstance> compileSource(const RFExtensions& extensions, std::u
     return rfCompile(extensions, text, error, host);
 }
 
+// Nothing when the library does not hold the entry; null when that is damaged.
+std::optional<std::unique_ptr<RFInstance>> loadFrom(const RFExtensions& extensions, const std::u16string& library,
+                                                    std::u16string_view entry, VmContext* host) {
+    if (const auto folder = folderOf(library)) {
+        const auto source = readFromFolder(*folder, std::u16string(stemOf(entry)) + u".srf");
+        if (!source || source->empty())
+            return std::nullopt;
+        return compileSource(extensions, ShrDecodeText(*source), host);
+    }
+    const auto storage = ShrOpenStorage(library);
+    const auto image = storage ? rfLibraryFindEntry(*storage, entry) : nullptr;
+    if (!image)
+        return std::nullopt;
+    return image->bytes.starts_with("ZRF") ? rfImageLoadReport(extensions, image->bytes, host) : nullptr;
+}
+
 } // namespace
+
+std::u16string rfLibraryEntryName(std::u16string_view entry) {
+    return std::u16string(entry) + (stemOf(entry) == entry ? u".rfo" : u"");
+}
+
+std::shared_ptr<ShrStream> rfLibraryFindEntry(const ShrStorage& library, std::u16string_view entry) {
+    const std::u16string name = rfLibraryEntryName(entry);
+    for (const auto& stream : library.streams())
+        if (ShrEqualsIgnoringCase(stream->name, name))
+            return stream;
+    return nullptr;
+}
+
+std::optional<std::string> rfLibraryReadCompanion(const RFInstance& instance) {
+    const auto* record = instance.states.find<RFReportFileRecord>();
+    if (!record || record->library.empty())
+        return std::nullopt;
+    const std::u16string name = std::u16string(stemOf(record->name)) + u".bin";
+    if (const auto folder = folderOf(record->library))
+        return readFromFolder(*folder, name);
+    const auto storage = ShrOpenStorage(record->library);
+    const auto companion = storage ? rfLibraryFindEntry(*storage, name) : nullptr;
+    return companion ? std::optional(std::move(companion->bytes)) : std::nullopt;
+}
 
 std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions& extensions,
                                                 std::span<const std::u16string> libraries, std::u16string_view entry,
                                                 VmContext* host) {
+    if (entry.empty())
+        return nullptr;
     for (const std::u16string& library : libraries) {
-        const auto folder = folderOf(library);
-        const auto source = folder ? readFromFolder(*folder, std::u16string(stemOf(entry)) + u".srf") : std::nullopt;
-        if (!source || source->empty())
+        auto report = loadFrom(extensions, library, entry, host);
+        if (!report)
             continue;
-        auto report = compileSource(extensions, ShrDecodeText(*source), host);
-        if (report)
-            report->libraries.assign(libraries.begin(), libraries.end());
-        return report;
+        if (RFInstance* instance = report->get()) {
+            instance->libraries.assign(libraries.begin(), libraries.end());
+            instance->states.of<RFReportFileRecord>() = {.name = std::u16string(entry), .library = library};
+        }
+        return std::move(*report);
     }
     return nullptr;
 }
 
 std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16string_view name) {
-    return rfLibraryLoadReport(parent.extensions, parent.libraries, name, parent.host);
+    auto child = rfKVRLoadNestedObject(parent, name);
+    if (!child)
+        return rfLibraryLoadReport(parent.extensions, parent.libraries, name, parent.host);
+    child->libraries = parent.libraries;
+    return child;
 }

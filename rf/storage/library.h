@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/engine/common/instance.h"
+#include "runtime/storage/storage.h"
 
 #include <memory>
 #include <span>
@@ -14,3 +15,15 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions&, std::span<c
 
 // A report that another one names: out of that one's report file, else from its libraries, which it inherits.
 std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16string_view name);
+
+// "NAME.bin" beside the entry that the report came from: the data of its embedded objects.
+std::optional<std::string> rfLibraryReadCompanion(const RFInstance&);
+
+// An entry without an ending in its name has ".rfo".
+std::u16string rfLibraryEntryName(std::u16string_view entry);
+std::shared_ptr<ShrStream> rfLibraryFindEntry(const ShrStorage& library, std::u16string_view entry);
+
+// Writing (library_writer.cpp). False leaves an older file as it was.
+bool rfLibraryWriteEntry(RFInstance&, std::u16string_view library, std::u16string_view entry); // keeps the others
+bool rfLibraryWriteNew(RFInstance&, std::u16string_view library, std::u16string_view entry);   // with this one alone
+bool rfEntryFileWrite(RFInstance&, std::u16string_view file); // as a chain of blocks; makes its folder

@@ -15,14 +15,21 @@ struct Unref {
 template <typename Object>
 using Held = std::unique_ptr<Object, Unref>;
 
-// What libgsf finds wrong with a file would land on the host's terminal; our result tells it.
-void startLibrary() {
-    [[maybe_unused]] static const bool isStarted = [] {
-        for (const char* domain : {"libgsf", "libgsf:msole"})
-            g_log_set_handler(
-                domain, G_LOG_LEVEL_MASK, [](const char*, GLogLevelFlags, const char*, void*) {}, nullptr);
+thread_local bool isReading = false;
+
+// What libgsf finds wrong with a file would land on the host's terminal; our result tells it. Some of it comes without
+// a domain, like the host's own messages.
+void silenceLibrary() {
+    constexpr auto log = [](const char* domain, GLogLevelFlags level, const char* message, void*) {
+        if (!isReading)
+            g_log_default_handler(domain, level, message, nullptr);
+    };
+    [[maybe_unused]] static const bool isSilenced = [&] {
+        for (const char* domain : {"", "libgsf", "libgsf:msole"})
+            g_log_set_handler(domain, G_LOG_LEVEL_MASK, log, nullptr);
         return true;
     }();
+    isReading = true;
 }
 
 bool writeElement(GsfOutfile* parent, const std::u16string& name, bool isStorage, auto fill) {
@@ -83,6 +90,7 @@ struct Reading {
 };
 
 void* readImage(void* argument) {
+    silenceLibrary();
     auto& [image, result] = *static_cast<Reading*>(argument);
     const auto* bytes = reinterpret_cast<const guint8*>(image.data());
     const Held<GsfInput> source(gsf_input_memory_new(bytes, gsf_off_t(image.size()), false));
@@ -108,7 +116,6 @@ bool ShrIsCompoundImage(std::string_view image) {
 }
 
 std::optional<std::string> ShrCompoundImage(const ShrStorage& root) {
-    startLibrary();
     const Held<GsfOutput> sink(gsf_output_memory_new());
     const Held<GsfOutput> output(GSF_OUTPUT(gsf_outfile_msole_new(sink.get())));
     const bool isWritten = writeStorage(root, output.get(), 0);
@@ -122,7 +129,6 @@ std::optional<std::string> ShrCompoundImage(const ShrStorage& root) {
 // what is used of that stack takes memory.
 std::shared_ptr<ShrStorage> ShrReadCompoundImage(std::string_view image) {
     constexpr size_t kLeastStack = 1 << 20, kStackPerByte = 4;
-    startLibrary();
     Reading reading = {image};
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);

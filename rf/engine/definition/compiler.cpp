@@ -78,6 +78,14 @@ void numberGroups(const RFRowframe& report) {
 
 } // namespace
 
+std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions& extensions, VmContext* host) {
+    auto instance = std::make_unique<RFInstance>(extensions);
+    instance->host = host;
+    instance->names = std::make_unique<RFReportNames>(*instance);
+    instance->rowframe = std::make_unique<RFRowframe>(*instance);
+    return instance;
+}
+
 void rfCompileFinish(RFCompileContext& context) {
     RFInstance& instance = context.instance;
     RFRowframe& report = *instance.rowframe;
@@ -104,10 +112,7 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
         text.remove_prefix(lineEnd == text.npos ? text.size() : lineEnd + 1);
     }
 
-    auto instance = std::make_unique<RFInstance>(extensions);
-    instance->host = host;
-    instance->names = std::make_unique<RFReportNames>(*instance);
-    instance->rowframe = std::make_unique<RFRowframe>(*instance);
+    auto instance = rfNewInstance(extensions, host);
     RFCompileContext context(*instance, text);
     if (!isKnownRelease(readRelease(context.scanner))) {
         error = rfLoadMessage(kWrongRelease);

@@ -12,6 +12,9 @@
 std::unique_ptr<RFInstance> rfCompile(const RFExtensions&, std::u16string_view text, std::u16string& error,
                                       VmContext* host = nullptr);
 
+// A report without any statement yet.
+std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions&, VmContext* host);
+
 // What follows once all statements have been read: names that were not known yet are looked up again, and everything
 // that depends on other parts of the definition is tied to them.
 void rfCompileFinish(RFCompileContext&);

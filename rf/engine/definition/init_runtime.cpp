@@ -12,8 +12,10 @@ bool RFRowframe::InitRuntime() {
     rfRunStyleStep(*this, &RFStyle::start);
     if (instance.units.isPreview)
         UpdatePrintMetrics();
-    FilterRows();
-    SortRows();
+    if (!hasRestoredRows) {
+        FilterRows();
+        SortRows();
+    }
     // Where a report begins is no news.
     instance.events.mask1 = instance.events.mask2 = 0;
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);

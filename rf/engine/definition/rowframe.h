@@ -53,6 +53,8 @@ public:
     // Makes a compiled report ready for use, with a window or without: its rows are put in order,
     // the first item becomes current, and the host hears every event from now on. False when it is ready already.
     bool InitRuntime();
+    bool isStarted() const { return m_isReady; }
+    bool hasRestoredRows = false; // they came from a file before the start, and stay in the order that they had
 
     // The file that the host means by a name in the definition; the name itself when it knows no other. Throws, too.
     std::u16string ResolveResourceName(std::u16string_view name) const;

@@ -64,6 +64,8 @@ public:
 
     // Reads the object's statement from behind its "(" up to its ")". False when it is wrong.
     bool parse(RFCompileContext& context) { return readAttributes(context) && finishStatement(context); }
+    // The same checks for an object whose values came from an image.
+    bool finishLoading(RFCompileContext& context) { return finishStatement(context); }
     void WriteSyntax(RFSyntaxWriter&) const override;
     void beforeChange(RFModifyContext&, const RFAttribute&) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;

@@ -1,4 +1,5 @@
 // Every exported function with arguments that make no sense. Most faults show under the sanitizers only.
+#include "include/rowframe/storage.h"
 #include "tests/rf/host/hosted_report.h"
 
 #include <algorithm>
@@ -29,7 +30,9 @@ public:
     explicit Stock(uint32_t style) : m_style(style) {
         const HostedReport ended(kCities);
         m_endedWindow = ended.window;
+        CVStgCreateDocfile(nullptr, 0, 0, &m_storage);
     }
+    ~Stock() { m_storage->functions->Release(m_storage); }
 
     // A report with rows, whatever the last call did to it.
     void renew() {
@@ -45,6 +48,8 @@ public:
             return {m_live->window, 0, m_endedWindow, UINT32_MAX};
         else if constexpr (std::is_same_v<T, RFInstance*>)
             return {m_live->report, nullptr, static_cast<RFInstance*>(static_cast<void*>(m_room.data()))};
+        else if constexpr (std::is_same_v<T, RFStorage*>)
+            return {m_storage, nullptr};
         else if constexpr (std::is_integral_v<T>)
             return {1, 0, -1, 2, 1001, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()};
         else if constexpr (std::is_same_v<T, const char16_t*>)
@@ -61,6 +66,7 @@ private:
     const uint32_t m_style;
     std::optional<HostedReport> m_live;
     RFWindow m_endedWindow = 0;
+    RFStorage* m_storage = nullptr;
     std::vector<int64_t> m_room = std::vector<int64_t>(INT16_MAX);
     const std::vector<const char16_t*> m_texts = std::vector<const char16_t*>(INT16_MAX, u"1");
     const std::u16string m_longText = std::u16string(5000, u'x');
@@ -237,6 +243,20 @@ TEST_P(Nonsense, WhatPeopleLookAt) {
         });
 }
 
+TEST_P(Nonsense, ReportFiles) {
+    TRY(RF_UNKNOWN, rfSaveFile, rfSaveStorage, rfLoadData, rfLoadDataProg, rfLoadDataStorage, rfSaveOle, rfSaveObjects,
+        rfSaveLibrary);
+    TRY(kAnything, rfSaveData, rfSaveDataStorage); // these take the window 0
+    TRY(RF_FAILED, rfGetKvrDataVersion, rfSaveDataCopy, rfSaveDataCopyStorage);
+    TRY(RF_STG_INVALID_POINTER, CVStgCreateDocfile, CVStgOpenStorage);
+    TRY(0, rfLoadRF, rfLoadDataOle, rfLoadLibrary, rfLoadMemory);
+    TRY(
+        0, +[](const char16_t* file, RFStorage* storage) {
+            return rfFree(rfLoadFile(file, nullptr)) + rfFree(rfLoadStorage(storage, nullptr));
+        });
+    TRY(RF_UNKNOWN, rfSaveRfoFile);
+}
+
 TEST_P(Nonsense, OutputAndEvents) {
     TRY(RF_UNKNOWN, rfSavePdf);
     TRY(RF_FAILED, rfPrintObject, rfGraphSaveAsPdf);
@@ -250,11 +270,10 @@ TEST_P(Nonsense, OutputAndEvents) {
 }
 
 TEST_P(Nonsense, WhatThisBuildLacks) {
-    TRY(RF_UNKNOWN, rfLoadData, rfLoadDataProg, rfLoadDataStorage, rfSaveFile, rfSaveStorage, rfSaveData,
-        rfSaveDataStorage, rfSaveOle, rfSaveObjects, rfSaveLibrary, rfSaveRfoFile, rfGenerateHTMLForm,
-        rfBuildXHTMLTemplate, rfSetHTMLAction, rfOleActivateItem, rfExprDialog, rfValidationExprDialog);
-    TRY(0, rfLoadFile, rfLoadStorage, rfLoadRF, rfLoadDataOle, rfLoadLibrary, rfLoadMemory, rfCrosstabDLG);
-    TRY(RF_FAILED, rfSaveAsAscii, rfGetKvrDataVersion, rfSaveDataCopy, rfSaveDataCopyStorage);
+    TRY(RF_UNKNOWN, rfGenerateHTMLForm, rfBuildXHTMLTemplate, rfSetHTMLAction, rfOleActivateItem, rfExprDialog,
+        rfValidationExprDialog);
+    TRY(0, rfCrosstabDLG);
+    TRY(RF_FAILED, rfSaveAsAscii);
 }
 
 } // namespace

@@ -36,6 +36,11 @@ public:
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
     int32_t lastId() const { return m_lastId; }
+    // For a row that comes back from a file: later rows get higher ids.
+    void restoreId(RFRow& row, int32_t id) {
+        row.id = id;
+        m_lastId = id > m_lastId ? id : m_lastId;
+    }
     // Where the row stands in a report: the one that owns the rows is 0.
     RFRowLayout& layout(RFRow& row, int report) {
         if (!row.layouts)

@@ -311,6 +311,11 @@ const RFAttributeTable::Entry* RFAttributeTable::find(std::u16string_view name) 
     return m_slots[slotOf({lowered, name.size()})];
 }
 
+std::pair<const RFAttribute*, void*> RFAttributeTable::memberOf(RFObject& object, std::u16string_view name) const {
+    const Entry* entry = find(name);
+    return {entry ? entry->attribute : nullptr, entry ? entry->memberOf(object) : nullptr};
+}
+
 bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry, RFObject& object) {
     const RFAttribute& attribute = *entry.attribute;
     if (attribute.takesIndex && !rfReadIndex(context.scanner, context.index))

@@ -323,6 +323,9 @@ public:
     // All rows with their full names.
     void forEachAttribute(const std::function<void(std::u16string_view name, const RFAttribute&)>&) const;
 
+    // The row of a name and where the object keeps its value. Nulls when there is no such attribute or value.
+    std::pair<const RFAttribute*, void*> memberOf(RFObject&, std::u16string_view name) const;
+
     // Every expression that the object has, for recompiling, dependencies and images.
     void forEachProperty(RFObject&, const RFPropertyVisitor&) const;
 

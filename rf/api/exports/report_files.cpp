@@ -1,0 +1,214 @@
+// Exported functions: report files, and reports by name in libraries.
+#include "platform/files.h"
+#include "rf/api/assembly.h"
+#include "rf/api/entry.h"
+#include "rf/api/storage_objects.h"
+#include "rf/storage/data_stream.h"
+#include "rf/storage/image/image.h"
+#include "rf/storage/library.h"
+#include "rf/storage/report_file.h"
+
+namespace {
+
+using Text = const char16_t*;
+
+template <typename Result>
+Result unlessOutOfMemory(Result failure, auto work) noexcept try {
+    return work();
+} catch (...) {
+    return failure;
+}
+
+RFInstance* loaded(auto load) {
+    return unlessOutOfMemory<RFInstance*>(nullptr, [&] { return std::unique_ptr<RFInstance>(load()).release(); });
+}
+
+VmContext* contextOf(void* host) {
+    return static_cast<VmContext*>(host);
+}
+
+int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
+    return rfWithReport<int16_t>(hasArguments ? report : nullptr, RF_UNKNOWN,
+                                 [&](RFRowframe& rowframe) -> int { return work(rowframe.instance); });
+}
+
+int16_t resultOf(bool isDone) {
+    return isDone ? 0 : RF_NO_STORAGE;
+}
+
+// The file keeps its form, and all that it held when the work fails.
+int16_t changeFile(Text file, const std::function<bool(ShrStorage&)>& work) {
+    return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] {
+        const auto storage = ShrOpenStorage(file);
+        return resultOf(storage && work(*storage) && ShrSaveStorage(*storage, file));
+    });
+}
+
+int16_t changeFileFrom(Text file, RFWindow window, bool (*work)(ShrStorage&, RFInstance&)) {
+    return withReport(rfControlReport(window), file, [&](RFInstance& instance) {
+        return changeFile(file, [&](ShrStorage& storage) { return work(storage, instance); });
+    });
+}
+
+int16_t changeStorage(RFStorage* storage, const std::function<bool(ShrStorage&)>& work) {
+    return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] { return resultOf(rfWriteHostStorage(*storage, work)); });
+}
+
+// A storage in which no rows were saved changes nothing.
+int16_t loadRows(const ShrStorage* storage, RFInstance& instance, bool withStatus) {
+    return resultOf(storage && (!storage->findStream(u"data") || rfKVRLoadData(*storage, instance, withStatus)));
+}
+
+} // namespace
+
+RFInstance* rfLoadFile(Text file, void* host) {
+    return loaded([&] {
+        const auto storage = ShrOpenStorage(rfHostText(file));
+        return storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
+    });
+}
+
+RFInstance* rfLoadStorage(RFStorage* storage, void* host) {
+    return loaded([&] {
+        const auto tree = storage ? rfReadHostStorage(*storage) : nullptr;
+        return tree ? rfKVRLoadDefinition(rfExtensions(), *tree, contextOf(host)) : nullptr;
+    });
+}
+
+RFInstance* rfLoadRF(RFInstance* report, Text entry) {
+    return loaded(
+        [&] { return rfInstanceIsAlive(report) ? rfKVRLoadNestedObject(*report, rfHostText(entry)) : nullptr; });
+}
+
+int16_t rfLoadData(Text file, RFWindow window) {
+    return rfLoadDataProg(file, rfControlReport(window));
+}
+
+int16_t rfLoadDataProg(Text file, RFInstance* report) {
+    return withReport(report, file, [&](RFInstance& instance) {
+        return cvFileExists(file) ? loadRows(ShrOpenStorage(file).get(), instance, false) : 0;
+    });
+}
+
+int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* report, int16_t withStatus) {
+    return withReport(report, storage, [&](RFInstance& instance) {
+        const RFInstanceGuard guard(instance);
+        const auto tree = rfReadHostStorage(*storage);
+        guard.requireAlive();
+        return loadRows(tree.get(), instance, withStatus != 0);
+    });
+}
+
+void rfLoadDataOle(Text file, RFInstance* report) {
+    withReport(report, file, [&](RFInstance& instance) {
+        if (const auto storage = ShrOpenStorage(file))
+            rfKVRLoadOleObjects(instance, *storage);
+        return 0;
+    });
+}
+
+int16_t rfGetKvrDataVersion(Text file) {
+    return unlessOutOfMemory<int16_t>(RF_FAILED, [&] {
+        const auto storage = ShrOpenStorage(rfHostText(file));
+        const auto rows = storage ? storage->findStream(u"data") : nullptr;
+        return int16_t(rows ? rfKVRStreamVersion(rows->bytes).value_or(RF_FAILED) : RF_FAILED);
+    });
+}
+
+int16_t rfSaveFile(Text file, Text definition, RFInstance* report, void*, void*) {
+    return withReport(report, file, [&](RFInstance& instance) {
+        ShrStorage storage(ShrStorageForm::compound);
+        rfKVRSaveDefinition(storage, rfHostText(definition), instance);
+        return ShrSaveStorage(storage, file) ? 1 : RF_FAILED;
+    });
+}
+
+int16_t rfSaveStorage(RFStorage* storage, Text definition, RFInstance* report, void*, void*) {
+    return withReport(report, storage, [&](RFInstance& instance) {
+        ShrStorage saved;
+        rfKVRSaveStorage(saved, rfHostText(definition), instance);
+        const auto copy = [&](ShrStorage& target) {
+            saved.copyTo(target);
+            return true;
+        };
+        return changeStorage(storage, copy) == 0 ? 1 : RF_NO_STORAGE;
+    });
+}
+
+int16_t rfSaveData(Text file, RFWindow window) {
+    if (window != 0 || !file)
+        return changeFileFrom(
+            file, window, [](ShrStorage& storage, RFInstance& from) { return rfKVRWriteData(storage, from, false); });
+    return changeFile(file, [](ShrStorage& storage) {
+        rfKVREmptyData(storage);
+        storage.createStorage(u"olestg");
+        return true;
+    });
+}
+
+int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window) {
+    if (!storage || (window != 0 && !rfControlReport(window)))
+        return RF_UNKNOWN;
+    return changeStorage(storage, [&](ShrStorage& tree) {
+        if (window == 0)
+            rfKVREmptyData(tree);
+        RFInstance* report = rfControlReport(window); // the host's storage has been called meanwhile
+        return window == 0 || (report && rfKVRWritePrimaryRows(tree, *report, false));
+    });
+}
+
+int16_t rfSaveDataCopy(Text targetFile, Text sourceFile, void*, void*) {
+    if (!targetFile || !sourceFile)
+        return RF_UNKNOWN;
+    return changeFile(targetFile, [&](ShrStorage& target) {
+        const auto source = ShrOpenStorage(sourceFile);
+        return source && rfKVRCopyData(target, *source, {u"neststg"});
+    });
+}
+
+int16_t rfSaveDataCopyStorage(RFStorage* target, RFStorage* source, void*, void*) {
+    if (!target || !source)
+        return RF_UNKNOWN;
+    return changeStorage(target, [&](ShrStorage& tree) {
+        const auto rows = rfReadHostStorage(*source);
+        return rows && rfKVRCopyData(tree, *rows, {u"neststg", u"rfstg", u"olestg"});
+    });
+}
+
+int16_t rfSaveOle(Text file, RFWindow window) {
+    return changeFileFrom(file, window, rfKVRSaveOleObjects);
+}
+
+int16_t rfSaveObjects(Text file, RFWindow window) {
+    return changeFileFrom(file, window, rfKVRSaveNestedObjects);
+}
+
+RFInstance* rfLoadLibrary(const Text* libraries, int16_t count, Text entry, void* host) {
+    return loaded([&] {
+        std::vector<std::u16string> paths;
+        for (int index = 0; libraries && index < count; ++index)
+            paths.emplace_back(rfHostText(libraries[index]));
+        return rfLibraryLoadReport(rfExtensions(), paths, rfHostText(entry), contextOf(host));
+    });
+}
+
+RFInstance* rfLoadMemory(const void* image, void* host) {
+    return loaded([&] {
+        const bool isNew =
+            image && rfImageVersion({static_cast<const char*>(image), kImageHeaderSize}) >= kImageVersion;
+        return isNew ? rfImageLoadReport(rfExtensions(), rfImageInMemory(image), contextOf(host)) : nullptr;
+    });
+}
+
+int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
+    return withReport(report, true, [&](RFInstance& instance) {
+        return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry));
+    });
+}
+
+int16_t rfSaveRfoFile(RFInstance* report, Text file, Text entry, int32_t asLibrary) {
+    return withReport(report, true, [&](RFInstance& instance) {
+        return file &&
+               (asLibrary ? rfLibraryWriteNew(instance, file, rfHostText(entry)) : rfEntryFileWrite(instance, file));
+    });
+}

@@ -1,0 +1,166 @@
+#include "rf/storage/data_stream.h"
+#include "rf/storage/stored_value.h"
+
+namespace {
+
+constexpr size_t kNameCharacters = 262;
+constexpr size_t kTimestampSize = 64;
+
+// Many small pieces, gathered before the stream grows.
+class Cursor {
+public:
+    void write(std::string_view bytes) {
+        if (bytes.size() > m_buffer.size() - m_used)
+            flush() += bytes;
+        else
+            m_used += bytes.copy(m_buffer.data() + m_used, bytes.size());
+    }
+    template <typename Number>
+    void number(Number value) {
+        if (sizeof(value) > m_buffer.size() - m_used)
+            flush();
+        std::memcpy(m_buffer.data() + m_used, &value, sizeof(value));
+        m_used += sizeof(value);
+    }
+    void item(const RFValueView& value, int32_t nullMark = kNoStoredValue) {
+        if (value.isNull())
+            return number(nullMark);
+        const std::string_view bytes = rfStoredBytes(value);
+        size_t size = rfIsText(value.type) ? bytes.size() + sizeof(char16_t) : bytes.size();
+        if (value.type == RFValueType::timestamp)
+            size = std::max(size, kTimestampSize);
+        number(int32_t(size));
+        write(bytes);
+        for (size_t filled = bytes.size(); filled < size; filled += sizeof(char16_t))
+            number(u'\0');
+    }
+    // After the first rows: room for the rest, if they are like these.
+    void expect(size_t times) { m_stream.reserve(flush().size() * times); }
+    std::string& flush() { return m_stream.append(m_buffer.data(), std::exchange(m_used, 0)); }
+
+private:
+    std::string m_stream;
+    std::array<char, 64000> m_buffer;
+    size_t m_used = 0;
+};
+
+void writeHeader(Cursor& cursor, bool hasArguments, size_t columns) {
+    cursor.write("DAT110");
+    cursor.number(uint8_t(0)); // lowest byte first
+    cursor.number(uint8_t(hasArguments));
+    cursor.number(int32_t(columns + 1));
+}
+
+void writeDescriptor(Cursor& cursor, const RFColumnDef& column) {
+    ShrAppendField(cursor.flush(), column.name, kNameCharacters);
+    cursor.number(column.length);
+    cursor.number(column.type);
+    cursor.number(uint8_t(column.type == RFValueType::decimal ? column.scale : 0));
+}
+
+// A row that came from no other copy of the report is its own peer.
+void writeStatus(Cursor& cursor, const RFRow& row) {
+    cursor.number(row.flags.word());
+    cursor.number(row.id);
+    cursor.number(row.peerId != 0 ? row.peerId : row.id);
+    cursor.number(row.changes);
+    cursor.number(int32_t(row.peerId != 0));
+}
+
+// Of an array only the number of its elements has a place.
+void writeArguments(Cursor& cursor, const std::vector<RFRetrievalArgument>& arguments) {
+    cursor.number(uint16_t(arguments.size()));
+    for (const RFRetrievalArgument& argument : arguments) {
+        const bool isSingle = !argument.isArray && argument.values.size() == 1;
+        cursor.number(argument.type);
+        cursor.number(int16_t(argument.isArray ? std::min<size_t>(argument.values.size(), INT16_MAX) : -1));
+        cursor.item((isSingle ? argument.values.front().convertedTo(argument.type) : std::nullopt).value_or(RFValue()));
+    }
+}
+
+bool writeCell(Cursor& cursor, const RFStoredCell& cell) {
+    const RFCellOutcome outcome = rfAskStoredParts(cell.instance, &RFStoredPart::saveCell, cell, cursor.flush());
+    if (outcome == RFCellOutcome::notMine)
+        cursor.number(kNoStoredValue);
+    return outcome != RFCellOutcome::failed;
+}
+
+} // namespace
+
+RFColumnTable& rfKVRSavedTable(RFInstance& instance) {
+    RFColumnTable* source = rfAskStoredParts(instance, &RFStoredPart::sourceToSave, instance);
+    return source ? *source : *instance.columns;
+}
+
+std::vector<int> rfKVRStoredColumns(const RFColumnTable& table) {
+    std::vector<int> numbers;
+    for (int number = 1; number < table.count(); ++number)
+        if (table.isColumn(number))
+            numbers.push_back(number);
+    return numbers;
+}
+
+std::optional<std::string> rfKVRWriteDataStream(RFInstance& instance, const RFDataStreamPlace& place) {
+    constexpr int kSampleRows = 4096;
+    constexpr uint32_t kRowHeaderLength = 34;
+    RFColumnTable& table = rfKVRSavedTable(instance);
+    RFDataBuffer& buffer = table.buffer(place.kind);
+    const std::vector<int> columns = rfKVRStoredColumns(table);
+    const bool isPrimary = place.kind == RFBufferKind::primary;
+    const bool hasArguments =
+        std::ranges::any_of(table.arguments, [](const auto& argument) { return !argument.values.empty(); });
+
+    Cursor cursor;
+    writeHeader(cursor, hasArguments, columns.size());
+    if (isPrimary) {
+        writeDescriptor(cursor, {.type = RFValueType::rowHeader, .length = kRowHeaderLength});
+        for (int column : columns)
+            writeDescriptor(cursor, table.columns[size_t(column)]);
+    }
+    cursor.number(int32_t(buffer.rowCount()));
+    for (int row = 0; row < buffer.rowCount(); ++row) {
+        if (row == kSampleRows)
+            cursor.expect(size_t(buffer.rowCount() / kSampleRows) * 9 / 8 + 1);
+        if (place.hasStatus)
+            writeStatus(cursor, buffer.row(row));
+        cursor.number(kNoStoredValue); // of the row header
+        for (int column : columns) {
+            if (!table.columns[size_t(column)].isBlob())
+                cursor.item(buffer.item(row, column));
+            else if (!writeCell(cursor, {instance, buffer, row, column}))
+                return std::nullopt;
+        }
+    }
+    if (isPrimary && hasArguments)
+        writeArguments(cursor, table.arguments);
+    const RFStoredRows rows = {instance, buffer, place.nested, place.hasStatus};
+    if (place.nested && !rfRunStoredParts(instance, &RFStoredPart::saveRows, rows))
+        return std::nullopt;
+    return std::move(cursor.flush());
+}
+
+std::string rfKVRWriteOriginalValues(RFInstance& instance, RFBufferKind kind) {
+    RFColumnTable& table = rfKVRSavedTable(instance);
+    const RFDataBuffer& buffer = table.buffer(kind);
+    const std::vector<int> columns = rfKVRStoredColumns(table);
+    const std::string unchanged((columns.size() + 1) * sizeof(int32_t), '\xFF');
+
+    Cursor cursor;
+    writeHeader(cursor, false, columns.size());
+    cursor.number(int32_t(buffer.rowCount()));
+    cursor.flush().reserve(kDataHeaderSize + sizeof(int32_t) + unchanged.size() * size_t(buffer.rowCount()));
+    for (int row = 0; row < buffer.rowCount(); ++row) {
+        if (!buffer.row(row).originals) {
+            cursor.write(unchanged);
+            continue;
+        }
+        cursor.number(kNoStoredValue);
+        for (int column : columns) {
+            if (buffer.row(row).hasOriginal(column) && !table.columns[size_t(column)].isBlob())
+                cursor.item(buffer.item(row, column, true), kNullOriginal);
+            else
+                cursor.number(kNoStoredValue);
+        }
+    }
+    return std::move(cursor.flush());
+}

@@ -1,0 +1,49 @@
+#include "rf/storage/report_file.h"
+#include "rf/storage/stored_parts.h"
+
+namespace {
+
+// Switches that no written definition tells.
+void takeOver(RFInstance& restored, const RFInstance& old) {
+    RFReportSettings& settings = restored.rowframe->settings;
+    const RFReportSettings& oldSettings = old.rowframe->settings;
+    settings.isReadOnly = oldSettings.isReadOnly;
+    settings.selectsByMouse = oldSettings.selectsByMouse;
+    restored.units.isPreview = old.units.isPreview;
+    restored.isQuiet = old.isQuiet;
+    restored.view = old.view;
+}
+
+} // namespace
+
+std::optional<std::string> rfGetFullState(RFInstance& instance) {
+    // A drop-down list may be filtered for the current row only.
+    const RFStoredPart::ChildVisitor settle = [](std::u16string_view, RFInstance& child) {
+        child.rowframe->ApplyPendingFilter();
+    };
+    rfRunStoredParts(instance, &RFStoredPart::forEachChild, instance, settle);
+    ShrStorage storage(ShrStorageForm::memory, u"Temp");
+    return rfKVRSaveReportToStorage(storage, instance, true) ? ShrPortableImage(storage) : std::nullopt;
+}
+
+RFRestoredState rfLoadFullState(const RFExtensions& extensions, const RFInstance* old, std::string_view block,
+                                VmContext* host) {
+    const auto storage = ShrReadPortableImage(block, ShrStorageForm::memory);
+    auto instance = storage ? rfKVRLoadReport(extensions, *storage, host) : nullptr;
+    if (!instance)
+        return {};
+    if (old)
+        instance->libraries = old->libraries;
+    if (!rfKVRLoadData(*storage, *instance, true))
+        return {};
+    if (!old)
+        return {RFRestoredAs::newReport, std::move(instance)};
+    if (instance->presentation != old->presentation) {
+        const bool isComposite = instance->presentation == RFPresentation::composite;
+        return {isComposite ? RFRestoredAs::newReport : RFRestoredAs::otherLayout, std::move(instance)};
+    }
+    if (!instance->columns->hasSameColumns(*old->columns))
+        return {RFRestoredAs::otherLayout, std::move(instance)};
+    takeOver(*instance, *old);
+    return {RFRestoredAs::sameLayout, std::move(instance)};
+}

@@ -1,0 +1,49 @@
+// The places of the records that a definition is made of, and how a room adds those of its own kind of object.
+#pragma once
+
+#include "rf/engine/objects/gob.h"
+#include "rf/storage/image/record.h"
+
+class RFRowframe;
+struct RFSortKey;
+
+inline constexpr size_t kCommonObjectSize = 88;
+
+// A row of RFExtensions::imageKinds, made by rfImageKind.
+struct RFImageKind {
+    RFObjectKind kind;
+    size_t size; // of the entry, with the part that all objects share
+    std::unique_ptr<RFGob> (*make)();
+    void (*places)(RFImageRecord, RFGob&); // offsets count from behind that part
+};
+
+template <typename Kind, auto Places>
+constexpr RFImageKind rfImageKind(RFObjectKind kind, size_t size) {
+    return {kind, size, []() -> std::unique_ptr<RFGob> { return std::make_unique<Kind>(); },
+            [](RFImageRecord record, RFGob& object) { Places(record, static_cast<Kind&>(object)); }};
+}
+
+// Groups of settings, at the start of the record or block (object_places.cpp). They find their attributes by name,
+// behind the record's prefix.
+void rfImageBandBackground(RFImageRecord);                  // 48 bytes
+void rfImageBackground(RFImageRecord, RFGob&);              // 88 bytes
+void rfImageFont(RFImageRecord);                            // 60 bytes
+void rfImageLettering(RFImageRecord, RFGob&);               // 104 bytes: font, background, colour, effects
+void rfImageBox(RFImageRecord);                             // 16 bytes: x, y, height, width
+void rfImageHtmlLink(RFImageRecord, RFHtmlLink&);           // 4 bytes
+void rfImageAccessibility(RFImageRecord, RFAccessibility&); // 12 bytes
+
+// Each of these begins at the reference to its record.
+uint32_t rfImageObjects(RFImageRecord, RFBand&); // gives the last of them
+void rfImageTable(RFImageRecord, RFRowframe&, bool withRows);
+void rfImageSortList(RFImageRecord, std::u16string& text, const std::vector<RFSortKey>& keys);
+
+// The totals of a range, and behind them, if it has a place, the list for their values. Compiling finds them again.
+void rfImageTotals(RFImageRecord, int range, bool withValues = true);
+
+// The places of these lie in the report's own record.
+void rfImageWebSettings(RFImageRecord, RFRowframe&);
+void rfImageExportSettings(RFImageRecord, RFRowframe&);
+
+// Whole records
+void rfImageColumn(RFImageRecord, class RFColumnGob&);

@@ -1,0 +1,72 @@
+// Images as entries of libraries and as files of their own.
+#include "platform/files.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/writer.h"
+#include "rf/storage/image/image.h"
+#include "rf/storage/library.h"
+#include "runtime/storage/bytes.h"
+#include "runtime/storage/storage.h"
+#include "runtime/text/text.h"
+
+#include <filesystem>
+
+namespace {
+
+constexpr int kEntryFileVersion = 2200;
+
+// The objects of a composite report change while it runs; its text does not.
+std::optional<std::string> imageOf(RFInstance& instance, int version) {
+    if (instance.presentation != RFPresentation::composite)
+        return rfImageSaveReport(instance, version);
+    std::u16string ignored;
+    const auto compiled = rfCompile(instance.extensions, rfSyntaxOf(*instance.rowframe), ignored, instance.host);
+    return compiled ? rfImageSaveReport(*compiled, version) : std::nullopt;
+}
+
+bool saveWithEntry(ShrStorage& library, std::u16string_view file, std::u16string_view entry,
+                   std::optional<std::string> image) {
+    if (!image || entry.empty())
+        return false;
+    const auto old = rfLibraryFindEntry(library, entry);
+    library.createStream(old ? old->name : rfLibraryEntryName(entry), std::move(*image));
+    return ShrSaveStorage(library, file);
+}
+
+// Blocks of 512 bytes, each with a tag, the offset of the next and how much of it is used.
+std::string blocksOf(std::string_view content) {
+    constexpr size_t kBlockSize = 512, kDataSize = 502;
+    std::string blocks;
+    while (!content.empty()) {
+        const std::string_view data = content.substr(0, kDataSize);
+        const size_t end = blocks.size() + kBlockSize;
+        content.remove_prefix(data.size());
+        blocks += "DAT*";
+        ShrAppend(blocks, uint32_t(content.empty() ? 0 : end));
+        ShrAppend(blocks, uint16_t(data.size()));
+        blocks.append(data).resize(end);
+    }
+    return blocks;
+}
+
+} // namespace
+
+bool rfLibraryWriteEntry(RFInstance& instance, std::u16string_view file, std::u16string_view entry) {
+    const auto library = ShrOpenStorage(file);
+    return library && saveWithEntry(*library, file, entry, imageOf(instance, kImageVersion));
+}
+
+bool rfLibraryWriteNew(RFInstance& instance, std::u16string_view file, std::u16string_view entry) {
+    ShrStorage library(ShrStorageForm::portable, u"Temp");
+    return saveWithEntry(library, file, entry, imageOf(instance, kEntryFileVersion));
+}
+
+bool rfEntryFileWrite(RFInstance& instance, std::u16string_view file) {
+    const auto image = imageOf(instance, kEntryFileVersion);
+    if (!image)
+        return false;
+    std::error_code ignored; // writing tells
+    std::filesystem::create_directories(std::filesystem::path(ShrToUtf8(file)).parent_path(), ignored);
+    const std::string blocks = blocksOf(*image);
+    return cvReplaceFile(file, std::as_bytes(std::span(blocks)));
+}

@@ -1,0 +1,62 @@
+// A report file is a storage that holds a definition, as text and as image, the definitions that it names, and its
+// rows. docs/report-files.md lists the elements. Saving never changes the report.
+#pragma once
+
+#include "rf/engine/common/instance.h"
+#include "runtime/storage/storage.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+// What a report remembers of where it came from, among its states.
+struct RFReportFileRecord {
+    std::u16string name, library; // its entry, and the library that holds it
+    // The definitions that came with it, and their embedded objects.
+    std::shared_ptr<const ShrStorage> definitions, objects;
+    bool isAnsi = false;
+};
+
+// Saving (report_saver.cpp). False leaves the elements that were written; the caller drops the storage.
+void rfKVRSaveDefinition(ShrStorage&, std::u16string_view source, RFInstance&);
+void rfKVRSaveStorage(ShrStorage&, std::u16string_view source, RFInstance&); // the same, and marked as a storage's
+bool rfKVRSaveOleObjects(ShrStorage&, RFInstance&);
+bool rfKVRSaveNestedObjects(ShrStorage&, RFInstance&);
+bool rfKVRSaveReportToStorage(ShrStorage&, RFInstance&, bool withStatus); // all of it, with the rows
+bool rfKVRSaveReportFile(std::u16string_view file, RFInstance&);          // as a platform-independent file
+
+// Loading (report_loader.cpp). Rows come in a step of their own. Null when there is no sound definition.
+std::unique_ptr<RFInstance> rfKVRLoadDefinition(const RFExtensions&, const ShrStorage&, VmContext* host);
+// With the name, the embedded objects and the definitions that it names.
+std::unique_ptr<RFInstance> rfKVRLoadReport(const RFExtensions&, const ShrStorage&, VmContext* host);
+// From now on the report looks for those that it names in this storage first.
+void rfKVRTieToStorage(RFInstance&, const ShrStorage&);
+std::unique_ptr<RFInstance> rfKVRLoadNestedObject(const RFInstance& parent, std::u16string_view name);
+void rfKVRLoadOleObjects(RFInstance&, const ShrStorage&);
+
+// Rows (report_rows.cpp). Whatever writes rows leaves none of an earlier save behind.
+bool rfKVRWriteData(ShrStorage&, RFInstance&, bool withStatus); // all buffers, with their original values
+bool rfKVRWritePrimaryRows(ShrStorage&, RFInstance&, bool withStatus);
+void rfKVREmptyData(ShrStorage&);
+// The rows of the primary buffer, and these storages if the source has them. False changes nothing.
+bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages);
+// The old rows go first, unless the storage holds none at all. Throws when a host destroyed the report.
+bool rfKVRLoadData(const ShrStorage&, RFInstance&, bool withStatus);
+// The streams that rfKVRWriteData may write.
+std::vector<std::u16string_view> rfKVRDataStreamNames();
+
+// The full state (full_state.cpp): the definition and all rows with their status, as one block for the host.
+std::optional<std::string> rfGetFullState(RFInstance&);
+
+enum class RFRestoredAs { failure = -1, sameLayout = 1, otherLayout = 2, newReport = 3 };
+struct RFRestoredState {
+    RFRestoredAs result = RFRestoredAs::failure;
+    std::unique_ptr<RFInstance> instance; // not started yet
+};
+// With the same layout as the old report the new one takes over its view. The old one stays as it is.
+RFRestoredState rfLoadFullState(const RFExtensions&, const RFInstance* old, std::string_view block, VmContext* host);
+
+// Of the stored definitions, for saver and loader.
+inline constexpr size_t kStoredNameCharacters = 42;
+std::u16string rfKVRStoredName(std::u16string_view element, int id); // "source_3"; "source" for -1

@@ -1,0 +1,127 @@
+// The rows of a report in a storage: three buffers, each with its nested rows and its original values.
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/storage/data_stream.h"
+#include "rf/storage/report_file.h"
+
+namespace {
+
+struct Elements {
+    RFBufferKind kind;
+    std::u16string_view rows, nested, originals;
+};
+
+constexpr Elements kPrimary = {RFBufferKind::primary, u"data", u"neststg", u"original_data"};
+constexpr Elements kDeleted = {RFBufferKind::deleted, u"data_deleted", u"nestdata_deleted", u"original_data_deleted"};
+constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nestdata_filtered",
+                                u"original_data_filtered"};
+constexpr std::string_view kNoRows("\0\0\0\0", 4); // in the place of a whole stream
+
+bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
+    storage.createStorage(elements.nested);
+    auto stream = rfKVRWriteDataStream(instance, {elements.kind, storage.findStorage(elements.nested), withStatus});
+    if (stream)
+        storage.createStream(elements.rows, std::move(*stream));
+    return stream.has_value();
+}
+
+// What an earlier save left would come back with the new rows. It keeps its place, as the header of those with no row.
+void clearStaleRows(ShrStorage& storage, std::string_view primary) {
+    std::string empty(primary.substr(0, kDataHeaderSize));
+    empty.resize(kDataHeaderSize + sizeof(int32_t));
+    empty.replace(0, 8, std::string_view("DAT110\0\0", 8));
+    if (primary.size() >= kDataHeaderSize && primary[6] != '\0') // its count of columns has the other byte order
+        std::reverse(&empty[8], &empty[kDataHeaderSize]);
+    for (std::u16string_view name : rfKVRDataStreamNames())
+        if (name != kPrimary.rows && storage.findStream(name))
+            storage.createStream(name, empty);
+    for (std::u16string_view name : {kDeleted.nested, kFiltered.nested})
+        if (storage.findStorage(name))
+            storage.createStorage(name);
+}
+
+bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
+        if (const auto stream = storage.findStream(elements.rows))
+            if (!rfKVRReadRows(instance, stream->bytes,
+                               {elements.kind, storage.findStorage(elements.nested), withStatus}))
+                return false;
+    for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
+        if (const auto stream = storage.findStream(elements.originals))
+            if (!rfKVRReadOriginalValues(instance, stream->bytes, elements.kind))
+                return false;
+    return true;
+}
+
+} // namespace
+
+std::vector<std::u16string_view> rfKVRDataStreamNames() {
+    return {kPrimary.rows, kDeleted.rows, kFiltered.rows, kPrimary.originals, kFiltered.originals, kDeleted.originals};
+}
+
+bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    if (!writeRows(storage, instance, kPrimary, withStatus))
+        return false;
+    clearStaleRows(storage, storage.findStream(kPrimary.rows)->bytes);
+    return true;
+}
+
+bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    const auto hasRows = [&](const Elements& elements) {
+        return rfKVRSavedTable(instance).buffer(elements.kind).rowCount() > 0;
+    };
+    if (!rfKVRWritePrimaryRows(storage, instance, withStatus))
+        return false;
+    for (const Elements& elements : {kDeleted, kFiltered})
+        if (hasRows(elements) && !writeRows(storage, instance, elements, withStatus))
+            return false;
+    for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
+        if (elements.kind == RFBufferKind::primary || hasRows(elements))
+            storage.createStream(elements.originals, rfKVRWriteOriginalValues(instance, elements.kind));
+    return true;
+}
+
+void rfKVREmptyData(ShrStorage& storage) {
+    clearStaleRows(storage, storage.createStream(kPrimary.rows, std::string(kNoRows)).bytes);
+    storage.createStorage(kPrimary.nested);
+}
+
+bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages) {
+    const auto rows = source.findStream(kPrimary.rows);
+    if (!rows || &target == &source)
+        return rows != nullptr;
+    clearStaleRows(target, target.createStream(kPrimary.rows, rows->bytes).bytes);
+    if (target.findStorage(kPrimary.nested))
+        target.createStorage(kPrimary.nested);
+    for (std::u16string_view name : storages)
+        if (const auto storage = source.findStorage(name))
+            storage->copyTo(target.createStorage(name));
+    return true;
+}
+
+bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    RFRowframe& report = *instance.rowframe;
+    const auto rows = storage.findStream(kPrimary.rows);
+    if (!rows || instance.columns->rows().isInPass() || instance.isRetrieving)
+        return false;
+    const RFInstanceGuard guard(instance);
+    report.CancelRetrieve(); // of rows that would come on demand
+    guard.requireAlive();
+    instance.columns->rows().reset();
+    for (RFColumnTable* shown : instance.columns->rows().reports())
+        shown->leaveCurrentItem();
+
+    const bool isRead = rows->bytes == kNoRows || readBuffers(storage, instance, withStatus);
+    guard.requireAlive();
+    // Rows that come with their own definition or their status stand as they stood.
+    const auto* record = instance.states.find<RFReportFileRecord>();
+    report.hasRestoredRows = withStatus || (record && record->definitions);
+    if (!report.isStarted())
+        return isRead;
+    if (!report.hasRestoredRows) {
+        if (instance.columns->filtered.condition)
+            report.FilterRows();
+        report.SortRows();
+    }
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    return isRead;
+}

@@ -1,0 +1,23 @@
+// Whatever comes in the place of a report file or a library, of either form.
+#include "rf/storage/report_file.h"
+#include "rf/api/assembly.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/storage/image/image.h"
+#include "rf/storage/library.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    const std::string_view file(reinterpret_cast<const char*>(data), size);
+    const auto storage = ShrIsCompoundImage(file) ? ShrReadCompoundImage(file) : ShrReadPortableImage(file);
+    if (!storage)
+        return 0;
+    if (const auto entry = rfLibraryFindEntry(*storage, u"goods"))
+        rfImageLoadReport(rfExtensions(), entry->bytes, nullptr);
+    if (const auto report = rfKVRLoadReport(rfExtensions(), *storage, nullptr)) {
+        report->isQuiet = true;
+        rfKVRLoadNestedObject(*report, u"kinds");
+        rfKVRLoadData(*storage, *report, false);
+        report->rowframe->InitRuntime();
+        rfGetFullState(*report);
+    }
+    return 0;
+}

@@ -1,0 +1,308 @@
+#include "platform/files.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/storage/data_stream.h"
+#include "rf/storage/image/image.h"
+#include "rf/storage/library.h"
+#include "rf/storage/report_file.h"
+#include "tests/rf/host/hosted_report.h"
+#include "tests/rf/storage/stored.h"
+#include "tests/support/test_database.h"
+
+namespace {
+
+using ReportFile = InFolder;
+
+const std::u16string kThreeGoods =
+    std::u16string(kGoods) + uR"(data(1, "nail", 0.05, 2024-02-29, 1.5, 2, "", null, null, null, 3, null, 7, null, 0))";
+
+std::string rowsOf(RFInstance& instance) {
+    std::string text;
+    for (RFDataBuffer* buffer : instance.columns->buffers()) {
+        for (int row = 0; row < buffer->rowCount(); ++row) {
+            for (int column = 1; column < instance.columns->count(); ++column) {
+                const RFValueView value = buffer->item(row, column);
+                text += (value.isNull() ? "-" : ShrToUtf8(value.asText())) + ",";
+            }
+            text += " ";
+        }
+        text += "|";
+    }
+    return text;
+}
+
+std::string namesIn(const ShrStorage& storage) {
+    std::string names;
+    for (const auto& stream : storage.streams())
+        names += ShrToUtf8(stream->name) + " ";
+    for (const auto& child : storage.storages())
+        names += ShrToUtf8(child->name) + "/ ";
+    return names;
+}
+
+TEST_F(ReportFile, HoldsDefinitionAndRowsButNoPassword) {
+    HostedReport saved(kThreeGoods);
+    rfSetDBlogpass(saved.window, u"sesame");
+    saved.modify(u"rowframe.export.pdf.nativepdf.userpassword='sesame'");
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.report));
+    EXPECT_EQ(cvReadFile(path("a.kvr"))->find(ShrBytesOf(u"sesame")), std::string::npos);
+    EXPECT_EQ(namesIn(*ShrOpenStorage(path("a.kvr"))),
+              "FSInfo source object RSM data original_data olestg/ rfstg/ neststg/ ");
+    EXPECT_EQ(rfGetKvrDataVersion(path("a.kvr").c_str()), 110);
+
+    const std::unique_ptr<RFInstance> again(rfLoadFile(path("a.kvr").c_str(), nullptr));
+    ASSERT_TRUE(again);
+    EXPECT_EQ(rowsOf(*again), "|||");
+    EXPECT_EQ(rfLoadDataProg(path("a.kvr").c_str(), again.get()), 0);
+    EXPECT_EQ(rowsOf(*again), rowsOf(*saved.report));
+
+    // A file that is not there has no rows to give; one that is no report file is a failure.
+    EXPECT_EQ(rfLoadData(path("none").c_str(), saved.window), 0);
+    cvReplaceFile(path("other"), std::as_bytes(std::span("other")));
+    EXPECT_EQ(rfLoadData(path("other").c_str(), saved.window), RF_NO_STORAGE);
+    EXPECT_EQ(saved.rows(), "1 2 3");
+    HostedReport other(kEverything);
+    EXPECT_EQ(rfLoadData(path("a.kvr").c_str(), other.window), RF_NO_STORAGE);
+}
+
+TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
+    for (ShrStorageForm form : {ShrStorageForm::compound, ShrStorageForm::portable}) {
+        HostedReport saved(kThreeGoods), loaded(kGoods);
+        const std::u16string file = path("f.kvr");
+        if (form == ShrStorageForm::compound) {
+            EXPECT_EQ(rfSaveData(file.c_str(), saved.window), RF_NO_STORAGE);
+            ASSERT_EQ(rfSaveFile(file.c_str(), kGoods, saved.report, nullptr, nullptr), 1);
+            EXPECT_EQ(namesIn(*ShrOpenStorage(file)), "object source olestg/ ");
+            EXPECT_EQ(rfGetKvrDataVersion(file.c_str()), RF_FAILED);
+        } else {
+            ASSERT_TRUE(rfKVRSaveReportFile(file, *saved.report));
+        }
+        const auto travels = [&] {
+            EXPECT_EQ(rfSaveData(file.c_str(), saved.window), 0);
+            EXPECT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
+            return loaded.rows() + "|" + loaded.rows(RF_DELETED);
+        };
+        saved.report->rowframe->DeleteRow(2);
+        EXPECT_EQ(travels(), "1 3|2");
+        saved.report->rowframe->ResetUpdate();
+        EXPECT_EQ(travels(), "1 3|");
+        EXPECT_EQ(ShrOpenStorage(file)->form, form);
+
+        EXPECT_EQ(rfSaveDataCopy(file.c_str(), path("none").c_str(), nullptr, nullptr), RF_NO_STORAGE);
+        EXPECT_EQ(rfGetKvrDataVersion(file.c_str()), 110);
+        EXPECT_EQ(rfSaveData(file.c_str(), 0), 0);
+        EXPECT_EQ(rfLoadData(file.c_str(), loaded.window), 0);
+        EXPECT_EQ(loaded.rows(), "");
+    }
+}
+
+TEST_F(ReportFile, OfAReportThatLostAColumnLoads) {
+    HostedReport saved(kThreeGoods);
+    ASSERT_EQ(saved.modify(u"destroy column price"), "");
+    const auto restored = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*saved.report), nullptr);
+    ASSERT_EQ(restored.result, RFRestoredAs::newReport);
+    EXPECT_EQ(rowsOf(*restored.instance), "1,nail,2024-02-29,1.5, 2,,-,-, 3,-,-,0, |||");
+}
+
+TEST_F(ReportFile, FullStateUpdatesAsTheReportWould) {
+    std::vector<std::string> statements[2];
+    for (int isRestored = 0; isRestored < 2; ++isRestored) {
+        TestDatabase database(TestDatabaseKind::sqlite);
+        database.run(u"create table goods (id integer, name text, price numeric, day date, weight double);"
+                     "insert into goods values (1, 'nail', 0.05, '2024-02-29', 1), (2, 'bolt', null, null, 2),"
+                     "(3, 'nut', 3, null, 3), (4, 'saw', 4, null, 4), (5, 'axe', 5, null, 5)");
+        std::unique_ptr<RFInstance> instance = compiled(kGoods);
+        instance->rowframe->table->connection.login = database.login();
+        RFWindow window =
+            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, instance.get());
+        RFInstance* report = instance.release();
+        const char16_t* arguments[] = {u"axe"};
+        ASSERT_EQ(rfRetrieve(window, arguments, 1), 4);
+        RFDataBuffer& rows = report->columns->primary;
+        rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(10));
+        rows.SetItemKeepOriginal(1, 3, RFValueView::ofLong(2));
+        rows.SetItemKeepOriginal(2, 2, RFValueView::ofText(u"gone"));
+        report->rowframe->DeleteRow(3);
+        rows.SetItemKeepOriginal(report->rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(6));
+        report->rowframe->SetFilter(u"id <> 2");
+        report->rowframe->ApplyFilter();
+        rows.SetItemKeepOriginal(1, 1, RFValueView::ofLong(2)); // it stays in view until the next filtering
+
+        if (isRestored) {
+            auto restored = rfLoadFullState(rfExtensions(), report, *rfGetFullState(*report), nullptr);
+            ASSERT_EQ(restored.result, RFRestoredAs::sameLayout);
+            RFInstance* old = std::exchange(report, restored.instance.release());
+            window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+            EXPECT_EQ(rowsOf(*report), rowsOf(*old));
+            EXPECT_EQ(report->rowframe->GetRowIdFromRow(3, 0), old->rowframe->GetRowIdFromRow(3, 0));
+            EXPECT_EQ(report->columns->arguments[0].values.at(0).view().text, u"axe");
+            rfFree(old);
+            report->rowframe->table->connection.login = database.login();
+        }
+        static std::vector<std::string>* heard;
+        heard = &statements[isRestored];
+        DS_SetNotifyFunc(report,
+                         [](RFWindow from, uint32_t, uint32_t event, RFWindow, void*, RFInstance* one) -> int64_t {
+                             if (event >> 16 == RF_SQL_PREVIEW)
+                                 heard->push_back(textArgument(rfGetNotifyArgs(from, one)[2]));
+                             return 0;
+                         });
+        rfSetEventFlags(window, ~0u, ~0u, nullptr);
+        EXPECT_EQ(report->rowframe->Update(), 0);
+        statements[isRestored].push_back(database.query(u"select id, name, price from goods order by id, name"));
+        rfFree(report);
+    }
+    EXPECT_GT(statements[0].size(), 5u);
+    EXPECT_EQ(statements[1], statements[0]);
+}
+
+TEST_F(ReportFile, FullStateTellsHowItFits) {
+    HostedReport goods(kGoods), other(kEverything);
+    const std::string block = *rfGetFullState(*goods.report);
+    goods.report->view.scrollY = 40;
+    EXPECT_EQ(rfLoadFullState(rfExtensions(), goods.report, block, nullptr).instance->view.scrollY, 40);
+    EXPECT_EQ(rfLoadFullState(rfExtensions(), other.report, block, nullptr).result, RFRestoredAs::otherLayout);
+    EXPECT_EQ(rfLoadFullState(rfExtensions(), goods.report, block.substr(1), nullptr).result, RFRestoredAs::failure);
+}
+
+constexpr char16_t kTwoColumns[] =
+    uR"(release 25; table(column=(type=char(5) name=a dbname="a") column=(type=decimal(2) name=b dbname="b")))";
+
+// One row of kTwoColumns.
+std::string dataStream(std::string_view version, size_t nameSize, std::string_view text, std::string_view decimal,
+                       bool isSwapped = false) {
+    Bytes bytes{"DAT", isSwapped};
+    bytes.raw(version).add(uint8_t(isSwapped)).add(uint8_t(0)).add(3).isSwapped = false;
+    const auto name = [&](const char* letter) { return nameSize > 0 ? letter : ""; };
+    bytes.raw("", nameSize).add(34).add(uint8_t(17)).add(uint8_t(0));
+    bytes.raw(name("a"), nameSize).add(6).add(uint8_t(1)).add(uint8_t(0));
+    bytes.raw(name("b"), nameSize).add(16).add(uint8_t(10)).add(uint8_t(2));
+    return bytes.add(1).add(-1).counted(text).counted(decimal).all;
+}
+
+TEST_F(ReportFile, DataStreamsOfEveryAgeAreRead) {
+    const std::string wide = ended(u"café"), narrow("caf\xE9", 5);
+    const RFDecimal value = RFDecimal::fromText("-0.05");
+    const std::string decimal(std::begin(value.bytes), std::end(value.bytes));
+    const std::string old = Bytes().add(int64_t(-5)).add(int16_t(2)).all;
+    const std::string today = dataStream("110", 524, wide, decimal);
+    for (const std::string& stream :
+         {today, dataStream("105", 524, wide, decimal), dataStream("104", 524, wide, old),
+          dataStream("000", 82, wide, old), dataStream("071", 262, narrow, old), dataStream("075", 41, narrow, old),
+          dataStream("081", 262, narrow, Bytes{{}, true}.add(int64_t(-5)).add(int16_t(2)).all, true)}) {
+        const auto report = compiled(kTwoColumns);
+        EXPECT_TRUE(rfKVRReadRows(*report, stream, {})) << stream.substr(0, 6);
+        EXPECT_EQ(rowsOf(*report), "café,-0.05, |||");
+        EXPECT_TRUE(rfKVRWriteDataStream(*report, {}) == today);
+    }
+
+    const auto report = compiled(kTwoColumns);
+    for (const std::string& damaged :
+         {dataStream("110", 524, wide.substr(0, 8), decimal), dataStream("110", 524, wide.substr(1), decimal),
+          dataStream("110", 524, wide, old), dataStream("110", 524, wide, std::string(16, '\x7D')),
+          Bytes{today}.put(8, 4).all, Bytes{today}.put(12 + 530 + 524, 7).all, today.substr(0, today.size() - 1)})
+        EXPECT_FALSE(rfKVRReadRows(*report, damaged, {}));
+    EXPECT_EQ(rowsOf(*report), "|||");
+    EXPECT_FALSE(rfKVRReadRows(*report, Bytes{today}.put(12 + 3 * 530, INT32_MAX).all, {}));
+    EXPECT_EQ(rowsOf(*report), "café,-0.05, |||");
+}
+
+TEST_F(ReportFile, WithAnOldImageIsCompiledFromItsText) {
+    const std::u16string definition = std::u16string(kTwoColumns) + u"rowframe(print.documentname=\"é\")";
+    std::string narrow(definition.begin(), definition.end());
+    for (const auto& [version, source] :
+         {std::pair("ZRF2400", std::string(ShrBytesOf(definition))), {"ZRF0900", narrow}}) {
+        ShrStorage storage;
+        storage.createStream(u"object", Bytes{version}.raw("", 5).all);
+        storage.createStream(u"source", source);
+        const auto report = rfKVRLoadReport(rfExtensions(), storage, nullptr);
+        ASSERT_TRUE(report) << version;
+        EXPECT_EQ(report->rowframe->settings.print.documentName, u"é");
+    }
+}
+
+// Stands for the rooms that have children: every report of goods names two.
+TEST_F(ReportFile, TakesAlongWhatOtherRoomsBring) {
+    static std::u16string names[2];
+    static std::unique_ptr<RFInstance> child;
+    const RFStoredPart parts[] = {{
+        .forEachChild =
+            [](RFInstance& instance, const RFStoredPart::ChildVisitor& visit) {
+                for (const std::u16string& name : names)
+                    if (&instance != child.get())
+                        visit(name, *child);
+            },
+        .saveRows =
+            [](const RFStoredRows& rows) {
+                return !rows.nested->createStream(u"child", *rfKVRWriteDataStream(*child, {})).bytes.empty();
+            },
+        .loadRows =
+            [](const RFStoredRows& rows) {
+                return rfKVRReadRows(*child, rows.nested->findStream(u"child")->bytes, {});
+            },
+    }};
+    RFExtensions extensions = rfExtensions();
+    extensions.storedParts = parts;
+    std::u16string error;
+    const auto parent = rfCompile(extensions, kGoods, error);
+    child = compiled(std::u16string(kTwoColumns) + u"data(\"x\", 1)");
+    names[0] = names[1] = std::u16string(50, u'k');
+    ShrStorage storage;
+    ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *parent, false));
+    EXPECT_EQ(namesIn(*storage.findStorage(u"rfstg")), "source_1 object_1 rflookup ");
+
+    const auto again = rfKVRLoadReport(extensions, storage, nullptr);
+    EXPECT_FALSE(rfLoadRF(again.get(), u"other"));
+    EXPECT_TRUE(rfLoadNamedReport(*again, names[0]));
+    EXPECT_TRUE(rfKVRLoadData(storage, *again, false));
+    EXPECT_EQ(rowsOf(*child), "x,1, x,1, |||");
+
+    names[1].back() = u'x';
+    EXPECT_FALSE(rfKVRSaveReportToStorage(storage, *parent, false));
+    child.reset();
+}
+
+using Library = InFolder;
+
+TEST_F(Library, TheFirstThatHoldsANameWins) {
+    const auto columnsOf = [&](std::vector<std::u16string> libraries, const char16_t* entry) {
+        const auto report = rfLibraryLoadReport(rfExtensions(), libraries, entry, nullptr);
+        return report ? report->columns->count() - 1 : 0;
+    };
+    const auto goods = compiled(kGoods), two = compiled(kTwoColumns);
+    const std::u16string library = path("a.cvl"), here = path("");
+    EXPECT_EQ(rfSaveLibrary(goods.get(), library.c_str(), u"goods"), 0);
+    EXPECT_EQ(rfSaveRfoFile(two.get(), library.c_str(), u"Goods", 1), 1);
+    EXPECT_EQ(rfSaveLibrary(two.get(), library.c_str(), u"two.rfo"), 1);
+    EXPECT_EQ(columnsOf({library}, u"goods"), 2);
+    EXPECT_EQ(rfSaveLibrary(goods.get(), library.c_str(), u"GOODS"), 1);
+    EXPECT_EQ(namesIn(*ShrOpenStorage(library)), "two.rfo Goods.rfo ");
+
+    const std::string source = "\xFF\xFE" + std::string(ShrBytesOf(u"$Heading\r\n" + std::u16string(kEverything)));
+    cvReplaceFile(path("Goods.srf"), std::as_bytes(std::span(source)));
+    EXPECT_EQ(columnsOf({path("none.cvl"), library, here}, u"goods"), 5);
+    EXPECT_EQ(columnsOf({here, library}, u"goods"), 6);
+    EXPECT_EQ(columnsOf({path("project.cvlx"), library}, u"GOODS.rfo"), 6);
+    EXPECT_EQ(columnsOf({here, library}, u"two"), 2);
+    std::filesystem::create_directory(folder / "inner");
+    EXPECT_EQ(columnsOf({path("inner")}, u"/../Goods"), 0);
+}
+
+TEST_F(Library, AnEntryFileIsAChainOfBlocks) {
+    const auto goods = compiled(kGoods);
+    ASSERT_EQ(rfSaveRfoFile(goods.get(), path("new/goods.rfo").c_str(), u"goods", 0), 1);
+    const std::string file = *cvReadFile(path("new/goods.rfo"));
+    std::string content;
+    uint32_t next = 0;
+    do {
+        ShrByteReader block(std::string_view(file).substr(next, 512));
+        EXPECT_EQ(block.take(4), "DAT*");
+        next = block.read<uint32_t>();
+        content += block.take(block.read<uint16_t>());
+    } while (next != 0);
+    EXPECT_EQ(file.size(), (content.size() + 501) / 502 * 512);
+    EXPECT_TRUE(content == rfImageSaveReport(*goods, 2200));
+    EXPECT_EQ(content.substr(0, 7), "ZRF2200");
+}
+
+} // namespace
