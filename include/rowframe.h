@@ -143,11 +143,12 @@ RF_LOGIN_TEXT(DBparm)
 RF_API int16_t rfSetTrans(RFWindow window, void* transaction);
 RF_API int16_t rfResetTrans(RFWindow window); /* ends a retrieve that has more rows to come */
 
-/* The arguments of the select as texts, null for null. Gives the number of rows. */
+/* The arguments of the select as texts, null for null. Gives the number of rows. A retrieve that
+ * fails once it has started has dropped the earlier rows all the same, with their unsaved changes. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
 RF_API int16_t rfDBCancel(RFWindow window);
 /* Writes all changes back in one piece. 0, or below 0 when the database is as it was and the rows keep their changes.
- */
+ * In the events of its statements, items and statuses cannot be set. */
 RF_API int16_t rfUpdate(RFWindow window);
 /* The text of the last error, which stays until the next one. Gives its code, 0 before the first. */
 RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity);

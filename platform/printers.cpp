@@ -2,13 +2,18 @@
 
 #include "platform/application.h"
 
+#include <QFileInfo>
 #include <QPageSize>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QProcess>
+#include <QStandardPaths>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <map>
+#include <mutex>
 
 namespace {
 constexpr int kResolution = 600;
@@ -21,6 +26,9 @@ QString toQt(std::u16string_view text) {
 
 // The output of a command of the spooler, in English; nothing when it fails or does not exist.
 std::optional<QByteArray> ask(const QString& command, const QStringList& arguments) {
+    // Trying to start what is not there would cost a descriptor.
+    if (QStandardPaths::findExecutable(command).isEmpty())
+        return {};
     QProcess process;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("LC_ALL"), QStringLiteral("C"));
@@ -30,6 +38,24 @@ std::optional<QByteArray> ask(const QString& command, const QStringList& argumen
         process.exitCode() != 0)
         return {};
     return process.readAllStandardOutput();
+}
+
+// Printers seldom come and go, while a server may lay out many reports in a second: an answer serves for a while.
+std::optional<QByteArray> askAboutPrinters(const QString& option) {
+    using Clock = std::chrono::steady_clock;
+    struct Answer {
+        std::optional<QByteArray> text;
+        Clock::time_point validUntil;
+    };
+    static std::mutex mutex;
+    static std::map<QString, Answer> answers;
+    const std::lock_guard lock(mutex);
+    // Another spooler may have been installed meanwhile.
+    const QFileInfo command(QStandardPaths::findExecutable(QStringLiteral("lpstat")));
+    Answer& answer = answers[option + command.filePath() + QString::number(command.size())];
+    if (Clock::now() >= answer.validUntil)
+        answer = {ask(QStringLiteral("lpstat"), {option}), Clock::now() + std::chrono::seconds(30)};
+    return answer.text;
 }
 
 QPageSize pageSizeOf(const CVPrinterSettings& settings) {
@@ -108,7 +134,7 @@ CVDeviceMetrics enlarged(CVDeviceMetrics metrics, double factor) {
 
 std::u16string cvDefaultPrinterName() {
     // "system default destination: NAME"
-    const std::optional<QByteArray> answer = ask(QStringLiteral("lpstat"), {QStringLiteral("-d")});
+    const std::optional<QByteArray> answer = askAboutPrinters(QStringLiteral("-d"));
     if (!answer)
         return {};
     const qsizetype colon = answer->indexOf(": ");
@@ -117,7 +143,7 @@ std::u16string cvDefaultPrinterName() {
 
 std::vector<std::u16string> cvPrinterNames() {
     std::vector<std::u16string> names;
-    const std::optional<QByteArray> answer = ask(QStringLiteral("lpstat"), {QStringLiteral("-e")});
+    const std::optional<QByteArray> answer = askAboutPrinters(QStringLiteral("-e"));
     if (!answer)
         return names;
     const std::u16string first = cvDefaultPrinterName();

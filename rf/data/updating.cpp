@@ -36,6 +36,11 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         return kRefusedByHost;
 
     const RFCursor patience(rowframe.instance);
+    if (const auto& pending = rowframe.table->connection.retrieve; pending && pending->blocksUpdates()) {
+        const RFInstanceGuard guard(rowframe.instance);
+        rfRetrieveMoreRows(rowframe, true);
+        guard.requireAlive();
+    }
     RFUpdateCounts counts;
     bool isDone = false, hasChangedItems = false;
     {

@@ -5,6 +5,7 @@
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
+#include <charconv>
 #include <cmath>
 #include <limits>
 
@@ -63,7 +64,36 @@ bool isWhole(double value) {
            value <= double(std::numeric_limits<Integer>::max()) && value == std::trunc(value);
 }
 
+constexpr int64_t kLastCountable = int64_t(1) << 53;
+
+bool isExactAsNumber(int64_t value) {
+    const auto number = double(value);
+    return number < 0x1p63 && int64_t(number) == value;
+}
+
 } // namespace
+
+bool ShrDbIsExactAsNumber(const RFDecimal& value) {
+    const double number = value.toDouble();
+    if (std::fabs(number) < double(kLastCountable))
+        return true;
+    // Some databases get the bits of the number, others its shortest digits.
+    const auto whole = value.toInteger();
+    char text[kNumberTextSize];
+    const char* end = std::to_chars(text, text + sizeof text, number, std::chars_format::scientific).ptr;
+    return RFDecimal::fromText(std::string_view(text, end)) == value && (!whole || isExactAsNumber(*whole));
+}
+
+bool ShrDbIsMidnight(const RFDateTime& value) {
+    return !value.hasTime() || (value.hour == 0 && value.minute == 0 && value.second == 0 && value.microseconds <= 0);
+}
+
+double ShrDbWiden(float value) {
+    char text[kNumberTextSize];
+    double number = value;
+    std::from_chars(text, std::to_chars(text, text + sizeof text, value).ptr, number);
+    return number;
+}
 
 void ShrDbFetchedRow::setWanted(std::span<const ShrDbWanted> columns) {
     m_wanted.assign(columns.begin(), columns.end());
@@ -85,10 +115,10 @@ bool ShrDbFetchedRow::putInteger(size_t column, int64_t value) {
         return fits<uint32_t>(value);
     case RFValueType::number:
         view.number = double(value);
-        return true;
+        return (value > -kLastCountable && value < kLastCountable) ||
+               (m_wanted[column].isKey ? ShrDbIsExactAsNumber(RFDecimal::fromInteger(value)) : isExactAsNumber(value));
     case RFValueType::real:
-        view.real = float(value);
-        return true;
+        return (!m_wanted[column].isKey || isExactAsNumber(value)) && putNumber(column, double(value));
     case RFValueType::decimal:
         view.decimal = RFDecimal::fromInteger(value);
         return true;
@@ -110,8 +140,10 @@ bool ShrDbFetchedRow::putNumber(size_t column, double value) {
         view.number = value;
         return true;
     case RFValueType::real:
+        if (view.null || std::fabs(value) > double(FLT_MAX) * (1 + 0x1p-25))
+            return view.null;
         view.real = float(value);
-        return true;
+        return (view.real != 0 || value == 0) && (!m_wanted[column].isKey || ShrDbWiden(view.real) == value);
     case RFValueType::longInteger:
     case RFValueType::unsignedLong:
         return view.null || (isWhole<int64_t>(value) && putInteger(column, int64_t(value)));
@@ -131,7 +163,7 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
     RFValueView& view = m_values[column];
     view.null = false;
     view.decimal = value.scale() > m_wanted[column].scale ? value.rounded(m_wanted[column].scale) : value;
-    return !value.isNull();
+    return !value.isNull() && (!m_wanted[column].isKey || view.decimal == value);
 }
 
 bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
@@ -180,6 +212,11 @@ bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
         return moment && putDateTime(column, *moment);
     }
     const auto number = rfReadNumber(trimmed);
+    if (number && m_wanted[column].isKey) {
+        const RFDecimal digits = RFDecimal::fromText(trimmed);
+        if (!digits.isNull() && !(RFDecimal::fromDouble(*number) == digits && ShrDbIsExactAsNumber(digits)))
+            return false;
+    }
     return number && putNumber(column, *number);
 }
 
@@ -192,7 +229,7 @@ bool ShrDbFetchedRow::putDateTime(size_t column, const RFDateTime& value) {
         return value.hasDate();
     case RFValueType::date:
         view.dateTime = value.dateOnly();
-        return value.hasDate();
+        return value.hasDate() && (!m_wanted[column].isKey || ShrDbIsMidnight(value));
     case RFValueType::time:
         view.dateTime = value.timeOnly();
         return value.hasTime();

@@ -18,8 +18,6 @@
 //   Timeout=10                    seconds to wait for a locked database or for a connection
 //   ReadOnly=1                    opens a file that must not change
 //
-// MySQL and MariaDB need Option=2 among them: otherwise a row that holds the new values already counts as not found.
-//
 // Everything except DBParm must have been set, if only to an empty text.
 #pragma once
 

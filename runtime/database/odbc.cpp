@@ -28,8 +28,7 @@ void forEachRemark(SQLSMALLINT kind, SQLHANDLE handle, auto take) {
     for (SQLSMALLINT record = 1; SQL_SUCCEEDED(SQLGetDiagRecW(kind, handle, record, odbcText(state), &code,
                                                               odbcText(text), SQLSMALLINT(text.size()), &length));
          ++record)
-        take(std::u16string_view(state).substr(0, SQL_SQLSTATE_SIZE), code,
-             std::u16string_view(text).substr(0, std::min<size_t>(length, text.size() - 1)));
+        take(std::u16string_view(state).substr(0, SQL_SQLSTATE_SIZE), code, std::u16string_view(text.c_str()));
 }
 
 std::u16string firstOf(const std::optional<std::u16string>& text, const std::optional<std::u16string>& otherwise) {
@@ -104,8 +103,8 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     const auto timeout = SQLULEN(parameters.number(u"Timeout", kDefaultTimeout));
     SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(timeout), 0);
     std::u16string text = connectionText(transaction.login, parameters);
-    const auto result = SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQLSMALLINT(text.size()), nullptr, 0,
-                                          nullptr, SQL_DRIVER_NOPROMPT);
+    const auto result =
+        SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
     const auto autocommit = SQLPOINTER(SQL_AUTOCOMMIT_OFF);
     if (!SQL_SUCCEEDED(result) || !SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, autocommit, 0))) {
         odbcFail(transaction, SQL_HANDLE_DBC, m_handle);
@@ -129,7 +128,11 @@ bool OdbcConnection::open(CVTransaction& transaction) {
                      : nameCase == SQL_IC_UPPER ? ShrSqlNameCase::upper
                                                 : ShrSqlNameCase::kept,
                      parameters.isOn(u"DelimitIdentifier"));
-    return true;
+    if (m_dialect.useUtf8.empty())
+        return true;
+    const auto statement = prepare(m_dialect.useUtf8);
+    const ShrDbOutcome& outcome = statement ? static_cast<ShrDbOutcome&>(*statement) : *this;
+    return (statement && statement->execute({})) || transaction.fail(outcome.status, outcome.errorText);
 }
 
 std::u16string OdbcConnection::info(SQLUSMALLINT what) {

@@ -70,7 +70,8 @@ private:
 class OdbcStatement : public ShrDbStatement {
 public:
     explicit OdbcStatement(std::shared_ptr<OdbcConnection> connection)
-        : m_connection(std::move(connection)), m_handle(m_connection->handle()) {}
+        : m_connection(std::move(connection)), m_handle(m_connection->handle()),
+          m_speaksUtf8(!m_connection->writer().dialect().useUtf8.empty()) {}
 
     bool prepare(std::u16string_view sql);
 
@@ -91,15 +92,18 @@ private:
         SQLSMALLINT type = SQL_UNKNOWN_TYPE;
         bool isBinary = false;
         bool isOutput = false;
-        std::vector<std::string> values; // UTF-16 or bytes, by row
+        std::vector<std::string> values; // texts or bytes, by row
         std::string slots;
         std::vector<SQLLEN> lengths;
     };
 
     bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
     bool addValues(std::span<const ShrDbBind> values);
-    bool bindParameter(SQLUSMALLINT number, Parameter& parameter);
-    bool run();
+    bool bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count);
+    bool run(size_t first, size_t count); // some of the waiting rows
+    bool runBatch();
+    bool checkBatchCounts(size_t count);
+    std::string encoded(std::u16string_view text) const;
     SQLSMALLINT columnType(size_t column);
 
     bool read(size_t column);
@@ -108,6 +112,7 @@ private:
 
     std::shared_ptr<OdbcConnection> m_connection;
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
+    const bool m_speaksUtf8;
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0;
     std::vector<SQLSMALLINT> m_columnTypes;

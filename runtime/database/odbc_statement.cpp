@@ -3,6 +3,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -72,18 +73,49 @@ SQLSMALLINT sqlTypeOf(const ShrDbBind& bind) {
     }
 }
 
-std::string bytesOf(std::u16string_view text) {
-    return std::string(static_cast<const char*>(static_cast<const void*>(text.data())), text.size() * sizeof(char16_t));
+ShrDbDigits digitsOfSql(SQLSMALLINT type, SQLULEN size, SQLSMALLINT scale) {
+    switch (type) {
+    case SQL_DECIMAL:
+    case SQL_NUMERIC:
+        // So drivers describe a number that was declared without limits.
+        return size == 0 || scale < 0 || (size == 28 && scale == 6) ? ShrDbDigits::all : ShrDbDigits::upToScale;
+    case SQL_TINYINT:
+    case SQL_SMALLINT:
+    case SQL_INTEGER:
+    case SQL_BIGINT:
+    case SQL_TYPE_DATE:
+    case SQL_TYPE_TIMESTAMP:
+        return ShrDbDigits::upToScale;
+    case SQL_TYPE_TIME: // not every driver tells of fractions
+        return scale > 0 ? ShrDbDigits::upToScale : ShrDbDigits::all;
+    case SQL_REAL:
+        return ShrDbDigits::single;
+    case SQL_FLOAT:
+    case SQL_DOUBLE:
+        return ShrDbDigits::twofold;
+    default:
+        return ShrDbDigits::all;
+    }
 }
 
 } // namespace
 
+std::string OdbcStatement::encoded(std::u16string_view text) const {
+    if (m_speaksUtf8)
+        return ShrToUtf8(text);
+    return std::string(static_cast<const char*>(static_cast<const void*>(text.data())), text.size() * sizeof(char16_t));
+}
+
 bool OdbcStatement::prepare(std::u16string_view sql) {
     if (m_handle == SQL_NULL_HANDLE)
         return odbcFail(*this, SQL_HANDLE_DBC, m_connection->handle());
+    if (ShrTrim(sql).empty())
+        return fail(-1, u"There is no statement to run.");
     std::u16string text(sql);
+    if (m_speaksUtf8)
+        text += u' '; // a driver that miscounts steps over this, not over the end
     SQLSMALLINT count = 0;
-    if (!check(SQLPrepareW(m_handle, odbcText(text), SQLINTEGER(text.size()))) ||
+    if (!check(SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()))) ||
         !check(SQLNumParams(m_handle, &count)))
         return false;
     m_parameters.resize(size_t(count));
@@ -104,13 +136,14 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
                                    &type, &size, &scale, &nullable)))
             return {};
         ShrDbColumn& column = columns[size_t(i)];
-        column.name = text.substr(0, std::min<size_t>(length, text.size() - 1));
+        column.name = text.c_str();
         column.type = typeOfSql(type, m_connection->writer().dialect().comparesLongTexts);
         column.length = uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
         column.scale = scale;
+        column.digits = digitsOfSql(type, size, scale);
         if (SQL_SUCCEEDED(SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_TABLE_NAME, odbcText(text),
                                            SQLSMALLINT(text.size() * sizeof(char16_t)), &length, nullptr)))
-            column.table = text.substr(0, std::min<size_t>(size_t(length) / sizeof(char16_t), text.size() - 1));
+            column.table = text.c_str();
     }
     return columns;
 }
@@ -124,8 +157,9 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
             parameter.lengths.clear();
         }
     }
-    if (values.size() != m_parameters.size())
-        return fail(-1, u"The statement does not have as many placeholders as there are values.");
+    setsBehindFailure = 0;
+    if (!checkValues(values))
+        return false;
     for (size_t i = 0; i < values.size(); ++i) {
         Parameter& parameter = m_parameters[i];
         const ShrDbBind& bind = values[i];
@@ -148,9 +182,11 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
                 return fail(-1, u"A binary value is not written in hexadecimal digits.");
             value = std::move(*bytes);
         } else if (rfIsText(bind.value.type)) {
-            value = bytesOf(bind.value.text);
+            if (bind.value.text.find(u'\0') != bind.value.text.npos) // drivers take it for the end
+                return fail(-1, u"A text holds a zero character.");
+            value = encoded(bind.value.text);
         } else {
-            value = bytesOf(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind.value) : bind.value.asText());
+            value = encoded(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind.value) : bind.value.asText());
         }
         parameter.lengths.back() = SQLLEN(value.size());
     }
@@ -158,44 +194,80 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
     return true;
 }
 
-bool OdbcStatement::bindParameter(SQLUSMALLINT number, Parameter& parameter) {
+bool OdbcStatement::bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count) {
+    const auto values = std::span(parameter.values).subspan(first, count);
     size_t slot = parameter.isOutput ? kOutputSize : sizeof(char16_t);
-    for (const std::string& value : parameter.values)
+    for (const std::string& value : values)
         slot = std::max(slot, value.size());
-    parameter.slots.assign(slot * parameter.values.size(), '\0');
-    for (size_t row = 0; row < parameter.values.size(); ++row)
-        parameter.values[row].copy(parameter.slots.data() + row * slot, slot);
+    parameter.slots.assign(slot * count, '\0');
+    for (size_t row = 0; row < count; ++row)
+        values[row].copy(parameter.slots.data() + row * slot, slot);
 
-    const size_t length = parameter.isBinary ? slot : slot / sizeof(char16_t);
+    const SQLSMALLINT sentAs = parameter.isBinary ? SQL_C_BINARY : m_speaksUtf8 ? SQL_C_CHAR : SQL_C_WCHAR;
+    const size_t length = sentAs == SQL_C_WCHAR ? slot / sizeof(char16_t) : slot;
     const bool isLong = parameter.type == SQL_WVARCHAR && length > kLongestShortText;
     return check(SQLBindParameter(m_handle, number, parameter.isOutput ? SQL_PARAM_INPUT_OUTPUT : SQL_PARAM_INPUT,
-                                  parameter.isBinary ? SQL_C_BINARY : SQL_C_WCHAR,
-                                  isLong ? SQL_WLONGVARCHAR : parameter.type, length, 0, parameter.slots.data(),
-                                  SQLLEN(slot), parameter.lengths.data()));
+                                  sentAs, isLong ? SQL_WLONGVARCHAR : parameter.type, length, 0, parameter.slots.data(),
+                                  SQLLEN(slot), parameter.lengths.data() + first));
 }
 
 bool OdbcStatement::execute(std::span<const ShrDbBind> values) {
     closeCursor();
-    return executeBatch() && addValues(values) && run();
+    return executeBatch() && addValues(values) && run(0, std::exchange(m_waitingRows, 0));
 }
 
 bool OdbcStatement::addToBatch(std::span<const ShrDbBind> values) {
-    return addValues(values) && (m_waitingRows < kLargestBatch || run());
+    return addValues(values) && (m_waitingRows < kLargestBatch || runBatch());
 }
 
 bool OdbcStatement::executeBatch() {
     clear();
-    return m_waitingRows == 0 || run();
+    return m_waitingRows == 0 || runBatch();
 }
 
-bool OdbcStatement::run() {
+// Drivers do not say reliably which row of a batch was refused. The server has taken the whole batch back, so its rows
+// are tried one by one; the work has failed whatever comes of that.
+bool OdbcStatement::runBatch() {
+    const size_t count = std::exchange(m_waitingRows, 0);
+    closeCursor();
+    if (run(0, count))
+        return checkBatchCounts(count);
+    const ShrDbOutcome failure = *this;
+    for (size_t row = 0; count > 1 && row < count && m_connection->isAlive(); ++row) {
+        closeCursor();
+        if (!run(row, 1)) {
+            setsBehindFailure = count - 1 - row;
+            return false;
+        }
+    }
+    return fail(failure.status, failure.errorText);
+}
+
+// A driver counts either each row of a batch, or all of them together.
+bool OdbcStatement::checkBatchCounts(size_t count) {
+    if (!affectedRows)
+        return true;
+    std::vector<SQLLEN> counts = {SQLLEN(*affectedRows)};
+    for (SQLLEN next = 0; counts.size() < count && SQL_SUCCEEDED(SQLMoreResults(m_handle)) &&
+                          SQL_SUCCEEDED(SQLRowCount(m_handle, &next));)
+        counts.push_back(next);
+    const auto empty = std::find(counts.begin(), counts.end(), 0);
+    const bool isTotalShort = counts.size() == 1 && size_t(counts[0]) < count;
+    if (empty == counts.end() && !isTotalShort)
+        return true;
+    setsBehindFailure = empty == counts.end() ? 0 : count - 1 - size_t(empty - counts.begin());
+    affectedRows = 0;
+    return requireRow();
+}
+
+bool OdbcStatement::run(size_t first, size_t count) {
     clear();
-    std::vector<SQLUSMALLINT> states(m_waitingRows, SQL_PARAM_SUCCESS);
-    SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(m_waitingRows), 0);
+    std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
+    SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(count), 0);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, states.data(), 0);
     bool isBound = true;
     for (size_t i = 0; i < m_parameters.size() && isBound; ++i)
-        isBound = bindParameter(SQLUSMALLINT(i + 1), m_parameters[i]);
+        isBound = bindParameter(SQLUSMALLINT(i + 1), m_parameters[i], first, count);
 
     // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
     const SQLRETURN result = isBound ? SQLExecute(m_handle) : SQLRETURN(SQL_ERROR);
@@ -206,11 +278,10 @@ bool OdbcStatement::run() {
         errorText = odbcWarning(m_handle);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, nullptr, 0);
 
-    SQLLEN count = -1;
+    SQLLEN rows = -1;
     affectedRows.reset();
-    if (succeeded() && SQL_SUCCEEDED(SQLRowCount(m_handle, &count)) && count >= 0)
-        affectedRows = count;
-    m_waitingRows = 0;
+    if (succeeded() && SQL_SUCCEEDED(SQLRowCount(m_handle, &rows)) && rows >= 0)
+        affectedRows = rows;
     m_columnTypes.clear();
     return succeeded();
 }
@@ -226,6 +297,8 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
     const std::string_view bytes(parameter.slots.data(), std::min(size_t(length), parameter.slots.size()));
     if (parameter.isBinary)
         return ShrHexFromBytes(bytes);
+    if (m_speaksUtf8)
+        return ShrFromUtf8(bytes);
     std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
     bytes.copy(static_cast<char*>(static_cast<void*>(text.data())), text.size() * sizeof(char16_t));
     return text;
@@ -303,6 +376,9 @@ bool OdbcStatement::read(size_t column) {
     default:
         break;
     }
+    if (m_speaksUtf8)
+        return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
+               (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
     return readLong(column, SQL_C_WCHAR, m_text, isNull) &&
            (isNull ? m_row.putNull(column) : m_row.putText(column, std::u16string_view(m_text)));
 }

@@ -1,5 +1,6 @@
 #include "runtime/database/sql_writer.h"
 
+#include "runtime/database/exact_values.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
@@ -13,34 +14,43 @@ namespace {
 
 using Dialect = ShrSqlDialect;
 
+constexpr Dialect likeMariaDb(std::u16string_view product) {
+    return {
+        .product = product,
+        .quotes = u"``",
+        .backslash = Dialect::Backslash::hexadecimal,
+        .comparesLongTexts = true,
+        .hasSavepoints = true,
+        .calls = Dialect::Calls::selectOrCall,
+        .locksRows = true,
+        .countsChangesOnly = true,
+        .useUtf8 =
+            u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4",
+        .defaultRow = u"( ) VALUES ( )",
+        .asReal = u" as float)",
+        .identityQuery = u"select last_insert_id()"};
+}
+
 constexpr Dialect kDialects[] = {
     {.product = u"SQLite",
      .backslash = Dialect::Backslash::plain,
      .hasPlainDates = true,
      .hasSavepoints = true,
      .calls = Dialect::Calls::none,
+     .readersBlockWriters = true,
      .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()"},
     {.product = u"PostgreSQL",
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
      .comparesLongTexts = true,
      .calls = Dialect::Calls::selectOrCall,
+     .locksRows = true,
      .identityQuery = u"select currval(pg_get_serial_sequence({'table name'}, {'column'}))",
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))"},
-    {.product = u"MySQL",
-     .quotes = u"``",
-     .backslash = Dialect::Backslash::hexadecimal,
-     .hasSavepoints = true,
-     .calls = Dialect::Calls::selectOrCall,
-     .identityQuery = u"select last_insert_id()"},
-    {.product = u"MariaDB",
-     .quotes = u"``",
-     .backslash = Dialect::Backslash::hexadecimal,
-     .hasSavepoints = true,
-     .calls = Dialect::Calls::selectOrCall,
-     .identityQuery = u"select last_insert_id()"},
+    likeMariaDb(u"MySQL"),
+    likeMariaDb(u"MariaDB"),
     {.product = u"Microsoft SQL Server",
      .quotes = u"[]",
      .backslash = Dialect::Backslash::plain,
@@ -52,7 +62,8 @@ constexpr Dialect kDialects[] = {
      .backslash = Dialect::Backslash::plain,
      .bytes = Dialect::Bytes::hexToRaw,
      .hasSavepoints = true,
-     .releasesSavepoints = false},
+     .releasesSavepoints = false,
+     .locksRows = true},
     {.product = u""},
 };
 
@@ -253,6 +264,8 @@ bool ShrSqlWriter::appendLiteral(std::u16string& sql, const ShrDbBind& bind) con
         return bind.isHexadecimal ? appendBytes(sql, value.text) : appendText(sql, value.text);
     if (rfIsDateTime(value.type))
         return appendDateTime(sql, value);
+    if (bind.isText)
+        return appendText(sql, value.asText());
 
     switch (value.type) {
     case RFValueType::number:
@@ -260,7 +273,7 @@ bool ShrSqlWriter::appendLiteral(std::u16string& sql, const ShrDbBind& bind) con
         return true;
     case RFValueType::real:
         if (std::fabs(value.real) > 2147483647.0f)
-            appendNumber(sql, value.real);
+            appendNumber(sql, ShrDbWiden(value.real));
         else
             sql += value.asText();
         return true;
@@ -276,7 +289,7 @@ bool ShrSqlWriter::appendLiteral(std::u16string& sql, const ShrDbBind& bind) con
 
 bool ShrSqlWriter::appendText(std::u16string& sql, std::u16string_view text) const {
     using Backslash = ShrSqlDialect::Backslash;
-    if (text.find(u'\0') != text.npos)
+    if (text.find(u'\0') != text.npos || !ShrDbIsWholeText(text))
         return false;
     const bool hasBackslash = text.find(u'\\') != text.npos;
     const Backslash backslash = hasBackslash ? m_dialect.backslash : Backslash::plain;

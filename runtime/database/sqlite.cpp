@@ -109,12 +109,24 @@ ShrDbType typeOfDeclaration(const char* declaration) {
     return ShrDbType::anything;
 }
 
+// Whatever looks like a number becomes one, unless the column is made for texts or bytes, or has no type.
+ShrDbDigits digitsOfDeclaration(const char* declaration, ShrDbType type) {
+    const std::u16string words = ShrUpper(textOf(declaration));
+    if (words.empty() || type == ShrDbType::looseText || type == ShrDbType::binary)
+        return ShrDbDigits::all;
+    const auto has = [&](std::u16string_view word) { return words.find(word) != words.npos; };
+    const bool isFloating = !has(u"INT") && (has(u"REAL") || has(u"FLOA") || has(u"DOUB"));
+    return isFloating ? ShrDbDigits::twofold : ShrDbDigits::twofoldOrWhole;
+}
+
 std::vector<ShrDbColumn> SqliteStatement::describe() {
     std::vector<ShrDbColumn> columns(sqlite3_column_count(m_handle.get()));
     for (int i = 0; i < int(columns.size()); ++i) {
         columns[i].name = textOf(sqlite3_column_name(m_handle.get(), i));
         columns[i].table = textOf(sqlite3_column_table_name(m_handle.get(), i));
-        columns[i].type = typeOfDeclaration(sqlite3_column_decltype(m_handle.get(), i));
+        const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
+        columns[i].type = typeOfDeclaration(declaration);
+        columns[i].digits = digitsOfDeclaration(declaration, columns[i].type);
     }
     return columns;
 }
@@ -130,6 +142,8 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
     const RFValueView& value = bind.value;
     if (value.isNull())
         return sqlite3_bind_null(statement, parameter);
+    if (bind.isText)
+        return bindText(parameter, ShrToUtf8(value.asText()));
 
     switch (value.type) {
     case RFValueType::longInteger:
@@ -139,12 +153,10 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
     case RFValueType::number:
         return sqlite3_bind_double(statement, parameter, value.number);
     case RFValueType::real:
-        // By its shortest digits, so that 0.1 stays 0.1 in the wider type.
-        return sqlite3_bind_double(statement, parameter,
-                                   value.asDecimal().isNull() ? value.real : value.asDecimal().toDouble());
+        return sqlite3_bind_double(statement, parameter, ShrDbWiden(value.real));
     case RFValueType::decimal: {
         // As a number if no digit is lost: a text never equals the result of a calculation.
-        const auto integer = value.decimal.scale() == 0 ? value.decimal.toInteger() : std::nullopt;
+        const auto integer = value.decimal.truncated(0) == value.decimal ? value.decimal.toInteger() : std::nullopt;
         if (integer)
             return sqlite3_bind_int64(statement, parameter, *integer);
         const double number = value.decimal.toDouble();
@@ -175,8 +187,8 @@ int SqliteStatement::bind(int parameter, const ShrDbBind& bind) {
 bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
     closeCursor();
     clear();
-    if (values.size() != parameterCount())
-        return fail(SQLITE_RANGE, u"The statement does not have as many placeholders as there are values.");
+    if (!checkValues(values))
+        return false;
     m_texts.resize(values.size());
     for (int i = 0; i < int(values.size()); ++i) {
         if (const int error = bind(i + 1, values[i]))

@@ -59,18 +59,28 @@ enum class CVColumnType : uint8_t {
     other
 };
 
+// How a column keeps the numbers that are put into it.
+enum class ShrDbDigits : uint8_t {
+    all,           // or nobody knows
+    upToScale,     // integers too
+    single,        // floating point of 32 bits
+    twofold,       // of 64 bits
+    twofoldOrWhole // an integer of 64 bits where the value is one, otherwise floating point
+};
+
 struct ShrDbColumn {
     std::u16string name;
     std::u16string table; // that the column comes from; empty when unknown or computed
     ShrDbType type = ShrDbType::anything;
     uint32_t length = 0; // characters of a text, 0 when unlimited
-    int scale = 0;       // digits behind the point
+    int scale = 0;       // digits behind the point, also of seconds
 
     // Only when described fully
     std::optional<CVColumnType> exactType; // nothing: the database does not commit itself
     std::u16string baseName;               // in its table
     bool isIdentity = false;
     bool allowsNulls = true;
+    ShrDbDigits digits = ShrDbDigits::all;
 };
 
 using ShrDbValueVisitor = std::function<void(size_t column, const RFValueView& value, bool isInteger)>;
@@ -80,6 +90,7 @@ struct ShrDbBind {
     RFValueView value;
     bool isHexadecimal = false; // a text that spells the bytes of a binary value
     bool isOutput = false;      // of a procedure that puts its answer there
+    bool isText = false;        // a number that is to be stored as its digits
 };
 
 class ShrDbStatement : public ShrDbOutcome {
@@ -99,9 +110,13 @@ public:
     std::optional<int64_t> affectedRows;
 
     // Like execute, but the database may see several sets of values in one go. Whatever is still waiting runs with
-    // executeBatch.
-    virtual bool addToBatch(std::span<const ShrDbBind> values) { return execute(values); }
+    // executeBatch. A set that writes no row is a failure.
+    virtual bool addToBatch(std::span<const ShrDbBind> values) { return execute(values) && requireRow(); }
     virtual bool executeBatch() { return true; }
+    // After a batch failed: how many sets were added behind the one that caused it.
+    size_t setsBehindFailure = 0;
+    // Fails when the database says that the last execute wrote nothing.
+    bool requireRow() { return affectedRows != 0 || fail(-1, u"The database did not store the row."); }
     // What the procedure put into a "?" that is an output, counted from 0; nothing for null.
     virtual std::optional<std::u16string> output(size_t) { return std::nullopt; }
     // Goes on to the next result of a procedure that gives several.
@@ -118,7 +133,8 @@ public:
     virtual void closeCursor() = 0;
 
 protected:
-    bool failColumn(size_t column); // the value does not fit what is wanted
+    bool failColumn(size_t column);                      // the value does not fit what is wanted
+    bool checkValues(std::span<const ShrDbBind> values); // as many as there are places, and no broken text
 
     ShrDbFetchedRow m_row;
 };

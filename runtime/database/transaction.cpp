@@ -1,6 +1,7 @@
 #include "runtime/database/transaction.h"
 
 #include "runtime/database/drivers.h"
+#include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 
@@ -13,6 +14,8 @@ struct Driver {
     std::shared_ptr<ShrDbConnection> (*open)(CVTransaction&);
 };
 constexpr Driver kDrivers[] = {{u"SQLite", ShrDbOpenSqlite}, {u"ODBC", ShrDbOpenOdbc}};
+
+constexpr std::u16string_view kBrokenText = u"A text holds half of a character (a lone surrogate).";
 
 // Runs a step of the connection and takes over how it went.
 bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)()) {
@@ -39,6 +42,16 @@ bool ShrDbOutcome::fail(int32_t code, std::u16string text) {
 
 bool ShrDbStatement::failColumn(size_t column) {
     return fail(-1, u"A value of column " + ShrIntegerText(int64_t(column) + 1) + u" does not fit the column's type.");
+}
+
+bool ShrDbStatement::checkValues(std::span<const ShrDbBind> values) {
+    if (values.size() != parameterCount())
+        return fail(-1, u"The statement does not have as many placeholders as there are values.");
+    for (const ShrDbBind& bind : values) {
+        if (rfIsText(bind.value.type) && !bind.value.isNull() && !ShrDbIsWholeText(bind.value.text))
+            return fail(-1, std::u16string(kBrokenText));
+    }
+    return true;
 }
 
 bool ShrDbConnect(CVTransaction& transaction) {
@@ -82,6 +95,10 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
     // Databases stop reading there, and half a statement is another statement.
     if (sql.find(u'\0') != sql.npos) {
         transaction.fail(-1, u"The statement holds a character that no statement can hold.");
+        return nullptr;
+    }
+    if (!ShrDbIsWholeText(sql)) {
+        transaction.fail(-1, std::u16string(kBrokenText));
         return nullptr;
     }
     auto statement = transaction.connection->prepare(sql);

@@ -40,8 +40,9 @@ struct Sample {
 
 // Every value comes back as it went in, bound as well as written into the statement, and finds its row again.
 TEST_P(Database, ValuesSurvive) {
-    database.run(u"create table samples (id integer, txt text, num double precision, dec numeric(30,10), big bigint, "
-                 u"day date, moment timestamp, clock time)");
+    database.run(u"create table samples (id integer, txt " + std::u16string(isMariaDb() ? u"longtext" : u"text") +
+                 u", num double precision, fix numeric(30,10), big bigint, day date, moment " + momentType() +
+                 u", clock time(6))");
     database.run(isPostgres() ? u"alter table samples add bytes bytea" : u"alter table samples add bytes blob");
     const auto text = [](std::u16string_view value) { return RFValue(RFValueView::ofText(value)); };
     const auto number = [](double value) { return RFValue(RFValueView::ofNumber(value)); };
@@ -57,14 +58,15 @@ TEST_P(Database, ValuesSurvive) {
         {u"txt", text(u"?, :name, {fn now()}, $1 %s")},
         {u"txt", text(u"Größe 漢字 😀\r\n\ttab")},
         {u"txt", text(std::u16string(70000, u'x') + u"é'")},
+        {u"txt", text(u"Østergaard 高橋さん Ú")},
         {u"num", number(0.1)},
         {u"num", number(-1234.5678901234567)},
         {u"num", number(3e9)},
         {u"num", number(1.7976931348623157e300)},
         {u"num", number(5e-300)},
-        {u"dec", decimal(u"-0.0000000001")},
-        {u"dec", decimal(u"12345678901.5")},
-        {u"dec", decimal(u"12.5")},
+        {u"fix", decimal(u"-0.0000000001")},
+        {u"fix", decimal(u"12345678901.5")},
+        {u"fix", decimal(u"12.5")},
         {u"big", number(4503599627370497)},
         {u"big", RFValueView::ofLong(-2147483647 - 1)},
         {u"big", RFValueView::ofUnsignedLong(4294967295u)},
@@ -105,9 +107,10 @@ TEST_P(Database, ValuesSurvive) {
 TEST_P(Database, NamesNeedNoCare) {
     const ShrSqlWriter& writer = transaction->connection->writer();
     EXPECT_EQ(ShrToUtf8(writer.name(u"Orders.id_2")), "Orders.id_2");
-    EXPECT_EQ(ShrToUtf8(writer.name(u"order.group")), "\"order\".\"group\"");
-    EXPECT_EQ(ShrToUtf8(writer.lastName(u"\"My Table\".\"a.b\"")), "\"a.b\"");
-    for (const std::u16string_view name : {u"a b", u"select", u"x\"; drop table t; --", u"1st", u"größe", u"a-b"}) {
+    EXPECT_EQ(ShrToUtf8(writer.name(u"order.group")), isMariaDb() ? "`order`.`group`" : "\"order\".\"group\"");
+    EXPECT_EQ(ShrToUtf8(writer.lastName(u"\"My Table\".\"a.b\"")), isMariaDb() ? "`a.b`" : "\"a.b\"");
+    for (const std::u16string_view name :
+         {u"a b", u"select", u"x\"; drop table t; --", u"1st", u"größe", u"a-b", u"Øre"}) {
         std::u16string quoted = u"\"";
         for (char16_t c : name)
             quoted.append(c == u'"' ? 2 : 1, c);
@@ -187,7 +190,8 @@ TEST_P(Database, BatchesAreWholeOrFail) {
     }
     ASSERT_TRUE(statement->executeBatch()) << ShrToUtf8(statement->errorText);
     ASSERT_TRUE(ShrDbCommit(*transaction));
-    EXPECT_EQ(database.query(u"select count(*), count(b), sum(length(b)) from t"),
+    EXPECT_EQ(database.query(u"select count(*), count(b), sum(" +
+                             std::u16string(isMariaDb() ? u"char_length" : u"length") + u"(b)) from t"),
               "1203|" + std::to_string(texts) + "|" + std::to_string(length) + "\n");
 
     // One of the rows is there already.
@@ -213,11 +217,11 @@ TEST_P(Database, StatementsOutliveTheirTransaction) {
 }
 
 TEST_P(Database, IdentitiesAreFound) {
-    database.run(isPostgres() ? u"create table \"My T\" (\"Id\" serial primary key, a integer)"
-                              : u"create table \"My T\" (\"Id\" integer primary key, a integer)");
-    database.run(u"insert into \"My T\" (a) values (5)");
-    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into \"My T\" (a) values (6)"));
     const ShrSqlWriter& writer = transaction->connection->writer();
+    const std::u16string table = writer.name(u"\"My T\"");
+    database.run(u"create table " + table + u" (" + writer.name(u"\"Id\"") + u" " + identityType() +
+                 u" primary key, a integer); insert into " + table + u" (a) values (5)");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into " + table + u" (a) values (6)"));
     const std::u16string query = writer.fill(writer.dialect().identityQuery, u"\"My T\"", u"x.\"Id\"");
     EXPECT_EQ(ask(query, RFValueType::longInteger).view().longInteger, 2);
 }

@@ -2,8 +2,8 @@
 // ends with the test program.
 #pragma once
 
-#include <cstdint>
-#include <filesystem>
+#include "tests/support/server_home.h"
+
 #include <string>
 #include <string_view>
 
@@ -25,7 +25,7 @@ private:
     PostgresServer();
     ~PostgresServer();
 
-    std::filesystem::path m_folder;
+    ServerHome m_home;
     int m_port = 0;
     pid_t m_process = -1;
 };

@@ -1,6 +1,7 @@
 #include "tests/support/test_database.h"
 
 #include "runtime/text/text.h"
+#include "tests/support/mariadb_server.h"
 #include "tests/support/postgres_server.h"
 
 #include <fstream>
@@ -21,6 +22,14 @@ TestDatabase::TestDatabase(TestDatabaseKind kind) : kind(kind) {
         close(mkstemps(name.data(), 3));
         m_file = name;
     }
+    if (kind == TestDatabaseKind::mariaDb) {
+        ShrDbLogin toServer = login();
+        toServer.database = u"";
+        m_transaction = std::make_unique<CVTransaction>(toServer);
+        if (!ShrDbConnect(*m_transaction))
+            give_up(*m_transaction);
+        run(u"drop database if exists tests; create database tests");
+    }
     m_transaction = connect();
     if (kind == TestDatabaseKind::postgres)
         run(u"drop schema public cascade; create schema public");
@@ -40,6 +49,12 @@ ShrDbLogin TestDatabase::login(std::u16string_view settings) const {
     }
     login.dbms = u"ODBC";
     login.server = u"127.0.0.1";
+    if (kind == TestDatabaseKind::mariaDb) {
+        login.database = u"tests";
+        login.logId = u"tester";
+        *login.parameters += u";Driver={MariaDB Unicode};Port=" + ShrIntegerText(MariaDbServer::instance().port());
+        return login;
+    }
     login.database = u"postgres";
     login.logId = ShrFromUtf8(PostgresServer::kUser);
     login.logPassword = ShrFromUtf8(PostgresServer::kPassword);
@@ -86,5 +101,6 @@ std::string TestDatabase::query(std::u16string_view select) {
 }
 
 std::string testDatabaseName(const testing::TestParamInfo<TestDatabaseKind>& info) {
-    return info.param == TestDatabaseKind::sqlite ? "SQLite" : "PostgreSQL";
+    constexpr const char* kNames[] = {"SQLite", "PostgreSQL", "MariaDB"};
+    return kNames[size_t(info.param)];
 }

@@ -1,4 +1,4 @@
-// An empty database of either kind, for tests that must hold on both.
+// An empty database of any kind, for tests that must hold on all.
 #pragma once
 
 #include "runtime/database/transaction.h"
@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-enum class TestDatabaseKind { sqlite, postgres };
+enum class TestDatabaseKind { sqlite, postgres, mariaDb };
 
 class TestDatabase {
 public:
@@ -35,10 +35,19 @@ private:
 class DatabaseTest : public testing::TestWithParam<TestDatabaseKind> {
 protected:
     bool isPostgres() const { return GetParam() == TestDatabaseKind::postgres; }
+    bool isMariaDb() const { return GetParam() == TestDatabaseKind::mariaDb; }
+    bool isSqlite() const { return GetParam() == TestDatabaseKind::sqlite; }
+    // Column types that every database names differently.
+    std::u16string identityType() const {
+        return isPostgres() ? u"serial" : isMariaDb() ? u"integer auto_increment" : u"integer";
+    }
+    std::u16string momentType() const { return isMariaDb() ? u"datetime(6)" : u"timestamp"; }
     TestDatabase database{GetParam()};
 };
 
 std::string testDatabaseName(const testing::TestParamInfo<TestDatabaseKind>& info);
 #define ROWFRAME_ON_EVERY_DATABASE(Suite)                                                                              \
-    INSTANTIATE_TEST_SUITE_P(Database, Suite, testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres),   \
-                             testDatabaseName)
+    INSTANTIATE_TEST_SUITE_P(                                                                                          \
+        Database, Suite,                                                                                               \
+        testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres, TestDatabaseKind::mariaDb),              \
+        testDatabaseName)

@@ -1,6 +1,7 @@
 // Exported functions: items, and the values of computed fields.
 #include "rf/engine/common/store/items.h"
 #include "rf/api/entry.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
@@ -18,6 +19,14 @@ namespace {
 
 // Gives the field that is addressed like a column; the result says what is wrong with the rest of the place.
 const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFItemResult& problem) {
+    // Totals of the page need to know its rows, and a data store is laid out only when somebody looks.
+    const RFColumnTable& table = *report.instance.columns;
+    RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance));
+    if (control && !table.aggregates.page.empty() && !table.rows().isInPass()) {
+        const RFInstanceGuard guard(report.instance);
+        control->BringUpToDate();
+        guard.requireAlive();
+    }
     const RFComputeGob* field = rfReportComputedField(report, place.column);
     const RFDataBuffer* rows = report.instance.columns->buffer(place.buffer);
     problem = !field || !field->expression    ? RFItemResult::noColumn
@@ -88,6 +97,8 @@ template <typename Value>
 int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type, const Value* value, auto make) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const RFValueView view = value ? make(value) : RFValueView(type);
+        if (std::is_floating_point_v<Value> && value && view.isNull()) // no number, or none that an item can hold
+            return int(RFItemResult::wrongType);
         return int(rfTableSetItemTyped(rowframe.instance.columns->owner(), {RF_PRIMARY, row, column}, view));
     });
 }

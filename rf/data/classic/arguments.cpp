@@ -3,23 +3,40 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
+#include "runtime/database/fetched_row.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
+
+#include <algorithm>
 
 namespace {
 
 constexpr int kMessageTooFew = 85;
 constexpr int kMessageWrongType = 86;
 
+// Digits that a number would lose stay a decimal, which takeArgument refuses.
+std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type) {
+    const auto digits = type == RFValueType::number ? ShrParseValue(text, RFValueType::decimal) : std::nullopt;
+    return digits && !digits->isNull() && !ShrDbIsExactAsNumber(digits->view().decimal) ? digits
+                                                                                        : ShrParseValue(text, type);
+}
+
 RFValue readTyped(std::u16string_view text, RFValueType type) {
-    return ShrParseValue(text, type).value_or(RFValue(RFValueView(type)));
+    return readArgument(text, type).value_or(RFValue(RFValueView(type)));
+}
+
+bool losesDigits(const RFValue& value, RFValueType type) {
+    return type == RFValueType::number && value.type() == RFValueType::decimal && !value.isNull() &&
+           !ShrDbIsExactAsNumber(value.view().decimal);
 }
 
 // A decimal is as good as a number; anything else has to be what was declared.
 bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
     const bool isDecimalForNumber = argument.type == RFValueType::number && given.type == RFValueType::decimal;
     if (given.isArray != argument.isArray || (given.type != argument.type && !isDecimalForNumber))
+        return false;
+    if (std::ranges::any_of(given.values, [&](const RFValue& value) { return losesDigits(value, argument.type); }))
         return false;
     argument.values.clear();
     for (const RFValue& value : given.values)
@@ -51,17 +68,15 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
                                                               std::span<const std::optional<std::u16string>> texts) {
     const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
-    if (declared.empty() || declared.size() != texts.size())
-        return std::nullopt;
     RFRetrieveArgList list;
-    for (size_t i = 0; i < texts.size(); ++i) {
+    for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
         const RFValueType type = declared[i].type;
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
         if (value.isArray) {
             value.values = rfParseArrayArgument(texts[i].value_or(u""), type);
             continue;
         }
-        const std::optional<RFValue> read = texts[i] ? ShrParseValue(*texts[i], type) : RFValue(RFValueView(type));
+        const std::optional<RFValue> read = texts[i] ? readArgument(*texts[i], type) : RFValue(RFValueView(type));
         if (!read) {
             rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
             return std::nullopt;
@@ -108,10 +123,9 @@ int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs a
     if (!arguments.values)
         return RF_UNKNOWN;
     RFInstance& owner = rowframe.RowOwner().instance;
-    if (size_t(arguments.count) > owner.columns->arguments.size())
-        return RF_FAILED;
     std::vector<std::optional<std::u16string>> texts;
-    for (const char16_t* text : std::span(arguments.values, size_t(arguments.count)))
+    const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
+    for (const char16_t* text : std::span(arguments.values, count))
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
     const auto values = rfInstanceArgumentsFromTexts(owner, texts);
     return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;

@@ -23,8 +23,8 @@ using RFRetrieveArgList = std::vector<RFRetrieveValue>;
 // one is of the wrong type.
 bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given);
 
-// Values given as texts, the way people type them: one for each declared argument, nothing for null. Nothing when the
-// numbers of texts and arguments differ, or, and the user has been told, when a text is no value of its type.
+// Values given as texts, the way people type them, nothing for null; those beyond the declared arguments are ignored.
+// Nothing, and the user has been told, when a text is no value of its type.
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
                                                               std::span<const std::optional<std::u16string>> texts);
 // The elements of an array text: separated by blanks or commas, with texts in single quotes.

@@ -1,6 +1,7 @@
 // Reads one row again from the database.
 #include "rf/data/access.h"
 #include "rf/data/classic/connection.h"
+#include "rf/data/classic/retrieve.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
@@ -81,7 +82,7 @@ public:
             return fail(*m_context), kFailed;
         std::vector<ShrDbWanted> wanted;
         for (int number : numbers)
-            wanted.push_back({m_table.columns[number].type, m_table.columns[number].scale});
+            wanted.push_back(rfWantedFor(m_table.columns[number]));
         if (statement->describe().size() != wanted.size() && statement->succeeded())
             return fail({-1, {}}, kMessageColumnsDiffer), notFound;
         statement->fetchAs(wanted);

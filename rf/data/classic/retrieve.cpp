@@ -8,6 +8,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/procedure.h"
+#include "runtime/database/sql_writer.h"
 
 #include <algorithm>
 
@@ -34,7 +35,7 @@ bool fits(ShrDbType type, const RFColumnDef& column) {
     case ShrDbType::longText:
         return wanted == RFValueType::string;
     case ShrDbType::looseText:
-        return wanted == RFValueType::string || rfIsDateTime(wanted);
+        return wanted == RFValueType::string || wanted == RFValueType::decimal || rfIsDateTime(wanted);
     case ShrDbType::number:
         return rfIsNumeric(wanted);
     case ShrDbType::date:
@@ -71,12 +72,20 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
     return match;
 }
 
+ShrDbWanted rfWantedFor(const RFColumnDef& column) {
+    return {column.type, column.scale, column.flags.has(RFColumnFlag::key)};
+}
+
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
     : m_rowframe(rowframe), m_table(rowframe.table.get()), m_columns(rowframe.instance.columns.get()),
       m_tellsEveryRow(tellsEveryRow) {}
 
 bool RFRetrieveDbi::isOver() const {
     return m_isCancelled || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_columns;
+}
+
+bool RFRetrieveDbi::blocksUpdates() const {
+    return m_statement && m_context->connection && m_context->connection->writer().dialect().readersBlockWriters;
 }
 
 bool RFRetrieveDbi::fail(int message, const ShrDbOutcome& outcome) {
@@ -147,7 +156,7 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
         if (m_targets[i] == 0)
             continue;
         RFColumnDef& column = m_columns->columns[m_targets[i]];
-        wanted[i] = {column.type, column.scale};
+        wanted[i] = rfWantedFor(column);
         if (result[i].type == ShrDbType::longText)
             column.flags.set(RFColumnFlag::notInWhere);
     }

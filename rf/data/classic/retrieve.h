@@ -18,6 +18,7 @@ struct RFColumnMatch {
 };
 // Nothing when a column cannot hold what it would get.
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result);
+ShrDbWanted rfWantedFor(const RFColumnDef& column);
 
 class RFRetrieveDbi final : public RFRetrieveBase {
 public:
@@ -29,6 +30,7 @@ public:
     int Run(int rows) override;
     bool FetchRows(int rows) override;
     bool hasMoreRows() const override { return m_statement != nullptr; }
+    bool blocksUpdates() const override;
     void Cancel() override { m_isCancelled = true; }
     void Close() { m_statement = nullptr; }
 

@@ -28,6 +28,7 @@ bool RFUpdateDbi::Prepare() {
         return false;
     }
     setUpColumns();
+    m_saving.emplace(m_rowframe.instance);
     return true;
 }
 
@@ -64,12 +65,60 @@ void RFUpdateDbi::findTimestamp() {
 
 bool RFUpdateDbi::Run() {
     const bool movesRows = !m_table.updatesKeyInPlace;
-    const bool isDone = deleteRows() &&
+    const bool isDone = checkNewKeys(m_columns.primary) && checkNewKeys(m_columns.filtered) && deleteRows() &&
                         (!movesRows || (deleteMovedRows(m_columns.primary) && deleteMovedRows(m_columns.filtered))) &&
                         writeRows(m_columns.primary) && writeRows(m_columns.filtered) && finish();
     if (!isDone)
         undo();
     return isDone;
+}
+
+bool RFUpdateDbi::isSame(const RFValueView& a, const RFValueView& b) {
+    return rfIsText(a.type) && !a.isNull() && !b.isNull() ? a.text == b.text : rfCompareValues(a, b) == 0;
+}
+
+// A key that was set to the value that it had is no change.
+bool RFUpdateDbi::isChanged(const Row& row, int column) const {
+    return row.row().hasOriginal(column) &&
+           !(m_columns.columns[column].flags.has(RFColumnFlag::key) &&
+             isSame(row.buffer.item(row.index, column), row.buffer.item(row.index, column, true)));
+}
+
+bool RFUpdateDbi::hasOtherKey(const Row& row) const {
+    if (row.row().isNew() || !row.row().isModified())
+        return false;
+    for (int column = 1; column < m_columns.count(); ++column) {
+        if (m_columns.columns[column].flags.has(RFColumnFlag::key) && isChanged(row, column))
+            return true;
+    }
+    return false;
+}
+
+// A new key that does not reach the database would lose the row there, or lead the next update to another one.
+bool RFUpdateDbi::checkNewKeys(RFDataBuffer& rows) {
+    const bool isInPlace = m_table.updatesKeyInPlace;
+    if ((isInPlace ? m_table.updateMethod : m_table.insertMethod).isDefined)
+        return true;
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        if (!hasOtherKey(row))
+            continue;
+        for (int number = 1; number < m_columns.count(); ++number) {
+            const RFColumnDef& column = m_columns.columns[number];
+            const bool arrives =
+                isInPlace ? column.flags.has(RFColumnFlag::updatable) || !isChanged(row, number) : isInserted(number);
+            if (!column.flags.has(RFColumnFlag::key) || !isWritten(number) || arrives)
+                continue;
+            setCurrent(row);
+            return fail({-1, u"The key of the row was changed, but column " + m_names[number] + u" is not written."});
+        }
+    }
+    return true;
+}
+
+void RFUpdateDbi::setCurrent(const Row& row) {
+    m_currentBuffer = int(row.buffer.GetKind());
+    m_currentRow = row.index + 1;
 }
 
 bool RFUpdateDbi::deleteRows() {
@@ -91,7 +140,7 @@ bool RFUpdateDbi::deleteRows() {
 bool RFUpdateDbi::deleteMovedRows(RFDataBuffer& rows) {
     for (int index = 0; index < rows.rowCount(); ++index) {
         const Row row = {rows, index};
-        if (row.row().isNew() || !row.row().flags.has(RFRowFlag::keyChanged))
+        if (!isMoved(row))
             continue;
         if (!DeleteRow(row))
             return false;
@@ -114,8 +163,7 @@ bool RFUpdateDbi::writeRows(RFDataBuffer& rows) {
 
 bool RFUpdateDbi::writeRow(const Row& row) {
     const bool isNew = row.row().isNew();
-    const bool isMoved = row.row().flags.has(RFRowFlag::keyChanged) && !m_table.updatesKeyInPlace;
-    if (!(isNew || isMoved ? InsertRow(row) : UpdateRow(row)))
+    if (!(isNew || isMoved(row) ? InsertRow(row) : UpdateRow(row)))
         return false;
     ++(isNew ? m_counts.inserted : m_counts.updated);
     return true;
@@ -128,6 +176,7 @@ bool RFUpdateDbi::finish() {
 
 // The rows are what they were, so that the next try does the same again.
 void RFUpdateDbi::undo() {
+    m_saving.reset();
     m_counts = {};
     m_statements.clear();
     m_batch = nullptr;

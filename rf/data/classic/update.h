@@ -4,12 +4,13 @@
 
 #include "rf/data/classic/connection.h"
 #include "rf/engine/common/above/data_source.h"
+#include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/table/table.h"
 
 #include <unordered_map>
 
-class RFTable;
 struct RFMethodArgument;
 struct RFUpdateMethod;
 struct ShrDbProcedureArgument;
@@ -42,6 +43,10 @@ private:
     bool deleteMovedRows(RFDataBuffer& buffer);
     bool writeRows(RFDataBuffer& buffer);
     bool writeRow(const Row& row);
+    bool hasOtherKey(const Row& row) const;
+    bool isMoved(const Row& row) const { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
+    bool checkNewKeys(RFDataBuffer& buffer);
+    void setCurrent(const Row& row);
     bool finish();
     void undo();
     void clearMarks();
@@ -54,18 +59,28 @@ private:
     bool updateByStatement(const Row& row);
     void beginStatement(std::u16string_view verb);
     void appendValue(const Row& row, int column, bool original);
-    void appendWhere(const Row& row);
-    void appendComparison(const Row& row, int column);
-    bool isInWhere(const Row& row, int column) const;
+    const ShrDbColumn& storedAs(int column);
+    bool isInserted(int column) const;
+    bool isChanged(const Row& row, int column) const;
     bool isWritten(int column) const;
     Outcome execute(const Row& row, ShrDbStatementKind kind);
+    bool executeInsert(ShrDbStatement& statement, const Row& row);
     bool executeBatch();
+    bool failBatch(const ShrDbStatement& statement);
     ShrDbStatement* statementFor(const std::u16string& sql);
     bool checkAffected(std::optional<int64_t> count);
     bool fetchIdentity(const Row& row);
     bool fetchTimestamp(const Row& row);
     bool fetchItem(const Row& row, int column, const std::u16string& query, std::span<const ShrDbBind> values);
     void replaceItem(const Row& row, int column, const RFValueView& value);
+
+    // Finding the row (update_where.cpp)
+    enum class Match { exact, byKey };
+    void appendWhere(const Row& row, Match match = Match::exact);
+    void appendComparison(const Row& row, int column, Match match);
+    bool isInWhere(const Row& row, int column) const;
+    bool isUntouched(const Row& row);
+    bool executeByKey(const Row& row, ShrDbStatementKind kind);
 
     // Procedures (update_procedure.cpp)
     std::optional<bool> byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
@@ -74,17 +89,20 @@ private:
 
     bool fail(const ShrDbOutcome& outcome);
     bool failRow(int message);
+    static bool isSame(const RFValueView& a, const RFValueView& b);
 
     RFRowframe& m_rowframe;
     const RFTable& m_table;
     RFColumnTable& m_columns;
     RFDbContext m_context;
     RFRowPass m_pass; // nobody moves rows about meanwhile
+    std::optional<RFRowsBeingSaved> m_saving;
     RFUpdateCounts m_counts;
 
     // How the database names things
     std::u16string m_tableName;
     std::vector<std::u16string> m_names; // by column
+    std::vector<ShrDbColumn> m_stored;   // by column; asked for when a value could be rounded
     std::u16string m_identityQuery;
     int m_identity = 0;  // column that the database fills in
     int m_timestamp = 0; // column that tells one version of a row from the next
@@ -93,9 +111,12 @@ private:
     // The statement being built, and those that may be needed again
     std::u16string m_sql;
     std::vector<ShrDbBind> m_values;
-    bool m_isWhole = true; // every value could be written
+    std::u16string m_obstacle; // why it cannot run
+    size_t m_whereBegin = 0, m_valuesBeforeWhere = 0;
     std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
     ShrDbStatement* m_batch = nullptr; // rows wait in it
+    std::u16string m_batchSql;
+    std::vector<Row> m_batchRows;
 
     // Items that the database replaced, with what they held before
     struct Replaced {

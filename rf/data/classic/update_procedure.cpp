@@ -1,4 +1,5 @@
 // Rows that are written by procedures of the database.
+#include "rf/data/classic/retrieve.h"
 #include "rf/data/classic/update.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
@@ -58,7 +59,7 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
         argument.isHexadecimal = column.flags.has(RFColumnFlag::binaryHex);
         argument.isInput = source.direction != RFMethodDirection::out;
         argument.isOutput = source.direction != RFMethodDirection::in;
-        argument.wanted = {column.type, column.scale};
+        argument.wanted = rfWantedFor(column);
         break;
     }
     case RFMethodArgumentKind::expression:
@@ -85,8 +86,7 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
 }
 
 bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
-    m_currentBuffer = int(row.buffer.GetKind());
-    m_currentRow = row.index + 1;
+    setCurrent(row);
     m_sql = u"execute " + method.procedure + u" ";
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     if (answer == kStop || answer == kSkip)

@@ -1,9 +1,14 @@
 // The statements that write one row.
+#include "rf/data/classic/retrieve.h"
 #include "rf/data/classic/update.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -19,6 +24,13 @@ bool isHexadecimal(const RFColumnDef& column, const RFValueView& value) {
            (column.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x"));
 }
 
+// Texts and small integers fit, or the database refuses them.
+bool mayBeRounded(const RFValueView& value) {
+    constexpr double kLastOfAnyType = 1 << 24;
+    const bool isInteger = value.type == RFValueType::longInteger || value.type == RFValueType::unsignedLong;
+    return !value.isNull() && !rfIsText(value.type) && (!isInteger || std::fabs(value.asNumber()) > kLastOfAnyType);
+}
+
 } // namespace
 
 bool RFUpdateDbi::isWritten(int number) const {
@@ -27,68 +39,52 @@ bool RFUpdateDbi::isWritten(int number) const {
            !column.flags.has(RFColumnFlag::notFetched);
 }
 
+bool RFUpdateDbi::isInserted(int number) const {
+    const RFFlags<RFColumnFlag> flags = m_columns.columns[number].flags;
+    return isWritten(number) && flags.has(RFColumnFlag::updatable) && !flags.has(RFColumnFlag::identity);
+}
+
 void RFUpdateDbi::beginStatement(std::u16string_view verb) {
     m_sql.assign(verb).append(m_tableName);
     m_values.clear();
-    m_isWhole = true;
+    m_obstacle.clear();
+}
+
+// A table that cannot be asked is trusted with every value.
+const ShrDbColumn& RFUpdateDbi::storedAs(int column) {
+    if (!m_stored.empty())
+        return m_stored[column];
+    m_stored.resize(size_t(m_columns.count()), {.type = ShrDbType::other});
+    std::vector<int> numbers;
+    std::u16string query;
+    for (int number = 1; number < m_columns.count(); ++number) {
+        if (!isWritten(number) || !m_columns.columns[number].flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::key}))
+            continue;
+        query.append(numbers.empty() ? u"select " : u", ").append(m_names[number]);
+        numbers.push_back(number);
+    }
+    const auto statement = ShrDbPrepare(*m_context, query + u" from " + m_tableName + u" where 1 = 0");
+    std::vector<ShrDbColumn> described = statement ? statement->describe() : std::vector<ShrDbColumn>();
+    for (size_t i = 0; i < std::min(described.size(), numbers.size()); ++i)
+        m_stored[numbers[i]] = std::move(described[i]);
+    return m_stored[column];
 }
 
 void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
     const RFValueView value = row.buffer.item(row.index, column, original);
-    const ShrDbBind bind = {value, isHexadecimal(m_columns.columns[column], value)};
+    ShrDbBind bind = {value, isHexadecimal(m_columns.columns[column], value)};
+    if (mayBeRounded(value)) {
+        bind.isText = ShrDbTakesAsText(storedAs(column), value);
+        if (!original && !ShrDbHoldsExactly(storedAs(column), value))
+            m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
+    }
     if (!m_binds) {
-        m_isWhole = m_context->connection->writer().appendLiteral(m_sql, bind) && m_isWhole;
+        if (!m_context->connection->writer().appendLiteral(m_sql, bind))
+            m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
         return;
     }
     m_sql += u'?';
     m_values.push_back(bind);
-}
-
-void RFUpdateDbi::appendComparison(const Row& row, int column) {
-    m_sql += m_names[column];
-    if (row.buffer.item(row.index, column, true).isNull()) {
-        m_sql += u" IS NULL ";
-        return;
-    }
-    m_sql += u" = ";
-    appendValue(row, column, true);
-    m_sql += u' ';
-}
-
-bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
-    const RFColumnDef& column = m_columns.columns[number];
-    if (!isWritten(number))
-        return false;
-    if (column.flags.has(RFColumnFlag::key))
-        return true;
-    if (m_timestamp != 0 || column.flags.has(RFColumnFlag::notInWhere))
-        return false;
-    switch (m_table.updateWhere) {
-    case 1:
-        return column.flags.has(RFColumnFlag::updatable);
-    case 2:
-        return row.row().hasOriginal(number);
-    default:
-        return false;
-    }
-}
-
-void RFUpdateDbi::appendWhere(const Row& row) {
-    m_sql += u" WHERE ";
-    const size_t begin = m_sql.size();
-    const auto append = [&](int column) {
-        if (m_sql.size() != begin)
-            m_sql += u"AND ";
-        appendComparison(row, column);
-    };
-    for (int column = 1; column < m_columns.count(); ++column) {
-        if (isInWhere(row, column))
-            append(column);
-    }
-    if (m_timestamp != 0)
-        append(m_timestamp);
-    // Without a condition the statement would not stop at one row.
-    m_isWhole = m_isWhole && m_sql.size() != begin;
 }
 
 bool RFUpdateDbi::DeleteRow(const Row& row) {
@@ -114,24 +110,30 @@ bool RFUpdateDbi::UpdateRow(const Row& row) {
 bool RFUpdateDbi::insertByStatement(const Row& row) {
     std::vector<int> columns;
     for (int column = 1; column < m_columns.count(); ++column) {
-        const RFFlags<RFColumnFlag> flags = m_columns.columns[column].flags;
-        if (isWritten(column) && flags.has(RFColumnFlag::updatable) && !flags.has(RFColumnFlag::identity) &&
-            (m_binds || !row.buffer.item(row.index, column).isNull()))
+        if (isInserted(column))
             columns.push_back(column);
     }
-    if (columns.empty())
-        return true;
+    // Literals leave nulls out, unless the row has nothing else.
+    const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
+    if (!m_binds && !std::all_of(columns.begin(), columns.end(), isNull))
+        std::erase_if(columns, isNull);
 
     beginStatement(u"INSERT INTO ");
-    m_sql += u" ( ";
-    for (int column : columns)
-        m_sql.append(column == columns.front() ? u"" : u", ").append(m_names[column]);
-    m_sql += u" ) VALUES ( ";
-    for (int column : columns) {
-        m_sql += column == columns.front() ? u"" : u", ";
-        appendValue(row, column, false);
+    if (columns.empty()) {
+        m_sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
+        if (m_identity == 0)
+            m_obstacle = u"No column of the new row is written.";
+    } else {
+        m_sql += u" ( ";
+        for (int column : columns)
+            m_sql.append(column == columns.front() ? u"" : u", ").append(m_names[column]);
+        m_sql += u" ) VALUES ( ";
+        for (int column : columns) {
+            m_sql += column == columns.front() ? u"" : u", ";
+            appendValue(row, column, false);
+        }
+        m_sql += u" )";
     }
-    m_sql += u" )";
     const Outcome outcome = execute(row, ShrDbStatementKind::insert);
     if (outcome != Outcome::done)
         return outcome == Outcome::skipped;
@@ -144,7 +146,7 @@ bool RFUpdateDbi::updateByStatement(const Row& row) {
     const size_t begin = m_sql.size();
     for (int column = 1; column < m_columns.count(); ++column) {
         if (!isWritten(column) || !m_columns.columns[column].flags.has(RFColumnFlag::updatable) ||
-            !row.row().hasOriginal(column))
+            !isChanged(row, column))
             continue;
         if (m_sql.size() != begin)
             m_sql += u", ";
@@ -161,39 +163,59 @@ bool RFUpdateDbi::updateByStatement(const Row& row) {
 }
 
 RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kind) {
-    m_currentBuffer = int(row.buffer.GetKind());
-    m_currentRow = row.index + 1;
+    setCurrent(row);
     m_errorText.clear();
     m_errorCode = 0;
-    if (!m_isWhole) {
-        fail({-1, u"A value, or the key of the row, cannot be written into a statement."});
+    if (!m_obstacle.empty()) {
+        fail({-1, m_obstacle});
         return Outcome::failed;
     }
+    const bool isShown = rfInstanceWantsEvent(m_rowframe.instance, RFEventCode::sqlPreview);
+    const std::u16string ours = isShown ? m_sql : std::u16string();
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     if (answer != kExecute)
         return answer == kStop ? Outcome::failed : Outcome::skipped;
     rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
 
-    // Rows that only have to be added wait for others like them. Those with answers from the database cannot.
-    const bool waits = kind == ShrDbStatementKind::insert && m_binds && m_identity == 0 && m_timestamp == 0;
     ShrDbStatement* const statement = statementFor(m_sql);
-    if (!statement || (m_batch && (m_batch != statement || !waits) && !executeBatch()))
+    if (!statement || (m_batch != statement && !executeBatch()))
         return Outcome::failed;
     if (statement->parameterCount() == 0)
         m_values.clear(); // the host wrote a statement of its own
-    if (waits)
-        m_batch = statement;
-    if (!(waits ? statement->addToBatch(m_values) : statement->execute(m_values))) {
+    bool isDone = false;
+    if (kind == ShrDbStatementKind::insert)
+        isDone = executeInsert(*statement, row);
+    else if (!statement->execute(m_values))
         fail(*statement);
-        return Outcome::failed;
+    else if (statement->affectedRows == 0 && (!isShown || m_sql == ours))
+        isDone = executeByKey(row, kind);
+    else
+        isDone = checkAffected(statement->affectedRows);
+    return isDone ? Outcome::done : Outcome::failed;
+}
+
+// Rows that only have to be added wait for others like them. Those with answers from the database cannot.
+bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row) {
+    if (m_values.empty() || m_identity != 0 || m_timestamp != 0)
+        return (statement.execute(m_values) && statement.requireRow()) || fail(statement);
+    if (!m_batch) {
+        m_batch = &statement;
+        m_batchSql = m_sql;
+        m_batchRows.clear();
     }
-    return kind == ShrDbStatementKind::insert || checkAffected(statement->affectedRows) ? Outcome::done
-                                                                                        : Outcome::failed;
+    m_batchRows.push_back(row);
+    return statement.addToBatch(m_values) || failBatch(statement);
 }
 
 bool RFUpdateDbi::executeBatch() {
     ShrDbStatement* const statement = std::exchange(m_batch, nullptr);
-    return !statement || statement->executeBatch() || fail(*statement);
+    return !statement || statement->executeBatch() || failBatch(*statement);
+}
+
+bool RFUpdateDbi::failBatch(const ShrDbStatement& statement) {
+    setCurrent(m_batchRows[m_batchRows.size() - 1 - statement.setsBehindFailure]);
+    m_sql = m_batchSql;
+    return fail(statement);
 }
 
 ShrDbStatement* RFUpdateDbi::statementFor(const std::u16string& sql) {
@@ -249,7 +271,7 @@ bool RFUpdateDbi::fetchItem(const Row& row, int number, const std::u16string& qu
     if (!statement)
         return false;
     const RFColumnDef& column = m_columns.columns[number];
-    const ShrDbWanted wanted[] = {{column.type, column.scale}};
+    const ShrDbWanted wanted[] = {rfWantedFor(column)};
     statement->fetchAs(wanted);
     if (!statement->execute(values) || !statement->fetch())
         return statement->status == ShrDbOutcome::kNoRow ? failRow(kMessageRowChanged) : fail(*statement);

@@ -28,6 +28,16 @@ std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text) {
     return entries;
 }
 
+std::u16string rfCodeTableInFull(std::u16string_view text) {
+    std::u16string full;
+    for (const RFCodeTableEntry& entry : rfReadCodeTable(text)) {
+        for (char16_t c : entry.display + u'\t' + entry.value)
+            full.append(c == u'/' ? 2 : 1, c);
+        full += u'/';
+    }
+    return full;
+}
+
 RFCodeTable::RFCodeTable(std::u16string_view text) : text(text), entries(rfReadCodeTable(text)) {
     for (size_t i = 0; i < entries.size(); i++) {
         m_byValue.emplace(entries[i].value, int(i));

@@ -13,6 +13,8 @@ struct RFCodeTableEntry {
 
 // "display TAB value/display TAB value/": a doubled slash stands for one, a missing value repeats the display text.
 std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text);
+// The same table with nothing left out: every entry has its tab, its value and its slash.
+std::u16string rfCodeTableInFull(std::u16string_view text);
 
 // The same, made for looking things up. Of equal texts the first one counts.
 class RFCodeTable {

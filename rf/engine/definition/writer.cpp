@@ -174,7 +174,6 @@ std::u16string rfDescribeBandNames(const RFRowframe& report) {
 std::u16string rfDescribeDataText(const RFRowframe& report) {
     RFInstance& instance = report.instance;
     const RFColumnTable& table = *instance.columns;
-    const RFColumnGob plain; // for columns that no object shows
     std::u16string text;
     for (int row = 0; row < table.primary.rowCount(); ++row) {
         if (row > 0)
@@ -187,7 +186,13 @@ std::u16string rfDescribeDataText(const RFRowframe& report) {
                 text += u'\t';
             isFirst = false;
             const RFColumnGob* object = table.columns[column].object;
-            text += rfInstanceFormatItem(instance, table.primary.item(row, column), object ? *object : plain);
+            const RFValueView item = table.primary.item(row, column);
+            std::u16string shown;
+            if (object)
+                shown = rfInstanceFormatItem(instance, item, *object);
+            else if (!item.isNull())
+                instance.formats.format({}, item, shown);
+            text += shown;
         }
     }
     return text;

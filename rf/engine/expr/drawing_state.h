@@ -9,8 +9,6 @@ struct RFDrawingState {
     int32_t paintX = 0, paintY = 0;
     int32_t paintWidth = 0, paintHeight = 0;
 
-    // The three-dimensional view of pages; sizes in report units
+    // The three-dimensional view of pages
     uint32_t viewPage = 0, viewCurrentPage = 0, viewPageAtPointer = 0;
-    int32_t viewportWidth = 0, viewportHeight = 0;
-    int32_t viewPageWidth = 0, viewPageHeight = 0;
 };

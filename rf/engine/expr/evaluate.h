@@ -8,6 +8,7 @@
 #include <initializer_list>
 #include <memory>
 #include <span>
+#include <variant>
 #include <vector>
 
 class RFDisplayFormats;
@@ -78,6 +79,12 @@ public:
     RFExprTexts texts;
     std::u16string formatted; // what a display format wrote last
     bool copiesItems = false; // host code may change the items that were read before it
+    // Computed fields that were evaluated for this value: however often they are named, once will do.
+    struct KnownField {
+        const RFPropertyExpr* field;
+        std::variant<double, std::u16string_view, RFDateTime, RFDecimal> value;
+    };
+    std::vector<KnownField> knownFields;
 
 private:
     const RFRow* otherRow(int offset) const;

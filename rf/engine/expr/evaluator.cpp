@@ -42,6 +42,7 @@ std::u16string_view RFExprTexts::join(std::span<const std::u16string_view> parts
 }
 
 void RFExprEvaluator::findRow() {
+    knownFields.clear();
     if (context.only) {
         m_row = context.only;
         return;
@@ -58,6 +59,7 @@ const RFRow* RFExprEvaluator::otherRow(int offset) const {
 
 void RFExprEvaluator::begin(const RFExprNode& tree) {
     texts.clear();
+    knownFields.clear();
     copiesItems = tree.mayRunHost;
 }
 

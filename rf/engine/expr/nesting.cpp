@@ -2,8 +2,8 @@
 
 namespace {
 
-// Enough for any real report, and far less than a thread's stack holds.
-constexpr int kMostLevels = 4000;
+// Enough for any real report, and less than a thread's stack of 1 MB holds.
+constexpr int kMostLevels = 2000;
 
 thread_local const RFNestedEvaluation* innermost = nullptr;
 

@@ -81,7 +81,7 @@ constexpr RFAttributeCodec kBand = {
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         const RFBand* band = ownerAs<RFGob>(owner)->band;
-        bool isTree = context.instance.presentation == RFPresentation::tree ||
+        bool isTree = context.instance.rowframe->tree || context.instance.presentation == RFPresentation::tree ||
                       context.instance.presentation == RFPresentation::treeGrid;
         context.answerText(band ? bandName(*band, isTree ? u"tree.level." : u"header.") : u"?");
     },
@@ -205,6 +205,15 @@ RFAttributeTable rfObjectAttributes(RFFlags<RFObjectFlag> extras, const std::vec
 
 std::span<const RFAttribute> rfBoxAttributes() {
     return kBox;
+}
+
+RFAttributeSection rfHtmlLinkSection() {
+    RFAttributeSection section = group<&RFTextualGob::htmlLink>(rfHtmlLinkAttributes()).listedAt(0);
+    section.isWritten = [](const RFObject& object) {
+        const RFHtmlLink& link = static_cast<const RFTextualGob&>(object).htmlLink;
+        return link.link || !link.argumentText.empty();
+    };
+    return section;
 }
 
 std::span<const RFAttribute> rfHtmlTextAttributes() {

@@ -11,6 +11,7 @@ RFAttributeTable rfObjectAttributes(RFFlags<RFObjectFlag> extras, const std::vec
 std::span<const RFAttribute> rfBoxAttributes();
 // What becomes of a text in HTML.
 std::span<const RFAttribute> rfHtmlTextAttributes();
+RFAttributeSection rfHtmlLinkSection(); // of texts; a target without a link is neither read nor written
 // Of columns and computed fields
 std::span<const RFAttribute> rfDataAttributes();
 // Accessible description, name and role; part of the object's own names.

@@ -17,14 +17,14 @@ constexpr std::u16string_view kColumns = u"column=(type=long name=id dbname=\"em
                                          u"column=(type=char(20) name=name dbname=\"emp.name\" update=yes) "
                                          u"column=(type=decimal(2) name=pay dbname=\"emp.pay\" update=yes) "
                                          u"column=(type=datetime name=seen dbname=\"emp.seen\" update=yes) ";
-constexpr std::string_view kAll = "select id, name, cast(pay as double precision) from emp order by id";
 
 class Update : public ReportTest {
 protected:
     void SetUp() override {
         database.run(
-            u"create table emp (id integer primary key, name varchar(20) not null, pay numeric(10,2), seen "
-            u"timestamp); insert into emp values (1, 'Ann', 1000.50, '2024-01-31 10:20:30.123456');"
+            u"create table emp (id integer primary key, name varchar(20) not null, pay numeric(10,2), seen " +
+            momentType() +
+            u"); insert into emp values (1, 'Ann', 1000.50, '2024-01-31 10:20:30.123456');"
             u"insert into emp values (2, 'O''Brien', 2000, null); insert into emp values (3, 'Eve', null, null)");
     }
     // Compiles and retrieves.
@@ -42,7 +42,10 @@ protected:
         change(row, 2, name);
         return row;
     }
-    std::string stored() { return database.query(ShrFromUtf8(kAll)); }
+    std::string stored() {
+        return database.query(u"select id, name, cast(pay as double" +
+                              std::u16string(isMariaDb() ? u"" : u" precision") + u") from emp order by id");
+    }
     // The statements that the host saw.
     std::vector<std::string> statements() {
         std::vector<std::string> found;
@@ -87,7 +90,7 @@ struct WhereCase {
 };
 
 TEST_P(Update, FindsItsRowInThreeWays) {
-    const std::string moment = isPostgres() ? "{ts '2024-01-31 10:20:30.123456'}" : "'2024-01-31 10:20:30.123456'";
+    const std::string moment = !isSqlite() ? "{ts '2024-01-31 10:20:30.123456'}" : "'2024-01-31 10:20:30.123456'";
     const std::string set = "UPDATE emp SET name = ";
     const WhereCase cases[] = {
         {u"updatewhere=0", u"", set + "? WHERE id = ?", set + "'A\\nn''' WHERE id = 1"},
@@ -103,6 +106,8 @@ TEST_P(Update, FindsItsRowInThreeWays) {
             std::string expected = binds ? test.bound : test.literal;
             if (!binds && isPostgres())
                 expected.replace(expected.find("'A"), 1, "E'").replace(expected.find("\\n"), 2, "\\\\n");
+            if (!binds && isMariaDb())
+                expected.replace(set.size(), 8, "_utf8mb4 x'415C6E6E27'");
             EXPECT_THAT(statements(), ElementsAre(expected));
             EXPECT_EQ(database.query(u"select name from emp where id = 1"), "A\\nn'\n");
             database.run(u"update emp set name = 'Ann' where id = 1");
@@ -198,6 +203,8 @@ TEST_P(Update, FailuresInTheMiddleUndoEverything) {
 }
 
 TEST_P(Update, ARefusedCommitIsAFailure) {
+    if (isMariaDb())
+        GTEST_SKIP() << "it checks no constraint as late as that";
     database.run(u"create table boss (id integer primary key references emp (id) deferrable initially deferred);"
                  u"insert into boss values (3)");
     open();
@@ -215,8 +222,7 @@ TEST_P(Update, ARefusedCommitIsAFailure) {
 }
 
 TEST_P(Update, IdentitiesComeBack) {
-    database.run(isPostgres() ? u"create table item (id serial primary key, name varchar(20) unique)"
-                              : u"create table item (id integer primary key, name varchar(20) unique)");
+    database.run(u"create table item (id " + identityType() + u" primary key, name varchar(20) unique)");
     compile(u"column=(type=long name=id dbname=\"item.id\" key=yes identity=yes) "
             u"column=(type=char(20) name=name dbname=\"item.name\" update=yes) "
             u"retrieve=\"select id, name from item order by id\" update=\"item\"");

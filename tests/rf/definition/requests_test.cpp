@@ -129,9 +129,9 @@ TEST_F(Requests, ObjectsFollowTheirColumns) {
         modify(u"table(column=(type=date name=day dbname=\"day\") column=(type=char(5) name=region dbname=\"r\"))"),
         "");
     EXPECT_EQ(describe(u"region.dbname region.id rowframe.table.columns"), "r\n2\nday\tregion");
-    EXPECT_EQ(describe(u"twice.expression evaluate('twice', 1)"), "price * 2!");
+    EXPECT_EQ(describe(u"twice.expression"), "!"); // it went with the price
     EXPECT_EQ(modify(u"table(column=(type=decimal(2) name=price dbname=\"p\"))"), "");
-    EXPECT_EQ(describe(u"rowframe.visualobjects"), "title\tprice_t\ttwice");
+    EXPECT_EQ(describe(u"rowframe.visualobjects"), "title\tprice_t");
 }
 
 TEST_F(Requests, NumbersOfColumnsFollowInWrittenText) {

@@ -114,7 +114,7 @@ TEST_F(ExprTest, DeepNestingIsRefusedAndLongChainsAreNot) {
             result += text;
         return result;
     };
-    EXPECT_EQ(evaluate(repeated(900, u"(") + u"1" + repeated(900, u")")), "1");
+    EXPECT_EQ(evaluate(repeated(240, u"(") + u"1" + repeated(240, u")")), "1");
     for (std::u16string_view opening : {u"(", u"not ", u"- ", u"abs(", u"if(1 = 1, 1, ", u"1 in (", u"'a' like "})
         EXPECT_NE(compileError(repeated(100'000, opening)), "") << ShrToUtf8(opening);
     EXPECT_EQ(compileError(repeated(5000, u"2 ^ ") + u"1"), "Expression is not valid.");

@@ -3,6 +3,7 @@
 #include "rf/engine/common/store/items.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "runtime/database/describe/describe.h"
+#include "runtime/database/sql_writer.h"
 #include "tests/rf/gen/generated.h"
 #include "tests/support/test_database.h"
 
@@ -14,7 +15,7 @@ protected:
         database.run(
             u"create table shop (id integer primary key, town varchar(10));"
             u"create table sale (id " +
-            std::u16string(isPostgres() ? u"serial" : u"integer") +
+            identityType() +
             u" primary key, shop_id integer, note text, sold date, unit_price decimal(9,2), big bigint);"
             u"insert into shop values (1, 'Ayr'); insert into shop values (2, 'Bath');"
             u"insert into sale (shop_id, note, sold, unit_price, big) values (1, 'lamp', '2024-01-31', 12.5, "
@@ -69,7 +70,7 @@ TEST_P(FromSelect, DeclaresWhatTheDatabaseKnows) {
             "release 25;\r\nrowframe(units=0 timer_interval=0 color=1073741824 processing=0 print.margin.bottom=0 "
             "print.margin.left=0"
             " print.margin.right=0 print.margin.top=0 print.preview.buttons=no )\r\ntable(\r\n\tcolumn=(type=" +
-            std::string(isPostgres() ? "long update=yes key=yes" : "decimal(0) update=yes key=yes identity=yes") +
+            std::string(!isSqlite() ? "long update=yes key=yes" : "decimal(0) update=yes key=yes identity=yes") +
             " updatewhereclause = yes name=id  dbname=\"shop.id\")\r\n\tcolumn=(type=char(10) update=yes "
             "updatewhereclause = yes name=town "
             " dbname=\"shop.town\")\r\n\tretrieve=\"select id, town from shop\"\r\n\tupdate=\"shop\" "
@@ -139,16 +140,18 @@ TEST_P(FromSelect, TotalsAreNumbersAlsoWithoutRows) {
 }
 
 TEST_P(FromSelect, OddNamesAndTitlesMeanTheSame) {
-    database.run(u"create table \"Odd \"\"T~\" (\"Key.1\" integer primary key, \"it's ~\"\"x\"\" \\\" varchar(9));"
-                 u"insert into \"Odd \"\"T~\" values (1, 'a')");
-    const std::u16string sql = u"select * -- all \"~\n from \"Odd \"\"T~\"";
+    const ShrSqlWriter& writer = transaction->connection->writer();
+    const std::u16string table = writer.name(u"\"Odd \"\"T~\"");
+    database.run(u"create table " + table + u" (" + writer.name(u"\"Key.1\"") + u" integer primary key, " +
+                 writer.name(u"\"it's ~\"\"x\"\" \\\"") + u" varchar(9)); insert into " + table + u" values (1, 'a')");
+    const std::u16string sql = u"select * -- all \"~\n from " + table;
     Generated report = generate(sql);
     RFRowframe& rowframe = retrieved(report, 1);
     EXPECT_EQ(rowframe.table->source, sql);
     set(report, 1, 2, RFValueView::ofText(u"b"));
     EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
     ShrDbCommit(*transaction);
-    EXPECT_EQ(database.query(u"select * from \"Odd \"\"T~\""), "1|b\n");
+    EXPECT_EQ(database.query(u"select * from " + table), "1|b\n");
 
     report = generate(sql, u"style(type=group) group(2) title('~\"Q~~1~\" ~'x~'')");
     EXPECT_THAT(report.text, HasSubstr("text=\"~\"Q~~1~\" 'x'\""));

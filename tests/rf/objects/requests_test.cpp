@@ -83,7 +83,7 @@ TEST(Describe, AnswersColumns) {
          "33554432\n?"},
         {object(u"column", u"id=2 richedit.required=yes"), u"it.richedit.required it.edit.style", "yes\nrichtext"},
         {object(u"column", uR"(id=2 checkbox.text="a/b" checkbox.on="1" checkbox.off="0")"), u"it.values",
-         "a//b\t1/a//b\t0"},
+         "a//b\t1/a//b\t0/"},
         // Columns that no object shows
         {kColumn, u"#1.coltype #1.name name.visible #1.x #1.moveable #1.type #1.accessiblerole #1.edit.limit",
          "char(10)\nname\n0\n?\n?\ncolumn\n0\n?"},
@@ -139,7 +139,7 @@ TEST(Modify, ChangesAttributes) {
         {kColumn, u"it.edit.case='upper' it.edit.limit=40000", u"it.edit.case it.edit.limit", "upper\n32000"},
         {kColumn, u"it.edit.case='2'", u"it.edit.case", "lower"},
         {kColumn, u"it.ink.color=5", u"it.ink.color it.ink.antialiased", "5\nno"},
-        {kColumn, u"it.checkbox.on='1' it.checkbox.off='0' it.checkbox.text='x'", u"it.values", "x\t1/x\t0"},
+        {kColumn, u"it.checkbox.on='1' it.checkbox.off='0' it.checkbox.text='x'", u"it.values", "x\t1/x\t0/"},
         {kColumn, u"it.inkedit.status=3", u"it.edit.style", "edit"},
     };
     for (const auto& test : cases) {

@@ -25,6 +25,8 @@ public:
     // False when the fetch failed. The rows that came stay.
     virtual bool FetchRows(int rows) = 0;
     virtual bool hasMoreRows() const = 0;
+    // The rows that are still to come keep the database locked.
+    virtual bool blocksUpdates() const { return false; }
     virtual void Cancel() = 0;
 };
 

@@ -27,4 +27,6 @@ public:
     virtual int sheetsAcross() const = 0; // of a report on paper
     // From left to right, without the hidden ones. Nothing for a report that is no grid.
     virtual std::optional<std::vector<const RFDataGob*>> shownGridColumns() const = 0;
+    // Of all bands, with the object of the detail band that makes the column. None in a report that is no grid.
+    virtual std::vector<RFGob*> objectsOfGridColumn(const RFGob& head) const = 0;
 };

@@ -228,7 +228,8 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
         readAhead.add(column->tree());
     for (int row : rows) {
         readAhead.at(row);
-        evaluator.moveTo(row);
+        evaluator.context.row = row;
+        evaluator.moveTo(instance.columns->primary.row(row)); // its neighbours are just what is being decided
         for (auto& column : columns)
             column->add(evaluator);
     }

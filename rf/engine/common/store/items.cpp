@@ -1,6 +1,7 @@
 #include "rf/engine/common/store/items.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/row_changes.h"
 
 namespace {
@@ -100,6 +101,8 @@ RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemP
 }
 
 RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place, const RFValueView& value) {
+    if (RFRowsBeingSaved::includes(table))
+        return RFItemResult::noRow;
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
         return problem;
     if (!accepts(table, place.column, value.type))
@@ -124,6 +127,8 @@ RFItemAnswer<RFRowStatus> rfTableGetRowStatus(const RFColumnTable& table, int bu
 }
 
 RFItemResult rfTableSetRowStatus(RFColumnTable& table, int buffer, int row, int status) {
+    if (RFRowsBeingSaved::includes(table))
+        return RFItemResult::noRow;
     RFDataBuffer* rows = table.buffer(buffer);
     if (!rows || status < 0 || status > int(RFRowStatus::newModified))
         return RFItemResult::noBuffer;
@@ -143,6 +148,8 @@ RFItemAnswer<bool> rfTableGetColumnStatus(const RFColumnTable& table, const RFIt
 }
 
 RFItemResult rfTableSetColumnStatus(RFColumnTable& table, const RFItemPlace& place, int status) {
+    if (RFRowsBeingSaved::includes(table))
+        return RFItemResult::noRow;
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
         return problem;
     if (status != 0 && status != 1)

@@ -163,7 +163,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
                 continue;
             }
             RFValue value = work.result(i);
-            if (!value.isNull())
+            if (!value.isNull() || value.type() == RFValueType::decimal) // one that overflowed is null, not 0
                 slot.type = value.type();
             slot.values.push_back(rfMakeItem(slot.texts, value));
         }

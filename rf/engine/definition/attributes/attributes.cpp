@@ -1,6 +1,7 @@
 #include "rf/engine/definition/attributes/attributes.h"
 
 #include "rf/engine/definition/object.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/text/hash.h"
 #include "runtime/text/text.h"
 
@@ -25,7 +26,8 @@ bool parseProperty(RFCompileContext& context, const RFAttribute& attribute, void
     auto property = context.readProperty(attribute.kind, attribute.axis);
     if (!property)
         return false;
-    at<RFProperty>(member) = std::move(*property);
+    if (*property || !context.isModifying()) // a request without a value takes nothing away
+        at<RFProperty>(member) = std::move(*property);
     return true;
 }
 
@@ -33,7 +35,9 @@ void describeProperty(RFDescribeContext& context, const RFAttribute& attribute, 
     context.answerProperty(at<RFProperty>(member).get(), attribute.fallbackText);
 }
 
-void writeProperty(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
+void writeProperty(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+    if (attribute.required && !at<RFProperty>(member))
+        return writer.quoted(name, u"");
     writer.property(name, at<RFProperty>(member).get());
 }
 
@@ -64,7 +68,7 @@ bool parseWord(RFCompileContext& context, const RFAttribute&, void* member) {
 }
 
 void writeWord(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-    if (!at<std::u16string>(member).empty())
+    if (rfIsPlainName(at<std::u16string>(member))) // others come from the table, which can quote them
         writer.word(name, at<std::u16string>(member));
 }
 
@@ -79,7 +83,7 @@ bool parseInteger(RFCompileContext& context, const RFAttribute& attribute, void*
     if (!value && attribute.quotable && !context.isModifying())
         value = integerInText(context.readText());
     const RFRange& range = context.isModifying() ? attribute.modifyRange : attribute.range;
-    if (!value || !range.contains(*value))
+    if (!value || !range.contains(*value) || !range.contains(int32_t(Number(*value))))
         return false;
     at<Number>(member) = Number(*value);
     return true;
@@ -141,7 +145,7 @@ const RFKeyword* readKeyword(RFCompileContext& context, const RFAttribute& attri
         return nullptr;
     auto found = std::find_if(attribute.words.begin(), attribute.words.end(),
                               [&](const RFKeyword& keyword) { return ShrEqualsIgnoringCase(keyword.word, *word); });
-    return found == attribute.words.end() ? nullptr : &*found;
+    return found == attribute.words.end() || (context.isModifying() && !found->isForRequests) ? nullptr : &*found;
 }
 
 template <typename Number>
@@ -320,6 +324,8 @@ bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry,
     const RFAttribute& attribute = *entry.attribute;
     if (attribute.takesIndex && !rfReadIndex(context.scanner, context.index))
         return false;
+    if (entry.section->ignoresParenthesis)
+        context.scanner.expect(ShrTokenClass::open);
     void* member = entry.memberOf(object);
     return attribute.inStatement && member && context.scanner.accept(u'=') &&
            attribute.codec->parse(context, attribute, member);

@@ -35,6 +35,7 @@ struct RFAttributeCodec {
 struct RFKeyword {
     std::u16string_view word;
     int value;
+    bool isForRequests = true;
 };
 
 struct RFRange {
@@ -274,6 +275,7 @@ struct RFAttributeSection {
     // Where "attributes" names the rows: 0 among the object's own names, others behind those in the order of this.
     int listPlace = 0;
     bool (*isWritten)(const RFObject&) = nullptr; // none: always
+    bool ignoresParenthesis = false;              // a statement may have a stray "(" behind a name
 
     constexpr RFAttributeSection listedAt(int place) const {
         RFAttributeSection copy = *this;

@@ -110,7 +110,7 @@ RFBand* groupBand(RFCompileContext& context, std::u16string_view name) {
     auto number = RFValue::parse(name.substr(dot + 1), RFValueType::longInteger);
     if (!number)
         return nullptr;
-    int level = int(number->view().longInteger) - (context.isModifying() ? 1 : 0);
+    int level = int(number->view().longInteger) - (dynamic_cast<RFModifyContext*>(&context) ? 1 : 0);
     for (const auto& group : context.instance.rowframe->groups)
         if (group->level == level)
             return kind == u"header" ? &group->header : &group->trailer;

@@ -36,16 +36,21 @@ constexpr RFAttributeCodec kLevels = {
             level->attributes().forEachProperty(*level, visit);
     }};
 
-// Given as yes or no, answered as a number.
-constexpr RFAttributeCodec kRightToLeft = {
-    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
-        return rfattribute::kYesNo.parse(context, attribute, member);
+// Two switches that are written together, once either was given. One of them is answered as a number.
+template <auto Member, bool AnswersNumber>
+constexpr RFAttributeCodec kOption = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
+        ownerAs<RFTree>(owner)->hasOptions = true;
+        return rfattribute::kYesNo.parse(context, attribute, &(ownerAs<RFTree>(owner)->*Member));
     },
-    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        context.answerInteger(*static_cast<const bool*>(member));
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        const bool isOn = ownerAs<RFTree>(owner)->*Member;
+        AnswersNumber ? context.answerInteger(isOn) : context.answerYesNo(isOn);
     },
-    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
-        rfattribute::kYesNo.write(writer, name, attribute, member);
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
+        const RFTree& tree = *ownerAs<RFTree>(owner);
+        if (tree.hasOptions || tree.selectsNodeByMouse || tree.isRightToLeft)
+            writer.word(name, tree.*Member ? u"yes" : u"no");
     }};
 
 constexpr RFAttribute kTree[] = {
@@ -56,8 +61,8 @@ constexpr RFAttribute kTree[] = {
     yesNo<&RFTree::showsIcons>(u"showtreenodeicon").alwaysWritten(),
     integer<&RFTree::expandedLevels>(u"defaultexpandtolevel").alwaysWritten(),
     integer<&RFTree::buttonAlignment>(u"stateiconalignmode").alwaysWritten(),
-    yesNo<&RFTree::selectsNodeByMouse>(u"selectnodebymouse"),
-    {.name = u"rtollayout", .codec = &kRightToLeft, .member = rfattribute::memberOf<&RFTree::isRightToLeft>},
+    custom(u"selectnodebymouse", kOption<&RFTree::selectsNodeByMouse, false>),
+    custom(u"rtollayout", kOption<&RFTree::isRightToLeft, true>),
     custom(u"level", kLevels).unlisted().statementOnly(),
 };
 

@@ -45,6 +45,7 @@ public:
     int16_t buttonAlignment = 0; // of the expand button
     bool selectsNodeByMouse = false;
     bool isRightToLeft = false;
+    bool hasOptions = false; // one of these two was given
     std::vector<std::unique_ptr<RFTreeLevel>> levels;
 };
 

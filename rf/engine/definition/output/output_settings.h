@@ -36,6 +36,8 @@ bool rfSyntaxParseOutput(RFCompileContext& context) {
     auto fresh = std::make_unique<std::remove_reference_t<decltype(*kept)>>();
     if (!rfSyntaxParseOutputInto(context, *fresh))
         return false;
+    if constexpr (requires { fresh->keepTextsOf(*kept); })
+        fresh->keepTextsOf(*kept);
     if (!kept->isGiven || kept->lastStatementCounts())
         kept = std::move(fresh);
     return true;

@@ -35,7 +35,11 @@ constexpr RFKeyword kOrientations[] = {{u"Default", 0}, {u"Landscape", 1}, {u"Po
 
 constexpr RFAttributeCodec kUsesPrintSettings = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
-        auto uses = context.readBoolean();
+        std::optional<bool> uses;
+        if (!context.isModifying())
+            uses = context.readBoolean();
+        else if (const auto word = context.readWord(); word == u"yes" || word == u"no")
+            uses = word == u"yes";
         *static_cast<int32_t*>(member) = uses ? int32_t(*uses) : context.isModifying() ? -1 : 0;
         return uses || !context.isModifying();
     },
@@ -44,7 +48,10 @@ constexpr RFAttributeCodec kUsesPrintSettings = {
         context.answerText(uses == 1 ? u"yes" : uses == 0 ? u"no" : u"!");
     },
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-        writer.word(name, *static_cast<const int32_t*>(member) == 1 ? u"yes" : u"no");
+        // What was not set is settled by being written, so that the report and its text agree.
+        int32_t& uses = *static_cast<int32_t*>(const_cast<void*>(member));
+        uses = uses == 1;
+        writer.word(name, uses ? u"yes" : u"no");
     }};
 
 // Definitions may name the protection but not give it: a value behind the "=" fails them.
@@ -134,6 +141,12 @@ const RFAttributeTable& RFPDFExport::attributes() const {
 void RFPDFExport::startStatement() {
     method = RFPdfMethod::distill;
     usesPrintSettings = 0;
+}
+
+void RFPDFExport::keepTextsOf(const RFPDFExport& earlier) {
+    for (const auto text : {&RFPDFExport::subject, &RFPDFExport::keywords, &RFPDFExport::author})
+        if (!(this->*text))
+            this->*text = earlier.*text;
 }
 
 void RFPDFExport::settle() {

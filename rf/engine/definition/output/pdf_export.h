@@ -34,6 +34,7 @@ public:
     void startStatement() override;
     void settle() override;
     bool lastStatementCounts() const override { return true; }
+    void keepTextsOf(const RFPDFExport& earlier); // those that this statement did not give
 
     RFPdfMethod method = RFPdfMethod::native;
     RFProperty customPostScript, printsXslFo;

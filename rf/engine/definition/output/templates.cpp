@@ -115,9 +115,22 @@ constexpr RFAttribute kXmlExport[] = {
     enumeration<&RFXMLExport::savesMetadataApart>(u"savemetadata", kSavedMetadata),
 };
 
+// A request without a name fails, but has taken the old one away.
+constexpr RFAttributeCodec kTraceFile = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        static_cast<std::u16string*>(member)->clear();
+        return rfattribute::kText.parse(context, attribute, member);
+    },
+    [](RFDescribeContext& context, const RFAttribute& attribute, const void* member) {
+        rfattribute::kText.describe(context, attribute, member);
+    },
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
+        rfattribute::kText.write(writer, name, attribute, member);
+    }};
+
 constexpr RFAttribute kXmlImport[] = {
     yesNo<&RFXMLImport::traces>(u"trace"),
-    text<&RFXMLImport::traceFile>(u"tracefile"),
+    text<&RFXMLImport::traceFile>(u"tracefile").with([](RFAttribute& row) { row.codec = &kTraceFile; }),
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/objects/columns/column.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -25,8 +26,34 @@ std::u16string columnCount(const RFRowframe& report) {
     return ShrIntegerText(count);
 }
 
+// What the rows take, and about what the definition does.
+struct Memory {
+    int64_t bytes = 0, pieces = 0;
+};
+
+Memory memoryOf(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    int64_t objects = 0;
+    const_cast<RFRowframe&>(report).forEachObject([&](RFGob&) { ++objects; });
+    const size_t definition =
+        sizeof(RFInstance) + sizeof report + table.columns.size() * sizeof(RFColumnDef) + objects * sizeof(RFColumnGob);
+    return {int64_t(definition + table.rows().bytesUsed()),
+            table.count() + objects + table.primary.rowCount() + table.filtered.rowCount() + table.deleted.rowCount()};
+}
+
 std::u16string storage(const RFRowframe& report) {
-    return ShrIntegerText(int64_t(report.instance.columns->rows().bytesUsed()));
+    return ShrIntegerText(memoryOf(report).bytes);
+}
+
+std::u16string storageInFull(const RFRowframe& report) {
+    const Memory memory = memoryOf(report);
+    const std::u16string bytes = ShrIntegerText(memory.bytes);
+    return u"Total:" + bytes + u",Count:" + ShrIntegerText(memory.pieces) + u",Alloc:" + bytes + u",Free:0";
+}
+
+// Unless a room above has a query mode.
+std::u16string sortsNoQuery(const RFRowframe&) {
+    return u"no";
 }
 
 std::u16string objectNames(const RFRowframe& report) {
@@ -70,11 +97,11 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"horizontalscrollposition2"),
     unanswered(u"horizontalscrollsplit"),
     unanswered(u"queryclear").unlisted(),
-    unanswered(u"querysort"),
+    answer<sortsNoQuery>(u"querysort"),
     unanswered(u"selected"),
     unanswered(u"selected.data"),
     answer<storage>(u"storage"),
-    unanswered(u"storagefull"),
+    answer<storageInFull>(u"storagefull"),
     unanswered(u"trailer"),
     unanswered(u"verticalscrollmaximum"),
     unanswered(u"verticalscrollposition"),

@@ -295,7 +295,12 @@ constexpr RFAttribute labelNumber(RFAttribute attribute) {
     return attribute.modifiedBetween(0, 32000).ignoresBadValues().alwaysWritten().refreshes(labels);
 }
 constexpr RFAttribute kLabel[] = {
-    text<&Label::name>(u"label.name").answersEscaped().otherwise(u"?").ignoresBadValues().refreshes(labels),
+    text<&Label::name>(u"label.name")
+        .alwaysWritten()
+        .answersEscaped()
+        .otherwise(u"?")
+        .ignoresBadValues()
+        .refreshes(labels),
     labelNumber(integer<&Label::width>(u"label.width")),
     labelNumber(integer<&Label::height>(u"label.height")),
     labelNumber(integer<&Label::rows>(u"label.rows")),

@@ -149,11 +149,19 @@ void describeSort(RFDescribeContext& context, const RFAttribute&, const void* ow
     context.answerText(text.empty() ? u"?" : text);
 }
 
+bool endsInDirection(std::u16string_view text) {
+    constexpr std::u16string_view kWords[] = {u"a",   u"d",    u"s",         u"as",        u"ds",
+                                              u"asc", u"desc", u"ascending", u"descending"};
+    text = ShrTrim(text);
+    const size_t blank = text.find_last_of(u" \t\r\n");
+    return blank != text.npos && std::ranges::find(kWords, ShrLower(text.substr(blank + 1))) != std::end(kWords);
+}
+
 void writeSort(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
     std::u16string text = sortText(*ownerAs<RFTable>(owner), u", ",
                                    [&](const std::u16string& source) { return writer.renumbered(source); });
     if (!text.empty())
-        writeLine(writer, name, text);
+        writeLine(writer, name, endsInDirection(text) ? text : text + u" A");
 }
 
 bool parseFilter(RFCompileContext& context, const RFAttribute&, void* owner) {
@@ -162,7 +170,7 @@ bool parseFilter(RFCompileContext& context, const RFAttribute&, void* owner) {
         return context.instance.rowframe->SetFilter(*text) == 0;
     if (text)
         ownerAs<RFTable>(owner)->filter = std::move(*text);
-    return text.has_value();
+    return text || context.isModifying();
 }
 
 void writeFilter(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
@@ -200,7 +208,11 @@ constexpr RFAttribute kTableAttributes[] = {
     custom(u"language", kEscapedText<&RFTable::language>).unlisted(),
     custom(u"update", kUpdates).unlisted(),
     custom(u"updatetable", kUpdateTable),
-    integer<&RFTable::updateWhere>(u"updatewhere").between(0, 2).ignoresBadValues().unwritten(),
+    integer<&RFTable::updateWhere>(u"updatewhere")
+        .between(INT32_MIN, 2)
+        .modifiedBetween(0, 2)
+        .ignoresBadValues()
+        .unwritten(),
     yesNo<&RFTable::updatesKeyInPlace>(u"updatekeyinplace").unwritten(),
     yesNo<&RFTable::retrievesAsNeeded>(u"retrieve.asneeded").unlisted().statementOnly(),
     custom(u"data.storage", kStorage),
@@ -214,7 +226,7 @@ constexpr RFAttribute kTableAttributes[] = {
 
 const RFAttributeTable& RFTable::attributes() const {
     static const RFAttributeTable table({
-        own<RFTable>(kTableAttributes),
+        {.rows = kTableAttributes, .part = own<RFTable>({}).part, .ignoresParenthesis = true},
         group<&RFTable::deleteMethod>(methodAttributes(), u"delete.").listedAt(0),
         group<&RFTable::insertMethod>(methodAttributes(), u"insert.").listedAt(0),
         group<&RFTable::updateMethod>(methodAttributes(), u"update.").listedAt(0),
@@ -254,6 +266,8 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
     context.index = 0;
     if (!table->attributes().parse(context, *table))
         return std::nullopt;
+    if (table->updateWhere < 0)
+        table->updateWhere = 0;
     bool hasText = table->kind == RFTableKind::select || table->kind == RFTableKind::procedure;
     if (hasText && !table->setSource(table->kind, std::u16string(table->source)))
         return std::nullopt;

@@ -1,4 +1,5 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
+#include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
@@ -8,6 +9,7 @@
 #include "rf/engine/expr/context.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -29,6 +31,27 @@ void destroyObjectsOf(RFModifyContext& context, int column) {
             shown.push_back(&object);
     });
     for (RFGob* object : shown)
+        rfModifyDestroyObject(context, *object);
+}
+
+std::vector<RFGob*> withTheirGridColumns(const RFInstance& instance, const std::vector<RFGob*>& heads) {
+    std::vector<RFGob*> all = heads;
+    for (const RFGob* head : heads) {
+        for (RFGob* object : instance.layout->objectsOfGridColumn(*head))
+            if (std::ranges::find(all, object) == all.end())
+                all.push_back(object);
+    }
+    return all;
+}
+
+void destroyBrokenFields(RFModifyContext& context) {
+    std::vector<RFGob*> broken;
+    context.instance.rowframe->forEachObject([&](RFGob& object) {
+        const auto* field = object.kind == RFObjectKind::compute ? static_cast<RFComputeGob*>(&object) : nullptr;
+        if (field && (!field->expression || field->expression->deferred))
+            broken.push_back(&object);
+    });
+    for (RFGob* object : broken)
         rfModifyDestroyObject(context, *object);
 }
 
@@ -125,9 +148,10 @@ bool rfModifyTable(RFModifyContext& context) {
     });
     parts->table->connection = std::move(instance.rowframe->table->connection);
     instance.rowframe->table = std::move(parts->table);
-    for (RFGob* object : orphans)
+    for (RFGob* object : withTheirGridColumns(instance, orphans))
         rfModifyDestroyObject(context, *object);
     recompileExpressions(context);
+    destroyBrokenFields(context);
     rfTableApplyRowSettings(instance);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     context.effects.set(RFModifyEffect::relayout);

@@ -1,6 +1,7 @@
 // The columns of the table statement.
 #include "rf/engine/definition/table/table.h"
 
+#include "rf/engine/common/code_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -133,10 +134,11 @@ void writeWhereClause(RFSyntaxWriter& writer, std::u16string_view name, const RF
 }
 
 void writeValues(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-    if (columnOf(member).values.empty())
+    const std::u16string values = rfCodeTableInFull(columnOf(member).values);
+    if (values.empty())
         return;
     writer.raw(u"\r\n ");
-    writer.quoted(name, columnOf(member).values);
+    writer.quoted(name, values);
 }
 
 bool parseValues(RFCompileContext& context, const RFAttribute&, void* member) {

@@ -11,6 +11,8 @@ namespace {
 
 // Deeper trees are refused: they could overrun the stack when they are read, evaluated or released.
 constexpr int kDeepest = 1000;
+// Reading one pair of parentheses takes far more of the stack, and threads may have as little as 1 MB.
+constexpr int kMostParentheses = 250;
 
 constexpr int kSpecialPrecedence = 4; // like, in, between
 
@@ -140,7 +142,7 @@ RFExprParser::Node RFExprParser::makeNode(const RFExprOperation& operation, std:
 RFExprParser::Node RFExprParser::parseExpression() {
     if (hasFailed())
         return nullptr;
-    if (m_nesting == kDeepest) {
+    if (m_nesting == kMostParentheses) {
         fail(RFExprError::notValid);
         return nullptr;
     }

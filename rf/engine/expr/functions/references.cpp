@@ -122,15 +122,21 @@ Value computedField(const RFExprNode& node, RFExprEvaluator& e) {
     const RFPropertyExpr* field = fieldOf(node, e);
     if (!field || !field->tree)
         return field ? defaultOf<Value>(*field) : nullOf<Value>();
+    for (const auto& known : e.knownFields) {
+        if (known.field == field && std::holds_alternative<Value>(known.value))
+            return std::get<Value>(known.value);
+    }
     RFNestedEvaluation nested(*field, e.context);
     if (!nested.isAllowed())
         return nullOf<Value>();
     std::shared_ptr<RFExprNode> hold = field->tree->mayRunHost ? field->tree : nullptr;
     Value value = Read<Value>::from(*field->tree, e);
-    if (!rfIsNull(value))
-        return value;
-    field = fieldOf(node, e); // host code may have replaced it
-    return field ? defaultOf<Value>(*field) : nullOf<Value>();
+    if (rfIsNull(value)) {
+        field = fieldOf(node, e); // host code may have replaced it
+        value = field ? defaultOf<Value>(*field) : nullOf<Value>();
+    }
+    e.knownFields.push_back({field, value});
+    return value;
 }
 
 // Retrieval arguments

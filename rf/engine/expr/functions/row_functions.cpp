@@ -69,6 +69,19 @@ double rowHeight(RFExprEvaluator& e) {
     return instance.units.fromPixelsY(layout->height);
 }
 
+double viewportWidth(RFExprEvaluator& e) {
+    return e.context.instance.units.fromPixelsX(e.context.instance.view.width);
+}
+
+double viewportHeight(RFExprEvaluator& e) {
+    return e.context.instance.units.fromPixelsY(e.context.instance.view.height);
+}
+
+template <auto Member>
+double viewport(RFExprEvaluator& e) {
+    return e.context.instance.rowframe->viewport3D.*Member;
+}
+
 template <auto Member>
 double drawing(RFExprEvaluator& e) {
     return e.context.instance.drawing.*Member;
@@ -92,10 +105,10 @@ constexpr RFExprOperation kRowFunctions[] = {
     {u"V3DGETPAGE", 341, "", kNumber, call<drawing<&RFDrawingState::viewPage>>},
     {u"V3DCURRENTPAGE", 342, "", kNumber, call<drawing<&RFDrawingState::viewCurrentPage>>},
     {u"V3DPAGEATPOINTER", 343, "", kNumber, call<drawing<&RFDrawingState::viewPageAtPointer>>},
-    {u"V3DGETVIEWPORTWIDTH", 344, "", kNumber, call<drawing<&RFDrawingState::viewportWidth>>},
-    {u"V3DGETVIEWPORTHEIGHT", 345, "", kNumber, call<drawing<&RFDrawingState::viewportHeight>>},
-    {u"V3DGETPAGEWIDTH", 346, "", kNumber, call<drawing<&RFDrawingState::viewPageWidth>>},
-    {u"V3DGETPAGEHEIGHT", 347, "", kNumber, call<drawing<&RFDrawingState::viewPageHeight>>},
+    {u"V3DGETVIEWPORTWIDTH", 344, "", kNumber, call<viewportWidth>},
+    {u"V3DGETVIEWPORTHEIGHT", 345, "", kNumber, call<viewportHeight>},
+    {u"V3DGETPAGEWIDTH", 346, "", kNumber, call<viewport<&RFViewport3D::pagesWidth>>},
+    {u"V3DGETPAGEHEIGHT", 347, "", kNumber, call<viewport<&RFViewport3D::pagesHeight>>},
 };
 
 } // namespace

@@ -128,17 +128,20 @@ constexpr RFAttribute kCriteria[] = {
 
 constexpr RFAttribute kTabSequenceRow[] = {custom(u"tabsequence", kColumnTabSequence)};
 
+void keepInkInBytes(decltype(RFColumnGob::ink)& ink) {
+    if (!ink)
+        return;
+    ink->transparency &= UINT8_MAX;
+    ink->rasterOperation &= UINT8_MAX;
+}
+
 } // namespace
 
 const RFAttributeTable& RFColumnGob::attributes() const {
     static const RFAttributeTable table = [] {
         std::vector<RFAttributeSection> sections = {
-            own(kPlace),
-            own(rfBoxAttributes()),
-            own(kLook),
-            group<&RFColumnGob::htmlLink>(rfHtmlLinkAttributes()).listedAt(0),
-            own(rfHtmlTextAttributes()),
-            own(kEditName),
+            own(kPlace),         own(rfBoxAttributes()),      own(kLook),
+            rfHtmlLinkSection(), own(rfHtmlTextAttributes()), own(kEditName),
         };
         std::ranges::copy(rfEditStyleSections(), std::back_inserter(sections));
         sections.insert(sections.end(),
@@ -184,10 +187,7 @@ bool RFColumnGob::finishStatement(RFCompileContext& context) {
         if (definition.compute->kind == RFExprKind::bitmap)
             options.set(RFDataOption::isPicture);
     }
-    if (ink) {
-        ink->transparency &= UINT8_MAX;
-        ink->rasterOperation &= UINT8_MAX;
-    }
+    keepInkInBytes(ink);
     return RFDataGob::finishStatement(context);
 }
 
@@ -281,8 +281,9 @@ RFOutcome RFColumnGob::Modify(RFModifyContext& context, std::u16string_view attr
         limit = std::max<int16_t>(limit, 1);
     if (auto* mask = std::get_if<RFEditMaskSettings>(&edit))
         rfSeparateSpinAndCalendar(*mask, attribute);
+    keepInkInBytes(ink);
     auto* checkBox = attribute.starts_with(u"checkbox.") ? editAs<RFCheckBoxSettings>() : nullptr;
-    if (checkBox && !checkBox->text.empty() && !checkBox->on.empty() && !checkBox->off.empty())
+    if (checkBox)
         definitionOf(context.instance, *this).values = rfColumnCheckBoxCodeTable(*checkBox);
     return outcome;
 }

@@ -1,3 +1,4 @@
+#include "rf/engine/common/code_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column_attributes.h"
@@ -36,6 +37,28 @@ constexpr RFAttribute tableFlag(std::u16string_view name, RFColumnFlag flag) {
     row.bit = uint32_t(flag);
     return row;
 }
+
+// No column of a table statement can do without one.
+constexpr RFAttributeCodec kDatabaseName = {
+    [](RFCompileContext& context, const RFAttribute&, void* owner) {
+        const auto name = context.readText();
+        if (!name || name->empty())
+            return false;
+        definitionOf(context.instance, owner).databaseName = *name;
+        return true;
+    },
+    kInTable<&RFColumnDef::databaseName, rfattribute::kText>.describe,
+    nullptr,
+};
+
+constexpr RFAttributeCodec kValues = {
+    kInTable<&RFColumnDef::values, rfattribute::kText>.parse,
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        const std::u16string values = rfCodeTableInFull(definitionOf(context.instance, owner).values);
+        context.answerText(values.empty() ? u"?" : values);
+    },
+    nullptr,
+};
 
 // An empty text takes the rule away; anything else must be a condition.
 constexpr RFAttributeCodec kValidation = {
@@ -147,10 +170,10 @@ constexpr RFAttribute withKind(RFAttribute row, RFExprKind kind) {
 constexpr RFAttribute kTableColumn[] = {
     custom(u"coltype", kType).answersOnly(),
     custom(u"compute", kInTable<&RFColumnDef::compute, rfattribute::kProperty>).answersOnly(),
-    tableText<&RFColumnDef::databaseName>(u"dbname"),
+    custom(u"dbname", kDatabaseName).notInStatement().otherwise(u"?"),
     tableText<&RFColumnDef::databaseAlias>(u"dbalias"),
     tableText<&RFColumnDef::initial>(u"initial", u"null"),
-    tableText<&RFColumnDef::values>(u"values"),
+    custom(u"values", kValues).notInStatement(),
     custom(u"validation", kValidation).notInStatement(),
     withKind(custom(u"validationmsg", kValidationMessage), RFExprKind::text).notInStatement(),
     custom(u"updatewhereclause", kWhereClause).notInStatement(),

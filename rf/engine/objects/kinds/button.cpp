@@ -10,6 +10,8 @@ using rfattribute::ownerAs;
 
 namespace {
 
+constexpr CVSize kActionPictureSize = {16, 16};
+
 // Yes or no, or an expression that decides for each row.
 constexpr RFAttributeCodec kButtonEnabled = {
     [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
@@ -85,5 +87,10 @@ bool RFButtonGob::isEnabled(RFInstance& instance) const {
 void RFButtonGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
     if (originalSize && !defaultPicture)
         rfTakePictureSize(context, *this, fileName);
+    if (originalSize && defaultPicture) {
+        const int32_t code = rfInstanceEvalInteger(context.instance, action);
+        if (code > int32_t(RFButtonAction::none) && code <= int32_t(RFButtonAction::queryClear))
+            rfTakePictureSize(context, *this, kActionPictureSize);
+    }
     RFLetteredGob::afterChange(context, attribute);
 }

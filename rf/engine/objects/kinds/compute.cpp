@@ -94,8 +94,7 @@ const RFAttributeTable& RFComputeGob::attributes() const {
          group<&RFComputeGob::tooltip>(rfTooltipAttributes()).listedAt(2),
          group<&RFComputeGob::effects>(rfEffectsAttributes()).listedAt(3),
          group<&RFComputeGob::background>(rfBackgroundAttributes(), u"background.").listedAt(1), own(kColor),
-         own(rfBoxAttributes()), own(kValue), group<&RFComputeGob::htmlLink>(rfHtmlLinkAttributes()).listedAt(0),
-         own(rfHtmlTextAttributes()), own(rfDataAttributes()),
+         own(rfBoxAttributes()), own(kValue), rfHtmlLinkSection(), own(rfHtmlTextAttributes()), own(rfDataAttributes()),
          group<&RFComputeGob::accessibility>(rfAccessibilityAttributes()).listedAt(0), own(kEnd)});
     return table;
 }

@@ -68,15 +68,17 @@ void RFBitmapGob::afterChange(RFModifyContext& context, const RFAttribute& attri
 }
 
 void rfTakePictureSize(RFCompileContext& context, RFBoxGob& object, const RFProperty& fileName) {
+    if (const CVPicture picture = CVPicture::load(rfInstanceEvalStringProperty(context.instance, fileName)))
+        rfTakePictureSize(context, object, picture.size());
+}
+
+void rfTakePictureSize(RFCompileContext& context, RFBoxGob& object, CVSize pixels) {
     RFInstance& instance = context.instance;
-    CVPicture picture = CVPicture::load(rfInstanceEvalStringProperty(instance, fileName));
-    if (!picture)
-        return;
     auto constant = [&](int32_t units, RFAxis axis) {
         return *context.compileProperty(ShrIntegerText(units), RFExprKind::longInteger, axis);
     };
-    int width = picture.size().width + kPictureMargin;
-    int height = picture.size().height + kPictureMargin;
+    int width = pixels.width + kPictureMargin;
+    int height = pixels.height + kPictureMargin;
     if (object.GetWidth(instance) != width)
         object.width = constant(instance.units.fromPixelsX(width), RFAxis::horizontal);
     if (object.GetHeight(instance) != height)

@@ -1,6 +1,7 @@
 // A picture out of a file.
 #pragma once
 
+#include "platform/draw/geometry.h"
 #include "rf/engine/objects/gob.h"
 
 class RFBitmapGob : public RFBoxGob {
@@ -26,3 +27,4 @@ public:
 
 // Gives the object the size of the picture in the file. A file that cannot be read changes nothing.
 void rfTakePictureSize(RFCompileContext&, RFBoxGob&, const RFProperty& fileName);
+void rfTakePictureSize(RFCompileContext&, RFBoxGob&, CVSize pixels);

@@ -31,9 +31,8 @@ const RFAttributeTable& RFTextGob::attributes() const {
          group<&RFTextGob::tooltip>(rfTooltipAttributes()).listedAt(2),
          group<&RFTextGob::effects>(rfEffectsAttributes()).notListed(),
          group<&RFTextGob::background>(rfBackgroundAttributes(), u"background.").listedAt(1), own(kLook),
-         own(rfBoxAttributes()), own(kText), group<&RFTextGob::htmlLink>(rfHtmlLinkAttributes()).listedAt(0),
-         own(rfHtmlTextAttributes()), group<&RFTextGob::accessibility>(rfAccessibilityAttributes()).listedAt(0),
-         own(kEnd)});
+         own(rfBoxAttributes()), own(kText), rfHtmlLinkSection(), own(rfHtmlTextAttributes()),
+         group<&RFTextGob::accessibility>(rfAccessibilityAttributes()).listedAt(0), own(kEnd)});
     return table;
 }
 

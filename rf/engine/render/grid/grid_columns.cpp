@@ -326,6 +326,14 @@ void RFGridColumns::hideWithColumns() const {
             object->isInHiddenColumn = column.isHidden();
 }
 
+std::vector<RFGob*> RFGridColumns::objectsOf(const RFGob& head) const {
+    for (const RFGridColumn& column : m_columns) {
+        if (column.object == &head)
+            return column.objects;
+    }
+    return {};
+}
+
 void RFGridColumns::Forget(const RFGob& gone) {
     std::erase_if(m_columns, [&](const RFGridColumn& column) { return column.object == &gone; });
     for (RFGridColumn& column : m_columns)

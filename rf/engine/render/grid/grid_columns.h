@@ -46,6 +46,7 @@ public:
 
     // From left to right, without the hidden ones: those come last.
     std::span<const RFGridColumn> shown() const;
+    std::vector<RFGob*> objectsOf(const RFGob& head) const;
 
 private:
     RFInstance& m_instance;

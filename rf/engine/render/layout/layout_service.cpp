@@ -27,6 +27,10 @@ void RFLayoutService::setViewSize(int32_t width, int32_t height) {
         m_instance.rowframe->UpdatePrintMetrics();
     if (RFPreviewMode* preview = m_instance.shownPreview())
         return preview->setWindowSize({std::max(width, 0), std::max(height, 0)});
+    if (const RFReportSettings& settings = m_instance.rowframe->settings; !m_instance.units.isOnPaper()) {
+        width = settings.viewWidth > 0 ? m_instance.units.toPixelsX(settings.viewWidth) : width;
+        height = settings.viewHeight > 0 ? m_instance.units.toPixelsY(settings.viewHeight) : height;
+    }
     m_instance.view.width = std::max(width, 0);
     m_instance.view.height = height;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
@@ -61,6 +65,10 @@ int RFLayoutService::sheetsAcross() const {
     const int64_t usable = std::max(m_instance.view.width - m_instance.view.marginLeft, 1);
     const int64_t content = m_instance.units.toPixelsX(m_instance.contentWidth);
     return int(std::clamp<int64_t>((content + usable - 1) / usable, 1, kMost));
+}
+
+std::vector<RFGob*> RFLayoutService::objectsOfGridColumn(const RFGob& head) const {
+    return gridColumns ? gridColumns->objectsOf(head) : std::vector<RFGob*>();
 }
 
 std::optional<std::vector<const RFDataGob*>> RFLayoutService::shownGridColumns() const {

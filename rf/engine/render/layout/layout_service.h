@@ -19,6 +19,7 @@ public:
     int lineOf(int row) const override;
     int sheetsAcross() const override;
     std::optional<std::vector<const RFDataGob*>> shownGridColumns() const override;
+    std::vector<RFGob*> objectsOfGridColumn(const RFGob& head) const override;
 
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only

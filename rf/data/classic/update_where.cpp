@@ -1,0 +1,130 @@
+// How an update finds the row that it read.
+#include "rf/data/classic/retrieve.h"
+#include "rf/data/classic/update.h"
+#include "runtime/database/sql_writer.h"
+
+namespace {
+
+constexpr int kMessageRowChanged = 88;
+
+bool isKey(const RFColumnDef& column) {
+    return column.flags.has(RFColumnFlag::key);
+}
+
+// A value of the type may stand in the database with more digits, or in another spelling.
+bool isApproximate(RFValueType type) {
+    return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
+}
+
+} // namespace
+
+bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
+    const RFColumnDef& column = m_columns.columns[number];
+    if (!isWritten(number))
+        return false;
+    if (isKey(column))
+        return true;
+    if (m_timestamp != 0 || column.flags.has(RFColumnFlag::notInWhere))
+        return false;
+    switch (m_table.updateWhere) {
+    case 1:
+        return column.flags.has(RFColumnFlag::updatable);
+    case 2:
+        return row.row().hasOriginal(number);
+    default:
+        return false;
+    }
+}
+
+void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
+    const RFValueView value = row.buffer.item(row.index, column, true);
+    if (value.isNull()) {
+        m_sql.append(m_names[column]).append(u" IS NULL ");
+        return;
+    }
+    // Keys that are kept as texts are compared by what they mean, and reals by the digits that they have.
+    std::u16string_view open, close;
+    const ShrSqlDialect& dialect = m_context->connection->writer().dialect();
+    if (match == Match::byKey && isApproximate(value.type)) {
+        if (dialect.hasPlainDates && rfIsDateTime(value.type))
+            open = u"julianday(", close = u")";
+        else if (storedAs(column).type == ShrDbType::looseText || storedAs(column).digits == ShrDbDigits::single)
+            open = u"cast(", close = dialect.asReal;
+    }
+    m_sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
+    appendValue(row, column, true);
+    m_sql.append(close).append(u" ");
+}
+
+void RFUpdateDbi::appendWhere(const Row& row, Match match) {
+    m_whereBegin = m_sql.size();
+    m_valuesBeforeWhere = m_values.size();
+    m_sql += u" WHERE ";
+    const size_t begin = m_sql.size();
+    const auto append = [&](int column) {
+        if (m_sql.size() != begin)
+            m_sql += u"AND ";
+        appendComparison(row, column, match);
+    };
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (isInWhere(row, number) && (match == Match::exact || isKey(column) || !isApproximate(column.type)))
+            append(number);
+    }
+    if (m_timestamp != 0)
+        append(m_timestamp);
+    // Without a condition the statement would not stop at one row.
+    if (m_sql.size() == begin)
+        m_obstacle = u"The row has no key by which it could be found.";
+}
+
+// Reads the row again as a retrieve would, and locks it. True when there is just one, and it shows what it showed then.
+bool RFUpdateDbi::isUntouched(const Row& row) {
+    std::vector<int> columns;
+    std::vector<ShrDbWanted> wanted;
+    m_sql.clear();
+    m_values.clear();
+    for (int column = 1; column < m_columns.count(); ++column) {
+        if (!isInWhere(row, column))
+            continue;
+        m_sql.append(columns.empty() ? u"SELECT " : u", ").append(m_names[column]);
+        columns.push_back(column);
+        wanted.push_back(rfWantedFor(m_columns.columns[column]));
+    }
+    m_sql.append(u" FROM ").append(m_tableName);
+    appendWhere(row, Match::byKey);
+    if (m_context->connection->writer().dialect().locksRows)
+        m_sql += u"FOR UPDATE";
+    ShrDbStatement* const statement = m_obstacle.empty() ? statementFor(m_sql) : nullptr;
+    if (!statement)
+        return false;
+    statement->fetchAs(wanted);
+    bool isEqual = statement->execute(m_values) && statement->fetch();
+    for (size_t i = 0; isEqual && i < columns.size(); ++i)
+        isEqual = isSame(statement->row()[i], row.buffer.item(row.index, columns[i], true));
+    const bool isAlone = isEqual && !statement->fetch() && statement->status == ShrDbOutcome::kNoRow;
+    statement->closeCursor();
+    return isAlone;
+}
+
+// The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
+// and spells a date in its own way.
+bool RFUpdateDbi::executeByKey(const Row& row, ShrDbStatementKind kind) {
+    const std::u16string first = m_sql;
+    const std::u16string beginning = m_sql.substr(0, m_whereBegin);
+    const std::vector<ShrDbBind> newValues(m_values.begin(), m_values.begin() + ptrdiff_t(m_valuesBeforeWhere));
+    if (!isUntouched(row)) {
+        m_sql = first;
+        return failRow(kMessageRowChanged);
+    }
+    m_sql = beginning;
+    m_values = newValues;
+    appendWhere(row, Match::byKey);
+    rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
+    ShrDbStatement* const statement = statementFor(m_sql);
+    if (!statement || !statement->execute(m_values))
+        return statement && fail(*statement);
+    const bool holdsValuesAlready = kind == ShrDbStatementKind::update && statement->affectedRows == 0 &&
+                                    m_context->connection->writer().dialect().countsChangesOnly;
+    return holdsValuesAlready || checkAffected(statement->affectedRows);
+}

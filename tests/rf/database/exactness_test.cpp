@@ -1,0 +1,240 @@
+// An update that answers "done" has written exactly what the rows hold, and into no other row.
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/engine/definition/table/table.h"
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using Text = std::u16string;
+
+const Text kKey = u"type=long key=yes update=yes";
+const Text kText = u"type=char(40) update=yes";
+constexpr std::u16string_view kBothWays[] = {u"", u"DisableBind=1"};
+
+class Exactness : public ReportTest {
+protected:
+    // A new table t(id, v), and a report over it.
+    int open(const Text& columns, const Text& values, const Text& id, const Text& v, const Text& more = {},
+             std::u16string_view settings = {}) {
+        instance = nullptr;
+        database.run(u"drop table if exists t; create table t (" + columns + u")");
+        if (!values.empty())
+            database.run(u"insert into t values " + values);
+        compile(u"column=(name=id dbname=\"id\" " + id + u") column=(name=v dbname=\"v\" " + v +
+                    u") retrieve=\"select id, v from t order by id\" update=\"t\" " + more,
+                settings);
+        messages = {""};
+        return report().Retrieve();
+    }
+    void add(std::u16string_view id, std::u16string_view v) {
+        const int row = report().InsertRow(0) - 1;
+        change(row, 1, id);
+        change(row, 2, v);
+    }
+    std::string stored() { return database.query(u"select * from t order by id"); }
+    std::string error() { return host->heard[host->heard.size() - 2]; }
+};
+ROWFRAME_ON_EVERY_DATABASE(Exactness);
+
+TEST_P(Exactness, KeysAreNeverRounded) {
+    struct {
+        Text column, value, type;
+        int rows;
+    } const cases[] = {
+        {u"bigint", u"9007199254740993", u"number", -1},    {u"numeric(20)", u"9007199254740993", u"number", -1},
+        {u"bigint", u"1152921504606846976", u"number", -1}, {u"bigint", u"9007199254740991", u"number", 1},
+        {u"bigint", u"9007199254740993", u"decimal(0)", 1}, {u"integer", u"16777217", u"real", -1},
+        {u"numeric(9,3)", u"1.005", u"decimal(2)", -1},     {momentType(), u"'2024-01-31 10:20:30'", u"date", -1},
+    };
+    for (const auto& test : cases)
+        EXPECT_EQ(open(u"id " + test.column + u", v text", u"(" + test.value + u", 'a')", u"key=yes type=" + test.type,
+                       kText),
+                  test.rows)
+            << ShrToUtf8(test.value + u" as " + test.type);
+}
+
+TEST_P(Exactness, ArgumentsAreCountedAndNeverRounded) {
+    open(u"id bigint, v text", u"(9007199254740992, 'a')", kKey, kText);
+    const auto retrieve = [&](const Text& declared, std::vector<const char16_t*> given) {
+        compile(u"column=(type=char(9) name=v dbname=\"v\") retrieve=\"select v from t where id in (:n)\" arguments=(" +
+                declared + u")");
+        return rfRetrieveForHost(report(), false, {given.data(), int32_t(given.size())});
+    };
+    EXPECT_EQ(retrieve(u"(\"n\", number)", {u"9007199254740992", u"ignored"}), 1);
+    EXPECT_EQ(retrieve(u"(\"n\", number)", {u"9007199254740993"}), -1);
+    EXPECT_EQ(retrieve(u"(\"n\", numberlist)", {u"1 9007199254740993"}), -1);
+    EXPECT_EQ(messages.back(), "Retrieve argument 1 does not match expected type.");
+    EXPECT_EQ(retrieve(u"(\"n\", number), (\"m\", number)", {u"1"}), -1);
+    EXPECT_EQ(messages.back(), "Expecting 2 retrieval arguments but got 1.");
+}
+
+TEST_P(Exactness, SettingAKeyDestroysNothing) {
+    struct {
+        Text id, more, key;
+        int result;
+    } const cases[] = {
+        {kKey, u"", u"1", 0},
+        {u"type=long key=yes", u"", u"2", -1},
+        {u"type=long key=yes update=yes identity=yes", u"", u"2", -1},
+        {u"type=long key=yes", u"updatekeyinplace=yes", u"2", -1},
+    };
+    for (const auto& test : cases) {
+        ASSERT_EQ(open(u"id integer, v text, hidden text", u"(1, 'a', 'kept')", test.id, kText, test.more), 1);
+        change(0, 1, test.key);
+        EXPECT_EQ(report().Update(), test.result);
+        EXPECT_EQ(stored(), "1|a|kept\n");
+    }
+}
+
+TEST_P(Exactness, AnInsertThatWroteNothingFails) {
+    for (const Text& id : {kKey, kKey + u" identity=yes"}) {
+        open(u"id " + identityType() + u" primary key, v varchar(9) unique", u"(100, 'a')", id, kText);
+        host->actions[RFEventCode::sqlPreview] = [&](RFInstance& report) {
+            if (isMariaDb())
+                report.events.statement.insert(6, u" IGNORE");
+            else
+                report.events.statement += u" on conflict do nothing";
+        };
+        add(u"2", u"new");
+        add(u"3", u"other");
+        add(u"4", u"a");
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(error(), testing::AllOf(HasSubstr("did not store the row"), EndsWith(" 0 4")));
+        EXPECT_EQ(stored(), "100|a\n");
+    }
+}
+
+TEST_P(Exactness, ARowOfNullsIsInserted) {
+    for (const auto settings : kBothWays) {
+        for (const Text& v : {kText, Text(u"type=char(9)")}) {
+            open(u"id " + identityType() + u" primary key, v text", u"", kKey + u" identity=yes", v, u"", settings);
+            table().primary.SetItemKeepOriginal(report().InsertRow(0) - 1, 2, RFValueView(RFValueType::string));
+            EXPECT_EQ(report().Update(), 0) << messages.back();
+            EXPECT_EQ(stored(), "1|null\n");
+            EXPECT_EQ(rows(), "1|null\n");
+        }
+    }
+}
+
+TEST_P(Exactness, ItemsStayWhileTheyAreSaved) {
+    open(u"id integer, v text", u"(1, 'a'), (2, 'b')", kKey, kText);
+    change(0, 2, u"x");
+    change(1, 2, u"y");
+    const auto setLate = [&] {
+        return rfTableSetItemTyped(table(), {.row = 1, .column = 2}, RFValueView::ofText(u"late"));
+    };
+    host->actions[RFEventCode::sqlPreview] = [&](RFInstance&) { EXPECT_NE(setLate(), RFItemResult::done); };
+    EXPECT_EQ(report().Update(), 0);
+    EXPECT_EQ(rows(), stored());
+    EXPECT_EQ(setLate(), RFItemResult::done);
+}
+
+TEST_P(Exactness, ValuesArriveWholeOrNotAtAll) {
+    struct {
+        Text column, type, value;
+        bool isHeld;
+    } const cases[] = {
+        {u"decimal(28,10)", u"decimal(10)", u"123456789012345678.1234567891", !isSqlite()},
+        {isSqlite() ? u"text" : u"decimal(28,10)", u"decimal(10)", u"999999.9999999999", true},
+        {isMariaDb()  ? u"decimal(28,10)"
+         : isSqlite() ? u""
+                      : u"numeric",
+         u"decimal(10)", u"123456789012345678.1234567891", true},
+        {u"decimal(9,2)", u"decimal(4)", u"1.2345", isSqlite()},
+        {u"decimal(9,2)", u"number", u"19.99", true},
+        {u"integer", u"number", u"1.5", isSqlite()},
+        {u"double precision", u"decimal(0)", u"9007199254740993", false},
+        {u"real", u"real", u"1e-37", true},
+        {u"real", u"real", u"1.2345678e-27", true},
+        {u"date", u"datetime", u"2024-01-31 10:20:30", isSqlite()},
+        {isMariaDb() ? u"datetime" : u"timestamp(0)", u"datetime", u"2024-01-31 10:20:30.5", isSqlite()},
+        {u"text", u"char(40)", u"A Última Guerra, Østergaard 高橋さん 😀Ø", true},
+        {u"text", u"char(40)", Text{u'a', char16_t(0xD83D), u'b'}, false},
+    };
+    for (const auto settings : kBothWays) {
+        for (const auto& test : cases) {
+            SCOPED_TRACE(ShrToUtf8(test.value + u" into " + test.column + u" " + Text(settings)));
+            ASSERT_EQ(open(u"id integer, v " + test.column, u"(1, null)", kKey, u"update=yes type=" + test.type,
+                           u"updatewhere=1", settings),
+                      1);
+            change(0, 2, test.value);
+            ASSERT_EQ(report().Update(), test.isHeld ? 0 : -1) << messages.back();
+            const std::string held = test.isHeld ? rows() : "1|null\n";
+            ASSERT_EQ(report().Retrieve(), 1);
+            EXPECT_EQ(rows(), held);
+            report().DeleteRow(1);
+            EXPECT_EQ(report().Update(), 0) << messages.back();
+        }
+    }
+}
+
+TEST_P(Exactness, ARowThatNobodyChangedIsFound) {
+    struct Case {
+        Text column, stored, type, other;
+        bool mayBeKey = true;
+    };
+    std::vector<Case> cases = {
+        {u"decimal(9,3)", u"1.005", u"decimal(2)", u"2", false},
+        {u"double precision", u"0.30000000000000004", u"decimal(2)", u"2", false},
+        {isMariaDb() ? u"float" : u"real", u"0.1", u"real", u"2"},
+    };
+    if (isSqlite()) {
+        for (const Text moment : {u"T10:20:30'", u" 10:20:30.000'", u" 10:20:30.500000'", u"'"})
+            cases.push_back({u"datetime", u"'2024-01-31" + moment, u"datetime", u"'2024-02-01'"});
+        cases.push_back({u"time", u"'10:20'", u"time", u"'10:21'"});
+        cases.push_back({u"text", u"'1.50'", u"decimal(2)", u"'1.51'"});
+    }
+    for (const auto settings : kBothWays) {
+        for (const Case& test : cases) {
+            for (const bool isKey : {false, test.mayBeKey}) {
+                SCOPED_TRACE(ShrToUtf8(test.stored + u" " + Text(settings)) + (isKey ? " as key" : ""));
+                ASSERT_EQ(open(u"id " + test.column + u", v varchar(9)", u"(" + test.stored + u", 'a')",
+                               u"update=yes type=" + test.type + (isKey ? u" key=yes" : u""),
+                               kText + (isKey ? u"" : u" key=yes"), u"updatewhere=1 updatekeyinplace=yes", settings),
+                          1);
+                change(0, 2, u"b");
+                EXPECT_EQ(report().Update(), 0) << messages.back();
+                database.run(u"update t set id = " + test.other);
+                change(0, 2, u"c");
+                EXPECT_EQ(report().Update(), -1);
+                EXPECT_THAT(messages.back(), HasSubstr("Row changed between retrieve and update."));
+                EXPECT_THAT(stored(), EndsWith("|b\n"));
+            }
+        }
+    }
+}
+
+TEST_P(Exactness, AValueMayBeSetToWhatItIs) {
+    open(u"id integer, v text", u"(1, 'a')", kKey, kText);
+    change(0, 2, u"a");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+}
+
+TEST_P(Exactness, RowsStillToComeDoNotBlockTheUpdate) {
+    open(u"id integer, v text", u"(1, 'a'), (2, 'b'), (3, 'c'), (4, 'd')", kKey, kText, u"retrieve.asneeded=yes");
+    report().detail->height = report().settings.viewHeight = 100;
+    ASSERT_EQ(report().Retrieve(), 2);
+    change(0, 2, u"x");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    report().RetrieveMore(true);
+    EXPECT_EQ(rows(), stored());
+}
+
+TEST_P(Exactness, AnErrorNamesItsRow) {
+    for (const int bad : {1, 250, 501, 1100}) {
+        open(u"id integer primary key, v varchar(9) check (v <> 'bad')", u"", kKey, kText);
+        for (int id = 1; id <= 1200; ++id)
+            add(ShrIntegerText(id), id == bad ? u"bad" : u"good");
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(error(), EndsWith(" 0 " + std::to_string(bad)));
+        EXPECT_EQ(stored(), "");
+    }
+}
+
+} // namespace
