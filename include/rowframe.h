@@ -87,7 +87,8 @@ typedef struct {
 
 /* ---- Reports ---- */
 
-/* Null when the definition does not compile; the error then holds up to 255 characters that say why. */
+/* Null when the definition does not compile; the error then holds up to 255 characters that say why. The host is
+ * a context (rowframe/call.h), or any pointer that shall come back with events. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
 /* Gives the report its rows and puts it in order; the host hears all events from now on. Most functions take the
  * window. Class, parent and module are ignored; the menu is a number that comes back with every event. 0 when there is
@@ -139,7 +140,7 @@ RF_LOGIN_TEXT(DBdatabasepass)
 RF_LOGIN_TEXT(DBparm)
 #undef RF_LOGIN_TEXT
 
-/* Hosts in C++ may give a CVTransaction of their own instead. It must outlive the report's use of it. */
+/* The report works on a transaction of the host instead (rowframe/transaction.h); null ends that. */
 RF_API int16_t rfSetTrans(RFWindow window, void* transaction);
 RF_API int16_t rfResetTrans(RFWindow window); /* ends a retrieve that has more rows to come */
 

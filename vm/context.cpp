@@ -1,6 +1,7 @@
 #include "vm/context.h"
 
 #include "runtime/text/text.h"
+#include "vm/host.h"
 
 #include <algorithm>
 
@@ -27,9 +28,9 @@ bool accepts(VmType parameter, VmType argument) {
 } // namespace
 
 void VmFunctionTable::add(std::u16string_view name, VmType returnType, std::vector<VmType> arguments,
-                          Function function) {
+                          Function function, std::u16string_view group) {
     m_entries.push_back(
-        {ShrLower(name), returnType, std::move(arguments), std::make_shared<PlainFunction>(std::move(function))});
+        {ShrLower(name), returnType, std::move(arguments), std::make_shared<PlainFunction>(std::move(function)), std::u16string(group)});
 }
 
 VmResolvedFunction VmFunctionTable::VmResolveUserFunction(std::u16string_view name, std::span<const VmType> arguments) {
@@ -38,8 +39,13 @@ VmResolvedFunction VmFunctionTable::VmResolveUserFunction(std::u16string_view na
         if (entry.name != name)
             continue;
         if (std::ranges::equal(entry.arguments, arguments, accepts))
-            return {VmResolvedFunction::Status::found, entry.returnType, entry.function};
+            return {VmResolvedFunction::Status::found, entry.returnType, entry.function, entry.group};
         resolved.status = VmResolvedFunction::Status::wrongArguments;
     }
     return resolved;
+}
+
+VmHost::VmHost(VmContext* given) : m_given(given), m_context(ShrLive<VmContext>::find(given)) {
+    if (m_context)
+        m_share = m_context->weak_from_this().lock();
 }

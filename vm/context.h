@@ -2,6 +2,7 @@
 // reports it makes; a report without one works, its script functions are null and its events go to the host's callback.
 #pragma once
 
+#include "runtime/live.h"
 #include "vm/value.h"
 
 #include <functional>
@@ -25,9 +26,10 @@ struct VmResolvedFunction {
     Status status = Status::unknownName;
     VmType returnType = VmType::none;
     std::shared_ptr<VmFunction> function;
+    std::u16string group; // of the host's application, which defines it
 };
 
-class VmContext {
+class VmContext : public std::enable_shared_from_this<VmContext> {
 public:
     virtual ~VmContext() = default;
 
@@ -37,6 +39,9 @@ public:
     // The file behind a name that a definition gives, for a host that keeps such files in places of its own: pictures
     // that are printed, and settings that expressions read. Nothing: the name is the file.
     virtual std::optional<std::u16string> VmResolveResourceName(std::u16string_view /*name*/) { return std::nullopt; }
+
+private:
+    ShrLive<VmContext> m_live{this};
 };
 
 // A host that offers plain C++ functions.
@@ -45,7 +50,8 @@ public:
     using Function = std::function<VmValue(std::span<const VmValue>)>;
 
     // Functions may share a name when their arguments differ. VmType::any takes every value.
-    void add(std::u16string_view name, VmType returnType, std::vector<VmType> arguments, Function function);
+    void add(std::u16string_view name, VmType returnType, std::vector<VmType> arguments, Function function,
+             std::u16string_view group = {});
 
     VmResolvedFunction VmResolveUserFunction(std::u16string_view name, std::span<const VmType> arguments) override;
 
@@ -55,6 +61,7 @@ private:
         VmType returnType;
         std::vector<VmType> arguments;
         std::shared_ptr<VmFunction> function;
+        std::u16string group;
     };
     std::vector<Entry> m_entries;
 };

@@ -16,23 +16,42 @@ bool VmIsNumericType(VmType type) {
     }
 }
 
+// In both directions the first pair counts.
+static constexpr std::pair<RFValueType, VmType> kTypes[] = {
+    {RFValueType::string, VmType::text},
+    {RFValueType::longInteger, VmType::longInteger},
+    {RFValueType::number, VmType::number},
+    {RFValueType::decimal, VmType::decimal},
+    {RFValueType::datetime, VmType::datetime},
+    {RFValueType::date, VmType::date},
+    {RFValueType::time, VmType::time},
+    {RFValueType::real, VmType::real},
+    {RFValueType::unsignedLong, VmType::unsignedLong},
+    {RFValueType::timestamp, VmType::text},
+    {RFValueType::string, VmType::character},
+    {RFValueType::longInteger, VmType::integer},
+    {RFValueType::longInteger, VmType::unsignedInteger},
+    {RFValueType::longInteger, VmType::boolean},
+    {RFValueType::longInteger, VmType::byte},
+};
+
+VmType VmTypeOf(RFValueType type) {
+    for (auto [engines, scripts] : kTypes)
+        if (engines == type)
+            return scripts;
+    return VmType::none;
+}
+
+RFValueType VmEngineTypeOf(VmType type) {
+    for (auto [engines, scripts] : kTypes)
+        if (scripts == type)
+            return engines;
+    return RFValueType::none;
+}
+
 VmValue VmValue::of(RFValue value) {
-    static constexpr std::pair<RFValueType, VmType> kTypes[] = {
-        {RFValueType::string, VmType::text},
-        {RFValueType::timestamp, VmType::text},
-        {RFValueType::number, VmType::number},
-        {RFValueType::decimal, VmType::decimal},
-        {RFValueType::real, VmType::real},
-        {RFValueType::longInteger, VmType::longInteger},
-        {RFValueType::unsignedLong, VmType::unsignedLong},
-        {RFValueType::datetime, VmType::datetime},
-        {RFValueType::date, VmType::date},
-        {RFValueType::time, VmType::time},
-    };
-    for (auto [from, to] : kTypes)
-        if (from == value.type())
-            return {to, std::move(value)};
-    return {};
+    const VmType type = VmTypeOf(value.type());
+    return type == VmType::none ? VmValue() : VmValue(type, std::move(value));
 }
 
 int VmValue::asBoolean() const {

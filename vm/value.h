@@ -25,6 +25,8 @@ enum class VmType : uint16_t {
 };
 
 bool VmIsNumericType(VmType type);
+VmType VmTypeOf(RFValueType type);       // none for what scripts have no type for
+RFValueType VmEngineTypeOf(VmType type); // likewise
 
 // A value of the engine under the type that the script gave it. A boolean is a number, a character a text.
 struct VmValue {

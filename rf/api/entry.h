@@ -4,6 +4,7 @@
 
 #include "include/rowframe.h"
 #include "rf/control/control_window.h"
+#include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/host/host_text.h"
 #include "rf/engine/definition/rowframe.h"
 
@@ -22,12 +23,22 @@ Result rfHostResult(Value value) {
     return static_cast<Result>(value);
 }
 
+class VmCall;
+
+inline RFRowframe* rfLiveReport(RFInstance* instance) {
+    return instance && rfInstanceIsAlive(instance) ? instance->rowframe.get() : nullptr;
+}
+
+// What functions that take a window know a report by: its window or, when it has none, a number that stands in for one.
+RFWindow rfHandleOf(RFInstance& report);
+RFInstance* rfReportOfHandle(RFWindow handle);
+// The report that the next argument of a script's call names, by its window or as a data store.
+RFRowframe* VmGetRowframeControl(VmCall&);
+
 template <typename Result, typename Operation>
-Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
+Result rfCaught(Operation operation) noexcept {
     try {
-        if (!instance || !rfInstanceIsAlive(instance) || !instance->rowframe)
-            return unknown;
-        return rfHostResult<Result>(operation(*instance->rowframe));
+        return rfHostResult<Result>(operation());
     } catch (...) {
         // The report vanished during a call into host code, or memory ran out.
         if constexpr (std::is_pointer_v<Result>)
@@ -38,6 +49,12 @@ Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) n
 }
 
 template <typename Result, typename Operation>
+Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
+    RFRowframe* report = rfLiveReport(instance);
+    return report ? rfCaught<Result>([&] { return operation(*report); }) : unknown;
+}
+
+template <typename Result, typename Operation>
 Result rfWithWindow(RFWindow window, Result unknown, Operation operation) noexcept {
-    return rfWithReport<Result>(rfControlReport(window), unknown, operation);
+    return rfWithReport<Result>(rfReportOfHandle(window), unknown, operation);
 }

@@ -5,6 +5,7 @@
 #include "runtime/database/describe/description.h"
 #include "runtime/database/login.h"
 #include "runtime/database/statement.h"
+#include "runtime/live.h"
 
 #include <functional>
 
@@ -35,6 +36,9 @@ public:
 
     // None before ShrDbConnect succeeded.
     std::shared_ptr<ShrDbConnection> connection;
+
+private:
+    ShrLive<CVTransaction> m_live{this};
     CVDescription description;
 };
 

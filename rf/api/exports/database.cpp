@@ -1,5 +1,6 @@
 // Exported functions: the database of a report.
 #include "rf/api/entry.h"
+#include "rf/api/transactions.h"
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/table/table.h"
@@ -128,10 +129,7 @@ int16_t rfGetDBErrorLength(RFWindow window) {
 }
 
 int16_t rfSetTrans(RFWindow window, void* transaction) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rowframe.SetTransaction(static_cast<CVTransaction*>(transaction));
-        return 0;
-    });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rfLendTransaction(rowframe, transaction); });
 }
 
 int16_t rfResetTrans(RFWindow window) {

@@ -1,6 +1,7 @@
 // Exported functions: new definitions and their names.
 #include "include/rowframe/generate.h"
 #include "rf/api/entry.h"
+#include "rf/api/transactions.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/select/generated_names.h"
 #include "rf/gen/generate.h"
@@ -180,7 +181,7 @@ char16_t* generated(const char16_t* sql, const RFArgumentInfo* block, const char
 auto fromSelect(void* handle, RFColumnSource source) {
     return [=](const RFSyntaxRequest& request) {
         constexpr int kMessageNoTransaction = 81;
-        CVTransaction* const transaction = static_cast<CVTransaction*>(handle);
+        CVTransaction* const transaction = rfLiveTransaction(handle);
         return transaction ? rfSyntaxFromSQL(*transaction, request, source)
                            : RFGenerated{std::nullopt, rfLoadMessage(kMessageNoTransaction)};
     };
@@ -219,7 +220,7 @@ char16_t* rfDefaultArgs(void*, const char16_t* sql, void* transaction, const RFA
     constexpr int16_t kFailed = -2;
     return newText([&]() -> std::optional<std::u16string> {
         const auto statement =
-            rfDefaultArgs(rfHostText(sql), static_cast<CVTransaction*>(transaction), argumentsOf(arguments));
+            rfDefaultArgs(rfHostText(sql), rfLiveTransaction(transaction), argumentsOf(arguments));
         if (firstUnused)
             *firstUnused = statement ? int16_t(statement->firstUnused) : kFailed;
         return statement ? std::optional(statement->sql) : std::nullopt;

@@ -24,7 +24,7 @@ int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback) {
             events.handler = [callback](RFInstance& instance, RFEventCode code) {
                 const RFWindow window = rfControlOf(instance);
                 const uint32_t command = uint32_t(code) << kEventShift | instance.events.controlNumber;
-                callback(window, kCommandMessage, command, window, instance.host, &instance);
+                callback(window, kCommandMessage, command, window, instance.host.given(), &instance);
             };
         return 0;
     });

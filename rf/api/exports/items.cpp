@@ -8,6 +8,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "vm/call.h"
 
 #include <algorithm>
 #include <bit>
@@ -101,22 +102,6 @@ int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type,
             return int(RFItemResult::wrongType);
         return int(rfTableSetItemTyped(rowframe.instance.columns->owner(), {RF_PRIMARY, row, column}, view));
     });
-}
-
-// Records of hosts may hold any bytes. What is no value has no type, and so fits no column.
-RFValueView fromHost(const RFDateTimeValue* record) {
-    const auto value = std::bit_cast<RFDateTime>(*record);
-    if ((value.hasDate() && !RFDateTime::checkedDate(value.year(), value.month + 1, value.day)) ||
-        (value.hasTime() && !RFDateTime::checkedTime(value.hour, value.minute, value.second, value.microseconds)))
-        return {};
-    if (value.hasDate() == value.hasTime())
-        return RFValueView::ofDateTime(value);
-    return RFValueView::ofDateTime(value, value.hasDate() ? RFValueType::date : RFValueType::time);
-}
-
-RFValueView fromHost(const RFDecimalValue* record) {
-    const auto value = std::bit_cast<RFDecimal>(*record);
-    return value.isWellFormed() ? RFValueView::ofDecimal(value) : RFValueView();
 }
 
 } // namespace
@@ -231,12 +216,12 @@ int16_t rfSetItemReal(RFWindow window, int32_t row, int16_t column, const float*
 
 int16_t rfSetItemDateTime(RFWindow window, int32_t row, int16_t column, const RFDateTimeValue* value) {
     return setValue(window, row, column, RFValueType::datetime, value,
-                    [](const RFDateTimeValue* time) { return fromHost(time); });
+                    [](const RFDateTimeValue* time) { return VmViewOf(*time); });
 }
 
 int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFDecimalValue* value) {
     return setValue(window, row, column, RFValueType::decimal, value,
-                    [](const RFDecimalValue* number) { return fromHost(number); });
+                    [](const RFDecimalValue* number) { return VmViewOf(*number); });
 }
 
 int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status) {

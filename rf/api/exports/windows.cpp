@@ -13,8 +13,8 @@ namespace {
 
 template <typename Result, typename Operation>
 Result withControl(RFWindow window, Result unknown, Operation operation) {
-    return rfWithWindow<Result>(window, unknown,
-                                [&](RFRowframe&) { return operation(*rfWindowGetRowframeCtrl(window)); });
+    RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
+    return control ? rfCaught<Result>([&] { return operation(*control); }) : unknown;
 }
 
 std::atomic<int32_t> givesDataStoresWindows = 1;

@@ -11,6 +11,7 @@
 #include "rf/engine/common/view.h"
 #include "rf/engine/expr/drawing_state.h"
 #include "runtime/value/value.h"
+#include "vm/host.h"
 
 #include <cstdint>
 #include <memory>
@@ -25,7 +26,6 @@ class RFPreviewMode;
 class RFRunningJob;
 class RFRowframe;
 class RFTotals;
-class VmContext;
 struct RFExtensions;
 
 struct RFInstance {
@@ -47,7 +47,7 @@ struct RFInstance {
     std::unique_ptr<RFRowframe> rowframe;
     std::unique_ptr<RFTotals> totals; // always there
 
-    VmContext* host = nullptr; // the host's virtual machine; none for a plain host
+    VmHost host; // the host's virtual machine; none for a plain host
     RFHostEvents events;
     std::vector<std::u16string> libraries; // where the host keeps the reports that this one names
     int64_t webLoadCallback = 0;

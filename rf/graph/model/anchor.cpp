@@ -52,7 +52,9 @@ bool modifyField(RFInstance& report, BGRText text, std::u16string_view attribute
 
 VmContext* hostOf(const BGRHome& home) {
     const RFInstance* report = !home.host && home.reportOfWindow ? home.reportOfWindow(home.window) : nullptr;
-    return report ? report->host : home.host;
+    if (report)
+        return report->host;
+    return home.host;
 }
 
 RFProperty expressionOf(const RFInstance* report, BGRText text) {

@@ -1,5 +1,7 @@
 // Every exported function with arguments that make no sense. Most faults show under the sanitizers only.
 #include "include/rowframe/storage.h"
+#include "include/rowframe/call.h"
+#include "include/rowframe/transaction.h"
 #include "tests/rf/host/hosted_report.h"
 
 #include <algorithm>
@@ -144,6 +146,17 @@ INSTANTIATE_TEST_SUITE_P(Exports, Nonsense, testing::Values(uint32_t(RF_DATA_STO
     std::apply([&](auto... function) { (tryAll(#__VA_ARGS__, function, unknown), ...); }, std::make_tuple(__VA_ARGS__))
 
 constexpr std::optional<int64_t> kAnything;
+
+TEST_P(Nonsense, ContextsAndTransactions) {
+    TRY(kAnything, rfFreeContext, rfContextAddFunction, rfContextSetErrorEvent, rfEndCall);
+    TRY(kAnything, rfFreeTransaction, rfTransactionConnect, rfTransactionExecute, rfTransactionCommit);
+    TRY(kAnything, rfTransactionRollback, rfTransactionError);
+    EXPECT_EQ(rfCreateTransaction(nullptr), nullptr);
+    EXPECT_EQ(rfCallAlloc(nullptr, 1), nullptr);
+    RFContext* context = rfCreateContext();
+    EXPECT_EQ(rfFreeContext(context), 1);
+    EXPECT_EQ(rfFreeContext(context), 0);
+}
 
 TEST_P(Nonsense, Reports) {
     TRY(0, rfFree, rfDestroyWindow, DS_Destroy, rfGetProgram, RF_User_Prompts_Are_NOT_Allowed, rfGetMessageText);

@@ -1,0 +1,41 @@
+/* A connection to a database that the host owns. Reports that are given it with rfSetTrans share it, and leave it to the
+ * host to commit what they wrote. */
+#ifndef ROWFRAME_TRANSACTION_H
+#define ROWFRAME_TRANSACTION_H
+
+#include "../rowframe.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct RFTransaction RFTransaction;
+
+/* The texts of rfSetDBvendor and its kin. Null is an empty text. */
+typedef struct RFLogin {
+    const char16_t* vendor;
+    const char16_t* database;
+    const char16_t* server;
+    const char16_t* log_id;
+    const char16_t* log_password;
+    const char16_t* user_id;
+    const char16_t* database_password;
+    const char16_t* parameters;
+} RFLogin;
+
+RF_API RFTransaction* rfCreateTransaction(const RFLogin* login);
+/* Rolls back what was not committed. Reports that used it log in by themselves again. 1, or 0 when there is none. */
+RF_API int32_t rfFreeTransaction(RFTransaction* transaction);
+
+/* These give 0, RF_FAILED when the database refuses, or RF_UNKNOWN. Work begins with the first change. */
+RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
+RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
+RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
+RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
+/* Why the database refused last. The text stays the transaction's, until its next use. */
+RF_API const char16_t* rfTransactionError(RFTransaction* transaction);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,112 @@
+// Exported functions: transactions that hosts make, share among reports and commit.
+#include "rf/api/transactions.h"
+
+#include "include/rowframe/transaction.h"
+#include "rf/api/entry.h"
+#include "rf/engine/definition/table/table.h"
+
+namespace {
+
+// A host may free it in an event, in the middle of a retrieve: reports keep it until they end.
+struct HostTransaction : CVTransaction {
+    using CVTransaction::CVTransaction;
+
+    ShrLive<HostTransaction> live{this};
+    std::shared_ptr<HostTransaction> self; // the host's share
+    std::vector<std::pair<RFInstance*, RFInstanceGuard>> users;
+};
+
+struct KeptTransactions {
+    std::vector<std::shared_ptr<HostTransaction>> all;
+};
+
+std::u16string textOf(const char16_t* text) {
+    return std::u16string(rfHostText(text));
+}
+
+template <typename Operation>
+int32_t withTransaction(RFTransaction* handle, Operation operation) {
+    CVTransaction* transaction = rfLiveTransaction(handle);
+    return transaction ? rfCaught<int32_t>([&] { return operation(*transaction) ? 0 : RF_FAILED; }) : RF_UNKNOWN;
+}
+
+void keepFor(RFInstance& instance, HostTransaction& transaction) {
+    auto& kept = instance.states.of<KeptTransactions>().all;
+    if (std::ranges::find(kept, transaction.self) != kept.end())
+        return;
+    if (instance.events.running.empty() && !instance.rowframe->table->connection.retrieve)
+        std::erase_if(kept, [](const auto& earlier) { return !earlier->self; });
+    kept.push_back(transaction.self);
+    std::erase_if(transaction.users, [](const auto& user) { return !user.second.isAlive(); });
+    transaction.users.emplace_back(&instance, RFInstanceGuard(instance));
+}
+
+} // namespace
+
+CVTransaction* rfLiveTransaction(const void* address) {
+    const HostTransaction* hosts = ShrLive<HostTransaction>::find(address);
+    return hosts && !hosts->self ? nullptr : ShrLive<CVTransaction>::find(address);
+}
+
+int rfLendTransaction(RFRowframe& report, const void* address) {
+    CVTransaction* transaction = rfLiveTransaction(address);
+    if (address && !transaction)
+        return RF_UNKNOWN;
+    if (HostTransaction* hosts = ShrLive<HostTransaction>::find(address)) {
+        keepFor(report.instance, *hosts);
+        keepFor(report.RowOwner().instance, *hosts);
+    }
+    report.SetTransaction(transaction);
+    return 0;
+}
+
+RFTransaction* rfCreateTransaction(const RFLogin* login) {
+    return rfCaught<RFTransaction*>([&]() -> RFTransaction* {
+        if (!login)
+            return nullptr;
+        const auto made = std::make_shared<HostTransaction>(ShrDbLogin{
+            textOf(login->vendor), textOf(login->log_id), textOf(login->log_password), textOf(login->server),
+            textOf(login->database), textOf(login->user_id), textOf(login->database_password), textOf(login->parameters)});
+        made->self = made;
+        return static_cast<RFTransaction*>(static_cast<void*>(made.get()));
+    });
+}
+
+int32_t rfFreeTransaction(RFTransaction* handle) {
+    HostTransaction* found = ShrLive<HostTransaction>::find(handle);
+    if (!found || !found->self)
+        return 0;
+    const std::shared_ptr<HostTransaction> transaction = std::move(found->self);
+    for (const auto& [instance, guard] : transaction->users)
+        if (guard.isAlive() && instance->rowframe->table->connection.transaction == transaction.get())
+            rfResetTrans(rfHandleOf(*instance));
+    return rfCaught<int32_t>([&] {
+        if (transaction->connection)
+            ShrDbRollback(*transaction);
+        ShrDbDisconnect(*transaction);
+        return 1;
+    });
+}
+
+int32_t rfTransactionConnect(RFTransaction* transaction) {
+    return withTransaction(transaction, [](CVTransaction& alive) { return alive.connection || ShrDbConnect(alive); });
+}
+
+int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement) {
+    if (!statement)
+        return RF_UNKNOWN;
+    return withTransaction(transaction, [&](CVTransaction& alive) { return ShrDbExecuteImmediate(alive, statement); });
+}
+
+int32_t rfTransactionCommit(RFTransaction* transaction) {
+    return withTransaction(transaction, ShrDbCommit);
+}
+
+int32_t rfTransactionRollback(RFTransaction* transaction) {
+    return withTransaction(transaction, ShrDbRollback);
+}
+
+const char16_t* rfTransactionError(RFTransaction* handle) {
+    const CVTransaction* transaction = rfLiveTransaction(handle);
+    return transaction ? transaction->errorText.c_str() : nullptr;
+}

@@ -1,0 +1,89 @@
+// Interfaces are tables of functions, made from the lists in include/rowframe/slots. This is what their slots share:
+// no exception leaves, no dead report is touched, and no missing out-parameter is written.
+#pragma once
+
+#include "rf/api/entry.h"
+
+#include <functional>
+
+template <typename>
+struct RFClassOfMember;
+template <typename Member, typename Class>
+struct RFClassOfMember<Member Class::*> {
+    using Type = Class;
+};
+
+// What stands in a table. An interface without state has plain functions as its bodies. Otherwise they are members of a
+// class whose static `of(self)` gives the object behind an interface, or null when there is none any more.
+template <auto Body, typename Result, typename Self, typename... Arguments>
+Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
+    try {
+        if constexpr (std::is_member_function_pointer_v<decltype(Body)>) {
+            if (auto* object = RFClassOfMember<decltype(Body)>::Type::of(self))
+                return (object->*Body)(arguments...);
+        } else {
+            return Body(arguments...);
+        }
+    } catch (...) {
+        // The report vanished during a call into host code, or memory ran out.
+    }
+    return Result();
+}
+
+// Hosts may leave out what they do not want to know.
+template <typename Out, typename Value>
+void rfPut(Out* out, Value value) {
+    if (out)
+        *out = rfHostResult<Out>(value);
+}
+
+// A slot without a result: 1, or 0 when there is no such report.
+template <typename Operation>
+int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
+    RFRowframe* report = rfLiveReport(instance);
+    if (!report)
+        return 0;
+    try {
+        operation(*report);
+    } catch (const RFInvalidObjectException&) {
+        // The host ended the report meanwhile.
+    }
+    return 1;
+}
+
+// The ordinary slot: the operation's answer becomes the result. Without a report that is `missing`, and the slot gives 0.
+template <typename Result, typename Operation>
+int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation, int missing = RF_NOT_AVAILABLE) {
+    RFRowframe* report = rfLiveReport(instance);
+    try {
+        if (report)
+            rfPut(result, std::invoke(operation, *report));
+        else
+            rfPut(result, missing);
+    } catch (...) {
+        rfPut(result, RF_FAILED);
+    }
+    return report != nullptr;
+}
+
+// The same for an operation that is exported: the export is the body of both.
+template <typename Result, typename Export, typename... Arguments>
+int32_t rfSlotCalls(RFInstance* instance, Result* result, Export exported, Arguments... arguments) {
+    return rfSlotAnswers(instance, result,
+                         [&](RFRowframe& report) { return exported(rfHandleOf(report.instance), arguments...); });
+}
+
+// The same for what a window does on a message. A report without a window answers `otherwise`.
+inline int32_t rfSlotSends(RFInstance* instance, int32_t* result, int otherwise, uint32_t message, int64_t first = 0,
+                           int64_t second = 0) {
+    return rfSlotAnswers(instance, result, [&](RFRowframe& report) -> int64_t {
+        const RFWindow window = rfControlOf(report.instance);
+        return window ? rfSendMessage(window, message, first, second) : otherwise;
+    });
+}
+
+// A slot whose feature this build does not have. tests/rf/slots/unbuilt_test.cpp names them.
+template <typename Result>
+int32_t rfSlotIsUnbuilt(RFInstance* instance, Result* result) {
+    return rfSlotAnswers(instance, result, [](RFRowframe&) { return RF_FAILED; });
+}

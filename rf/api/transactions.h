@@ -1,0 +1,10 @@
+// The transactions that hosts hand over.
+#pragma once
+
+#include "runtime/database/transaction.h"
+
+class RFRowframe;
+
+CVTransaction* rfLiveTransaction(const void* address); // null when there is none, or the host has freed it
+// The report works on it from now on. RF_UNKNOWN for an address that is no transaction; null is none.
+int rfLendTransaction(RFRowframe&, const void* address);
