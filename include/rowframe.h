@@ -524,16 +524,16 @@ enum {
     RFM_GETGRAPH = 1354,             /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
     RFM_GETCOLUMNCOUNT = 1357,       /* of those that are shown */
     RFM_ISDROPDOWNSTYLE = 1365,
-    RFM_PRINTDIALOG = 1366, /* asks the user how, and prints */
+    RFM_PRINTDIALOG = 1366,             /* asks the user how, and prints */
+    RFM_DATATABLERETRIEVELINKED = 1373, /* (0, table), like the next one: see rowframe/interfaces.h */
+    RFM_DATATABLERETRIEVE = 1374,
     RFM_PARENTBACKGROUNDCHANGED = 2062,
 
     /* Their features are not in this build: they answer a code below 0. */
     RFM_SAVEAS = 1305,
     RFM_IMPORTFILE = 1328,
     RFM_STORENESTEDROWS = 1340,
-    RFM_SAVEROWSAS = 1362,
-    RFM_DATATABLERETRIEVELINKED = 1373,
-    RFM_DATATABLERETRIEVE = 1374
+    RFM_SAVEROWSAS = 1362
 };
 
 /* ---- Not in this build ---- */

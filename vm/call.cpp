@@ -245,3 +245,16 @@ void VmEndCall(RFCall& call) {
     delete static_cast<Memory*>(call.memory);
     call = {.context = call.context, .arguments = call.arguments, .count = call.count};
 }
+
+std::optional<VmValue> VmCallHost(RFContext* context, VmType result, std::span<const VmValue> arguments,
+                                  const std::function<bool(RFCall*)>& invoke) {
+    RFCall record{.context = context, .count = int32_t(arguments.size())};
+    const std::unique_ptr<RFCall, void (*)(RFCall*)> ends(&record, [](RFCall* call) { VmEndCall(*call); });
+    VmCall call(record);
+    record.arguments = call.makeArray(arguments.size()).array->items;
+    std::ranges::transform(arguments, record.arguments, [&](const VmValue& value) { return call.make(value); });
+    record.result = call.make(result, {});
+    if (!invoke(&record))
+        return std::nullopt;
+    return VmValue(VmType(record.result.type), VmValueView(record.result).value_or(RFValueView()));
+}

@@ -5,6 +5,7 @@
 #include "include/rowframe/call.h"
 #include "vm/value.h"
 
+#include <functional>
 #include <span>
 
 bool VmIsNull(const RFHostValue&);
@@ -63,3 +64,6 @@ private:
 };
 
 void VmEndCall(RFCall&);
+// The other way round: a call that the host answers. Nothing when `invoke` says that it did not.
+std::optional<VmValue> VmCallHost(RFContext*, VmType result, std::span<const VmValue> arguments,
+                                  const std::function<bool(RFCall*)>& invoke);

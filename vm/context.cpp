@@ -27,10 +27,10 @@ bool accepts(VmType parameter, VmType argument) {
 
 } // namespace
 
-void VmFunctionTable::add(std::u16string_view name, VmType returnType, std::vector<VmType> arguments,
-                          Function function, std::u16string_view group) {
-    m_entries.push_back(
-        {ShrLower(name), returnType, std::move(arguments), std::make_shared<PlainFunction>(std::move(function)), std::u16string(group)});
+void VmFunctionTable::add(std::u16string_view name, VmType returnType, std::vector<VmType> arguments, Function function,
+                          std::u16string_view group) {
+    m_entries.push_back({ShrLower(name), returnType, std::move(arguments),
+                         std::make_shared<PlainFunction>(std::move(function)), std::u16string(group)});
 }
 
 VmResolvedFunction VmFunctionTable::VmResolveUserFunction(std::u16string_view name, std::span<const VmType> arguments) {

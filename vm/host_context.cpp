@@ -25,16 +25,12 @@ void VmHostContext::addHostFunction(std::u16string_view name, std::u16string_vie
         VmHostContext* context = find(kept.get());
         if (!context)
             return {};
-        RFCall record{.context = context->handle(), .count = int32_t(arguments.size())};
-        const std::unique_ptr<RFCall, void (*)(RFCall*)> ends(&record, [](RFCall* call) { VmEndCall(*call); });
-        VmCall call(record);
-        record.arguments = call.makeArray(arguments.size()).array->items;
-        for (size_t i = 0; i < arguments.size(); ++i)
-            record.arguments[i] = types[i] == VmType::any ? call.make(arguments[i])
-                                                          : call.make(types[i], arguments[i].value);
-        record.result = call.make(result, {});
-        function(user, &record);
-        return {VmType(record.result.type), VmValueView(record.result).value_or(RFValueView())};
+        std::vector<VmValue> declared(arguments.begin(), arguments.end());
+        for (size_t i = 0; i < declared.size(); ++i)
+            if (types[i] != VmType::any)
+                declared[i].type = types[i];
+        return *VmCallHost(context->handle(), result, declared,
+                           [&](RFCall* call) { return function(user, call), true; });
     };
     add(name, result, types, run, group);
 }

@@ -1,5 +1,5 @@
-/* A connection to a database that the host owns. Reports that are given it with rfSetTrans share it, and leave it to the
- * host to commit what they wrote. */
+/* A connection to a database that the host owns. Reports that are given it with rfSetTrans share it, and leave it to
+ * the host to commit what they wrote. */
 #ifndef ROWFRAME_TRANSACTION_H
 #define ROWFRAME_TRANSACTION_H
 

@@ -1,5 +1,6 @@
 #include "rf/api/assembly.h"
 
+#include "rf/api/slots/data_tables.h"
 #include "rf/control/scroll/scroll_answers.h"
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
@@ -68,6 +69,7 @@ const RFExtensions& rfExtensions() {
         .makeLayout = make<RFLayout, RFLayoutService>,
         .makeDisplay = make<RFDisplay, RFRenderingEngine>,
         .makePreview = make<RFPreviewMode, RFPreview>,
+        .retrieveDataTable = rfDataTableRetrieve,
         .data = kDataAccess,
         .print = rfPrintReport,
         .loadReport = rfLoadNamedReport,

@@ -4,8 +4,9 @@
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_text.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/store/items.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
@@ -170,26 +171,14 @@ Answer retrieve(In in) {
     return rfRetrieveForHost(in.report, bool(in.first), arguments ? *arguments : RFRetrieveArgs());
 }
 
-Answer modifiedCount(In in) {
-    const RFColumnTable& table = *in.report.instance.columns;
-    Answer count = 0;
-    for (const RFDataBuffer* rows : {&table.primary, static_cast<const RFDataBuffer*>(&table.filtered)})
-        for (int row = 0; row < rows->rowCount(); ++row)
-            count += rows->row(row).isModified();
-    return count;
-}
-
 Answer shownColumnCount(In in) {
     return std::ranges::count_if(in.report.instance.columns->columns,
                                  [](const RFColumnDef& column) { return column.object != nullptr; });
 }
 
-Answer borderStyle(In in) {
-    const RFColumnTable& table = *in.report.instance.columns;
-    if (!table.isColumn(in.first.low()))
-        return RF_NO_COLUMN;
-    const RFColumnGob* object = table.columns[size_t(in.first.low())].object;
-    return object ? object->GetBorderStyle(in.report.instance) : RF_WRONG_TYPE;
+template <bool IsLinked>
+Answer retrieveDataTable(In in) {
+    return in.report.instance.extensions.retrieveDataTable(in.report, in.second.number(), IsLinked);
 }
 
 Answer giveSelect(In in) {
@@ -277,7 +266,7 @@ constexpr Message kMessages[] = {
     {RFM_ROWCOUNT, calls<&RFRowframe::RowCount>},
     {RFM_DELETEDCOUNT, calls<&RFRowframe::DeletedCount>},
     {RFM_FILTEREDCOUNT, calls<&RFRowframe::FilteredCount>},
-    {RFM_MODIFIEDCOUNT, modifiedCount},
+    {RFM_MODIFIEDCOUNT, [](In in) -> Answer { return rfTableModifiedCount(*in.report.instance.columns); }},
     {RFM_NAVIGATE1, navigate<RFNavigation::firstItem>},
     {RFM_NAVIGATE2, navigate<RFNavigation::firstColumn>},
     {RFM_NAVIGATE3, navigate<RFNavigation::lastItem>},
@@ -293,7 +282,7 @@ constexpr Message kMessages[] = {
     {RFM_STORENESTEDROWS, answers<RF_FAILED>},
     {RFM_SETSQLSELECT, callsWithText<&RFRowframe::SetSQLSelect>},
     {RFM_RESELECTROW, callsWithRow<&RFRowframe::ReselectRow>},
-    {RFM_GETBORDERSTYLE, borderStyle},
+    {RFM_GETBORDERSTYLE, [](In in) -> Answer { return rfGetBorderStyle(in.report, in.first.low()); }},
     {RFM_SETBORDERSTYLE, [](In in) -> Answer { return rfSetBorderStyle(in.report, in.first.low(), in.second.low()); }},
     {RFM_SETROWFOCUSINDICATOR, setRowIndicator},
     {RFM_GETSYSKEY, [](In in) -> Answer { return int16_t(in.control.systemKey()); }},
@@ -308,8 +297,8 @@ constexpr Message kMessages[] = {
      [](In in) -> Answer {
          return in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()}), 0;
      }},
-    {RFM_DATATABLERETRIEVELINKED, answers<RF_FAILED>},
-    {RFM_DATATABLERETRIEVE, answers<RF_FAILED>},
+    {RFM_DATATABLERETRIEVELINKED, retrieveDataTable<true>},
+    {RFM_DATATABLERETRIEVE, retrieveDataTable<false>},
     {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).InvalidateAll(), 0; }},
 };
 static_assert(std::ranges::is_sorted(kMessages, {}, &Message::number));

@@ -36,10 +36,10 @@ public:
 
     // None before ShrDbConnect succeeded.
     std::shared_ptr<ShrDbConnection> connection;
+    CVDescription description;
 
 private:
     ShrLive<CVTransaction> m_live{this};
-    CVDescription description;
 };
 
 bool ShrDbConnect(CVTransaction&);

@@ -129,7 +129,8 @@ int16_t rfGetDBErrorLength(RFWindow window) {
 }
 
 int16_t rfSetTrans(RFWindow window, void* transaction) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) { return rfLendTransaction(rowframe, transaction); });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& rowframe) { return rfLendTransaction(rowframe, transaction); });
 }
 
 int16_t rfResetTrans(RFWindow window) {

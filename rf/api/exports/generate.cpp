@@ -219,8 +219,7 @@ char16_t* rfDefaultArgs(void*, const char16_t* sql, void* transaction, const RFA
                         int16_t* firstUnused) {
     constexpr int16_t kFailed = -2;
     return newText([&]() -> std::optional<std::u16string> {
-        const auto statement =
-            rfDefaultArgs(rfHostText(sql), rfLiveTransaction(transaction), argumentsOf(arguments));
+        const auto statement = rfDefaultArgs(rfHostText(sql), rfLiveTransaction(transaction), argumentsOf(arguments));
         if (firstUnused)
             *firstUnused = statement ? int16_t(statement->firstUnused) : kFailed;
         return statement ? std::optional(statement->sql) : std::nullopt;

@@ -1,97 +1,21 @@
 // Exported functions: items, and the values of computed fields.
-#include "rf/engine/common/store/items.h"
+#include "rf/api/items.h"
 #include "rf/api/entry.h"
-#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/context.h"
-#include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
-#include "rf/engine/objects/columns/column_requests.h"
-#include "rf/engine/objects/kinds/compute.h"
 #include "vm/call.h"
 
 #include <algorithm>
-#include <bit>
 
 static_assert(sizeof(RFDateTimeValue) == sizeof(RFDateTime));
 static_assert(sizeof(RFDecimalValue) == sizeof(RFDecimal));
 
 namespace {
 
-// Gives the field that is addressed like a column; the result says what is wrong with the rest of the place.
-const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFItemResult& problem) {
-    // Totals of the page need to know its rows, and a data store is laid out only when somebody looks.
-    const RFColumnTable& table = *report.instance.columns;
-    RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance));
-    if (control && !table.aggregates.page.empty() && !table.rows().isInPass()) {
-        const RFInstanceGuard guard(report.instance);
-        control->BringUpToDate();
-        guard.requireAlive();
-    }
-    const RFComputeGob* field = rfReportComputedField(report, place.column);
-    const RFDataBuffer* rows = report.instance.columns->buffer(place.buffer);
-    problem = !field || !field->expression    ? RFItemResult::noColumn
-              : !rows                         ? RFItemResult::noBuffer
-              : !rows->isRowNumber(place.row) ? RFItemResult::noRow
-                                              : RFItemResult::done;
-    return field;
-}
-
-RFValue evaluate(RFRowframe& report, const RFComputeGob& field, const RFItemPlace& place) {
-    RFInstance& instance = report.instance;
-    const RFProperty expression = field.expression; // host functions may replace it meanwhile
-    return rfExprEvaluate(*expression, {instance, *instance.columns, place.row - 1, RFBufferKind(place.buffer)});
-}
-
-RFItemAnswer<std::u16string> itemText(RFRowframe& report, const RFItemPlace& place) {
-    RFInstance& instance = report.instance;
-    if (place.column < kFirstComputedField)
-        return rfTableGetItemString(*instance.columns, place);
-    RFItemResult problem;
-    const RFComputeGob* field = computedAt(report, place, problem);
-    if (problem != RFItemResult::done)
-        return problem;
-    const RFValue value = evaluate(report, *field, place);
-    if (value.isNull())
-        return RFItemResult::isNull;
-    std::u16string text;
-    if (place.buffer == RF_PRIMARY) { // as people see it
-        const RFEvaluationRow row(instance, place.row - 1);
-        rfInstanceEvalFormattedText(instance, field->expression, field->format, text);
-    } else {
-        instance.formats.format({}, value, text);
-    }
-    return text;
-}
-
-// The value is handed on while it is there.
-int itemValue(RFRowframe& report, RFValueType type, const RFItemPlace& place, auto take) {
-    if (place.column < kFirstComputedField) {
-        const auto item = rfTableGetItemTyped(*report.instance.columns, type, place);
-        if (item.isDone())
-            take(item.value);
-        return int(item.result);
-    }
-    RFItemResult problem;
-    const RFComputeGob* field = computedAt(report, place, problem);
-    if (problem != RFItemResult::done)
-        return int(problem);
-    const RFValue value = evaluate(report, *field, place);
-    if (rfIsDateTime(type) ? !rfIsDateTime(value.type()) : !rfIsNumeric(value.type()))
-        return int(RFItemResult::wrongType);
-    if (value.isNull())
-        return int(RFItemResult::isNull);
-    take(value.view());
-    return int(RFItemResult::done);
-}
-
 template <typename Value>
-int16_t getValue(RFWindow window, const RFItemPlace& place, RFValueType type, Value* value, auto read) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
-        if (!value)
-            return RF_UNKNOWN;
-        return itemValue(report, type, place, [&](const RFValueView& item) { *value = read(item); });
-    });
+int16_t getValue(RFWindow window, const RFItemPlace& place, Value* value) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& report) { return rfReportGetItem(report, place, value); });
 }
 
 template <typename Value>
@@ -100,7 +24,7 @@ int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type,
         const RFValueView view = value ? make(value) : RFValueView(type);
         if (std::is_floating_point_v<Value> && value && view.isNull()) // no number, or none that an item can hold
             return int(RFItemResult::wrongType);
-        return int(rfTableSetItemTyped(rowframe.instance.columns->owner(), {RF_PRIMARY, row, column}, view));
+        return rfReportSetItem(rowframe, {RF_PRIMARY, row, column}, view);
     });
 }
 
@@ -125,17 +49,13 @@ int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* 
 int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                             int16_t rows, int16_t original) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        if (!buffer || capacity <= 0)
-            return RF_UNKNOWN;
-        const auto text = itemText(rowframe, {rows, row, column, original != 0});
-        rfCopyEndedToHost(text.value, buffer, size_t(capacity));
-        return int(text.result);
+        return rfReportGetItemText(rowframe, {rows, row, column, original != 0}, buffer, capacity);
     });
 }
 
 int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const auto text = itemText(rowframe, {rows, row, column, original != 0});
+        const auto text = rfReportItemText(rowframe, {rows, row, column, original != 0});
         if (text.result == RFItemResult::noRow)
             return RF_UNKNOWN;
         return text.isDone() ? int(text.value.size()) : int(text.result);
@@ -153,7 +73,7 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
     if (capacity > 0 && *text)
         return rfGetItemStringLong(window, row, column, *text, capacity, rows, original);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const auto item = itemText(rowframe, {rows, row, column, original != 0});
+        const auto item = rfReportItemText(rowframe, {rows, row, column, original != 0});
         const size_t longest = capacity > 0 ? size_t(capacity) - 1 : item.value.size();
         *text = item.isDone() ? rfNewHostText(std::u16string_view(item.value).substr(0, longest)) : nullptr;
         return int(item.result);
@@ -162,19 +82,16 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
 
 int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RFDecimalValue* value, int16_t rows,
                          int16_t original) {
-    return getValue(window, {rows, row, column, original != 0}, RFValueType::decimal, value,
-                    [](const RFValueView& item) { return std::bit_cast<RFDecimalValue>(item.asDecimal()); });
+    return getValue(window, {rows, row, column, original != 0}, value);
 }
 
 int16_t rfGetItemDouble(RFWindow window, int32_t row, int16_t column, double* value, int16_t rows, int16_t original) {
-    return getValue(window, {rows, row, column, original != 0}, RFValueType::number, value,
-                    [](const RFValueView& item) { return item.asNumber(); });
+    return getValue(window, {rows, row, column, original != 0}, value);
 }
 
 int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, RFDateTimeValue* value, int16_t rows,
                           int16_t original) {
-    return getValue(window, {rows, row, column, original != 0}, RFValueType::datetime, value,
-                    [](const RFValueView& item) { return std::bit_cast<RFDateTimeValue>(item.dateTime); });
+    return getValue(window, {rows, row, column, original != 0}, value);
 }
 
 int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows) {

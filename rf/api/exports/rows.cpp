@@ -35,7 +35,7 @@ int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buff
 int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
                    int16_t targetBuffer, int16_t mode) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        RFInstance* other = rfControlReport(target);
+        RFInstance* other = rfReportOfHandle(target);
         if (!other || mode < 0 || mode > RF_COPY)
             return RF_UNKNOWN;
         return mode == RF_COPY ? rowframe.CopyRows(first, last, buffer, *other, before, targetBuffer)

@@ -51,7 +51,8 @@ int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
     return 1;
 }
 
-// The ordinary slot: the operation's answer becomes the result. Without a report that is `missing`, and the slot gives 0.
+// The ordinary slot: the operation's answer becomes the result. Without a report that is `missing`, and the slot gives
+// 0.
 template <typename Result, typename Operation>
 int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation, int missing = RF_NOT_AVAILABLE) {
     RFRowframe* report = rfLiveReport(instance);

@@ -40,6 +40,7 @@ struct RFExtensions {
     std::unique_ptr<RFLayout> (*makeLayout)(RFInstance&);
     std::unique_ptr<RFDisplay> (*makeDisplay)(RFInstance&);
     std::unique_ptr<RFPreviewMode> (*makePreview)(RFInstance&);
+    int (*retrieveDataTable)(RFRowframe&, int32_t table, bool isLinked);
     const RFDataAccess& data;
     bool (*print)(RFRowframe&, const RFPrintRequest&);
     // A report that this one names, not yet made ready for use. Null when there is none.

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/rowframe.h"
 
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
@@ -25,10 +26,18 @@ int RFRowframe::Accept(IRFVisitor& visitor) {
 
 std::u16string RFRowframe::ResolveResourceName(std::u16string_view name) const {
     std::u16string own(name); // the host may change the definition that it stands in
-    if (!instance.host || name.empty())
+    if (name.empty())
         return own;
     const RFInstanceGuard guard(instance);
-    std::optional<std::u16string> resolved = instance.host->VmResolveResourceName(own);
+    std::optional<std::u16string> resolved;
+    if (const auto* given = instance.states.find<RFHostSettings>(); given && given->resolveResource) {
+        constexpr int32_t kLongestPath = 4096;
+        std::u16string file(kLongestPath, u'\0');
+        if (given->resolveResource(own.c_str(), file.data(), kLongestPath, 0, instance.host.given()))
+            resolved = file.c_str();
+    } else if (instance.host) {
+        resolved = instance.host->VmResolveResourceName(own);
+    }
     guard.requireAlive();
     return std::move(resolved).value_or(std::move(own));
 }

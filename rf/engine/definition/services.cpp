@@ -1,5 +1,6 @@
 // What a report has rooms above the model do for it.
 #include "rf/engine/common/above/data_source.h"
+#include "rf/engine/common/above/data_table.h"
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/above/save_as.h"
@@ -66,7 +67,11 @@ std::optional<std::u16string> RFRowframe::GetSQLText() const {
 }
 
 int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments) {
-    return instance.extensions.data.retrieve(*this, tellsEveryRow, arguments);
+    const RFInstanceGuard guard(instance);
+    const int result = instance.extensions.data.retrieve(*this, tellsEveryRow, arguments);
+    if (auto* link = result >= 0 && guard.isAlive() ? RowOwner().instance.states.find<RFDataTableLink>() : nullptr)
+        link->isBound = link->isLinked = false;
+    return result;
 }
 
 int RFRowframe::RetrieveMore(bool all) {
@@ -78,6 +83,9 @@ int RFRowframe::CancelRetrieve() {
 }
 
 int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
+    RFInstance& owner = RowOwner().instance;
+    if (const auto* link = owner.states.find<RFDataTableLink>(); link && link->isLinked)
+        return link->update(owner);
     return instance.extensions.data.update(*this, resetsStatus, acceptsText);
 }
 

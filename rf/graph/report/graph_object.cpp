@@ -183,8 +183,12 @@ void RFGraphGob::build(RFInstance& instance, CVSize size, bool reuses) {
         instance.rowframe->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
 }
 
+bool RFGraphGob::hasGraph() const {
+    return m_chart && zivFindGraph(m_chart->handle);
+}
+
 BGRHandle RFGraphGob::EnsureGraph(RFInstance& instance) {
-    if (m_chart && zivFindGraph(m_chart->handle) && m_chart->fieldsAreUnchanged())
+    if (hasGraph() && m_chart->fieldsAreUnchanged())
         return m_chart->handle;
     if (range < 0 && instance.isLayoutStale)
         instance.rowframe->Relayout(false);

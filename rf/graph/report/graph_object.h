@@ -29,6 +29,7 @@ public:
     // may destroy it there: the handle finds nothing then.
     BGRHandle BuildGraph(RFInstance&, CVSize);
     BGRHandle EnsureGraph(RFInstance&); // the one that it has, of whatever rows; else a new one
+    bool hasGraph() const;
     void DestroyGraphs();
 
     RFProperty graphType, title, color, backColor, shadeColor, legend;

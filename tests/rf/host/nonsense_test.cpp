@@ -1,6 +1,7 @@
 // Every exported function with arguments that make no sense. Most faults show under the sanitizers only.
-#include "include/rowframe/storage.h"
 #include "include/rowframe/call.h"
+#include "include/rowframe/interfaces.h"
+#include "include/rowframe/storage.h"
 #include "include/rowframe/transaction.h"
 #include "tests/rf/host/hosted_report.h"
 
@@ -53,7 +54,7 @@ public:
         else if constexpr (std::is_same_v<T, RFStorage*>)
             return {m_storage, nullptr};
         else if constexpr (std::is_integral_v<T>)
-            return {1, 0, -1, 2, 1001, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()};
+            return {1, 0, T(-1), 2, 1001, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()};
         else if constexpr (std::is_same_v<T, const char16_t*>)
             return {u"city", nullptr, u"", u"\"'(\t~\xD800 %s", m_longText.c_str()};
         else if constexpr (std::is_same_v<T, const char16_t* const*>)
@@ -153,6 +154,8 @@ TEST_P(Nonsense, ContextsAndTransactions) {
     TRY(kAnything, rfTransactionRollback, rfTransactionError);
     EXPECT_EQ(rfCreateTransaction(nullptr), nullptr);
     EXPECT_EQ(rfCallAlloc(nullptr, 1), nullptr);
+    rfSetDataTables(nullptr);
+    EXPECT_TRUE(CreateSemanticFunctions() && CreateExternalFunctions());
     RFContext* context = rfCreateContext();
     EXPECT_EQ(rfFreeContext(context), 1);
     EXPECT_EQ(rfFreeContext(context), 0);

@@ -64,9 +64,10 @@ RFTransaction* rfCreateTransaction(const RFLogin* login) {
     return rfCaught<RFTransaction*>([&]() -> RFTransaction* {
         if (!login)
             return nullptr;
-        const auto made = std::make_shared<HostTransaction>(ShrDbLogin{
-            textOf(login->vendor), textOf(login->log_id), textOf(login->log_password), textOf(login->server),
-            textOf(login->database), textOf(login->user_id), textOf(login->database_password), textOf(login->parameters)});
+        const auto made = std::make_shared<HostTransaction>(
+            ShrDbLogin{textOf(login->vendor), textOf(login->log_id), textOf(login->log_password), textOf(login->server),
+                       textOf(login->database), textOf(login->user_id), textOf(login->database_password),
+                       textOf(login->parameters)});
         made->self = made;
         return static_cast<RFTransaction*>(static_cast<void*>(made.get()));
     });

@@ -1,5 +1,6 @@
 #include "rf/engine/common/current/current_item.h"
 
+#include "rf/engine/common/above/data_table.h"
 #include "rf/engine/common/above/display.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/host/host_object.h"
@@ -135,6 +136,9 @@ int rfSetCurrentItem(RFRowframe& report, int row, int column) {
     if (row != rfCurrentRow(report) &&
         report.FireEvent(RFEventCode::rowFocusChanging, {rfCurrentRow(report), row}) != 0)
         return 0;
+    if (const auto* link = report.instance.states.find<RFDataTableLink>();
+        link && link->isBound && row != rfCurrentRow(report))
+        link->rowFocusChanging(report.instance, row, rfCurrentRow(report));
     if (row > report.RowCount()) // the host took it away
         return RF_FAILED;
     moveTo(report, target);

@@ -1,5 +1,6 @@
 #include "rf/engine/common/store/items.h"
 
+#include "rf/engine/common/above/data_table.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -114,6 +115,8 @@ RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place,
     buffer.SetItemKeepOriginal(place.row - 1, place.column, *fitting);
     if (buffer.GetKind() == RFBufferKind::primary)
         rfInstanceRowsChanged(table.instance, {RFRowsChange::itemChanged, place.row - 1, place.column});
+    if (const auto* link = table.instance.states.find<RFDataTableLink>(); link && link->isBound && place.buffer == 0)
+        link->itemChanged(table.instance, place.row, place.column);
     return RFItemResult::done;
 }
 
@@ -156,4 +159,12 @@ RFItemResult rfTableSetColumnStatus(RFColumnTable& table, const RFItemPlace& pla
         return RFItemResult::noBuffer;
     table.buffer(place.buffer)->SetColumnModified(place.row - 1, place.column, status == 1);
     return RFItemResult::done;
+}
+
+int rfTableModifiedCount(const RFColumnTable& table) {
+    int count = 0;
+    for (const RFDataBuffer* rows : {&table.primary, static_cast<const RFDataBuffer*>(&table.filtered)})
+        for (int row = 0; row < rows->rowCount(); ++row)
+            count += rows->row(row).isModified();
+    return count;
 }

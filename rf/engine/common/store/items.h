@@ -47,3 +47,4 @@ RFItemAnswer<RFRowStatus> rfTableGetRowStatus(const RFColumnTable& table, int bu
 RFItemResult rfTableSetRowStatus(RFColumnTable& table, int buffer, int row, int status);
 RFItemAnswer<bool> rfTableGetColumnStatus(const RFColumnTable& table, const RFItemPlace& place);
 RFItemResult rfTableSetColumnStatus(RFColumnTable& table, const RFItemPlace& place, int status);
+int rfTableModifiedCount(const RFColumnTable& table); // of the shown and the filtered rows

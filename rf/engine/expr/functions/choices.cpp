@@ -1,6 +1,8 @@
 // IF and CASE, and calls of the host's functions.
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/functions/ordering.h"
+#include "vm/call.h"
 
 #include "rf/engine/common/instance.h"
 #include "vm/context.h"
@@ -94,10 +96,17 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
     if (function.status != VmResolvedFunction::Status::found || !function.function)
         return {};
     RFInstanceGuard guard(e.context.instance);
-    VmValue result = function.function->call(arguments);
+    std::optional<VmValue> result;
+    if (const auto* given = e.context.instance.states.find<RFHostSettings>(); given && given->runFunction)
+        result = VmCallHost(nullptr, function.returnType, arguments, [&](RFCall* call) {
+            return given->runFunction(&e.context.instance, node.text.c_str(), call) != 0;
+        });
+    guard.requireAlive();
+    if (!result)
+        result = function.function->call(arguments);
     guard.requireAlive();
     e.findRow();
-    return result;
+    return std::move(*result);
 }
 
 double numberOfHost(const RFExprNode& node, RFExprEvaluator& e) {

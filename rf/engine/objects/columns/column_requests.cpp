@@ -35,6 +35,14 @@ const RFComputeGob* rfReportComputedField(const RFRowframe& report, int number) 
     return number < kFirstComputedField || found == report.computedFields.end() ? nullptr : *found;
 }
 
+int rfGetBorderStyle(RFRowframe& report, int column) {
+    const RFColumnTable& table = *report.instance.columns;
+    if (!table.isColumn(column))
+        return RF_NO_COLUMN;
+    const RFColumnGob* object = table.columns[size_t(column)].object;
+    return object ? object->GetBorderStyle(report.instance) : RF_WRONG_TYPE;
+}
+
 int rfSetBorderStyle(RFRowframe& report, int column, int style) {
     constexpr int kLastBorderStyle = 6;
     if (style < 0 || style > kLastBorderStyle)

@@ -11,6 +11,7 @@ const RFComputeGob* rfReportComputedField(const RFRowframe&, int number); // nul
 
 // Modify of one attribute. RF_NO_EXPRESSION when the value is refused.
 int rfModifyColumn(RFRowframe&, int column, std::u16string_view attribute, std::u16string_view value);
+int rfGetBorderStyle(RFRowframe&, int column);
 int rfSetBorderStyle(RFRowframe&, int column, int style);
 // 0 takes the column out of the way of the tab key. Gives the place it had, 0 for none.
 int rfSetTabOrder(RFRowframe&, int column, int order);

@@ -58,7 +58,7 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
                                   const PictureLook& look) {
     RFPictures& pictures = rfRendererOf(m_instance).pictures;
     std::u16string ofHost;
-    if (m_instance.units.isPrinting && m_instance.host)
+    if (m_instance.units.isPrinting)
         file = ofHost = m_instance.rowframe->ResolveResourceName(file);
     CVPicture picture = pictures.find({file, look.transparentColor, look.page, look.isDisabled});
     if (!picture && !file.empty())

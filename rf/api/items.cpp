@@ -1,0 +1,151 @@
+#include "rf/api/items.h"
+
+#include "rf/api/entry.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/text.h"
+
+#include <bit>
+
+namespace {
+
+// Gives the field that is addressed like a column; the result says what is wrong with the rest of the place.
+const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFItemResult& problem) {
+    // Totals of the page need to know its rows, and a data store is laid out only when somebody looks.
+    const RFColumnTable& table = *report.instance.columns;
+    const bool needsPages = !table.aggregates.page.empty() && !table.rows().isInPass();
+    if (RFRowframeCtrl* control = needsPages ? rfWindowGetRowframeCtrl(rfControlOf(report.instance)) : nullptr) {
+        const RFInstanceGuard guard(report.instance);
+        control->BringUpToDate();
+        guard.requireAlive();
+    }
+    const RFComputeGob* field = rfReportComputedField(report, place.column);
+    const RFDataBuffer* rows = report.instance.columns->buffer(place.buffer);
+    problem = !field || !field->expression    ? RFItemResult::noColumn
+              : !rows                         ? RFItemResult::noBuffer
+              : !rows->isRowNumber(place.row) ? RFItemResult::noRow
+                                              : RFItemResult::done;
+    return field;
+}
+
+// The value is handed on while it is there.
+int itemValue(RFRowframe& report, RFValueType type, const RFItemPlace& place, auto take) {
+    if (place.column < kFirstComputedField) {
+        const auto item = rfTableGetItemTyped(*report.instance.columns, type, place);
+        if (item.isDone())
+            take(item.value);
+        return int(item.result);
+    }
+    const auto item = rfReportItem(report, place);
+    if (!item.isDone())
+        return int(item.result);
+    if (rfIsDateTime(type) ? !rfIsDateTime(item.value.type()) : !rfIsNumeric(item.value.type()))
+        return int(RFItemResult::wrongType);
+    if (item.value.isNull())
+        return int(RFItemResult::isNull);
+    take(item.value.view());
+    return int(RFItemResult::done);
+}
+
+template <typename Value>
+int getValue(RFRowframe& report, const RFItemPlace& place, RFValueType type, Value* value, auto read) {
+    return value ? itemValue(report, type, place, [&](const RFValueView& item) { *value = read(item); }) : RF_UNKNOWN;
+}
+
+// Numbers have "." as their point; dates stand in the order of the report's region, or with the year first.
+std::optional<RFValue> valueOfText(const RFInstance& instance, std::u16string_view text, RFValueType type) {
+    if (rfIsDateTime(type)) {
+        const auto kind = type == RFValueType::date   ? ShrDateTimeKind::date
+                          : type == RFValueType::time ? ShrDateTimeKind::time
+                                                      : ShrDateTimeKind::dateTime;
+        if (const auto time = ShrDateTimeParse(text, kind, instance.formats.region()))
+            return RFValueView::ofDateTime(*time, type);
+    }
+    return RFValue::parse(rfIsText(type) ? text : ShrTrim(text), type);
+}
+
+} // namespace
+
+RFItemAnswer<RFValue> rfReportItem(RFRowframe& report, const RFItemPlace& place) {
+    RFInstance& instance = report.instance;
+    if (place.column < kFirstComputedField) {
+        if (const auto isNull = rfTableIsItemNull(*instance.columns, place); !isNull.isDone())
+            return isNull.result;
+        return RFValue(instance.columns->buffer(place.buffer)->item(place.row - 1, place.column, place.original));
+    }
+    RFItemResult problem;
+    const RFComputeGob* field = computedAt(report, place, problem);
+    if (problem != RFItemResult::done)
+        return problem;
+    const RFProperty expression = field->expression; // host functions may replace it meanwhile
+    return rfExprEvaluate(*expression, {instance, *instance.columns, place.row - 1, RFBufferKind(place.buffer)});
+}
+
+RFItemAnswer<std::u16string> rfReportItemText(RFRowframe& report, const RFItemPlace& place) {
+    if (place.column < kFirstComputedField)
+        return rfTableGetItemString(*report.instance.columns, place);
+    return rfReportFormattedItemText(report, place);
+}
+
+RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe& report, const RFItemPlace& place) {
+    RFInstance& instance = report.instance;
+    const auto item = rfReportItem(report, place);
+    if (!item.isDone())
+        return item.result;
+    if (item.value.isNull())
+        return RFItemResult::isNull;
+    const RFDataGob* object = rfReportComputedField(report, place.column);
+    if (instance.columns->isColumn(place.column))
+        object = instance.columns->columns[size_t(place.column)].object;
+    const RFProperty format = object ? object->format : nullptr;
+    // A format that is an expression is known for shown rows only.
+    std::u16string pattern;
+    if (format && (place.buffer == RF_PRIMARY || format->isConstant())) {
+        const RFEvaluationRow row(instance, place.buffer == RF_PRIMARY ? place.row - 1 : 0);
+        pattern = rfInstanceEvalStringProperty(instance, format);
+    }
+    std::u16string text;
+    instance.formats.format(pattern, item.value, text);
+    return text;
+}
+
+int rfReportGetItem(RFRowframe& report, const RFItemPlace& place, double* value) {
+    return getValue(report, place, RFValueType::number, value, [](const RFValueView& item) { return item.asNumber(); });
+}
+
+int rfReportGetItem(RFRowframe& report, const RFItemPlace& place, RFDecimalValue* value) {
+    return getValue(report, place, RFValueType::decimal, value,
+                    [](const RFValueView& item) { return std::bit_cast<RFDecimalValue>(item.asDecimal()); });
+}
+
+int rfReportGetItem(RFRowframe& report, const RFItemPlace& place, RFDateTimeValue* value) {
+    return getValue(report, place, RFValueType::datetime, value,
+                    [](const RFValueView& item) { return std::bit_cast<RFDateTimeValue>(item.dateTime); });
+}
+
+int rfReportGetItemText(RFRowframe& report, const RFItemPlace& place, char16_t* buffer, int32_t capacity) {
+    if (!buffer || capacity <= 0)
+        return RF_UNKNOWN;
+    const auto text = rfReportItemText(report, place);
+    rfCopyEndedToHost(text.value, buffer, size_t(capacity));
+    return int(text.result);
+}
+
+int rfReportSetItem(RFRowframe& report, const RFItemPlace& place, const RFValueView& value) {
+    return int(rfTableSetItemTyped(report.instance.columns->owner(), place, value));
+}
+
+int rfReportSetItemFromText(RFRowframe& report, const RFItemPlace& place, const char16_t* text) {
+    const RFColumnTable& table = *report.instance.columns;
+    if (!table.isColumn(place.column))
+        return RF_NO_COLUMN;
+    const RFColumnDef& column = table.columns[size_t(place.column)];
+    if (column.isBlob())
+        return RF_UNKNOWN;
+    const auto value = text ? valueOfText(report.instance, text, column.type) : RFValue(RFValueView(column.type));
+    return value ? rfReportSetItem(report, place, *value) : RF_UNKNOWN;
+}

@@ -1,0 +1,24 @@
+// Items and the values of computed fields, as exports, slots and property paths read and write them.
+#pragma once
+
+#include "include/rowframe.h"
+#include "rf/engine/common/store/items.h"
+
+class RFRowframe;
+
+// Rows that one call makes out of nothing: a larger number is a mistake, and would take all memory.
+inline constexpr int kMostMadeRows = 20'000'000;
+
+// These answer an RFItemResult, or RF_UNKNOWN when there is no room for the value.
+int rfReportGetItem(RFRowframe&, const RFItemPlace&, double* value);
+int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDecimalValue* value);
+int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDateTimeValue* value);
+int rfReportGetItemText(RFRowframe&, const RFItemPlace&, char16_t* buffer, int32_t capacity);
+
+RFItemAnswer<RFValue> rfReportItem(RFRowframe&, const RFItemPlace&); // a null is a value here
+RFItemAnswer<std::u16string> rfReportItemText(RFRowframe&, const RFItemPlace&);
+RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format
+
+int rfReportSetItem(RFRowframe&, const RFItemPlace&, const RFValueView& value);
+// RF_UNKNOWN, and the item stays, for a text that is no value of the column's type. Null is null.
+int rfReportSetItemFromText(RFRowframe&, const RFItemPlace&, const char16_t* text);

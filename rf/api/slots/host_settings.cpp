@@ -1,0 +1,129 @@
+// Slots: what hosts leave with a report.
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/api/slots/adapters.h"
+#include "rf/engine/common/store/column_table.h"
+
+namespace {
+
+RFHostSettings& settingsOf(RFRowframe& report) {
+    return report.instance.states.of<RFHostSettings>();
+}
+
+std::optional<std::u16string> copyOf(RFText text) {
+    return text ? std::optional<std::u16string>(text) : std::nullopt;
+}
+
+std::vector<std::u16string> copyOf(const RFText* texts, size_t count) {
+    std::vector<std::u16string> copies;
+    for (size_t i = 0; texts && i < count; ++i)
+        copies.emplace_back(rfHostText(texts[i]));
+    return copies;
+}
+
+} // namespace
+
+namespace RFSemanticFunctions {
+
+int32_t SetOutputLocale(RFInstance* instance, RFText locale) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).outputLocale = copyOf(locale); });
+}
+
+} // namespace RFSemanticFunctions
+
+namespace RFExternalFunctions {
+
+int32_t SetHostText(RFInstance* instance, RFText dataLocale) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).dataLocale = copyOf(dataLocale); });
+}
+
+int32_t SetDateNames(RFInstance* instance, const char16_t* const* months, const char16_t* const* shortMonths,
+                     const char16_t* const* days, const char16_t* const* shortDays) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        RFHostSettings& settings = settingsOf(report);
+        settings.months = copyOf(months, 12);
+        settings.shortMonths = copyOf(shortMonths, 12);
+        settings.days = copyOf(days, 7);
+        settings.shortDays = copyOf(shortDays, 7);
+    });
+}
+
+int32_t SetResourceCallback(RFInstance* instance, RFResourceCallback callback) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).resolveResource = callback; });
+}
+
+int32_t SetHostFunctionCallback(RFInstance* instance, RFFunctionCallback callback) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).runFunction = callback; });
+}
+
+int32_t SetHostFunctionCallbackIfReport(RFInstance* instance, RFFunctionCallback callback) {
+    return SetHostFunctionCallback(instance, callback);
+}
+
+int32_t SetCriteriaCallback(RFInstance* instance, RFCriteriaCallback callback) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).askCriteria = callback; });
+}
+
+int32_t SetReportValue16(RFInstance* instance, int32_t value) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).renderingOption = int16_t(value); });
+}
+
+int32_t SetReportValue32(RFInstance* instance, int32_t value) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).value32 = value; });
+}
+
+int32_t SetReportHostValue(RFInstance* instance, void* value) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webIdentity = value; });
+}
+
+int32_t SetWebImageCallback(RFInstance* instance, void* callback) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webImageCallback = callback; });
+}
+
+int32_t SetWebPageValue(RFInstance* instance, int32_t value) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webPage = value; });
+}
+
+int32_t GetWebPageValue(RFInstance* instance, int32_t* value) {
+    return rfSlotGives(instance, value, [&](RFRowframe& report) { return settingsOf(report).webPage; });
+}
+
+int32_t SetWebStateText(RFInstance* instance, RFText text) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webState = rfHostText(text); });
+}
+
+int32_t MarkGroupHeader(RFInstance* instance, int32_t number) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).markedGroupHeaders.insert(number); });
+}
+
+int32_t UnmarkGroupHeader(RFInstance* instance, int32_t number) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).markedGroupHeaders.extract(number); });
+}
+
+int32_t SetRichTextNotifyMode(RFInstance* instance, int32_t mode) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).richTextNotifyMode = mode; });
+}
+
+int32_t DisableRichTextEditors(RFInstance* instance) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).hasRichTextEditors = false; });
+}
+
+int32_t SetPendingEdit(RFInstance* instance, int32_t value) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).hasPendingEdit = value == 1; });
+}
+
+int32_t GetPendingEdit(RFInstance* instance, int32_t* flag) {
+    return rfSlotGives(instance, flag, [&](RFRowframe& report) {
+        return settingsOf(report).hasPendingEdit || report.instance.columns->typed;
+    });
+}
+
+// Nothing ever sets this flag.
+int32_t GetReportFlag(RFInstance* instance, int32_t* flag) {
+    return rfSlotGives(instance, flag, [](RFRowframe&) { return 0; });
+}
+
+int32_t ClearReportFlag(RFInstance* instance) {
+    return rfLiveReport(instance) != nullptr;
+}
+
+} // namespace RFExternalFunctions

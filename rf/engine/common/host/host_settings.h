@@ -1,0 +1,38 @@
+// What a host has left with a report through the interfaces: instance.states.of<RFHostSettings>().
+#pragma once
+
+#include "include/rowframe/interfaces.h"
+
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+struct RFHostSettings {
+    RFResourceCallback resolveResource = nullptr;
+    RFFunctionCallback runFunction = nullptr;
+    RFCriteriaCallback askCriteria = nullptr;
+
+    // How numbers and dates are read (imports, services) and written (files, web pages). None: as the user has it.
+    std::optional<std::u16string> dataLocale, outputLocale;
+    std::vector<std::u16string> months, shortMonths, days, shortDays; // empty: those of the locale
+
+    // For web pages
+    void* webIdentity = nullptr;
+    void* webImageCallback = nullptr;
+    int16_t renderingOption = 0;
+    int32_t webPage = 0;
+    std::u16string webState;
+    std::multiset<int32_t> markedGroupHeaders;
+
+    std::u16string dataSource; // of a data-source object, with its option
+    int32_t dataSourceOption = 0;
+
+    int32_t richTextNotifyMode = 0;
+    bool hasRichTextEditors = true;
+
+    // Only hosts look at these.
+    std::optional<uint32_t> style; // as they stored it
+    int32_t value32 = 1;
+    bool hasPendingEdit = false;
+};
