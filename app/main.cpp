@@ -1,5 +1,6 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
 #include "files.h"
+#include "import.h"
 #include "options.h"
 #include "progress.h"
 #include "report.h"
@@ -13,19 +14,16 @@
 
 namespace {
 
-void save(const Report& report, const Output& output) {
+void save(const Report& report, const Output& output, bool hasHeadings) {
     const Progress progress("Writing " + output.file);
     std::string remark;
     switch (output.kind) {
-    case Output::Kind::pdf:
-        report.savePdf(output.file);
+    case Output::Kind::saved:
+        report.saveAs(output.file, hasHeadings ? -output.saveAsType : output.saveAsType);
         break;
     case Output::Kind::pictures:
         if (const int pages = report.savePictures(output.file); pages > 1)
             remark = " (" + std::to_string(pages) + " pages, a file each)";
-        break;
-    case Output::Kind::rows:
-        writeFile(output.file, rowsWithTabs(report));
         break;
     case Output::Kind::definition:
         writeFile(output.file, report.describe("rowframe.syntax"));
@@ -44,8 +42,11 @@ void run(const Options& options) {
 
     if (!options.database.empty())
         report.retrieve(options.arguments);
-    else if (options.needsRows() && report.hasSelect() && report.rowCount() == 0 && !isReportFile(options.report))
+    else if (options.needsRows() && options.imports.empty() && report.hasSelect() && report.rowCount() == 0 &&
+             !isReportFile(options.report))
         throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");
+    for (const std::string& file : options.imports)
+        importRows(report, file, !options.omitsHeadings);
     if (!options.filter.empty())
         report.filter(options.filter);
     if (!options.sort.empty())
@@ -54,7 +55,7 @@ void run(const Options& options) {
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
     for (const Output& output : options.outputs)
-        save(report, output);
+        save(report, output, !options.omitsHeadings);
     if (options.printsRows())
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     if (options.shows)

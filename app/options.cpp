@@ -1,28 +1,12 @@
 #include "options.h"
 
+#include "file_types.h"
+
 #include <algorithm>
-#include <filesystem>
 #include <functional>
 #include <iostream>
 #include <map>
 #include <stdexcept>
-#include <strings.h>
-
-namespace {
-
-Output outputTo(const std::string& file) {
-    constexpr std::pair<const char*, Output::Kind> kEndings[] = {{".pdf", Output::Kind::pdf},
-                                                                 {".png", Output::Kind::pictures},
-                                                                 {".txt", Output::Kind::rows},
-                                                                 {".srf", Output::Kind::definition}};
-    for (const auto& [ending, kind] : kEndings) {
-        if (strcasecmp(std::filesystem::path(file).extension().c_str(), ending) == 0)
-            return {file, kind};
-    }
-    throw std::runtime_error(file + ": the name must end in .pdf, .png, .txt or .srf");
-}
-
-} // namespace
 
 bool Options::needsRows() const {
     return printsRows() || shows ||
@@ -38,10 +22,12 @@ Options readOptions(int count, char** words) {
         {"--sort", [&](std::string value) { options.sort = std::move(value); }},
         {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
         {"--describe", [&](std::string value) { options.questions.push_back(std::move(value)); }},
+        {"--import", [&](std::string value) { importTypeOf(value), options.imports.push_back(std::move(value)); }},
         {"-o", [&](std::string value) { options.outputs.push_back(outputTo(value)); }},
     };
     const std::map<std::string, bool Options::*> alone = {{"--update", &Options::updates},
                                                           {"--show", &Options::shows},
+                                                          {"--no-headings", &Options::omitsHeadings},
                                                           {"--help", &Options::wantsHelp},
                                                           {"-h", &Options::wantsHelp}};
     for (int i = 1; i < count; ++i) {
@@ -82,8 +68,11 @@ void printHelp() {
   --sort KEYS      in this order:                    "region a, amount d"
   --modify TEXT    change the report:                "title.text='Sales'"
   --describe TEXT  print properties:                 "rowframe.units"
+  --import FILE    add the rows of a .csv, .txt (tabs) or .dbf file
   --update         at the end, write changed rows back to the database
-  -o FILE          .pdf, .png (a file a page), .txt (tabs), .srf (definition)
+  -o FILE          .pdf .png (a file a page) .csv .txt (tabs) .xlsx .xlsb
+                   .xls .sql .dbf .dif .slk .wks .wk1 .emf .wmf .kvr .srf
+  --no-headings    files of rows, written or imported, have no line of names
   --show           in a window
 
 Without -o, --describe or --show the rows are printed. After ./run, try

@@ -5,9 +5,10 @@
 #include <vector>
 
 struct Output {
-    enum class Kind { pdf, pictures, rows, definition };
+    enum class Kind { saved, pictures, definition };
     std::string file;
-    Kind kind = Kind::pdf; // by the ending of the name
+    Kind kind = Kind::saved; // by the ending of the name
+    int saveAsType = 0;
 };
 
 struct Options {
@@ -17,6 +18,8 @@ struct Options {
     std::string filter, sort;
     std::vector<std::string> changes, questions;
     std::vector<Output> outputs;
+    std::vector<std::string> imports;
+    bool omitsHeadings = false;
     bool updates = false;
     bool shows = false;
     bool wantsHelp = false;

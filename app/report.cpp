@@ -1,15 +1,19 @@
 #include "report.h"
 
 #include "files.h"
+#include "import.h"
 #include "login.h"
 #include "progress.h"
 #include "text.h"
+
+#include <rowframe/files.h>
 
 #include <filesystem>
 #include <rowframe/storage.h>
 #include <sstream>
 #include <stdexcept>
 #include <strings.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -27,6 +31,10 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
         rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_ITEM_REFUSED:
+        if (noteRefusedItem(arguments))
+            rfSetRC(window, kNoMessageBox, report);
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
@@ -46,6 +54,12 @@ void onLog(int32_t severity, const char16_t* text) {
     constexpr int32_t kWarning = 3;
     if (severity <= kWarning)
         Progress::say(toUtf8(text));
+}
+
+// A file that was saved is another one than before. 0 when there is none.
+ino_t identityOf(const std::string& file) {
+    struct stat status {};
+    return stat(file.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
 std::string withDatabaseError(const std::string& what) {
@@ -189,8 +203,11 @@ void Report::show() {
         throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
 }
 
-void Report::savePdf(const std::string& file) const {
-    if (rfSavePdf(m_window, toUtf16(file).c_str()) < 0)
+void Report::saveAs(const std::string& file, int type) const {
+    const ino_t before = identityOf(file);
+    const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, RF_UTF8);
+    // Of a report file, 0 is a failure or the number of its rows.
+    if (result < 0 || (result == 0 && std::abs(type) == RF_SAVE_REPORT && identityOf(file) == before))
         throw std::runtime_error("could not write " + file);
 }
 

@@ -32,7 +32,7 @@ public:
 
     // Output
     void show(); // until the user closes the window
-    void savePdf(const std::string& file) const;
+    void saveAs(const std::string& file, int type) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 
 private:

@@ -523,6 +523,9 @@ enum {
     RFM_PRINTCANCEL = 1351,          /* 1, or RF_FAILED when the report is not being printed */
     RFM_GETGRAPH = 1354,             /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
     RFM_GETCOLUMNCOUNT = 1357,       /* of those that are shown */
+    RFM_SAVEAS = 1305,               /* (0, RFSaveAsRequest*), or (type, 0) to ask the user; see rowframe/files.h */
+    RFM_IMPORTFILE = 1328,           /* (0, RFImportRequest*), or (0, 0) to ask the user */
+    RFM_LOADTYPEDROWS = 1359,        /* (0, RFTypedRows*) */
     RFM_ISDROPDOWNSTYLE = 1365,
     RFM_PRINTDIALOG = 1366,             /* asks the user how, and prints */
     RFM_DATATABLERETRIEVELINKED = 1373, /* (0, table), like the next one: see rowframe/interfaces.h */
@@ -530,8 +533,6 @@ enum {
     RFM_PARENTBACKGROUNDCHANGED = 2062,
 
     /* Their features are not in this build: they answer a code below 0. */
-    RFM_SAVEAS = 1305,
-    RFM_IMPORTFILE = 1328,
     RFM_STORENESTEDROWS = 1340,
     RFM_SAVEROWSAS = 1362
 };

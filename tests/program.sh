@@ -59,7 +59,25 @@ printf '\xef\xbb\xbf%s' 'release 25; rowframe(units=1) detail(height=20)
     data("東京", 0.30000000000000004, 1.5, 1999-12-31 23:59:58:000000, "a~tb", null, null, null,)' >stored.srf
 check "stored rows keep every digit" prints $'^東京\t0.30000000000000004\t1.500\t1999-12-31 23:59:58$' "$rowframe" stored.srf
 check "nulls, and a tab in the data" prints $'^a b\t\t\t$' "$rowframe" stored.srf
-check "a text file" bash -c "$rowframe stored.srf -o stored.TXT && $rowframe stored.srf | cmp - stored.TXT"
+check "a text file" bash -c "$rowframe stored.srf -o stored.TXT && head -n 1 stored.TXT | grep -q '^city.share'"
+check "no headings, out and in" bash -c "$rowframe stored.srf --no-headings -o bare.csv && [ \$(wc -l <bare.csv) = 2 ] &&
+    [ \$($rowframe stored.srf --no-headings --import bare.csv | grep -c 東京) = 2 ]"
+check "every ending" bash -c "$rowframe $report --db sales.db $(printf ' -o all.%s' xlsx xlsb xls sql dbf dif slk wks wk1 emf wmf kvr)"
+check "a report file brings its rows" prints Aurora "$rowframe" all.kvr
+check "a report file that fails" refuses "could not write" "$rowframe" stored.srf -o /nowhere/x.kvr
+check "dBASE has no line of headings" bash -c "[ \$($rowframe $report --import all.dbf | wc -l) = \$($rowframe $report --db sales.db | wc -l) ]"
+
+cp sales.db new.db
+echo 'release 25; detail(height=80) table(column=(type=long name=id dbname="sales.id" key=yes update=yes)
+    column=(type=char(9) name=region dbname="sales.region" update=yes)
+    retrieve="SELECT id, region FROM sales" update="sales") column(band=detail id=1 name=id x="0" y="0" width="200" height="70")' >regions.srf
+python3 -c 'import sqlite3; sqlite3.connect("new.db").executescript("drop table sales; create table sales (id, region)")'
+printf 'id,region\n1,North\nx,South\n' >bad.csv
+printf 'id,region\n1,North\n2,South\n' >new.csv
+check "a bad row is named" refuses 'bad.csv, row 3: "x" is not valid for id' "$rowframe" regions.srf --db new.db --import bad.csv --update
+check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --import new.csv --update >/dev/null &&
+    [ \"\$($rowframe regions.srf --db new.db | cut -f2 | xargs)\" = 'region North South' ]"
+check "nothing to import" refuses "cannot read" "$rowframe" stored.srf --import missing.csv
 check "columns on a terminal" prints '^東京  0.30000000000000004  1.500  1999' script -qec "$rowframe stored.srf" /dev/null
 
 sed 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE sold >= :since" arguments=(("since", date))/' "$report" >since.srf

@@ -72,3 +72,12 @@ void cvBeep() {
     if (cvIsUserPresent())
         QApplication::beep();
 }
+
+bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner) {
+    if (!cvIsUserPresent())
+        return false;
+    QMessageBox box(QMessageBox::Question, cvQtText(title), cvQtText(question), QMessageBox::Yes | QMessageBox::No);
+    box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(QMessageBox::Yes);
+    return cvRunModal(box, owner) == QMessageBox::Yes;
+}

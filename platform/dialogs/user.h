@@ -12,6 +12,8 @@ void cvSetUserPresent(bool isPresent);
 
 // Waits for OK, modal over the window around the owner, or over the active one. False when nobody is there.
 bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const CVParent& owner = {});
+// False for No, too, and when nobody is there.
+bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner = {});
 // As OK would. False when no box is open.
 bool cvCloseMessageBox();
 void cvBeep();

@@ -1,6 +1,7 @@
 #include "rf/api/assembly.h"
 
 #include "rf/api/slots/data_tables.h"
+#include "rf/control/dialogs/file_dialogs.h"
 #include "rf/control/scroll/scroll_answers.h"
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
@@ -12,9 +13,12 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_object.h"
-#include "rf/output/pdf/pdf_job.h"
+#include "rf/output/import/import.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
+#include "rf/output/saveas/data_renderer.h"
+#include "rf/output/saveas/facade.h"
+#include "rf/output/saveas/metafile_output.h"
 #include "rf/storage/library.h"
 
 namespace {
@@ -41,10 +45,31 @@ constexpr RFDataSource kDataSources[] = {
     {RFRetrieveDbi::make, RFUpdateDbi::make},
 };
 
+// clang-format off
 constexpr RFSaveAsType kSaveAsTypes[] = {
-    {RFSaveAsFormat::pdf,
-     [](RFRowframe& report, const RFSaveAsRequest& request) { return rfPdfSaveAs(report.instance, request.file); }},
+    {RFSaveAsFormat::biff2, rfSaveRowsAs},
+    {RFSaveAsFormat::text, rfSaveRowsAs},
+    {RFSaveAsFormat::csv, rfSaveRowsAs},
+    {RFSaveAsFormat::sylk, rfSaveRowsAs},
+    {RFSaveAsFormat::wks, rfSaveRowsAs},
+    {RFSaveAsFormat::wk1, rfSaveRowsAs},
+    {RFSaveAsFormat::dif, rfSaveRowsAs},
+    {RFSaveAsFormat::dbase2, rfSaveRowsAs},
+    {RFSaveAsFormat::dbase3, rfSaveRowsAs},
+    {RFSaveAsFormat::sql, rfSaveRowsAs},
+    {RFSaveAsFormat::clipboard, rfSaveRowsAs},
+    {RFSaveAsFormat::reportFile, rfSaveAsReportFile},
+    {RFSaveAsFormat::wmf, rfSaveAsMetafile},
+    {RFSaveAsFormat::biff5, rfSaveRowsAs},
+    {RFSaveAsFormat::pdf, rfSaveAsPdf},
+    {RFSaveAsFormat::biff8, rfSaveRowsAs},
+    {RFSaveAsFormat::emf, rfSaveAsMetafile},
+    {RFSaveAsFormat::xlsx, rfSaveRowsAs},
+    {RFSaveAsFormat::xlsb, rfSaveRowsAs},
 };
+// clang-format on
+
+constexpr RFFileAccess kFileAccess = {rfSaveAsRequested, rfImportFile, rfSaveRowsAsDialog, rfImportDialog, rfAskToGoOn};
 
 constexpr RFDataAccess kDataAccess = {rfRetrieveRows, rfRetrieveMoreRows, rfCancelRetrieve,
                                       rfUpdateRows,   rfReselectOneRow,   rfReplaceSelect};
@@ -71,6 +96,7 @@ const RFExtensions& rfExtensions() {
         .makePreview = make<RFPreviewMode, RFPreview>,
         .retrieveDataTable = rfDataTableRetrieve,
         .data = kDataAccess,
+        .files = kFileAccess,
         .print = rfPrintReport,
         .loadReport = rfLoadNamedReport,
     };

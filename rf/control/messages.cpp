@@ -12,6 +12,7 @@
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_object.h"
+#include "rf/output/import/import.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
 
@@ -160,6 +161,15 @@ Answer print(In in) {
     return in.report.Print(request) ? 0 : RF_FAILED;
 }
 
+Answer saveAs(In in) {
+    RFSaveAsRequest unnamed = {.type = in.first.number(), .encoding = RF_UTF16LE};
+    return in.report.SaveAs(in.second ? *in.second.address<RFSaveAsRequest>() : unnamed);
+}
+
+Answer loadTypedRows(In in) {
+    return in.second ? rfLoadTypedRows(in.report, *in.second.address<const RFTypedRows>()) : RF_FAILED;
+}
+
 Answer layOutAnew(In in) {
     in.report.instance.isLayoutStale = true;
     in.control.BringUpToDate();
@@ -248,7 +258,7 @@ constexpr Message kMessages[] = {
     {RFM_RESETEDITTEXT, [](In in) -> Answer { return in.report.instance.columns->typed.reset(), 0; }},
     {RFM_PRINT, print},
     {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second, !in.first); }},
-    {RFM_SAVEAS, answers<RF_FAILED>},
+    {RFM_SAVEAS, saveAs},
     {RFM_RETRIEVE, retrieve},
     {RFM_DELETEROW, [](In in) -> Answer { return in.report.DeleteRow(in.second.number()); }},
     {RFM_SORT, calls<&RFRowframe::Sort>},
@@ -271,7 +281,7 @@ constexpr Message kMessages[] = {
     {RFM_NAVIGATE2, navigate<RFNavigation::firstColumn>},
     {RFM_NAVIGATE3, navigate<RFNavigation::lastItem>},
     {RFM_NAVIGATE4, navigate<RFNavigation::lastColumn>},
-    {RFM_IMPORTFILE, answers<RF_FAILED>},
+    {RFM_IMPORTFILE, [](In in) -> Answer { return in.report.Import(in.second.address<RFImportRequest>()); }},
     {RFM_RESET, [](In in) -> Answer { return in.report.ResetRows(), 1; }},
     {RFM_SETTABORDER, [](In in) -> Answer { return rfSetTabOrder(in.report, in.first.low(), in.second.low()); }},
     {RFM_SELECTROW, [](In in) -> Answer { return rfSelectRow(in.report, in.second.number(), bool(in.first)); }},
@@ -291,6 +301,7 @@ constexpr Message kMessages[] = {
     {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
     {RFM_GETGRAPH, [](In in) { return Answer(rfGetGraphByName(in.report, in.second.text())); }},
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
+    {RFM_LOADTYPEDROWS, loadTypedRows},
     {RFM_SAVEROWSAS, answers<RF_FAILED>},
     {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},
     {RFM_PRINTDIALOG,

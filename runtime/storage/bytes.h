@@ -17,6 +17,24 @@ void ShrAppend(std::string& bytes, const Value& value) {
     bytes.append(reinterpret_cast<const char*>(&value), sizeof(value));
 }
 
+// Numbers and records as they lie in memory, strings of bytes as they are.
+template <typename... Fields>
+void ShrAppendAll([[maybe_unused]] std::string& bytes, const Fields&... fields) {
+    [[maybe_unused]] const auto append = [&]<typename Field>(const Field& field) {
+        if constexpr (std::is_convertible_v<Field, std::string_view>)
+            bytes.append(field);
+        else
+            ShrAppend(bytes, field);
+    };
+    (append(fields), ...);
+}
+
+// For a length or a position that is only known later.
+template <typename Value>
+void ShrOverwrite(std::string& bytes, size_t offset, const Value& value) {
+    std::memcpy(bytes.data() + offset, &value, sizeof(value));
+}
+
 inline std::string_view ShrBytesOf(std::u16string_view text) {
     return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
 }

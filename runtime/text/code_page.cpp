@@ -72,7 +72,7 @@ Converter& converter(int codePage, bool toBytes) {
 }
 
 int resolved(int codePage) {
-    return codePage == kUserCodePage ? ShrProfileGetInt(u"Row Frame", u"CodePage", kWesternCodePage) : codePage;
+    return codePage == kUserCodePage ? ShrUserCodePage() : codePage;
 }
 
 std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
@@ -86,6 +86,10 @@ std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
 }
 
 } // namespace
+
+int ShrUserCodePage() {
+    return ShrProfileGetInt(u"Row Frame", u"CodePage", kWesternCodePage);
+}
 
 std::string ShrWideToMultiByte(std::u16string_view text, int codePage) {
     if (std::ranges::all_of(text, [](char16_t c) { return c < 0x80; }))

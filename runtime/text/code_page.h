@@ -8,6 +8,8 @@ inline constexpr int kUserCodePage = 0; // the setting "CodePage" of section "Ro
 inline constexpr int kWesternCodePage = 1252;
 inline constexpr int kUtf8CodePage = 65001;
 
+int ShrUserCodePage();
+
 // What the code page lacks becomes "?"; bytes that mean nothing become U+FFFD. An unknown code page counts as 1252.
 std::string ShrWideToMultiByte(std::u16string_view text, int codePage = kUserCodePage);
 std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage = kUserCodePage);

@@ -1,14 +1,14 @@
 // Exported functions: reports on paper, as PDF and as pictures.
 #include "platform/application.h"
 #include "rf/api/entry.h"
-#include "rf/engine/common/above/save_as.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
 #include "rf/output/print/print_request.h"
+#include "rf/output/saveas/facade.h"
 
 int32_t rfSavePdf(RFWindow window, const char16_t* file) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        return rowframe.SaveAs(RFSaveAsFormat::pdf, {file && *file ? file : u"temp.pdf"}) ? 1 : RF_FAILED;
+        return rfSaveReportAs(rowframe, {file && *file ? file : u"temp.pdf", RFSaveAsFormat::pdf});
     });
 }
 

@@ -13,6 +13,7 @@ class RFLayout;
 class RFPreviewMode;
 struct RFDataAccess;
 struct RFDataSource;
+struct RFFileAccess;
 struct RFImageKind;
 struct RFPrintRequest;
 struct RFSaveAsType;
@@ -42,6 +43,7 @@ struct RFExtensions {
     std::unique_ptr<RFPreviewMode> (*makePreview)(RFInstance&);
     int (*retrieveDataTable)(RFRowframe&, int32_t table, bool isLinked);
     const RFDataAccess& data;
+    const RFFileAccess& files;
     bool (*print)(RFRowframe&, const RFPrintRequest&);
     // A report that this one names, not yet made ready for use. Null when there is none.
     std::unique_ptr<RFInstance> (*loadReport)(const RFInstance& parent, std::u16string_view name);

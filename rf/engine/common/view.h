@@ -37,6 +37,7 @@ struct RFView {
 
     RFRowIndicator rowIndicator;
     bool hasFocus = false;
+    bool isWhole = false; // one picture of all rows: there are no pages
 
     // On paper
     int pageNumber = 0;  // from 1, while a page is printed or painted; else 0

@@ -26,8 +26,8 @@ class RFTable;
 class RFTree;
 struct RFOutputSettings;
 struct RFPrintRequest;
+struct RFImportRequest;
 struct RFSaveAsRequest;
-enum class RFSaveAsFormat;
 
 class RFRowframe : public RFVisualObject {
 public:
@@ -104,7 +104,10 @@ public:
     bool Print(const RFPrintRequest& request);
     bool PrintCancel();        // of the running job; false when there is none
     void UpdatePrintMetrics(); // the print preview follows the settings
-    bool SaveAs(RFSaveAsFormat, const RFSaveAsRequest&);
+
+    // Files of other programs; include/rowframe/files.h tells the requests and the results.
+    int SaveAs(RFSaveAsRequest& request);
+    int Import(RFImportRequest* request); // without one the user is asked
 
     // Rows (rf/engine/common/rows). Rows of hosts count from 1; codes below 0 say what was wrong. A report that shows
     // the rows of another one changes, filters and sorts them by the definition of that one.

@@ -17,11 +17,12 @@ void RFRowframe::SetViewSize(int32_t width, int32_t height) {
     instance.layout->setViewSize(width, height);
 }
 
-bool RFRowframe::SaveAs(RFSaveAsFormat format, const RFSaveAsRequest& request) {
-    for (const RFSaveAsType& type : instance.extensions.saveAsTypes)
-        if (type.format == format)
-            return type.save(*this, request);
-    return false;
+int RFRowframe::SaveAs(RFSaveAsRequest& request) {
+    return instance.extensions.files.saveAs(*this, request);
+}
+
+int RFRowframe::Import(RFImportRequest* request) {
+    return instance.extensions.files.import(*this, request);
 }
 
 bool RFRowframe::Print(const RFPrintRequest& request) {

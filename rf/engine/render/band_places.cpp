@@ -32,7 +32,7 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
 
     const RFBand& detail = *instance.rowframe->detail;
     const bool rowsAreAlike = !detail.heightAutosize && !instance.hasOwnRowHeights;
-    if (rowsAreAlike && !instance.units.isOnPaper()) {
+    if (rowsAreAlike && !instance.units.isOnPaper() && !instance.view.isWhole) {
         const int32_t rowHeight = instance.units.toPixelsY(detail.height);
         if (rowHeight > 0 && rowHeight < rows)
             rows -= rows % rowHeight;

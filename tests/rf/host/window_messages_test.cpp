@@ -1,4 +1,5 @@
 // A host drives a window by messages and properties, and hears what comes of it.
+#include "include/rowframe/files.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 #include "tests/rf/host/seen_report.h"
@@ -492,7 +493,7 @@ TEST(WindowMessages, NoneNeedsItsParameters) {
             if (message != RFM_PRINT && message != RFM_PRINTDIALOG)
                 list.send(message);
         EXPECT_EQ(rfGetProgram(list.window), list.report) << "closing only asks";
-        EXPECT_EQ(list.send(RFM_SAVEAS), RF_FAILED);
+        EXPECT_EQ(list.send(RFM_SAVEAS), RF_NOT_CHOSEN);
     }
 }
 

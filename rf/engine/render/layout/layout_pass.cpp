@@ -76,7 +76,7 @@ void RFLayoutPass::measureFixedBands() {
 }
 
 bool RFLayoutPass::wantsPages() const {
-    if (m_pageHeight < 1)
+    if (m_pageHeight < 1 || m_instance.view.isWhole)
         return false;
     if (m_instance.units.isOnPaper())
         return true;

@@ -1,0 +1,68 @@
+#include "file_types.h"
+
+#include <rowframe/files.h>
+
+#include <filesystem>
+#include <stdexcept>
+#include <strings.h>
+
+namespace {
+
+struct OutputEnding {
+    const char* ending;
+    int saveAsType = 0;
+    Output::Kind kind = Output::Kind::saved;
+};
+
+constexpr OutputEnding kOutputs[] = {
+    {".pdf", RF_SAVE_PDF},
+    {".png", 0, Output::Kind::pictures},
+    {".txt", RF_SAVE_TEXT},
+    {".csv", RF_SAVE_CSV},
+    {".xlsx", RF_SAVE_XLSX},
+    {".xlsb", RF_SAVE_XLSB},
+    {".xls", RF_SAVE_BIFF8},
+    {".slk", RF_SAVE_SYLK},
+    {".wks", RF_SAVE_WKS},
+    {".wk1", RF_SAVE_WK1},
+    {".dif", RF_SAVE_DIF},
+    {".dbf", RF_SAVE_DBASE3},
+    {".sql", RF_SAVE_SQL},
+    {".wmf", RF_SAVE_WMF},
+    {".emf", RF_SAVE_EMF},
+    {".kvr", RF_SAVE_REPORT},
+    {".srf", 0, Output::Kind::definition},
+};
+
+struct ImportEnding {
+    const char* ending;
+    ImportType type;
+};
+
+constexpr ImportEnding kImports[] = {
+    {".txt", {RF_IMPORT_TABS, true}},
+    {".csv", {RF_IMPORT_CSV, true}},
+    {".dbf", {RF_IMPORT_DBASE, false}},
+};
+
+template <typename Row, size_t Count>
+const Row& rowFor(const std::string& file, const Row (&rows)[Count]) {
+    std::string known;
+    for (const Row& row : rows) {
+        if (strcasecmp(std::filesystem::path(file).extension().c_str(), row.ending) == 0)
+            return row;
+        known += (&row == rows ? "" : &row == rows + Count - 1 ? " or " : ", ") + std::string(row.ending);
+    }
+    throw std::runtime_error(file + ": the name must end in " + known);
+}
+
+} // namespace
+
+Output outputTo(const std::string& file) {
+    const OutputEnding& row = rowFor(file, kOutputs);
+    return {file, row.kind, row.saveAsType};
+}
+
+ImportType importTypeOf(const std::string& file) {
+    return rowFor(file, kImports).type;
+}

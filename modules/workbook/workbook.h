@@ -1,0 +1,22 @@
+// The workbook module writes one sheet as an xlsx or xlsb file.
+#pragma once
+
+#include "runtime/export/sheet_cell.h"
+
+#include <memory>
+
+// Widths come first, then the cells row by row from left to right. Rows and columns count from 0.
+class Workbook {
+public:
+    virtual ~Workbook() = default;
+
+    virtual void setWidth(int column, int characters) = 0;
+    virtual void addText(int row, int column, std::u16string_view text) = 0;
+    virtual void addNumber(int row, int column, const ShrCellNumber& number) = 0;
+    // Without it, or when it fails, an older file stays as it was.
+    virtual bool save() = 0;
+};
+
+// Null when the file cannot be made.
+std::unique_ptr<Workbook> makeXlsx(std::u16string_view file);
+std::unique_ptr<Workbook> makeXlsb(std::u16string_view file);

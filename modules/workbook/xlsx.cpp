@@ -1,0 +1,74 @@
+// xlsx, through libxlsxwriter, which holds one row at a time in memory.
+#include "modules/workbook/workbook.h"
+#include "platform/files.h"
+#include "runtime/text/text.h"
+
+#include <cctype>
+#include <utility>
+#include <xlsxwriter.h>
+
+namespace {
+
+// Readers take "_x0041_" for the letter A, unless its first character is written that way itself.
+std::string escaped(std::string text) {
+    const auto isDigit = [](char c) { return std::isxdigit(uint8_t(c)) != 0; };
+    for (size_t at = text.find("_x"); at != text.npos; at = text.find("_x", at + 2))
+        if (at + 6 < text.size() && text[at + 6] == '_' && std::all_of(&text[at + 2], &text[at + 6], isDigit))
+            text.insert(at + 1, "x005F_");
+    return text;
+}
+
+class Xlsx final : public Workbook {
+public:
+    explicit Xlsx(std::u16string_view file) : m_file(file) {}
+    ~Xlsx() override {
+        if (m_book)
+            workbook_close(m_book); // nothing else closes its temporary files
+    }
+
+    bool open() {
+        lxw_workbook_options options = {.constant_memory = LXW_TRUE};
+        m_book = m_file.isOpen() ? workbook_new_opt(m_file.path().c_str(), &options) : nullptr;
+        m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
+        for (size_t i = 1; m_sheet && i < std::size(m_formats); ++i) {
+            if (!(m_formats[i] = workbook_add_format(m_book)))
+                return false;
+            format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
+        }
+        return m_sheet != nullptr;
+    }
+
+    void setWidth(int column, int characters) override {
+        check(worksheet_set_column(m_sheet, lxw_col_t(column), lxw_col_t(column), characters, nullptr));
+    }
+    void addText(int row, int column, std::u16string_view text) override {
+        check(worksheet_write_string(m_sheet, lxw_row_t(row), lxw_col_t(column), escaped(ShrToUtf8(text)).c_str(),
+                                     nullptr));
+    }
+    void addNumber(int row, int column, const ShrCellNumber& number) override {
+        check(worksheet_write_number(m_sheet, lxw_row_t(row), lxw_col_t(column), number.value,
+                                     m_formats[size_t(number.format)]));
+    }
+    bool save() override {
+        // The library does not look whether its rows reached the temporary file.
+        m_isSound = m_isSound && std::fflush(m_sheet->optimize_tmpfile) == 0 && !std::ferror(m_sheet->optimize_tmpfile);
+        check(workbook_close(std::exchange(m_book, nullptr)));
+        return m_isSound && m_file.commit();
+    }
+
+private:
+    void check(lxw_error error) { m_isSound = m_isSound && error == LXW_NO_ERROR; }
+
+    CVOutputFile m_file;
+    lxw_workbook* m_book = nullptr;
+    lxw_worksheet* m_sheet = nullptr;
+    lxw_format* m_formats[std::size(kShrCellFormats)] = {};
+    bool m_isSound = true;
+};
+
+} // namespace
+
+std::unique_ptr<Workbook> makeXlsx(std::u16string_view file) {
+    auto book = std::make_unique<Xlsx>(file);
+    return book->open() ? std::move(book) : nullptr;
+}

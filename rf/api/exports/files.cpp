@@ -1,0 +1,35 @@
+// Exported functions: rows as files of other programs, and the report as a metafile.
+#include "rf/api/entry.h"
+#include "rf/output/saveas/facade.h"
+#include "rf/output/saveas/metafile_output.h"
+
+#include <cstdlib>
+
+int32_t rfSaveAs(RFWindow window, const char16_t* file, int32_t type, int32_t encoding) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        return rfSaveReportAs(report, RFSaveAsInfo::of(rfHostText(file), type, encoding));
+    });
+}
+
+int64_t RF_ImportDlgProc(RFWindow, uint32_t, int64_t, int64_t) {
+    return 0;
+}
+
+RFMetafilePicture* rfMetaFile(RFWindow window, int32_t, int32_t width, int32_t height) {
+    return rfWithWindow<RFMetafilePicture*>(window, nullptr, [&](RFRowframe& report) -> RFMetafilePicture* {
+        constexpr int32_t kAnisotropic = 8;
+        const std::optional<RFMetafile> file = rfBuildMetafile(report, RFSaveAsFormat::wmf, {width, height});
+        void* const block = file ? std::malloc(sizeof(RFMetafilePicture) + file->bytes.size()) : nullptr;
+        if (!block)
+            return nullptr;
+        uint8_t* const bytes = static_cast<uint8_t*>(block) + sizeof(RFMetafilePicture);
+        std::ranges::copy(file->bytes, bytes);
+        const CVSize size = file->hundredthsOfMillimetre;
+        return new (block) RFMetafilePicture{kAnisotropic, (size.width + 5) / 10, (size.height + 5) / 10, bytes,
+                                             uint32_t(file->bytes.size())};
+    });
+}
+
+void rfFreeMetaFile(RFMetafilePicture* picture) {
+    std::free(picture);
+}

@@ -1,0 +1,114 @@
+#include "rf/control/dialogs/file_dialogs.h"
+
+#include "include/rowframe/files.h"
+#include "platform/dialogs/file_box.h"
+#include "platform/dialogs/user.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/help.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <cerrno>
+
+namespace {
+
+enum Message { kErrorTitle = 160, kImportTitle = 163, kImportTypes = 166, kImportTypesOfShell = 298 };
+
+// The names of a list's entries stand in messages; here are their types, below 0 with headings.
+struct TypeList {
+    std::vector<int> messages, types;
+};
+
+TypeList listFor(RFSaveAsChoice choice) {
+    switch (choice) {
+    case RFSaveAsChoice::common:
+        return {{292}, {3, -3, 21, 20, -20, 14, 19, 12, 10, 2, -2, 17}};
+    case RFSaveAsChoice::data:
+        return {{297}, {2, -2, 3, -3, 20, -20, 22, -22, 23, -23, 19, 10, 17}};
+    case RFSaveAsChoice::withHeadings:
+        return {{299}, {-3, -1, -15, -20, -2, -22, -23}};
+    case RFSaveAsChoice::all:
+        break;
+    }
+    return {{286, 287, 288, 289, 296}, {3, -3, 8, 9,  7, 21, 1, -1, 15, -15, 20, -20, 14,  19, 12, 10,
+                                        4, -4, 2, -2, 5, -5, 6, -6, 13, 17,  18, 22,  -22, 23, -23}};
+}
+
+int startOf(const TypeList& list, int type) {
+    for (int wanted : {type, -type, -RF_SAVE_TEXT})
+        if (const auto found = std::ranges::find(list.types, wanted); found != list.types.end())
+            return int(found - list.types.begin());
+    return 0;
+}
+
+bool hasEncoding(int type) {
+    constexpr int kTexts[] = {RF_SAVE_CSV, RF_SAVE_DIF, RF_SAVE_HTML_TABLE, RF_SAVE_SQL, RF_SAVE_TEXT};
+    return std::ranges::count(kTexts, std::abs(type)) > 0;
+}
+
+struct Encoding {
+    std::u16string_view name;
+    ShrEncoding encoding;
+};
+constexpr Encoding kEncodings[] = {{u"ANSI/DBCS", ShrEncoding::codePage},
+                                   {u"Unicode LE", ShrEncoding::utf16LowFirst},
+                                   {u"Unicode BE", ShrEncoding::utf16HighFirst},
+                                   {u"UTF8", ShrEncoding::utf8}};
+constexpr int kUsualEncoding = 1;
+
+std::function<void()> helpOn(RFInstance& instance, std::u16string RFHelpSettings::*topic) {
+    if (instance.rowframe->settings.help.file.empty())
+        return {};
+    return [&instance, topic, guard = RFInstanceGuard(instance)] {
+        if (guard.isAlive())
+            rfShowHelpTopic(*instance.rowframe, instance.rowframe->settings.help.*topic);
+    };
+}
+
+} // namespace
+
+bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
+    if (!rfMayAskUser(instance))
+        return false;
+    const TypeList list = listFor(info.choice);
+    std::u16string names;
+    for (int message : list.messages)
+        names += rfLoadMessage(message);
+    CVFileQuestion question{.isSaving = true,
+                            .types = cvFileTypes(names, u'|'),
+                            .start = {info.file, startOf(list, info.type()), kUsualEncoding},
+                            .choiceLabel = u"&Encoding:",
+                            .help = helpOn(instance, &RFHelpSettings::saveAs)};
+    for (size_t i = 0; i < question.types.size(); ++i)
+        question.types[i].hasChoice = hasEncoding(list.types.at(i));
+    for (const auto& [name, encoding] : kEncodings) {
+        if (encoding == info.encoding)
+            question.start.choice = int(question.choices.size());
+        question.choices.emplace_back(name);
+    }
+
+    const std::optional<CVFileAnswer> answer = cvAskForFile(question);
+    if (!answer)
+        return false;
+    const ShrEncoding encoding = answer->choice < 0 ? ShrEncoding::none : kEncodings[answer->choice].encoding;
+    info = RFSaveAsInfo::of(answer->file, list.types.at(size_t(answer->type)), int(encoding));
+    return true;
+}
+
+std::optional<std::u16string> rfImportDialog(RFInstance& instance) {
+    if (!rfMayAskUser(instance))
+        return std::nullopt;
+    const bool isShell = ShrEqualsIgnoringCase(ShrFromUtf8(program_invocation_short_name), u"cvshell.exe");
+    const std::optional<CVFileAnswer> answer =
+        cvAskForFile({.title = rfLoadMessage(kImportTitle),
+                      .types = cvFileTypes(rfLoadMessage(isShell ? kImportTypesOfShell : kImportTypes), u'\t'),
+                      .help = helpOn(instance, &RFHelpSettings::importFile)});
+    return answer ? std::optional(answer->file) : std::nullopt;
+}
+
+bool rfAskToGoOn(RFInstance& instance, std::u16string_view question) {
+    return rfMayAskUser(instance) &&
+           cvAskYesOrNo(instance.messageTitle.empty() ? rfLoadMessage(kErrorTitle) : instance.messageTitle, question);
+}

@@ -1,0 +1,16 @@
+// Rows come into a report from files, texts, the clipboard and a host's arrays. Results are those of
+// include/rowframe/files.h.
+#pragma once
+
+#include "include/rowframe/files.h"
+
+class RFImportData;
+class RFRowframe;
+
+// Without a request the user is asked for a file; 0 when there is no answer.
+int rfImportFile(RFRowframe& report, RFImportRequest* request);
+// Appends what the reader gives, as new and modified rows, and gives their number. Rows before a failure stay.
+int rfImportRun(RFRowframe& report, RFImportData& reader);
+
+// typed_rows.cpp. The rows count as retrieved.
+int rfLoadTypedRows(RFRowframe& report, const RFTypedRows& rows);

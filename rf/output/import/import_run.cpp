@@ -1,0 +1,247 @@
+// The loop that makes rows of a reader's texts: converted, checked as typed texts are, and stored.
+#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/common/code_table.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/initial_values.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/output/import/import.h"
+#include "rf/output/import/import_data.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <utility>
+
+namespace {
+
+constexpr std::u16string_view kNullText = u"null!";
+constexpr size_t kLongestQuote = 80;
+enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95 };
+enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
+
+using Text = std::optional<std::u16string_view>; // nothing: null
+
+// What the import must know of a column, found out once.
+struct Target {
+    explicit Target(const RFColumnDef& column)
+        : isFilled(!column.isDeleted() && !column.compute && column.type != RFValueType::blob &&
+                   !column.flags.has(RFColumnFlag::notFetched)),
+          isRequired(column.object && rfColumnIsRequired(*column.object, column.values)) {
+        if (column.values.empty())
+            return;
+        codes = std::make_unique<RFCodeTable>(column.values);
+        const auto* edit = column.object ? column.object->editAs<RFEditSettings>() : nullptr;
+        mustBeCode = edit && edit->options.has(RFEditOption::validateCode) && !codes->entries.empty();
+    }
+
+    Text valueFor(std::u16string_view text) const {
+        const int entry = codes ? codes->findDisplay(text) : -1;
+        if (entry < 0)
+            return text;
+        const std::u16string& value = codes->entries[size_t(entry)].value;
+        return ShrEqualsIgnoringCase(value, kNullText) ? Text() : Text(value);
+    }
+
+    bool isFilled, isRequired;
+    bool mustBeCode = false;
+    std::unique_ptr<RFCodeTable> codes;
+};
+
+class Import {
+public:
+    Import(RFRowframe& report, RFImportData& reader)
+        : m_report(report), m_instance(report.instance), m_guard(m_instance), m_reader(reader),
+          m_region(*reader.settings.region) {
+        if (reader.hasPlainNumbers()) {
+            m_region.decimalPoint = u'.';
+            m_region.thousandsSeparator = u',';
+        }
+        findTargets();
+    }
+
+    int run() {
+        RFImportSettings& range = m_reader.settings;
+        int room = 0;
+        for (size_t column = size_t(range.firstTarget); column < m_targets.size(); ++column)
+            room += m_targets[column].isFilled;
+        range.endColumn = std::min(range.endColumn, range.startColumn + room - 1);
+        if (const int result = m_reader.Open(); result != 0)
+            return result;
+
+        int count = 0, result = 0;
+        while (result == 0) {
+            result = importRow();
+            if (result == 0 && ++count > range.endRow - range.startRow)
+                break;
+            if (result == 0)
+                result = m_reader.NextRow();
+        }
+        refresh();
+        return result == 0 || result == RFImportData::kEndOfData ? count : result;
+    }
+
+private:
+    RFColumnTable& table() const { return *m_table; }
+
+    void findTargets() {
+        m_table = &m_instance.columns->owner();
+        m_targets = std::vector<Target>(table().columns.begin(), table().columns.end());
+    }
+
+    // 0 when the row has no room for another field.
+    int nextTarget(int column) {
+        do
+            column = m_reader.NextColumn(column);
+        while (column >= 1 && column < int(m_targets.size()) && !m_targets[size_t(column)].isFilled);
+        return column >= 1 && column < int(m_targets.size()) ? column : 0;
+    }
+
+    int importRow() {
+        rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText).flags.set(RFRowFlag::modified);
+        m_row = table().primary.rowCount() - 1;
+        if (const int result = m_reader.SkipLeadingColumns(); result != 0)
+            return result;
+        const RFImportSettings& range = m_reader.settings;
+        for (int source = range.startColumn, column = 0; source <= range.endColumn; ++source) {
+            if ((column = nextTarget(column)) == 0)
+                break;
+            const RFImportField field = m_reader.ReadField();
+            if (field.result != 0)
+                return field.result == RFImportField::kEndOfRow ? 0 : field.result;
+            if (field.text.empty() && !field.isNull)
+                continue;
+            if (!importItem(column, field.isNull ? Text() : m_targets[size_t(column)].valueFor(field.text)))
+                return RF_IMPORT_REJECTED;
+        }
+        return 0;
+    }
+
+    // Nothing when the text is no value of the column. A text stays where it is.
+    std::optional<RFValueView> convert(int number, Text text) const {
+        const RFColumnDef& column = table().columns[size_t(number)];
+        if (!text || column.isBlob())
+            return RFValueView(column.type);
+        if (rfIsText(column.type)) {
+            const bool fits = column.length <= 1 || text->size() < column.length;
+            return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
+        }
+        // Most files are written by programs, whose plain forms are read much faster.
+        std::optional<RFValue> value = RFValue::parse(*text, column.type, m_region.decimalPoint);
+        if (!value)
+            value = ShrParseValue(*text, column.type, m_region);
+        if (value && column.type == RFValueType::decimal)
+            value = table().fitToColumn(number, *value);
+        return value ? std::optional(value->view()) : std::nullopt;
+    }
+
+    bool meetsRules(int column, Text text) const {
+        const Target& target = m_targets[size_t(column)];
+        if (text ? target.mustBeCode && target.codes->findValue(*text) < 0 : target.isRequired)
+            return false;
+        if (!table().columns[size_t(column)].validation)
+            return true;
+        const RFProperty rule = table().columns[size_t(column)].validation;
+        const RFRowPass pass(table());
+        return whileChecking(text, [&] { return rfExprEvalBoolean(*rule, {table().instance, table(), m_row}) == 1; });
+    }
+
+    // Rules and their messages read the text, and may call the host.
+    template <typename Work>
+    std::invoke_result_t<Work> whileChecking(Text text, Work work) const {
+        struct Scope {
+            RFInstance& instance;
+            const RFInstanceGuard guard;
+            const std::u16string* outer;
+            ~Scope() {
+                if (guard.isAlive())
+                    instance.textBeingChecked = outer;
+            }
+        };
+        const std::u16string checked(text.value_or(u""));
+        RFInstance& owner = table().instance;
+        const Scope scope{owner, RFInstanceGuard(owner), std::exchange(owner.textBeingChecked, &checked)};
+        auto result = work();
+        m_guard.requireAlive();
+        scope.guard.requireAlive();
+        return result;
+    }
+
+    // False ends the import.
+    bool importItem(int column, Text text) {
+        const std::optional<RFValueView> value = convert(column, text);
+        if (!value || !meetsRules(column, text))
+            return reject(column, text ? std::optional<std::u16string>(*text) : std::nullopt);
+        table().primary.SetItem(m_row, column, *value);
+        return true;
+    }
+
+    // The host is asked, then the user. Either may do anything to the report meanwhile.
+    bool reject(int column, const std::optional<std::u16string>& text) {
+        const int32_t rowId = table().primary.row(m_row).id;
+        const auto isStillThere = [&] {
+            m_guard.requireAlive();
+            findTargets();
+            if (!table().primary.isRow(m_row) || table().primary.row(m_row).id != rowId)
+                m_row = table().primary.FindRowById(rowId);
+            return m_row >= 0 && table().isColumn(column) && !table().rows().isInPass();
+        };
+        rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
+        if (!isStillThere())
+            return false;
+        const std::u16string_view shown = text ? std::u16string_view(*text) : kNullText;
+        const RFHostObject object(table().columns[size_t(column)].object);
+        const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row + 1, object.asArgument(), shown});
+        if (!isStillThere())
+            return false;
+        if (answer == kDropText)
+            return true;
+        if (const std::optional<RFValueView> value = convert(column, text); value && answer == kTakeAnyway) {
+            table().primary.SetItem(m_row, column, *value);
+            return true;
+        }
+        if (answer != kRefuseQuietly && answer != kTakeAnyway)
+            rfShowMessage(m_instance, complaint(column, text));
+        m_guard.requireAlive();
+        const bool goesOn =
+            !m_instance.isQuiet && m_instance.extensions.files.askToGoOn(m_instance, rfLoadMessage(kContinueImport));
+        return isStillThere() && goesOn;
+    }
+
+    std::u16string complaint(int column, Text text) const {
+        const RFProperty own = table().columns[size_t(column)].validationMessage;
+        if (!own)
+            return rfLoadMessage(text ? kNotValid : kValueRequired, text.value_or(kNullText).substr(0, kLongestQuote));
+        return whileChecking(text, [&] {
+            const RFEvaluationRow row(table().instance, m_row);
+            return std::u16string(rfInstanceEvalStringProperty(table().instance, own));
+        });
+    }
+
+    // New rows of a report with groups go to their groups.
+    void refresh() {
+        rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
+        if (!m_report.groups.empty())
+            m_report.Sort();
+    }
+
+    RFRowframe& m_report;
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    RFImportData& m_reader;
+    ShrRegion m_region;
+    RFColumnTable* m_table = nullptr; // of the report that owns the rows
+    std::vector<Target> m_targets;    // by column
+    int m_row = 0;
+};
+
+} // namespace
+
+int rfImportRun(RFRowframe& report, RFImportData& reader) {
+    if (report.instance.columns->rows().isInPass())
+        return RF_IMPORT_BAD_REQUEST;
+    return Import(report, reader).run();
+}

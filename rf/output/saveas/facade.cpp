@@ -1,0 +1,97 @@
+#include "rf/output/saveas/facade.h"
+
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/common/wait_cursor.h"
+#include "rf/output/pdf/pdf_job.h"
+#include "rf/storage/report_file.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstring>
+
+bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
+    if (info.format == RFSaveAsFormat::clipboard || (info.format != RFSaveAsFormat::ask && !info.file.empty()))
+        return true;
+    if (instance.isQuiet)
+        return false;
+    if (info.format == RFSaveAsFormat::ask) {
+        info.format = RFSaveAsFormat::text;
+        info.hasHeadings = true;
+    }
+    const RFInstanceGuard guard(instance);
+    const bool isChosen = instance.extensions.files.askSaveAs(instance, info);
+    guard.requireAlive();
+    return isChosen;
+}
+
+RFSaveAsInfo RFSaveAsInfo::of(std::u16string_view file, int type, int encoding) {
+    RFSaveAsInfo info{.file = std::u16string(file), .hasHeadings = type < 0, .encoding = ShrEncoding(encoding)};
+    if (type == RF_SAVE_ASK_COMMON_TYPES || type == RF_SAVE_ASK_DATA_TYPES)
+        info.choice = type == RF_SAVE_ASK_COMMON_TYPES ? RFSaveAsChoice::common : RFSaveAsChoice::data;
+    else
+        info.format = RFSaveAsFormat(std::abs(std::max(type, -INT_MAX)));
+    return info;
+}
+
+int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
+    if (!rfResolveSaveAs(report.instance, info))
+        return RF_NOT_CHOSEN;
+    if (info.format > RFSaveAsFormat::xlsb)
+        info.format = RFSaveAsFormat::text;
+    const std::span<const RFSaveAsType> types = report.instance.extensions.saveAsTypes;
+    const auto type = std::ranges::find(types, info.format, &RFSaveAsType::format);
+    if (type == types.end()) {
+        ShrLog(ShrLogSeverity::warning, u"This build cannot save as type " + ShrIntegerText(int(info.format)) + u".");
+        return RF_FAILED;
+    }
+    const RFCursor cursor(report.instance);
+    return type->save(report, info);
+}
+
+int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request) {
+    char16_t file[std::size(RFSaveAsRequest{}.file)]; // the record may lie at any address
+    std::memcpy(file, request.file, sizeof(file));
+    const size_t length = size_t(std::ranges::find(file, u'\0') - file);
+    if (length == std::size(file))
+        return RF_FAILED;
+    const bool resolvesOnly = request.encoding > 0 && (request.encoding & RF_RESOLVE_ONLY);
+    if (resolvesOnly)
+        request.encoding &= ~RF_RESOLVE_ONLY;
+    RFSaveAsInfo info = RFSaveAsInfo::of({file, length}, request.type, request.encoding);
+    if (!resolvesOnly)
+        return rfSaveReportAs(report, std::move(info));
+
+    if (!rfResolveSaveAs(report.instance, info))
+        return RF_NOT_CHOSEN;
+    if (info.file.size() >= std::size(file))
+        return RF_FAILED; // cut short, it would name another file
+    std::memcpy(request.file, info.file.c_str(), (info.file.size() + 1) * sizeof(char16_t));
+    request.type = info.type();
+    request.encoding = int(info.encoding);
+    return 1;
+}
+
+int rfSaveAsReportFile(RFRowframe& report, const RFSaveAsInfo& info) {
+    const int rows = report.RowCount();
+    return rfKVRSaveReportFile(info.file, report.instance) ? rows : 0;
+}
+
+int rfSaveAsPdf(RFRowframe& report, const RFSaveAsInfo& info) {
+    return rfPdfSaveAs(report.instance, info.file) ? 1 : RF_FAILED;
+}
+
+int rfSaveAsPdfBlob(RFRowframe& report, RFSaveAsRequest& request) {
+    if (request.type != RF_SAVE_PDF)
+        return 0;
+    request.blob = nullptr;
+    request.blob_length = 0;
+    const std::vector<std::byte> document = rfPdfSaveToBlob(report.instance);
+    if (document.empty() || document.size() > INT32_MAX)
+        return RF_FAILED;
+    request.blob = rfNewHostBlock(document);
+    request.blob_length = int32_t(document.size());
+    return 1;
+}

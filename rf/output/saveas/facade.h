@@ -1,0 +1,19 @@
+// The one way in which a report is saved: the request is completed, then the writer of its type takes over. The writers
+// are rows of the save-as types in rf/api/assembly.cpp.
+#pragma once
+
+#include "include/rowframe/files.h"
+#include "rf/engine/common/above/save_as.h"
+
+// Asks the user when file or type is missing. False when there is no answer.
+bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info);
+// That first, then the save. Gives the writer's result, or RF_NOT_CHOSEN.
+int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info);
+// The same for a host's record, which may only want to know what the user chooses.
+int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request);
+
+// Writers. A report file that fails gives 0.
+int rfSaveAsReportFile(RFRowframe& report, const RFSaveAsInfo& info);
+int rfSaveAsPdf(RFRowframe& report, const RFSaveAsInfo& info);
+// Leaves the document in the request. 0 for any other type.
+int rfSaveAsPdfBlob(RFRowframe& report, RFSaveAsRequest& request);

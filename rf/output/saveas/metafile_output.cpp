@@ -1,0 +1,112 @@
+#include "rf/output/saveas/metafile_output.h"
+
+#include "include/rowframe.h"
+#include "platform/files.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/row_geometry.h"
+#include "runtime/log.h"
+#include "runtime/metafile/metafile.h"
+
+namespace {
+
+constexpr std::u16string_view kDescription = u"Corvane Rowframe Enhanced Metafile\\0\\0\\0";
+constexpr int kRightBorder = 8;
+constexpr CVSize kScreen = {1920, 1080};
+
+// While it lives the report is seen from its top left corner, as on a screen without an end.
+class WholeView {
+public:
+    explicit WholeView(RFInstance& instance)
+        : m_instance(instance), m_guard(instance), m_view(instance.view), m_pages(instance.pages),
+          m_wasPreview(instance.units.isPreview) {
+        instance.units.isPreview = false;
+        instance.view = {.width = m_view.width, .isWhole = true};
+        instance.pages = {};
+        ++instance.metricsGeneration;
+    }
+    ~WholeView() {
+        if (!m_guard.isAlive())
+            return;
+        m_instance.units.isPreview = m_wasPreview;
+        m_instance.view = m_view;
+        m_instance.pages = m_pages;
+        ++m_instance.metricsGeneration;
+        m_instance.totals->pageChanged();
+        m_instance.isLayoutStale = true;
+    }
+    WholeView(const WholeView&) = delete;
+
+private:
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    const RFView m_view;
+    const RFPages m_pages;
+    const bool m_wasPreview;
+};
+
+CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
+    RFInstance& instance = report.instance;
+    if (instance.presentation == RFPresentation::graph && format == RFSaveAsFormat::emf)
+        return kScreen;
+    const int64_t rows = report.Relayout(true);
+    const RFBandPlaces places = rfBandPlaces(instance);
+    int64_t height = places.footer.bottom + rows;
+    report.forEachObject([&](RFGob& object) {
+        if (object.flags.has(RFObjectFlag::sizeToDisplay))
+            height = instance.units.toPixelsY(rfObjectRowHeight(instance, object, 0));
+    });
+    rfInstanceComputeContentWidth(instance);
+    const int64_t width = int64_t(instance.units.toPixelsX(instance.contentWidth)) + kRightBorder;
+    return {int(std::clamp<int64_t>(width, 1, INT32_MAX)), int(std::clamp<int64_t>(height, 1, INT32_MAX))};
+}
+
+std::optional<RFMetafile> paintWhole(RFRowframe& report, RFSaveAsFormat format, CVSize size) {
+    RFInstance& instance = report.instance;
+    const WholeView view(instance);
+    if (size.width == 0 || size.height == 0)
+        size = ownSize(report, format);
+    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > CVMetafileWriter::kLargestSide)
+        return std::nullopt;
+    report.SetViewSize(size.width, size.height);
+    report.Relayout(true);
+    rfInstanceComputeVisibleRows(instance);
+
+    const std::unique_ptr<ShrMetafile> file =
+        format == RFSaveAsFormat::emf ? ShrMakeEnhancedMetafile(size, kDescription) : ShrMakeWindowsMetafile(size);
+    CVMetafileDevice device(*file);
+    const CVRect whole{0, 0, size.width, size.height};
+    rfPaintBackground(instance, device, rfReportBackground(instance), CVShape::rectangle(whole));
+    rfPaintReport(instance, device, whole);
+    return RFMetafile{file->finish(), file->hundredthsOfMillimetre()};
+}
+
+} // namespace
+
+std::optional<RFMetafile> rfBuildMetafile(RFRowframe& report, RFSaveAsFormat format, CVSize size) {
+    RFInstance& instance = report.instance;
+    if (instance.units.isPrinting || instance.view.isWhole)
+        return std::nullopt;
+    std::optional<RFMetafile> picture = paintWhole(report, format, size);
+    report.Relayout(true);
+    rfInstanceComputeVisibleRows(instance);
+    rfRendererOf(instance).InvalidateAll();
+    return picture;
+}
+
+int rfSaveAsMetafile(RFRowframe& report, const RFSaveAsInfo& info) {
+    const std::optional<RFMetafile> picture = rfBuildMetafile(report, info.format);
+    if (!picture) {
+        ShrLog(ShrLogSeverity::warning, info.file + u": a metafile holds the whole report in at most 32767 pixels");
+        return RF_FAILED;
+    }
+    CVOutputFile file(info.file);
+    if (info.format == RFSaveAsFormat::wmf)
+        file.write(ShrPlaceableHeader(picture->hundredthsOfMillimetre));
+    return file.write(picture->bytes) && file.commit() ? report.RowCount() : RF_FAILED;
+}

@@ -1,0 +1,67 @@
+// Tables of values as files that other programs open. The exporter knows nothing of reports: whoever has columns and
+// rows can be saved in every format.
+#pragma once
+
+#include "runtime/export/encoding.h"
+#include "runtime/value/value.h"
+
+#include <span>
+#include <string>
+#include <vector>
+
+struct ShrExportColumn {
+    std::u16string name;
+    RFValueType type = RFValueType::string;
+    int length = 0; // of texts: the characters that were declared; 0 when there is no limit
+    int scale = 0;  // of decimals
+};
+
+// Writers read the rows in order, some of them twice.
+class ShrExportSource {
+public:
+    virtual ~ShrExportSource() = default;
+
+    virtual int rowCount() const = 0;
+    // One value of each column's type, valid as long as the source. Rows count from 0.
+    virtual void readRow(int row, std::span<RFValueView> values) const = 0;
+
+    std::vector<ShrExportColumn> columns;
+};
+
+// A source that holds its values. Short rows end in nulls.
+class ShrValueTable final : public ShrExportSource {
+public:
+    int rowCount() const override { return int(rows.size()); }
+    void readRow(int row, std::span<RFValueView> values) const override;
+
+    std::vector<std::vector<RFValue>> rows;
+};
+
+enum class ShrExportFormat {
+    text,
+    csv,
+    clipboard,
+    dif,
+    sql,
+    sylk,
+    wks,
+    wk1,
+    dbase2,
+    dbase3,
+    biff2,
+    biff5,
+    biff8,
+    xlsx,
+    xlsb
+};
+
+struct ShrExportOptions {
+    std::u16string file;
+    bool hasHeadings = false; // dBASE and SQL name their columns anyway
+    ShrEncoding encoding = ShrEncoding::none;
+    char16_t decimalPoint = u'.'; // where numbers and seconds are text for people and for our import
+};
+
+// False leaves an older file as it was. The log tells of tables that are too large for the format, and of texts that it
+// could not hold as they are.
+bool ShrExport(ShrExportFormat format, const ShrExportSource& source, const ShrExportOptions& options);

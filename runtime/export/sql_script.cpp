@@ -1,0 +1,81 @@
+// A script in standard SQL that makes a table, named after the file, and fills it.
+#include "runtime/database/sql_writer.h"
+#include "runtime/export/text_output.h"
+#include "runtime/export/writers.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t kLongestName = 63;
+constexpr int kDecimalDigits = 33;
+
+// Texts may be longer than their column says.
+std::vector<ShrExportColumn> measuredColumns(const ShrExportJob& job) {
+    std::vector<ShrExportColumn> columns = job.source.columns;
+    job.forEachRow([&](ShrExportJob::Line values) {
+        for (size_t i = 0; i < values.size(); ++i)
+            if (rfIsText(values[i].type) && !values[i].isNull() && int(values[i].text.size()) > columns[i].length)
+                columns[i].length = 0;
+    });
+    return columns;
+}
+
+std::u16string typeOf(const ShrExportColumn& column) {
+    using enum RFValueType;
+    constexpr std::pair<RFValueType, std::u16string_view> kTypes[] = {{number, u"DOUBLE PRECISION"},
+                                                                      {real, u"REAL"},
+                                                                      {longInteger, u"INTEGER"},
+                                                                      {unsignedLong, u"BIGINT"},
+                                                                      {datetime, u"TIMESTAMP"},
+                                                                      {date, u"DATE"},
+                                                                      {time, u"TIME"}};
+    for (const auto& [type, name] : kTypes)
+        if (type == column.type)
+            return std::u16string(name);
+    if (column.type == decimal)
+        return u"NUMERIC(" + ShrIntegerText(kDecimalDigits) + u"," + ShrIntegerText(column.scale) + u")";
+    return column.length > 0 ? u"VARCHAR(" + ShrIntegerText(column.length) + u")" : u"TEXT";
+}
+
+void addCreateTable(const ShrExportJob& job, const ShrSqlWriter& writer, ShrTextOutput& out) {
+    const std::vector<ShrExportColumn> columns = measuredColumns(job);
+    std::vector<std::u16string> names;
+    for (const ShrExportColumn& column : columns)
+        names.push_back(column.name.empty() ? u"column" : column.name);
+    names = ShrExportJob::madeUnique(std::move(names), kLongestName);
+    out << "CREATE TABLE " << writer.spelled(job.tableName()) << " (";
+    for (size_t i = 0; i < columns.size(); ++i)
+        out << (i ? ",\r\n    " : "\r\n    ") << writer.spelled(names[i]) << ' ' << typeOf(columns[i]);
+    out << "\r\n);\r\n";
+}
+
+} // namespace
+
+bool ShrWriteSql(ShrExportJob& job) {
+    static constexpr ShrSqlDialect kStandard = {.backslash = ShrSqlDialect::Backslash::plain, .hasPlainDates = true};
+    CVOutputFile file(job.options.file);
+    if (!file.isOpen())
+        return false;
+    const ShrSqlWriter writer(kStandard, ShrSqlNameCase::kept, true);
+    ShrTextOutput out(job, job.options.encoding, &file);
+    out << "BEGIN;\r\n";
+    addCreateTable(job, writer, out);
+
+    const std::u16string insert = u"INSERT INTO " + writer.spelled(job.tableName()) + u" VALUES (";
+    std::u16string statement;
+    bool isWritable = true;
+    job.forEachRow([&](ShrExportJob::Line values) {
+        statement = insert;
+        for (const RFValueView& value : values) {
+            if (&value != values.data())
+                statement += u", ";
+            isWritable = writer.appendLiteral(statement, {value}) && isWritable;
+        }
+        out << statement << ");";
+        out.endLine();
+    });
+    out << "COMMIT;\r\n";
+    return isWritable ? out.commit() : job.refuse(u"SQL cannot hold a text with a zero character");
+}

@@ -1,0 +1,93 @@
+// xlsx and xlsb are made by the workbook module, which gets every cell by row and column, both from 1.
+#include "platform/module.h"
+#include "runtime/export/writers.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr std::string_view kModuleName = "CVRFExcel12Interop";
+constexpr size_t kLongestText = 32767;
+enum Form { kXlsx = 0, kXlsb = 1 };
+
+class Module {
+public:
+    bool load() {
+        uint8_t (*canWork)() = nullptr;
+        return find(canWork, "TestEnviormentInfo") && canWork() && find(create, "CreateWorkBook") &&
+               find(save, "Save") && find(m_destroy, "DestoryWorkBook") && find(setWidth, "SetColumnAttributes") &&
+               find(m_setText, "SetStringValue") && find(m_setNumber, "SetNumValue") &&
+               find(m_setDate, "SetDateValue") && find(m_setTime, "SetTimeValue") &&
+               find(m_setDateTime, "SetDateTimeValue");
+    }
+    ~Module() {
+        if (m_destroy)
+            m_destroy();
+    }
+
+    void setText(int row, int column, std::u16string_view text) {
+        m_text = text;
+        m_setText(row, column, m_text.c_str());
+    }
+
+    void setValue(int row, int column, const RFValueView& value) {
+        if (value.isNull())
+            return m_setText(row, column, nullptr);
+        if (!rfIsDateTime(value.type))
+            return m_setNumber(row, column, value.asNumber());
+        const RFDateTime& at = value.dateTime;
+        if (value.type == RFValueType::date || !at.hasTime())
+            return m_setDate(row, column, at.year(), at.month + 1, at.day);
+        if (at.microseconds != 0 && m_setFraction)
+            m_setFraction(at.microseconds);
+        if (value.type == RFValueType::time || !at.hasDate())
+            return m_setTime(row, column, at.hour, at.minute, at.second);
+        m_setDateTime(row, column, at.year(), at.month + 1, at.day, at.hour, at.minute, at.second);
+    }
+
+    void (*create)(const char16_t* file, int form) = nullptr;
+    void (*setWidth)(int column, int characters) = nullptr;
+    int (*save)() = nullptr;
+
+private:
+    template <typename Function>
+    bool find(Function*& entry, const char* name) const {
+        entry = m_module.entry<Function>(name);
+        return entry != nullptr;
+    }
+
+    const CVModule m_module{kModuleName};
+    void (*m_destroy)() = nullptr;
+    void (*m_setText)(int, int, const char16_t*) = nullptr;
+    void (*m_setNumber)(int, int, double) = nullptr;
+    void (*m_setDate)(int, int, int, int, int) = nullptr;
+    void (*m_setTime)(int, int, int, int, int) = nullptr;
+    void (*m_setDateTime)(int, int, int, int, int, int, int, int) = nullptr;
+    void (*m_setFraction)(int) = m_module.entry<void(int)>("SetNextFraction"); // without it, whole seconds
+    std::u16string m_text;
+};
+
+bool write(ShrExportJob& job, Form form) {
+    Module module;
+    if (!module.load())
+        return job.refuse(u"the module " + ShrFromUtf8(kModuleName) + u".so is missing");
+    module.create(job.options.file.c_str(), form);
+    for (int column = 0; column < job.columnCount(); ++column)
+        module.setWidth(column + 1, job.columnWidth(column));
+    job.forEachCell([&](int line, int column, const RFValueView& value) {
+        if (rfIsText(value.type) && !value.isNull())
+            module.setText(line + 1, column + 1, job.cut(value.text, kLongestText));
+        else
+            module.setValue(line + 1, column + 1, value);
+    });
+    return module.save() > 0;
+}
+
+} // namespace
+
+bool ShrWriteXlsx(ShrExportJob& job) {
+    return write(job, kXlsx);
+}
+
+bool ShrWriteXlsb(ShrExportJob& job) {
+    return write(job, kXlsb);
+}

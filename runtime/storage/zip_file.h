@@ -1,0 +1,13 @@
+// Zip archives, as packages of documents use them.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+
+struct ShrZipEntry {
+    std::string path; // with "/" behind each folder
+    std::string bytes;
+};
+
+std::optional<std::string> ShrZipImage(std::span<const ShrZipEntry> entries);

@@ -1,0 +1,33 @@
+// Whatever comes as a file of rows: both readers take it or refuse it, and the rows that came can be saved again.
+#include "rf/output/import/import.h"
+#include "platform/files.h"
+#include "rf/api/assembly.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/output/saveas/facade.h"
+
+#include <cstdlib>
+#include <fstream>
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    const CVTempFile file;
+    std::ofstream(file.path(), std::ios::binary).write(reinterpret_cast<const char*>(data), std::streamsize(size));
+    std::u16string error, name = file.name();
+    const std::unique_ptr<RFInstance> instance = rfCompile(uR"(release 25; table(
+        column=(type=long name=id dbname="id") column=(type=char(40) name=name dbname="name" values="One	1/None	null!/")
+        column=(type=decimal(2) name=price dbname="price") column=(type=date name=day dbname="day")
+        column=(type=datetime name=moment dbname="moment") column=(type=real name=share dbname="share")))",
+                                                           error);
+    instance->isQuiet = true;
+    RFRowframe& report = *instance->rowframe;
+    for (const int format : {RF_IMPORT_TABS, RF_IMPORT_CSV, RF_IMPORT_DBASE}) {
+        RFImportRequest request = {name.data(), int16_t(format | RF_IMPORT_FILE), int32_t(size % 3)};
+        const int before = report.RowCount(), result = rfImportFile(report, &request);
+        if (result >= 0 && report.RowCount() != before + result)
+            std::abort();
+    }
+    for (const RFSaveAsFormat format : {RFSaveAsFormat::csv, RFSaveAsFormat::dbase3, RFSaveAsFormat::sylk})
+        if (rfSaveReportAs(report, {u"/dev/null", format}) != report.RowCount())
+            std::abort();
+    return 0;
+}

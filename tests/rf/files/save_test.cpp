@@ -1,0 +1,177 @@
+#include "platform/clipboard.h"
+#include "rf/output/saveas/facade.h"
+#include "runtime/export/exporter.h"
+#include "runtime/storage/bytes.h"
+#include "tests/rf/files/saved_report.h"
+#include "tests/support/test_database.h"
+
+#include <csignal>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+using namespace std::string_literals;
+
+namespace {
+
+constexpr int kFileTypes[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 13, 15, 20, 21, 22, 23};
+
+TEST_F(Files, OtherProgramsReadAnAwkwardTable) {
+    SavedReport report(kAwkwardColumns);
+    addAwkwardRows(report);
+    const std::tuple<const char*, int, int> files[] = {
+        {"biff2.xls", 1, RF_UTF8},    {"text.txt", 2, RF_UTF8},       {"csv.csv", 3, RF_UTF8},
+        {"sylk.slk", 4, RF_UTF8},     {"wks.wks", 5, RF_CODE_PAGE},   {"wk1.wk1", 6, RF_CODE_PAGE},
+        {"dif.dif", 7, RF_CODE_PAGE}, {"dbase.dbf", 9, RF_CODE_PAGE}, {"biff5.xls", 15, RF_UTF8},
+        {"biff8.xls", 20, RF_UTF8},   {"xlsx.xlsx", 22, RF_UTF8},     {"xlsb.xlsb", 23, RF_UTF8}};
+    for (const auto& [name, type, encoding] : files)
+        EXPECT_EQ(report.save(folder / name, -type, encoding), type >= RF_SAVE_XLSX ? 1 : 7) << name;
+    EXPECT_TRUE(folder.passes("tables"));
+}
+
+class SqlScript : public DatabaseTest {};
+ROWFRAME_ON_EVERY_DATABASE(SqlScript);
+
+TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
+    const Folder folder;
+    SavedReport report(tableOf(u"long id, char(3) note, decimal(2) price, datetime moment, date order, long id2"));
+    report.report->columns->columns[6].databaseName = u"other.id";
+    report.add({u"1", u"it's \\'); --\nΩ", u"-0.05", u"2024-01-31 10:20:30.000125", u"1850-01-02", u"7"});
+    report.add({u"2", nullptr, nullptr, nullptr, nullptr, nullptr});
+    ASSERT_EQ(report.save(folder / "my \"sales\".sql", -RF_SAVE_SQL), 2);
+
+    const std::u16string script = ShrFromUtf8(folder.read("my \"sales\".sql"));
+    const std::unique_ptr<CVTransaction> session = database.connect();
+    for (size_t start = 0, end; (end = script.find(u";\r\n", start)) != script.npos; start = end + 3)
+        ASSERT_TRUE(session->connection->prepare(script.substr(start, end - start))->execute({})) << start;
+    EXPECT_EQ(database.query(uR"(select id, note, price, cast(moment as text), cast("order" as text), id_2
+                                 from "my ""sales""" order by id)"),
+              "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|||||\n");
+}
+
+TEST_F(Files, TextsAreQuotedOnlyWhereNeeded) {
+    SavedReport report(tableOf(u"char(20) a, blob b, timestamp c, real d"));
+    report.add({u"in\"side", nullptr, nullptr, u"0.1"});
+    report.add({u"\"first", nullptr, nullptr, nullptr});
+    report.add({u"a,b", nullptr, nullptr, u"2"});
+    const std::string tabs = "in\"side\t0.1\r\n\"\"\"first\"\t\r\na,b\t2\r\n";
+    const std::pair<int, std::string> cases[] = {{2, tabs},
+                                                 {24, tabs},
+                                                 {-2, "a\td\r\n" + tabs},
+                                                 {-3, "a,d\r\n\"in\"\"side\",0.1\r\n\"\"\"first\",\r\n\"a,b\",2\r\n"}};
+    for (const auto& [type, bytes] : cases) {
+        EXPECT_EQ(report.save(folder / "f", type), 3);
+        EXPECT_EQ(folder.read("f"), bytes) << type;
+    }
+    EXPECT_EQ(report.save(u"", RF_SAVE_CLIPBOARD), 3);
+    EXPECT_EQ(cvClipboardText(), ShrFromUtf8(tabs));
+}
+
+TEST_F(Files, OnlyUtf16HasAMark) {
+    SavedReport report(tableOf(u"char(20) a"));
+    report.add({u"Ωя"});
+    const std::pair<int, std::string> cases[] = {{RF_UTF8, "Ωя\r\n"},
+                                                 {RF_CODE_PAGE, "\xD9?\r\n"},
+                                                 {RF_NO_ENCODING, "\xD9?\r\n"},
+                                                 {RF_UTF16LE, "\xFF\xFE\xA9\x03\x4F\x04\r\0\n\0"s},
+                                                 {RF_UTF16BE, "\xFE\xFF\x03\xA9\x04\x4F\0\r\0\n"s}};
+    for (const auto& [encoding, bytes] : cases) {
+        report.save(folder / "f", RF_SAVE_CSV, encoding);
+        EXPECT_EQ(folder.read("f"), bytes) << encoding;
+    }
+}
+
+TEST_F(Files, Biff2HasItsRecordsInOrder) {
+    SavedReport report(tableOf(u"char(10) n, long id"));
+    report.add({nullptr, u"1"});
+    report.save(folder / "f", -RF_SAVE_BIFF2);
+    EXPECT_EQ(folder.read("f"), "\x09\0\4\0\2\0\x10\0"
+                                "\0\0\x08\0\0\0\2\0\0\0\2\0"
+                                "\x24\0\4\0\0\0\0\x0A"
+                                "\4\0\x09\0\0\0\0\0\0\0\x7A\1n"
+                                "\x24\0\4\0\1\1\0\x08"
+                                "\4\0\x0A\0\0\0\1\0\0\0\x7A\2id"
+                                "\3\0\x0F\0\1\0\1\0\0\0\0\0\0\0\0\0\0\xF0\x3F"
+                                "\x0A\0\0\0"s);
+}
+
+TEST_F(Files, Dbase2HasShortUniqueNames) {
+    SavedReport report(tableOf(u"char(9) customer_name, decimal(1) customer_nature"));
+    report.add({u"Ann", u"-12"});
+    report.save(folder / "f", RF_SAVE_DBASE2);
+    const std::string bytes = folder.read("f");
+    EXPECT_EQ(bytes.substr(0, 3), "\2\1\0"s);
+    EXPECT_EQ(bytes.substr(6, 35), "\x09\0CUSTOMER_N\0C\3\0\0\0CUSTOMER_2\0N\5\0\0\1\r"s);
+    EXPECT_EQ(bytes.substr(521), " Ann-12.0\x1A");
+}
+
+TEST_F(Files, TablesThatAreTooLargeLeaveTheOldFile) {
+    using enum ShrExportFormat;
+    const std::tuple<ShrExportFormat, size_t, size_t> limits[] = {{wks, 2047, 256},    {wk1, 8191, 256},
+                                                                  {dbase2, 65535, 32}, {biff2, 65534, 256},
+                                                                  {biff5, 16383, 256}, {biff8, 65535, 256}};
+    for (const auto& [format, rows, columns] : limits) {
+        const auto saves = [&, format = format](size_t rowCount, size_t columnCount) {
+            ShrValueTable table;
+            table.columns.resize(columnCount, {u"c"});
+            table.rows.resize(rowCount);
+            const bool isSaved = ShrExport(format, table, {folder.write("f", "old"), true});
+            EXPECT_EQ(folder.read("f") != "old", isSaved);
+            return isSaved;
+        };
+        EXPECT_TRUE(saves(rows, 1) && saves(1, columns)) << int(format);
+        EXPECT_FALSE(saves(rows + 1, 1) || saves(1, columns + 1) || saves(1, 0)) << int(format);
+    }
+}
+
+TEST_F(Files, AFullDiskLeavesTheOldFile) {
+    SavedReport report(kAwkwardColumns);
+    addAwkwardRows(report);
+    const std::u16string file = folder.write("f", "old");
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full = {100, before.rlim_max};
+    for (int type : kFileTypes) {
+        setrlimit(RLIMIT_FSIZE, &full);
+        const int result = report.save(file, type);
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_EQ(result, RF_FAILED) << type;
+        EXPECT_EQ(report.save(folder / "no/folder", type), RF_FAILED) << type;
+    }
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(folder.read("f"), "old");
+    EXPECT_EQ(folder.fileCount(), 1);
+}
+
+TEST_F(Files, RequestsAreResolvedOrRefused) {
+    SavedReport report(tableOf(u"long id"));
+    RFSaveAsRequest request = {u"name.csv", -3, RF_RESOLVE_ONLY | RF_UTF16LE};
+    const auto send = [&] { return report.send(RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request)); };
+    EXPECT_EQ(send(), 1);
+    EXPECT_EQ(std::pair(+request.type, +request.encoding), std::pair(-3, 8));
+    EXPECT_FALSE(cvFileExists(u"name.csv"));
+    for (int type : {0, 888, 999}) {
+        request.type = type;
+        EXPECT_EQ(send(), RF_NOT_CHOSEN);
+    }
+    EXPECT_EQ(report.send(RFM_SAVEAS, RF_SAVE_CSV), RF_NOT_CHOSEN);
+    std::memset(&request, 'x', sizeof(request.file));
+    EXPECT_EQ(send(), RF_FAILED);
+    EXPECT_EQ(report.save(folder / "empty.csv", -RF_SAVE_CSV), 0);
+    EXPECT_EQ(folder.read("empty.csv"), "id\r\n");
+}
+
+TEST_F(Files, PdfIsMadeInMemory) {
+    SavedReport report(tableOf(u"long id") +
+                       u" detail(height=80) column(band=detail id=1 x=\"0\" y=\"0\" width=\"300\" height=\"80\")");
+    report.add({u"1"});
+    RFSaveAsRequest request = {.type = RF_SAVE_CSV};
+    EXPECT_EQ(rfSaveAsPdfBlob(*report.report->rowframe, request), 0);
+    request.type = RF_SAVE_PDF;
+    ASSERT_EQ(rfSaveAsPdfBlob(*report.report->rowframe, request), 1);
+    const std::string document(static_cast<char*>(request.blob), size_t(request.blob_length));
+    EXPECT_THAT(document, testing::AllOf(testing::StartsWith("%PDF"), testing::EndsWith("%%EOF\n")));
+    rfStgFree(report.window, static_cast<char16_t*>(request.blob));
+}
+
+} // namespace
