@@ -241,7 +241,7 @@ private:
 } // namespace
 
 int rfImportRun(RFRowframe& report, RFImportData& reader) {
-    if (report.instance.columns->rows().isInPass())
+    if (report.instance.isQueryMode || report.instance.columns->rows().isInPass())
         return RF_IMPORT_BAD_REQUEST;
     return Import(report, reader).run();
 }

@@ -29,7 +29,8 @@ TEST_F(Files, OtherProgramsReadAnAwkwardTable) {
 }
 
 class SqlScript : public DatabaseTest {};
-ROWFRAME_ON_EVERY_DATABASE(SqlScript);
+INSTANTIATE_TEST_SUITE_P(Database, SqlScript, testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres),
+                         testDatabaseName);
 
 TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
     const Folder folder;
