@@ -8,6 +8,9 @@
 #include "runtime/text/text.h"
 
 #include <filesystem>
+#include <iomanip>
+#include <sstream>
+#include <sys/stat.h>
 
 namespace {
 
@@ -67,7 +70,33 @@ std::optional<std::unique_ptr<RFInstance>> loadFrom(const RFExtensions& extensio
     return image->bytes.starts_with("ZRF") ? rfImageLoadReport(extensions, image->bytes, host) : nullptr;
 }
 
+std::optional<std::u16string> listEntries(std::u16string_view file, std::u16string_view separator,
+                                          std::u16string_view behindName) {
+    const auto library = ShrOpenStorage(file);
+    if (!library)
+        return std::nullopt;
+    std::u16string text;
+    for (const auto& stream : library->streams())
+        if (ShrLower(stream->name).ends_with(u".rfo"))
+            text.append(text.empty() ? u"" : separator).append(stemOf(stream->name)).append(behindName);
+    return text;
+}
+
 } // namespace
+
+std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library) {
+    return listEntries(library, u"\t", u"");
+}
+
+std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library) {
+    struct stat facts = {};
+    std::tm local = {};
+    if (stat(ShrToUtf8(library).c_str(), &facts) != 0 || !localtime_r(&facts.st_mtime, &local))
+        return std::nullopt;
+    std::ostringstream time;
+    time << std::put_time(&local, "\t%m/%d/%Y %H:%M:%S\t");
+    return listEntries(library, u"\r\n", ShrFromUtf8(time.str()));
+}
 
 std::u16string rfLibraryEntryName(std::u16string_view entry) {
     return std::u16string(entry) + (stemOf(entry) == entry ? u".rfo" : u"");

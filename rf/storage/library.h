@@ -23,6 +23,11 @@ std::optional<std::string> rfLibraryReadCompanion(const RFInstance&);
 std::u16string rfLibraryEntryName(std::u16string_view entry);
 std::shared_ptr<ShrStream> rfLibraryFindEntry(const ShrStorage& library, std::u16string_view entry);
 
+// For people who choose an entry; nothing when the file is no library. The names, separated by tabs; and a line for
+// each with name, time and comment. A library keeps neither of those, so all have the file's time and no comment.
+std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library);
+std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library);
+
 // Writing (library_writer.cpp). False leaves an older file as it was.
 bool rfLibraryWriteEntry(RFInstance&, std::u16string_view library, std::u16string_view entry); // keeps the others
 bool rfLibraryWriteNew(RFInstance&, std::u16string_view library, std::u16string_view entry);   // with this one alone

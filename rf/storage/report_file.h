@@ -5,6 +5,7 @@
 #include "rf/engine/common/instance.h"
 #include "runtime/storage/storage.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -43,6 +44,8 @@ void rfKVREmptyData(ShrStorage&);
 bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initializer_list<std::u16string_view> storages);
 // The old rows go first, unless the storage holds none at all. Throws when a host destroyed the report.
 bool rfKVRLoadData(const ShrStorage&, RFInstance&, bool withStatus);
+// The same around any reading: afterwards the rows are filtered and sorted, or not, and everybody hears of them.
+bool rfKVRReplaceRows(RFInstance&, bool keepsOrder, const std::function<bool()>& read);
 // The streams that rfKVRWriteData may write.
 std::vector<std::u16string_view> rfKVRDataStreamNames();
 

@@ -98,10 +98,9 @@ bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initialize
     return true;
 }
 
-bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
+bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function<bool()>& read) {
     RFRowframe& report = *instance.rowframe;
-    const auto rows = storage.findStream(kPrimary.rows);
-    if (!rows || instance.columns->rows().isInPass() || instance.isRetrieving)
+    if (instance.columns->rows().isInPass() || instance.isRetrieving)
         return false;
     const RFInstanceGuard guard(instance);
     report.CancelRetrieve(); // of rows that would come on demand
@@ -110,18 +109,25 @@ bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withSta
     for (RFColumnTable* shown : instance.columns->rows().reports())
         shown->leaveCurrentItem();
 
-    const bool isRead = rows->bytes == kNoRows || readBuffers(storage, instance, withStatus);
+    const bool isRead = read();
     guard.requireAlive();
-    // Rows that come with their own definition or their status stand as they stood.
-    const auto* record = instance.states.find<RFReportFileRecord>();
-    report.hasRestoredRows = withStatus || (record && record->definitions);
+    report.hasRestoredRows = keepsOrder;
     if (!report.isStarted())
         return isRead;
-    if (!report.hasRestoredRows) {
+    if (!keepsOrder) {
         if (instance.columns->filtered.condition)
             report.FilterRows();
         report.SortRows();
     }
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
     return isRead;
+}
+
+// Rows that come with their own definition or their status stand as they stood.
+bool rfKVRLoadData(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    const auto rows = storage.findStream(kPrimary.rows);
+    const auto* record = instance.states.find<RFReportFileRecord>();
+    return rows && rfKVRReplaceRows(instance, withStatus || (record && record->definitions), [&] {
+               return rows->bytes == kNoRows || readBuffers(storage, instance, withStatus);
+           });
 }

@@ -1,4 +1,5 @@
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
@@ -17,7 +18,12 @@ void writeDefinition(ShrStorage& storage, std::u16string_view source, RFInstance
 
 // The definition as it is now, without what a running report has added to it.
 struct WrittenDefinition {
-    explicit WrittenDefinition(const RFInstance& instance) : source(rfSyntaxOf(*instance.rowframe)) {
+    explicit WrittenDefinition(const RFInstance& instance) {
+        // Writing settles this one, and saving must change nothing.
+        int32_t& usesPrintSettings = instance.rowframe->output->pdfExport->usesPrintSettings;
+        const int32_t before = usesPrintSettings;
+        source = rfSyntaxOf(*instance.rowframe);
+        usesPrintSettings = before;
         std::u16string ignored;
         compiled = rfCompile(instance.extensions, source, ignored, instance.host);
     }

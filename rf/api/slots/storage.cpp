@@ -2,24 +2,100 @@
 #include "include/rowframe/storage.h"
 #include "rf/api/slots/adapters.h"
 
+#include "rf/api/assembly.h"
+#include "rf/storage/library.h"
+#include "rf/storage/report_file.h"
+
+namespace {
+
+// Gives the length, or nothing when no number of the host could tell it.
+std::optional<int32_t> handOver(const std::optional<std::string>& bytes, void** block) {
+    if (!bytes || bytes->size() > size_t(INT32_MAX))
+        return std::nullopt;
+    if (block)
+        *block = rfNewHostBlock(std::as_bytes(std::span(*bytes)));
+    return int32_t(bytes->size());
+}
+
+std::string_view blockOf(const void* bytes, int32_t length) {
+    return {static_cast<const char*>(bytes), size_t(std::max(length, 0))};
+}
+
+// The rows are in the new report already, so there is no storage to keep.
+bool restore(RFInstance* old, const void* block, int32_t length, void* context, void** storage, RFInstance** made,
+             int32_t* result) {
+    rfPut(storage, nullptr);
+    rfPut(made, nullptr);
+    rfPut(result, RF_FAILED);
+    if (!block || !storage || !made || !result)
+        return false;
+    old = rfLiveReport(old) ? old : nullptr;
+    VmContext* host = context ? static_cast<VmContext*>(context) : old ? static_cast<VmContext*>(old->host) : nullptr;
+    RFRestoredState restored = rfLoadFullState(rfExtensions(), old, blockOf(block, length), host);
+    *made = restored.instance.release();
+    *result = int32_t(restored.result);
+    return true;
+}
+
+// Of the style and size of the old one, which stays until the host destroys it.
+RFWindow windowLike(RFWindow old, RFInstance& report) {
+    const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(old);
+    const CVSize size = control && control->window() ? control->window()->size() : CVSize();
+    return rfCreateWindow(nullptr, nullptr, control ? control->style() : 0, 0, 0, size.width, size.height, 0, nullptr,
+                          nullptr, &report);
+}
+
+using Listing = std::optional<std::u16string> (*)(std::u16string_view library);
+
+int32_t measure(Listing list, RFText library, int32_t* length) {
+    if (!library || !length)
+        return 1;
+    const auto text = list(library);
+    rfPut(length, text ? text->size() : 0);
+    return text.has_value();
+}
+
+int32_t copy(Listing list, RFText library, char16_t* buffer, int32_t capacity) {
+    if (!library || !buffer || capacity <= 0)
+        return 1;
+    const auto text = list(library);
+    buffer[text ? text->copy(buffer, size_t(capacity) - 1) : 0] = u'\0';
+    return text.has_value();
+}
+
+} // namespace
+
 namespace RFSemanticFunctions {
 
 int32_t GetFullState(RFInstance* instance, void** block, int32_t* length, int32_t* result) {
     rfPut(block, nullptr);
-    return rfSlotIsUnbuilt(instance, rfLiveReport(instance) ? result : length);
+    return rfSlotAnswers(instance, length, [&](RFRowframe& report) {
+        const auto size = handOver(rfGetFullState(report.instance), block);
+        rfPut(result, size ? report.RowCount() : RF_FAILED);
+        return size.value_or(RF_FAILED);
+    });
 }
 
-int32_t RestoreFullState(RFInstance*, const void* block, int32_t, void** storage, RFInstance** made, int32_t* result) {
-    rfPut(storage, nullptr);
-    rfPut(made, nullptr);
-    rfPut(result, RF_FAILED);
-    return block && storage && made && result;
+int32_t RestoreFullState(RFInstance* old, const void* block, int32_t length, void** storage, RFInstance** made,
+                         int32_t* result) {
+    return restore(old, block, length, nullptr, storage, made, result);
 }
 
-int32_t RestoreFullStateInWindow(RFInstance* old, RFWindow, const void* block, int32_t length, int32_t, void*, void*,
-                                 void*, void** storage, RFInstance** made, RFWindow* window, int32_t* result) {
+int32_t RestoreFullStateInWindow(RFInstance* old, RFWindow oldWindow, const void* block, int32_t length,
+                                 int32_t isWindowless, void* context, void*, void*, void** storage, RFInstance** made,
+                                 RFWindow* window, int32_t* result) {
     rfPut(window, 0);
-    return RestoreFullState(old, block, length, storage, made, result);
+    old = old ? old : rfControlReport(oldWindow);
+    if (!restore(old, block, length, context, storage, made, result))
+        return 0;
+    if (!*made)
+        return 1;
+    const RFWindow replaced = rfLiveReport(old) && rfControlOf(*old) ? rfControlOf(*old) : oldWindow;
+    if (isWindowless || (rfLiveReport(old) && old->isDataStore))
+        RFExternalFunctions::InitRuntime(*made);
+    else
+        rfPut(window, windowLike(replaced, **made));
+    return 1;
 }
 
 } // namespace RFSemanticFunctions
@@ -54,30 +130,45 @@ int32_t LoadDataStorage(RFInstance* instance, void* storage) {
     return rfSlotDoes(instance, [&](RFRowframe&) { rfLoadDataStorage(static_cast<RFStorage*>(storage), instance, 1); });
 }
 
-int32_t SaveDataToMemory(RFInstance*, void** bytes, int32_t* length, int32_t* code) {
-    rfPut(code, bytes && length ? RF_NO_STORAGE : RF_UNKNOWN);
-    return 0;
+int32_t SaveDataToMemory(RFInstance* instance, void** bytes, int32_t* length, int32_t* code) {
+    if (!bytes || !length) {
+        rfPut(code, RF_UNKNOWN);
+        return 0;
+    }
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        ShrStorage storage(ShrStorageForm::memory, u"Temp");
+        *bytes = nullptr;
+        const bool isWritten = rfKVRWriteData(storage, report.instance, true);
+        *length = handOver(isWritten ? ShrPortableImage(storage) : std::nullopt, bytes).value_or(0);
+        rfPut(code, *bytes ? 0 : RF_NO_STORAGE);
+    });
 }
 
-int32_t LoadDataFromMemory(RFInstance*, const void*, int32_t, int32_t* code) {
-    rfPut(code, RF_FAILED);
-    return 0;
+int32_t LoadDataFromMemory(RFInstance* instance, const void* bytes, int32_t length, int32_t* code) {
+    const auto storage = bytes ? ShrReadPortableImage(blockOf(bytes, length), ShrStorageForm::memory) : nullptr;
+    if (!storage) {
+        rfPut(code, RF_FAILED);
+        return 0;
+    }
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        rfPut(code, rfKVRLoadData(*storage, report.instance, true) ? 0 : RF_NO_STORAGE);
+    });
 }
 
-int32_t LibraryEntryNamesLength(RFText, int32_t*) {
-    return 0;
+int32_t LibraryEntryNamesLength(RFText library, int32_t* length) {
+    return measure(rfLibraryEntryNames, library, length);
 }
 
-int32_t LibraryEntryNames(RFText, char16_t*, int32_t) {
-    return 0;
+int32_t LibraryEntryNames(RFText library, char16_t* buffer, int32_t capacity) {
+    return copy(rfLibraryEntryNames, library, buffer, capacity);
 }
 
-int32_t LibraryDirectoryLength(RFText, int32_t*) {
-    return 0;
+int32_t LibraryDirectoryLength(RFText library, int32_t* length) {
+    return measure(rfLibraryDirectory, library, length);
 }
 
-int32_t LibraryDirectory(RFText, char16_t*, int32_t) {
-    return 0;
+int32_t LibraryDirectory(RFText library, char16_t* buffer, int32_t capacity) {
+    return copy(rfLibraryDirectory, library, buffer, capacity);
 }
 
 } // namespace RFExternalFunctions

@@ -1,0 +1,65 @@
+// The full state, rows in memory and listings of libraries, as hosts get them through the interfaces.
+#include "rf/api/slots/adapters.h"
+#include "rf/engine/common/store/column_table.h"
+#include "tests/rf/host/hosted_report.h"
+#include "tests/rf/storage/stored.h"
+
+namespace {
+
+using StorageSlots = InFolder;
+using namespace RFSemanticFunctions;
+using namespace RFExternalFunctions;
+
+const std::u16string kTwoGoods = std::u16string(kGoods) + u"data(1, null, null, null, null, 2, null, null, null, null)";
+
+TEST_F(StorageSlots, AFullStateComesBackInAWindowLikeTheOld) {
+    HostedReport old(kTwoGoods, RF_VERTICAL_BAR);
+    old.report->rowframe->DeleteRow(1);
+    void *block = nullptr, *storage = nullptr;
+    int32_t length = 0, result = 0;
+    ASSERT_EQ(GetFullState(old.report, &block, &length, &result), 1);
+    EXPECT_EQ(result, 1);
+
+    RFInstance* made = nullptr;
+    RFWindow window = 0;
+    EXPECT_EQ(RestoreFullState(nullptr, block, length - 1, &storage, &made, &result), 1);
+    EXPECT_EQ(result, -1);
+    EXPECT_EQ(RestoreFullStateInWindow(nullptr, old.window, block, length, 0, nullptr, nullptr, nullptr, &storage,
+                                       &made, &window, &result),
+              1);
+    EXPECT_EQ(result, 1);
+    EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 1);
+    EXPECT_EQ(rfRowCount(window, RF_DELETED), 1);
+    EXPECT_EQ(made->view.height, old.report->view.height);
+    rfFree(made);
+    rfStgFree(0, static_cast<char16_t*>(block));
+}
+
+TEST_F(StorageSlots, RowsInMemoryKeepTheirStatus) {
+    HostedReport from(kTwoGoods), to(kGoods);
+    from.report->rowframe->InsertRow(0);
+    void* block = nullptr;
+    int32_t length = 0, code = 1;
+    ASSERT_EQ(SaveDataToMemory(from.report, &block, &length, &code), 1);
+    EXPECT_EQ(LoadDataFromMemory(to.report, block, length, &code), 1);
+    EXPECT_EQ(code, 0);
+    EXPECT_EQ(to.rows(), "1 2 null");
+    EXPECT_TRUE(to.report->columns->primary.row(2).isNew());
+    rfStgFree(0, static_cast<char16_t*>(block));
+}
+
+TEST_F(StorageSlots, LibrariesListTheirEntries) {
+    const auto report = compiled(kGoods);
+    const std::u16string library = path("a.cvl");
+    char16_t text[100];
+    EXPECT_EQ(LibraryEntryNames(library.c_str(), text, 100), 0);
+    rfSaveRfoFile(report.get(), library.c_str(), u"one", 1);
+    rfSaveLibrary(report.get(), library.c_str(), u"two");
+    EXPECT_EQ(LibraryEntryNames(library.c_str(), text, 7), 1);
+    EXPECT_EQ(ShrToUtf8(text), "one\ttw");
+    int32_t length = 0;
+    EXPECT_EQ(LibraryDirectoryLength(library.c_str(), &length), 1);
+    EXPECT_EQ(size_t(length), std::string_view("one\t01/31/2024 10:20:30\t\r\ntwo\t01/31/2024 10:20:30\t").size());
+}
+
+} // namespace
