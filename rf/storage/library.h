@@ -32,3 +32,9 @@ std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library);
 bool rfLibraryWriteEntry(RFInstance&, std::u16string_view library, std::u16string_view entry); // keeps the others
 bool rfLibraryWriteNew(RFInstance&, std::u16string_view library, std::u16string_view entry);   // with this one alone
 bool rfEntryFileWrite(RFInstance&, std::u16string_view file); // as a chain of blocks; makes its folder
+
+struct RFWrittenEntry {
+    int32_t length = 0; // of its image
+    uint32_t time = 0;  // seconds since 1970
+};
+RFWrittenEntry rfLastWrittenEntry(); // into any library

@@ -9,11 +9,16 @@
 #include "runtime/storage/storage.h"
 #include "runtime/text/text.h"
 
+#include <atomic>
+#include <ctime>
 #include <filesystem>
 
 namespace {
 
 constexpr int kEntryFileVersion = 2200;
+
+std::atomic<int32_t> lastLength = 0;
+std::atomic<uint32_t> lastTime = 0;
 
 // The objects of a composite report change while it runs; its text does not.
 std::optional<std::string> imageOf(RFInstance& instance, int version) {
@@ -28,6 +33,8 @@ bool saveWithEntry(ShrStorage& library, std::u16string_view file, std::u16string
                    std::optional<std::string> image) {
     if (!image || entry.empty())
         return false;
+    lastLength = int32_t(image->size());
+    lastTime = uint32_t(std::time(nullptr));
     const auto old = rfLibraryFindEntry(library, entry);
     library.createStream(old ? old->name : rfLibraryEntryName(entry), std::move(*image));
     return ShrSaveStorage(library, file);
@@ -69,4 +76,8 @@ bool rfEntryFileWrite(RFInstance& instance, std::u16string_view file) {
     std::filesystem::create_directories(std::filesystem::path(ShrToUtf8(file)).parent_path(), ignored);
     const std::string blocks = blocksOf(*image);
     return cvReplaceFile(file, std::as_bytes(std::span(blocks)));
+}
+
+RFWrittenEntry rfLastWrittenEntry() {
+    return {lastLength, lastTime};
 }

@@ -1,5 +1,6 @@
 // Exported functions: reports come and go, answer questions and are changed.
 #include "rf/api/assembly.h"
+#include "rf/api/design/dependent_groups.h"
 #include "rf/api/entry.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -17,6 +18,8 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     RFInstance* report = nullptr;
     try {
         report = rfCompile(rfHostText(definition), message, static_cast<VmContext*>(host)).release();
+        if (host)
+            rfCollectDependentGroups(report);
     } catch (const std::exception&) {
         message = u"Out of memory.";
     }

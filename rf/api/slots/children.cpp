@@ -1,5 +1,16 @@
 // Slots: the reports inside a report: nested ones, and those of drop-downs.
+#include "rf/api/paths/path.h"
 #include "rf/api/slots/adapters.h"
+
+RFInstance* rfPathChild(const RFPath& path) {
+    RFInstance* child = nullptr;
+    if (path.has(RFPathFlag::column))
+        RFSemanticFunctions::GetChild(path.instance, path.subjectName.c_str(), &child, nullptr);
+    else if (path.subject().object)
+        RFExternalFunctions::AcquireNestedInstance(path.instance, path.subjectName.c_str(), path.parentRow + 1, &child,
+                                                   nullptr);
+    return child;
+}
 
 namespace RFSemanticFunctions {
 

@@ -143,7 +143,8 @@ int32_t SetItemStatus(RFInstance* instance, int32_t row, int16_t column, int16_t
 int32_t SetItemValue(RFInstance* instance, int32_t type, int32_t row, int16_t column, int16_t rows, const void* value,
                      int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
-        return rfReportSetItem(report, {rows, row, column}, viewOf(type, value));
+        const RFValueView view = viewOf(type, value);
+        return value && view.isNull() ? int(RF_WRONG_TYPE) : rfReportSetItem(report, {rows, row, column}, view);
     });
 }
 

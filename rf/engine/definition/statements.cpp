@@ -90,6 +90,10 @@ const RFStatement* rfStatementOf(const RFInstance& instance, std::u16string_view
 }
 
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {
+    // The text places the fields of the rich-text style.
+    const bool isField = object->kind == RFObjectKind::compute || object->kind == RFObjectKind::column;
+    if (!object->band && isField && context.instance.presentation == RFPresentation::richText)
+        object->band = context.instance.rowframe->detail.get();
     if (!object->band) {
         context.fail();
         return nullptr;

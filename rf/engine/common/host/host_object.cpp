@@ -1,5 +1,7 @@
 #include "rf/engine/common/host/host_object.h"
 
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "runtime/text/text.h"
@@ -16,6 +18,13 @@ int16_t columnOf(const RFGob* object) {
 std::u16string nameOf(const RFGob* object) {
     if (!object)
         return u"rowframe";
+    // A host with scripts starts paths from it, so it needs a name.
+    if (object->name.empty() && !columnOf(object) && object->band && object->band->instance.host) {
+        RFRowframe& report = *object->band->instance.rowframe;
+        RFGob& unnamed = const_cast<RFGob&>(*object);
+        unnamed.name = report.MakeUniqueName();
+        report.IndexObjectName(unnamed);
+    }
     return object->name.empty() && columnOf(object) ? u"#" + ShrIntegerText(columnOf(object)) : object->name;
 }
 

@@ -2,6 +2,7 @@
 #include "rf/engine/expr/compiler/parser.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/expr/called_groups.h"
 #include "runtime/value/number_text.h"
 #include "vm/context.h"
 
@@ -430,6 +431,9 @@ RFExprParser::Node RFExprParser::parseUserFunction(std::u16string_view name, boo
     scanner.expect(ShrTokenClass::close);
 
     VmResolvedFunction function = host->VmResolveUserFunction(name, types);
+    if (!function.group.empty())
+        if (auto& groups = m_context.instance.states.of<RFCalledGroups>().names; groups.size() < RFCalledGroups::kMost)
+            groups.push_back(function.group);
     int token = callToken(function.returnType, inPaint);
     if (function.status == VmResolvedFunction::Status::unknownName)
         fail(RFExprError::unknownFunction);

@@ -1,0 +1,332 @@
+"""The library for Python, with ctypes alone. It knows no method by name: all are read from the headers.
+
+    rf = rowframe.Library("build/bin/librowframe.so", "include")
+    report = rf.open(definition)
+    report.InsertRow(0)             # any slot that takes a report; out-parameters come back as the result
+    report.amount.Primary[1] = 12   # property paths
+    print(report.Data.value, report.title.text.value)
+"""
+import ctypes as c
+import datetime
+import decimal
+import pathlib
+import re
+
+NUMBERS = {"int16_t": c.c_int16, "uint16_t": c.c_uint16, "int32_t": c.c_int32, "uint32_t": c.c_uint32,
+           "int64_t": c.c_int64, "uint8_t": c.c_uint8, "double": c.c_double, "float": c.c_float, "RFWindow": c.c_uint32}
+
+
+def text(value):
+    """A Python text as the library takes it."""
+    return c.create_string_buffer(value.encode("utf-16-le", "surrogatepass") + b"\0\0")
+
+
+def read_text(address):
+    """The text at an address, or in a buffer."""
+    units = c.cast(address, c.POINTER(c.c_uint16))
+    if not units:
+        return None
+    length = 0
+    while units[length]:
+        length += 1
+    return c.string_at(units, 2 * length).decode("utf-16-le", "surrogatepass")
+
+
+def buffer(characters):
+    return (c.c_uint16 * characters)()
+
+
+class DateTime(c.Structure):
+    _fields_ = [("microseconds", c.c_int32), ("year", c.c_int16)] + [
+        (name, c.c_uint8) for name in ("month", "day", "hour", "minute", "second", "spare")]
+
+
+class Payload(c.Union):
+    _fields_ = [("pointer", c.c_void_p), ("integer", c.c_int16), ("unsigned_integer", c.c_uint16),
+                ("long_integer", c.c_int32), ("unsigned_long", c.c_uint32), ("real", c.c_float)]
+
+
+class Value(c.Structure):
+    _anonymous_ = ["payload"]
+    _fields_ = [("payload", Payload), ("form", c.c_uint16), ("type", c.c_uint16)]
+
+
+class Array(c.Structure):
+    _fields_ = [("items", c.POINTER(Value)), ("count", c.c_int32), ("first", c.c_int32), ("dimensions", c.c_int32)]
+
+
+class Call(c.Structure):
+    _fields_ = [("context", c.c_void_p), ("arguments", c.POINTER(Value)), ("count", c.c_int32), ("error", c.c_int32),
+                ("error_text", c.c_void_p), ("result", Value), ("memory", c.c_void_p)]
+
+
+class Error(Exception):
+    def __init__(self, message, number=0):
+        super().__init__(message)
+        self.number = number
+
+
+class Parameter:
+    """One parameter of a declaration, such as "int32_t* result"."""
+
+    def __init__(self, declaration):
+        self.type = re.sub(r"\s*\w+(\[\d*\])?$", lambda name: "*" if name[1] else "", declaration.strip())
+        self.ctype = NUMBERS.get(self.type, c.c_void_p)
+        target = self.type[:-1] if self.type.endswith("*") else ""
+        is_address = target.endswith("*") and "const*" not in self.type
+        self.out = NUMBERS.get(target) or (c.c_void_p if is_address else None)
+
+
+class Function:
+    """Takes all its arguments, or all but the out-parameters: then it gives what those received."""
+
+    def __init__(self, library, result, parameters, address):
+        self.library, self.result = library, result.strip()
+        self.parameters = [Parameter(each) for each in parameters.split(",") if each.strip() not in ("", "void")]
+        self.prototype = c.CFUNCTYPE(None if self.result == "void" else NUMBERS.get(self.result, c.c_void_p),
+                                     *(each.ctype for each in self.parameters))
+        self.function = self.prototype(address) if address else None
+
+    def __call__(self, *arguments):
+        if len(arguments) == len(self.parameters):
+            return self.take(self.result, self.function(*map(self.give, arguments)))
+        if len(arguments) != sum(not each.out for each in self.parameters):
+            raise TypeError("takes " + ", ".join(each.type for each in self.parameters))
+        given = iter(arguments)
+        places = [each.out() if each.out else None for each in self.parameters]
+        self.function(*(self.give(next(given)) if place is None else c.byref(place) for place in places))
+        results = [self.take(each.type[:-1], place.value) for each, place in zip(self.parameters, places) if each.out]
+        return results[0] if len(results) == 1 else tuple(results)
+
+    @staticmethod
+    def give(argument):
+        if isinstance(argument, str):
+            return text(argument)
+        return c.byref(argument) if isinstance(argument, c.Structure) else argument
+
+    def take(self, kind, value):
+        if kind.endswith("char16_t*"):
+            copy = read_text(value)
+            if kind == "char16_t*":  # it is ours
+                self.library.rfStgFree(0, value)
+            return copy
+        return self.library.interface(kind[:-1], value) if value and kind[:-1] in self.library.lists else value
+
+
+class Interface:
+    """An object of the library: each slot of its list is a method."""
+
+    def __init__(self, library, slots, address):
+        self._as_parameter_ = c.c_void_p(address)
+        table = c.cast(address, c.POINTER(c.POINTER(c.c_void_p)))[0]
+        self.slots = {name: Function(library, result, "void* self" + parameters, table[number])
+                      for number, (result, name, parameters) in enumerate(slots)}
+
+    def __getattr__(self, name):
+        if name not in self.slots:
+            raise AttributeError(name)
+        return lambda *arguments: self.slots[name](self, *arguments)
+
+
+class Library:
+    """Exported functions and constants are attributes under their own names."""
+
+    def __init__(self, file, headers):
+        self.dll = c.CDLL(str(file))
+        self.declarations, self.callbacks, self.lists = {}, {}, {}
+        for path in sorted(pathlib.Path(headers).rglob("*.*")):
+            source = " ".join(re.sub(r"/\*.*?\*/", "", path.read_text(), flags=re.S).split())
+            if path.parent.name == "slots":
+                self.lists[path.stem] = re.findall(r"RF_SLOT0?\(([^,]+), (\w+)([^)]*)\)", source)
+            for result, name, parameters in re.findall(r"RF_API ([\w *]+?) ?(\w+)\(([^)]*)\);", source):
+                self.declarations[name] = result, parameters
+            for result, name, parameters in re.findall(r"typedef ([\w *]+?) \(\*(\w+)\)\(([^)]*)\);", source):
+                self.callbacks[name] = Function(self, result, parameters, None).prototype
+            for name, number in re.findall(r"\b(RFM?_[A-Z0-9_]+) = (-?(?:0x)?[0-9A-F]+) ?[,}]", source):
+                setattr(self, name, int(number, 0))
+            for name in re.findall(r" RF_LOGIN_TEXT\((DB\w+)\)", source):
+                self.declarations["rfSet" + name] = "int16_t", "RFWindow window, const char16_t* text"
+        self.methods, self.tools = self.CreateSemanticFunctions(), self.CreateExternalFunctions()
+
+    def __getattr__(self, name):
+        if name not in self.declarations:
+            raise AttributeError(name)
+        address = c.cast(getattr(self.dll, name), c.c_void_p).value
+        setattr(self, name, Function(self, *self.declarations[name], address))
+        return getattr(self, name)
+
+    def interface(self, name, address):
+        return Interface(self, self.lists[name], address)
+
+    def implement(self, name, body):
+        """An interface for the library to call: its slots are the methods of `body`, and the others answer 0."""
+        def slot(result, method, parameters):
+            function = Function(self, result, "void* self" + parameters, None)
+            kinds = [each.type for each in function.parameters[1:]]
+            run = getattr(body, method, lambda *arguments: 0)
+            return function.prototype(lambda _, *arguments: run(*map(function.take, kinds, arguments)) or 0)
+        slots = [slot(*declaration) for declaration in self.lists[name]]
+        table = (c.c_void_p * len(slots))(*(c.cast(each, c.c_void_p) for each in slots))
+        made = c.pointer(c.pointer(table))
+        made.slots = slots
+        return made
+
+    def open(self, definition, context=None):
+        """A report as a data store."""
+        error = buffer(256)
+        instance = self.rfCompile(definition, error, context)
+        if not instance:
+            raise Error(read_text(error))
+        self.rfCreateWindow(None, None, self.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, instance)
+        return Report(self, instance)
+
+    def call(self, function, *arguments, more=()):
+        """Runs a function that takes an RFCall, and gives its result."""
+        kept = []
+        values = (Value * len(arguments))(*(self.to_value(each, kept) for each in arguments))
+        record = Call(arguments=values, count=len(arguments))
+        try:
+            function(record, *more)
+            if record.error:
+                names = [name for name, number in vars(self).items() if name.startswith("RF_ERROR_") and number == record.error]
+                raise Error("%s: %s" % (names[0], " ".join(read_text(record.error_text).split())), record.error)
+            return self.from_value(record.result)
+        finally:
+            self.rfEndCall(record)
+
+    def to_value(self, given, kept):
+        """Lists are arrays and tuples are structures. `kept` holds the memory that the value points to."""
+        def pointing(kind, record, form=self.RF_FORM_POINTER):
+            kept.append(record)
+            return Value(Payload(pointer=c.addressof(record)), form, kind)
+        if given is None:
+            return Value(form=self.RF_FORM_POINTER | self.RF_FORM_NULL, type=self.RF_TYPE_ANY)
+        if isinstance(given, Value):
+            return given
+        if isinstance(given, Report):
+            return Value(Payload(pointer=given._as_parameter_.value), self.RF_FORM_POINTER, self.RF_TYPE_DATA_STORE)
+        if isinstance(given, bool):
+            return Value(Payload(integer=given), self.RF_FORM_SHORT, self.RF_TYPE_BOOLEAN)
+        if isinstance(given, int) and -2**31 <= given < 2**31:
+            return Value(Payload(long_integer=given), self.RF_FORM_LONG, self.RF_TYPE_LONG)
+        if isinstance(given, (int, decimal.Decimal)):
+            exact = (c.c_uint8 * 16)()
+            if not self.tools.DecimalFromText(format(decimal.Decimal(given), "f"), exact):
+                raise Error("%s has too many digits" % given)
+            return pointing(self.RF_TYPE_DECIMAL, exact)
+        if isinstance(given, float):
+            return pointing(self.RF_TYPE_DOUBLE, c.c_double(given))
+        if isinstance(given, str):
+            return pointing(self.RF_TYPE_TEXT, text(given))
+        if isinstance(given, (list, tuple)):
+            array = Array((Value * len(given))(*(self.to_value(each, kept) for each in given)), len(given), 1, 1)
+            if isinstance(given, tuple):
+                return pointing(self.RF_TYPE_STRUCTURE, array)
+            return pointing(self.RF_TYPE_ANY, array, self.RF_FORM_ARRAY)
+        has_date, has_time = isinstance(given, datetime.date), hasattr(given, "hour")
+        if not has_date and not has_time:
+            raise TypeError("the library has no value for %r" % (given,))
+        day = (given.year - 1900, given.month - 1, given.day) if has_date else (-32767, 0, 0)
+        clock = (given.hour, given.minute, given.second) if has_time else (255, 0, 0)
+        kind = self.RF_TYPE_TIME if not has_date else self.RF_TYPE_DATETIME if has_time else self.RF_TYPE_DATE
+        return pointing(kind, DateTime(getattr(given, "microsecond", 0), *day, *clock))
+
+    def from_value(self, value):
+        if value.form & self.RF_FORM_NULL or not value.type:
+            return None
+        if value.form == self.RF_FORM_ARRAY:
+            array = Array.from_address(value.pointer)
+            return [self.from_value(array.items[index]) for index in range(array.count)]
+        if value.type == self.RF_TYPE_DECIMAL:
+            digits = buffer(self.RF_DECIMAL_LENGTH)
+            self.tools.DecimalToText(value.pointer, digits)
+            return decimal.Decimal(read_text(digits))
+        if value.type in (self.RF_TYPE_DATE, self.RF_TYPE_TIME, self.RF_TYPE_DATETIME):
+            at = DateTime.from_address(value.pointer)
+            day = value.type != self.RF_TYPE_TIME and datetime.date(at.year + 1900, at.month + 1, at.day)
+            clock = datetime.time(at.hour, at.minute, at.second, at.microseconds) if at.hour != 255 else datetime.time()
+            return day if value.type == self.RF_TYPE_DATE else datetime.datetime.combine(day, clock) if day else clock
+        return {
+            self.RF_TYPE_INTEGER: lambda: value.integer,
+            self.RF_TYPE_BOOLEAN: lambda: bool(value.integer),
+            self.RF_TYPE_UNSIGNED_INTEGER: lambda: value.unsigned_integer,
+            self.RF_TYPE_LONG: lambda: value.long_integer,
+            self.RF_TYPE_ENUMERATED: lambda: value.long_integer,
+            self.RF_TYPE_UNSIGNED_LONG: lambda: value.unsigned_long,
+            self.RF_TYPE_REAL: lambda: value.real,
+            self.RF_TYPE_DOUBLE: lambda: c.c_double.from_address(value.pointer).value,
+            self.RF_TYPE_TEXT: lambda: read_text(value.pointer),
+            self.RF_TYPE_OBJECT: lambda: Storage(self, value.pointer),
+        }[value.type]()
+
+
+class Storage:
+    """An object of a path, which we must give back."""
+
+    def __init__(self, library, address):
+        self.library = library
+        self.handle = Value(Payload(pointer=address), library.RF_FORM_POINTER, library.RF_TYPE_OBJECT)
+
+    def __del__(self):
+        self.library.call(self.library.rfDestroyObjectStorage, self.handle)
+
+    def step(self, name, indexes, last, writes=False):
+        """`last` is the value of a write; of a read, whether its value is wanted."""
+        rf = self.library
+        if indexes:
+            function = rf.rfSetPropertyItem if writes else rf.rfGetPropertyItem
+            return rf.call(function, self.handle, name, len(indexes), list(indexes), last)
+        return rf.call(rf.rfSetProperty if writes else rf.rfGetProperty, self.handle, name, last, more=[2] * writes)
+
+
+class Path:
+    """Names so far. An index, `.value` or an assignment ends the path; `(index)` takes one and goes on."""
+
+    def __init__(self, storage, name=None):
+        vars(self).update(_storage=storage, _name=name)
+
+    def _next(self):
+        return self._storage.step(self._name, (), False) if self._name else self._storage
+
+    def _read(self, indexes):
+        result = self._storage.step(self._name, indexes, True)
+        return Path(result) if isinstance(result, Storage) else result
+
+    def __getattr__(self, name):
+        return self._read(()) if name == "value" and self._name else Path(self._next(), name)
+
+    def __setattr__(self, name, value):
+        self._next().step(name, (), value, writes=True)
+
+    def __getitem__(self, indexes):
+        return self._read(indexes if isinstance(indexes, tuple) else (indexes,))
+
+    def __setitem__(self, indexes, value):
+        self._storage.step(self._name, indexes if isinstance(indexes, tuple) else (indexes,), value, writes=True)
+
+    def __call__(self, *indexes):
+        return Path(self._storage.step(self._name, indexes, False))
+
+
+class Report(Path):
+    """Slots that take a report first are its methods; any other name begins a path."""
+
+    def __init__(self, library, instance):
+        super().__init__(Storage(library, library.rfCreateObjectStorage(0, instance, None)))
+        vars(self).update(_library=library, _as_parameter_=c.c_void_p(instance))
+
+    def __getattr__(self, name):
+        for interface in self._library.methods, self._library.tools:
+            if name in interface.slots and [each.type for each in interface.slots[name].parameters[1:2]] == ["RFInstance*"]:
+                return lambda *arguments: interface.slots[name](interface, self, *arguments)
+        return super().__getattr__(name)
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, *_):
+        self._library.rfFree(self)
+
+    def path_of(self, object_info):
+        """For the object among the arguments of an event."""
+        return Path(Storage(self._library, self._library.rfNewRfoObject(self, object_info, 0)))

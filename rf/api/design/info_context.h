@@ -1,0 +1,67 @@
+// The library's side of an RFInfoContext: the regions in the order in which they are shown, and the memory of all that
+// the host's records point to.
+#pragma once
+
+#include "include/rowframe/design.h"
+#include "rf/api/entry.h"
+#include "runtime/live.h"
+
+#include <cstring>
+#include <memory_resource>
+
+class RFInfoState {
+public:
+    explicit RFInfoState(RFInstance& instance) : instance(instance), guard(instance) {}
+
+    // Handles of hosts. Null when the report has no such object or band any more.
+    RFGob* findObject(const void* handle) const;
+    RFBand* currentBand() const;
+
+    // Copies that live as long as the context. Null for an empty text, a missing property and an empty list.
+    const char16_t* keep(std::u16string_view text);
+    const char16_t* keep(const RFProperty& property) { return property ? keepAlways(property->source) : nullptr; }
+    const char16_t* keepAlways(std::u16string_view text);
+    void* allocate(size_t size); // zeros
+    template <typename Record>
+    Record& make(size_t bytesBehind = 0) {
+        return *new (allocate(sizeof(Record) + bytesBehind)) Record();
+    }
+    // A 16-bit count, and the entries from an offset on.
+    template <typename Entry>
+    const void* keepCounted(const std::vector<Entry>& entries, size_t offset = sizeof(int16_t)) {
+        if (entries.empty())
+            return nullptr;
+        auto* block = static_cast<std::byte*>(allocate(offset + entries.size() * sizeof(Entry)));
+        new (block) int16_t(int16_t(entries.size()));
+        std::memcpy(block + offset, entries.data(), entries.size() * sizeof(Entry));
+        return block;
+    }
+    const void* keepSort(std::u16string_view keys);
+
+    struct Region {
+        const RFBand* band;
+        RFRegionInfo record;
+    };
+    RFInstance& instance;
+    const RFInstanceGuard guard;
+    std::vector<Region> regions;
+    size_t region = SIZE_MAX; // that was given last
+
+private:
+    std::pmr::monotonic_buffer_resource m_memory;
+    ShrLive<RFInfoState> m_live{this};
+};
+
+// Runs the operation when the context is open and its report alive. Gives its answer, or else zero.
+template <typename Operation>
+auto rfWithInfo(RFInfoContext* context, Operation operation) noexcept {
+    using Result = std::invoke_result_t<Operation, RFInfoState&>;
+    try {
+        RFInfoState* state = context ? ShrLive<RFInfoState>::find(context->allocations) : nullptr;
+        if (state && state->guard.isAlive())
+            return operation(*state);
+    } catch (...) {
+        // The report vanished during a call into host code, or memory ran out.
+    }
+    return Result();
+}

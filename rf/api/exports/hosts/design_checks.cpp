@@ -1,0 +1,193 @@
+// Exported functions: checks of expressions, the list of their functions, and what a definition needs.
+#include "include/rowframe/design.h"
+#include "include/rowframe/storage.h"
+#include "rf/api/design/checks.h"
+#include "rf/api/design/records.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "runtime/text/text.h"
+
+#include <bit>
+
+namespace {
+
+constexpr int kMessageNotValid = 8, kMessageHasTotal = 9, kMessageNoCondition = 96;
+
+constexpr std::u16string_view kTemplates[] = {
+#include "rf/api/design/function_templates.inc"
+};
+
+struct ParsedStatements {
+    std::vector<RFProperty> all;
+};
+
+RFProperty compile(RFInstance& instance, std::u16string_view text, RFExprKind kind, std::u16string& problem) {
+    RFProperty compiled = rfExprCompile(*instance.names, text, kind, RFExprForm::whole, problem);
+    if (!compiled && problem.empty())
+        problem = rfLoadMessage(kMessageNotValid);
+    return compiled;
+}
+
+// The operation tells what is wrong in its last argument.
+template <typename Result, typename Operation>
+Result check(RFExprCheck* record, Operation operation) {
+    if (!record)
+        return Result();
+    std::u16string problem = rfLoadMessage(kMessageNotValid);
+    Result result{};
+    rfWithReport<int>(record->report, 0, [&](RFRowframe& report) {
+        problem.clear();
+        result = operation(report.instance, rfHostText(record->source), problem);
+        return 0;
+    });
+    rfCopyEndedToHost(problem, record->error, std::size(record->error));
+    record->error_position = 0;
+    return result;
+}
+
+class ResourceNames {
+public:
+    explicit ResourceNames(RFRowframe& report);
+    std::vector<std::u16string> names;
+
+private:
+    void addFunctions(const RFProperty& property);
+    void addSort(RFInstance& instance, std::u16string_view keys);
+    void addObjects(const RFBand* band);
+};
+
+void ResourceNames::addFunctions(const RFProperty& property) {
+    if (property && property->tree)
+        for (const std::u16string& name : rfExprCollectReferences(*property->tree).userFunctions)
+            names.push_back(name + u".fun");
+}
+
+void ResourceNames::addSort(RFInstance& instance, std::u16string_view keys) {
+    std::u16string ignored;
+    for (const RFSortKey& key : rfExprParseSortList(*instance.names, keys, true, ignored))
+        addFunctions(key.key);
+}
+
+void ResourceNames::addObjects(const RFBand* band) {
+    for (size_t i = 0; band && i < band->objects.size(); ++i) {
+        RFGob& object = *band->objects[i];
+        if (object.kind == RFObjectKind::bitmap) {
+            for (const RFProperty& file : rfAttributeProperties(object, u"filename"))
+                names.push_back(file->source.substr(0, file->source.find(u'\t')));
+        } else if (object.kind == RFObjectKind::compute) {
+            for (const RFProperty& expression : rfAttributeProperties(object, u"expression"))
+                addFunctions(expression);
+        } else if (object.kind == RFObjectKind::column) {
+            const auto* list = static_cast<RFColumnGob&>(object).editAs<RFDropDownSettings>();
+            if (list && !list->name.empty())
+                names.push_back(list->name + u".rfo");
+        } else if (object.kind == RFObjectKind::report) {
+            if (RFDescribeContext asked(band->instance, {}); object.Describe(asked, u"dataobject") == RFOutcome::done)
+                names.push_back(asked.answer + u".rfo");
+        }
+    }
+}
+
+ResourceNames::ResourceNames(RFRowframe& report) {
+    RFInstance& instance = report.instance;
+    addObjects(report.background.get());
+    for (const auto& header : report.headers)
+        addObjects(header.get());
+    for (const auto* band : {&report.footer, &report.detail, &report.summary, &report.foreground})
+        addObjects(band->get());
+    for (const auto& group : report.groups) {
+        addObjects(&group->header);
+        addObjects(&group->trailer);
+        for (const RFProperty& by : group->breaks)
+            addFunctions(by);
+        addSort(instance, group->sort);
+    }
+    for (const RFColumnDef& column : instance.columns->columns) {
+        addFunctions(column.validation);
+        addFunctions(column.validationMessage);
+    }
+    std::u16string ignored;
+    addFunctions(compile(instance, report.table->filter, RFExprKind::boolean, ignored));
+    addSort(instance, report.table->sort);
+}
+
+} // namespace
+
+std::vector<std::u16string> rfFunctionTemplates(int level) {
+    const std::u16string range = level > 0     ? u"group " + ShrIntegerText(level)
+                                 : level == -2 ? u"page"
+                                 : level == -3 ? u"crosstab"
+                                               : u"all";
+    std::vector<std::u16string> texts;
+    for (const std::u16string_view pattern : kTemplates)
+        texts.push_back(rfFormatMessage(pattern, {range}));
+    return texts;
+}
+
+std::u16string rfFilterProblem(RFInstance& instance, std::u16string_view text) {
+    std::u16string problem;
+    const RFProperty condition = compile(instance, text, RFExprKind::any, problem);
+    if (!condition)
+        return problem;
+    if (condition->kind != RFExprKind::boolean)
+        return rfLoadMessage(kMessageNoCondition);
+    return condition->tree && rfExprContainsAggregate(*condition->tree) ? rfLoadMessage(kMessageHasTotal) : u"";
+}
+
+int32_t rfInfoVerifyCompute(RFExprCheck* record) {
+    return check<bool>(record, [](RFInstance& instance, std::u16string_view text, std::u16string& problem) {
+        return compile(instance, text, RFExprKind::any, problem) != nullptr;
+    });
+}
+
+int32_t rfInfoVerifyFilter(RFExprCheck* record) {
+    return check<bool>(record, [](RFInstance& instance, std::u16string_view text, std::u16string& problem) {
+        return (problem = rfFilterProblem(instance, text)).empty();
+    });
+}
+
+RFTextList* rfInfoVerifyStmt(RFExprCheck* record) {
+    return check<RFTextList*>(record, [](RFInstance& instance, std::u16string_view text, std::u16string& problem) {
+        const RFProperty list = compile(instance, text, RFExprKind::list, problem);
+        std::vector<std::u16string> parts;
+        for (size_t i = 0; list && i < list->elements.size(); ++i)
+            parts.push_back(list->elements[i]->source);
+        return list ? static_cast<RFTextList*>(rfNewHostList(parts)) : nullptr;
+    });
+}
+
+const void* rfInfoParseStmt(RFExprCheck* record) {
+    return check<const void*>(record, [](RFInstance& instance, std::u16string_view text, std::u16string& problem) {
+        const RFProperty list = compile(instance, text, RFExprKind::list, problem);
+        if (list)
+            instance.states.of<ParsedStatements>().all.push_back(list);
+        return list.get();
+    });
+}
+
+void rfInfoFunctions(void*, RFWindow listBox, int16_t level, int32_t* count, RFTextList** list) {
+    constexpr uint32_t kInsertText = 385; // at the index in its first parameter; -1 is the end
+    if (!listBox && !list)
+        return;
+    rfCaught<int>([&] {
+        const std::vector<std::u16string> texts = rfFunctionTemplates(level);
+        for (size_t i = 0; listBox && i < texts.size(); ++i)
+            rfSendMessage(listBox, kInsertText, -1, std::bit_cast<int64_t>(texts[i].c_str()));
+        if (!listBox)
+            *list = static_cast<RFTextList*>(rfNewHostList(texts));
+        if (count)
+            *count = int32_t(texts.size());
+        return 0;
+    });
+}
+
+RFTextList* rfInfoResourceNames(void*, void*, const char16_t* library, const char16_t* entry) {
+    return rfCaught<RFTextList*>([&] {
+        const std::unique_ptr<RFInstance, decltype(&rfFree)> loaded(rfLoadLibrary(&library, 1, entry, nullptr), rfFree);
+        return static_cast<RFTextList*>(
+            rfNewHostList(loaded ? ResourceNames(*loaded->rowframe).names : std::vector<std::u16string>()));
+    });
+}

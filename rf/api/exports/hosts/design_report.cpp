@@ -1,0 +1,200 @@
+// Exported functions: the design records of the report as a whole and of its table.
+#include "rf/api/design/records.h"
+#include "rf/api/design/template_lists.h"
+#include "rf/engine/definition/table/data_statement.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/storage/report_file.h"
+
+namespace {
+
+// Behind the first one, the fields follow from the last to the second.
+template <typename Record>
+const Record* fieldsOf(RFInfoState& state, RFObjectKind kind) {
+    std::vector<RFGob*> objects;
+    state.instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind == kind)
+            objects.push_back(&object);
+    });
+    Record* head = nullptr;
+    for (RFGob* object : objects) {
+        const auto& field = static_cast<const RFDataGob&>(*object);
+        Record& record = state.make<Record>();
+        rfFillRecord(state, *object, record);
+        record.options = uint16_t(
+            0x20 | (rfDesignedValue(field.alignment) == 1) | field.options.has(RFDataOption::lineRemove) << 6 |
+            !field.flags.has(RFObjectFlag::widthAutosize) << 7 | field.options.has(RFDataOption::multiline) << 8);
+        record.width = int16_t(field.width ? rfCoordinateConstantToPixels(state.instance, field.width) : 0);
+        if (!head) {
+            head = &record;
+            continue;
+        }
+        record.next = head->next;
+        head->next = &record;
+    }
+    return head;
+}
+
+void addRichText(RFInfoState& state, const RFRowframe& report, RFRowframeInfo& info) {
+    info.detail_text = state.keep(report.detail->text);
+    info.header_text = state.keep(report.headers.front()->text);
+    info.footer_text = state.keep(report.footer->text);
+    info.computed_fields = fieldsOf<RFInputFieldInfo>(state, RFObjectKind::compute);
+    info.column_fields = fieldsOf<RFColumnFieldInfo>(state, RFObjectKind::column);
+    info.richtext_units_per_inch = state.instance.units.kind == RFUnitKind::thousandthsInch ? 1000 : 2540;
+}
+
+uint8_t argumentCode(const RFRetrieveArgument& argument) {
+    using enum RFValueType;
+    constexpr RFValueType kTypes[] = {number, string, datetime, date, time, decimal};
+    const auto* found = std::ranges::find(kTypes, argument.type);
+    return found == std::end(kTypes) ? 0 : uint8_t(2 * (found - kTypes) + 1 + argument.isList);
+}
+
+const RFArgumentInfo* argumentsOf(RFInfoState& state, const std::vector<RFRetrieveArgument>& arguments) {
+    if (arguments.empty())
+        return nullptr;
+    RFArgumentInfo& block = state.make<RFArgumentInfo>(arguments.size() * sizeof(RFArgumentEntry));
+    block.capacity = block.count = int16_t(arguments.size());
+    auto* entry = static_cast<RFArgumentEntry*>(static_cast<void*>(&block + 1));
+    for (const RFRetrieveArgument& argument : arguments) {
+        std::memcpy(entry->name, argument.name.data(), std::min(2 * argument.name.size(), sizeof(entry->name) - 2));
+        std::memcpy(entry->extra, argument.extra.data(), std::min(2 * argument.extra.size(), sizeof(entry->extra) - 2));
+        entry++->type = argumentCode(argument);
+    }
+    return &block;
+}
+
+RFWebServiceInfo serviceOf(RFInfoState& state, const RFWebServiceDef& service) {
+    return {.assembly = state.keep(service.assembly),
+            .name_space = state.keep(service.nameSpace),
+            .class_name = state.keep(service.className),
+            .method = state.keep(service.method),
+            .method_definition = state.keep(service.methodDefinition),
+            .structure_name = state.keep(service.structureName),
+            .input_parameters = state.keep(service.inputParameters),
+            .wsdl = state.keep(service.location),
+            .result_set_parameter = service.resultSetParameter};
+}
+
+const RFMethodInfo* methodOf(RFInfoState& state, const RFUpdateMethod& method) {
+    if (!method.isDefined)
+        return nullptr;
+    RFMethodInfo& record = state.make<RFMethodInfo>((method.arguments.size() + 1) * sizeof(RFMethodArgumentInfo));
+    record.kind = int16_t(method.kind);
+    if (method.kind == RFMethodKind::procedure)
+        record.name = state.keep(method.procedure);
+    if (method.kind == RFMethodKind::webService)
+        record.web_service = &(state.make<RFWebServiceInfo>() = serviceOf(state, method.webService));
+    record.count = int16_t(method.arguments.size());
+    auto* entry = static_cast<RFMethodArgumentInfo*>(static_cast<void*>(&record + 1));
+    for (const RFMethodArgument& argument : method.arguments)
+        *entry++ = {.name = state.keep(argument.name),
+                    .value_name = state.keep(argument.valueName),
+                    .expression = state.keep(argument.expression),
+                    .direction = int16_t(argument.direction),
+                    .is_original = argument.version == RFValueVersion::original};
+    return &record;
+}
+
+const char16_t* storedRows(RFInfoState& state) {
+    if (state.instance.columns->primary.rowCount() == 0)
+        return nullptr;
+    RFSyntaxWriter writer(state.instance);
+    rfSyntaxWriteData(writer);
+    return state.keep(writer.result);
+}
+
+RFTableInfo tableRecord(RFInfoState& state, const RFTable& table, const RFColumnTable& columns) {
+    const bool isService = table.kind == RFTableKind::webService;
+    const auto isKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
+    std::vector<const char16_t*> crosstabData;
+    for (const std::u16string& text : table.crosstabData)
+        crosstabData.push_back(state.keepAlways(text));
+    return {.sort = state.keepSort(table.sort),
+            .arguments = argumentsOf(state, table.arguments),
+            .update_table = state.keep(table.updateTable),
+            .filter = state.keep(table.filter),
+            .statement = isService || table.kind == RFTableKind::none ? nullptr : state.keep(table.source),
+            .language = state.keep(table.language),
+            .data = storedRows(state),
+            .column_count = int16_t(columns.count() - 1),
+            .kind = int16_t(table.kind),
+            .updatewhere = table.updateWhere,
+            .updatekeyinplace = table.updatesKeyInPlace,
+            .is_updatable = !table.updateTable.empty() && std::ranges::any_of(columns.columns, isKey),
+            .retrieve_asneeded = table.retrievesAsNeeded,
+            .is_in_memory = !table.isStoredOnDisk,
+            .crosstab_data = state.keepCounted(crosstabData, sizeof(int32_t)),
+            .insert_method = methodOf(state, table.insertMethod),
+            .delete_method = methodOf(state, table.deleteMethod),
+            .update_method = methodOf(state, table.updateMethod),
+            .web_service = isService ? serviceOf(state, table.webService) : RFWebServiceInfo()};
+}
+
+} // namespace
+
+void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info) {
+    if (!info)
+        return;
+    *info = {};
+    rfWithInfo(context, [&](RFInfoState& state) {
+        RFInstance& instance = state.instance;
+        RFRowframe& report = *instance.rowframe;
+        rfFillRecord(state, report, *info);
+        info->rows_per_detail = instance.presentation == RFPresentation::label ? 1 : instance.rowsPerDetail;
+        info->units = int16_t(instance.units.kind);
+        info->processing = int16_t(instance.presentation);
+        info->selected_mouse = report.selectsByMouse();
+        info->data_export_format = report.settings.exportFormat;
+        const RFReportLists lists = rfReportTemplateLists(instance);
+        info->export_lists = lists.exports;
+        info->import_list = lists.imports;
+        if (instance.presentation == RFPresentation::richText)
+            addRichText(state, report, *info);
+    });
+}
+
+void rfInfoTable(RFInfoContext* context, RFTableInfo* info) {
+    if (!info)
+        return;
+    *info = {};
+    rfWithInfo(context, [&](RFInfoState& state) {
+        context->column = 0;
+        *info = tableRecord(state, *state.instance.rowframe->table, *state.instance.columns);
+    });
+}
+
+const char16_t* rfInfoSparse(RFInfoContext* context) {
+    return rfWithInfo(context, [](RFInfoState& state) { return state.keep(state.instance.rowframe->settings.sparse); });
+}
+
+uint16_t rfInfoProcessType(RFInstance* instance) {
+    return rfLiveReport(instance) ? uint16_t(instance->presentation) : 0;
+}
+
+const void* rfInfoTableExtract(RFInstance* instance) {
+    return rfLiveReport(instance) ? instance->columns.get() : nullptr;
+}
+
+void rfInfoSetKVRFileName(RFInstance* instance, const char16_t* file) {
+    struct IsNamed {
+        bool already = false;
+    };
+    rfWithReport<int>(instance, 0, [&](RFRowframe& report) {
+        if (file && !std::exchange(report.instance.states.of<IsNamed>().already, true))
+            if (const auto storage = ShrOpenStorage(file))
+                rfKVRTieToStorage(report.instance, *storage);
+        return 0;
+    });
+}
+
+int32_t rfInfoGetRFWidth(RFWindow window) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [](RFRowframe& report) {
+        const RFPrintSettings& print = report.settings.print;
+        const int64_t columnsWidth = std::clamp<int64_t>(int64_t(print.columns) * print.columnsWidth, 0, INT32_MAX);
+        return report.instance.units.toPixelsX(print.columns < 2 ? report.instance.contentWidth
+                                                                 : int32_t(columnsWidth));
+    });
+}

@@ -1,0 +1,87 @@
+// Property paths: how a host's scripts reach into a report, step by step. steps.cpp finds out what a step means;
+// reading.cpp and writing.cpp move the values of rows.
+#pragma once
+
+#include "include/rowframe/paths.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/live.h"
+#include "vm/call.h"
+#include "vm/host.h"
+
+enum class RFPathFlag : uint16_t {
+    primary = 0x0010,
+    current = 0x0020,
+    selected = 0x0080,
+    original = 0x0100,
+    filter = 0x0200,
+    deleted = 0x0400,
+    nestedRow = 0x0800,
+    compute = 0x1000,
+    column = 0x2000,
+    data = 0x4000,
+    hostedControl = 0x8000,
+};
+
+enum class RFPathResult { done, noSuchName, wrongIndexes, wrongType, failed, noColumn, noRow, noNumber };
+
+// What a name stands for now.
+struct RFPathSubject {
+    RFGob* object = nullptr;
+    int column = 0; // a computed field has one too, from 1001 on
+    explicit operator bool() const { return object || column; }
+};
+RFPathSubject rfFindPathSubject(const RFRowframe&, std::u16string_view name); // any case, or "#3"
+
+// It holds names, never objects: a Modify may destroy those between two steps.
+struct RFPath {
+    explicit RFPath(RFInstance& instance) : instance(&instance), guard(instance) {}
+
+    // False, and nothing changes, when the name stands for nothing.
+    bool startAt(std::u16string_view name);
+    bool isAlive() const { return guard.isAlive() && (subjectName.empty() || subject()); }
+    RFRowframe& report() const { return *instance->rowframe; }
+    RFPathSubject subject() const { return rfFindPathSubject(report(), subjectName); }
+    bool has(RFPathFlag flag) const { return flags.has(flag); }
+    RFBufferKind buffer() const;
+
+    RFInstance* instance;
+    RFInstanceGuard guard;
+    VmHost errorContext;
+    std::u16string text;        // as Describe takes it: "city.font"
+    std::u16string subjectName; // the column or object that it began with
+    int parentRow = 0;          // for which a nested report is wanted, from 0
+    RFFlags<RFPathFlag> flags;
+};
+
+struct RFObjectStorage {
+    explicit RFObjectStorage(RFPath path) : path(std::move(path)) {}
+    const RFPath path;
+    ShrLive<RFObjectStorage> live{this};
+};
+
+// False, and nothing changes, for a word that is none or does not go with those before it.
+bool rfStorageApplyKeyword(RFPath&, std::u16string_view word);
+
+// Rows from 0, columns from 1.
+struct RFPathRange {
+    int64_t firstRow = 0, lastRow = INT32_MAX;
+    int firstColumn = 0, lastColumn = 0;
+    int width() const { return lastColumn - firstColumn + 1; }
+};
+using RFPathIndexes = std::span<const uint32_t>;
+// What the indexes of a path to rows mean. Columns are cut to those of the table, rows are not.
+RFPathResult rfPathRange(const RFPath&, RFPathIndexes, RFPathRange&);
+bool rfPathIsOneItem(const RFPath&, size_t indexCount);
+bool rfStorageColumnsReadable(const RFColumnTable&, const RFPathRange&);
+std::vector<int> rfPathSelectedRows(const RFPath&, int64_t firstRow);
+
+// The steps. A read sets the result of the call; a write that the report refuses tells why.
+RFPathResult rfPathGet(VmCall&, RFPath, std::u16string_view name, RFPathIndexes, bool isValueWanted);
+RFPathResult rfPathSet(RFPath, std::u16string_view name, RFPathIndexes, const RFHostValue&, std::u16string& reason);
+
+RFPathResult rfStorageGetData(VmCall&, const RFPath&, RFPathIndexes);
+RFPathResult rfStorageSetData(const RFPath&, RFPathIndexes, const RFHostValue&);
+
+// The report of a drop-down column, or that of a nested object for the path's row. Null when there is none.
+RFInstance* rfPathChild(const RFPath&);
