@@ -37,7 +37,7 @@ int itemValue(RFRowframe& report, RFValueType type, const RFItemPlace& place, au
     if (place.column < kFirstComputedField) {
         const auto item = rfTableGetItemTyped(*report.instance.columns, type, place);
         if (item.isDone())
-            take(item.value);
+            take(rfWithColumnDecimals(*report.instance.columns, place.column, item.value));
         return int(item.result);
     }
     const auto item = rfReportItem(report, place);
@@ -69,6 +69,19 @@ std::optional<RFValue> valueOfText(const RFInstance& instance, std::u16string_vi
 }
 
 } // namespace
+
+RFValueView rfWithColumnDecimals(const RFColumnTable& table, int column, const RFValueView& value) {
+    if (value.type != RFValueType::decimal || value.isNull() || !table.isColumn(column))
+        return value;
+    const int decimals = table.columns[size_t(column)].scale;
+    if (value.decimal.scale() >= decimals)
+        return value;
+    std::u16string text = value.decimal.toText();
+    if (text.find(u'.') == text.npos)
+        text += u'.';
+    text.resize(text.find(u'.') + 1 + size_t(decimals), u'0');
+    return RFValueView::ofDecimal(RFDecimal::fromText(text));
+}
 
 RFItemAnswer<RFValue> rfReportItem(RFRowframe& report, const RFItemPlace& place) {
     RFInstance& instance = report.instance;

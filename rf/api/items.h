@@ -15,6 +15,8 @@ int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDecimalValue* value);
 int rfReportGetItem(RFRowframe&, const RFItemPlace&, RFDateTimeValue* value);
 int rfReportGetItemText(RFRowframe&, const RFItemPlace&, char16_t* buffer, int32_t capacity);
 
+// An amount goes out with as many decimals as its column has. Any other value stays as it is.
+RFValueView rfWithColumnDecimals(const RFColumnTable&, int column, const RFValueView& value);
 RFItemAnswer<RFValue> rfReportItem(RFRowframe&, const RFItemPlace&); // a null is a value here
 RFItemAnswer<std::u16string> rfReportItemText(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "include/rowframe/paths.h"
+#include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/live.h"

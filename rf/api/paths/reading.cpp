@@ -24,7 +24,7 @@ RFPathResult getItem(VmCall& call, const RFPath& path, const RFPathRange& range)
     const RFItemAnswer<RFValue> item = valueAt(path, int(range.firstRow), range.firstColumn);
     if (item.isDone()) {
         if (VmTypeOf(item.value.type()) != VmType::none)
-            call.record.result = call.make(item.value.view());
+            call.record.result = call.make(rfWithColumnDecimals(table, range.firstColumn, item.value));
         return done;
     }
     if (path.has(RFPathFlag::data) && path.has(RFPathFlag::primary))
@@ -58,17 +58,21 @@ RFPathResult rfStorageGetData(VmCall& call, const RFPath& path, RFPathIndexes in
 
     const std::vector<int> rows = rowsOf(path, range, buffer.rowCount());
     const bool isOriginal = path.has(RFPathFlag::original);
+    const auto item = [&, &table = *path.instance->columns](int row, int column) {
+        const RFValueView value = buffer.item(row, column, isOriginal);
+        return call.make(value.type == RFValueType::decimal ? rfWithColumnDecimals(table, column, value) : value);
+    };
     const RFHostValue result = call.makeArray(rows.size());
     RFHostValue* element = result.array->items;
     for (const int row : rows) {
         if (path.has(RFPathFlag::compute)) {
             *element = call.make(valueAt(path, row, range.firstColumn).value.view());
         } else if (path.has(RFPathFlag::column)) {
-            *element = call.make(buffer.item(row, range.firstColumn, isOriginal));
+            *element = item(row, range.firstColumn);
         } else {
             *element = call.makeArray(size_t(range.width()));
             for (int i = 0; i < range.width(); ++i)
-                element->array->items[i] = call.make(buffer.item(row, range.firstColumn + i, isOriginal));
+                element->array->items[i] = item(row, range.firstColumn + i);
         }
         ++element;
     }

@@ -124,6 +124,8 @@ RFPathResult Assignment::readArray(const RFHostValue& array) {
 }
 
 RFPathResult Assignment::read(const RFHostValue& value) {
+    if (m_table.rows().isEmpty()) // it learns the types of the columns with its first row
+        m_table.columnsChanged();
     if (rfPathIsOneItem(m_path, m_indexCount))
         return readItem(value, m_range.firstColumn);
     if (!rfStorageColumnsReadable(m_table, m_range))

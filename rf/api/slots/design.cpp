@@ -46,15 +46,15 @@ int32_t GetFunctionNames(int32_t level, char16_t* buffer, int32_t capacity) {
 }
 
 // Kinds 7 and 8 ask for dates and times. With 36 and 38 the text is a default, a tab and any expression.
-int32_t VerifyExpression(RFInstance* instance, RFText text, int32_t kind, int32_t* isValid, char16_t* error,
+int32_t VerifyExpression(RFInstance* instance, RFText source, int32_t kind, int32_t* isValid, char16_t* error,
                          int32_t capacity) {
     using enum RFExprKind;
-    static constexpr RFExprKind kKinds[] = {
-        boolean, longInteger, number, decimal, RFExprKind::text, displayFormat, pointer, datetime, time, list, bitmap};
-    return text && isValid && rfSlotDoes(instance, [&](RFRowframe& report) {
+    static constexpr RFExprKind kKinds[] = {boolean, longInteger, number, decimal, text,  displayFormat,
+                                            pointer, datetime,    time,   list,    bitmap};
+    return source && isValid && rfSlotDoes(instance, [&](RFRowframe& report) {
                const RFExprKind expected = size_t(kind) < std::size(kKinds) ? kKinds[kind] : any;
                const bool hasDefault = kind == int(longInteger) || kind == int(displayFormat);
-               const std::u16string_view whole = text;
+               const std::u16string_view whole = source;
                const std::u16string_view expression = hasDefault ? whole.substr(whole.find(u'\t') + 1) : whole;
                std::u16string problem;
                const bool isSound =

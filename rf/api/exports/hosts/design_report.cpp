@@ -1,11 +1,11 @@
 // Exported functions: the design records of the report as a whole and of its table.
 #include "rf/api/design/records.h"
 #include "rf/api/design/template_lists.h"
-#include "rf/engine/definition/table/data_statement.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/storage/report_file.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -98,12 +98,34 @@ const RFMethodInfo* methodOf(RFInfoState& state, const RFUpdateMethod& method) {
     return &record;
 }
 
+std::u16string storedValue(const RFValueView& value) {
+    if (rfIsText(value.type))
+        return u"\"" + rfSyntaxEscapeText(value.text) + u"\"";
+    if (!rfIsDateTime(value.type))
+        return value.asText();
+    const RFDateTime& at = value.dateTime;
+    char day[40], time[40];
+    std::snprintf(day, sizeof(day), "%04d-%02d-%02d", int(at.year()), at.month + 1, int(at.day));
+    std::snprintf(time, sizeof(time), "%02d:%02d:%02d:%06d", int(at.hour), int(at.minute), int(at.second),
+                  int(at.microseconds));
+    return ShrFromUtf8(value.type == RFValueType::date   ? day
+                       : value.type == RFValueType::time ? time
+                                                         : std::string(day) + " " + time);
+}
+
 const char16_t* storedRows(RFInfoState& state) {
-    if (state.instance.columns->primary.rowCount() == 0)
-        return nullptr;
-    RFSyntaxWriter writer(state.instance);
-    rfSyntaxWriteData(writer);
-    return state.keep(writer.result);
+    const RFColumnTable& table = *state.instance.columns;
+    std::u16string text = u"data(";
+    for (int row = 0; row < table.primary.rowCount(); ++row) {
+        for (int number = 1; number < table.count(); ++number) {
+            const RFColumnDef& column = table.columns[size_t(number)];
+            if (column.isBlob() || column.compute || column.flags.has(RFColumnFlag::notFetched))
+                continue;
+            const RFValueView value = table.primary.item(row, number);
+            text += value.isNull() ? u"null " : storedValue(value) + u", ";
+        }
+    }
+    return table.primary.rowCount() ? state.keep(text + u") ") : nullptr;
 }
 
 RFTableInfo tableRecord(RFInfoState& state, const RFTable& table, const RFColumnTable& columns) {

@@ -1,0 +1,276 @@
+"""A host in Python, with the library, its headers and the binder alone:  python_host.py LIBRARY SOURCES"""
+import ctypes
+import datetime
+import json
+import os
+import sqlite3
+import sys
+import tempfile
+import unittest
+from decimal import Decimal
+
+sys.dont_write_bytecode = True
+sys.path.insert(0, sys.argv[2] + "/examples")
+import rowframe
+
+rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
+BOX = 'x="0" y="0" width="300" height="70"'
+COLUMNS = """column=(type=long update=yes key=yes name=id dbname="id" initial="7")
+  column=(type=char(10) update=yes name=city dbname="city") column=(type=decimal(2) update=yes name=amount dbname="amount")
+  column=(type=date update=yes name=day dbname="day")"""
+EMPTY = f"""release 25; rowframe() detail(height=80)
+table({COLUMNS} retrieve="select id, city, amount, day from sales" update="sales" updatewhere=0)
+text(band=header name=title text="Sales" {BOX})
+column(band=detail id=2 name=city tabsequence=10 {BOX})
+column(band=detail id=3 name=amount tabsequence=20 format="#,##0.00 'net'" {BOX})
+compute(band=detail name=twice expression="id * 2" {BOX})"""
+SALES = EMPTY + """ data(1, "Bern", 1200.50, 2024-01-31, 2, "Oslo", 7, null, 3, "Rome", 0.10, null)"""
+
+
+def written(call, size=100):
+    """What a call writes into a buffer."""
+    buffer = rowframe.buffer(size)
+    call(buffer)
+    return rowframe.read_text(buffer)
+
+
+class WithSales(unittest.TestCase):
+    def setUp(self):
+        self.report = self.enterContext(rf.open(SALES))
+
+    def fails(self, number, action):
+        with self.assertRaises(rowframe.Error) as caught:
+            action()
+        self.assertEqual(caught.exception.number, number)
+
+
+class Slots(WithSales):
+    def test_slots_have_their_numbers(self):
+        names = list(rf.methods.slots)
+        self.assertEqual([names[n] for n in (17, 31, 76, 96, 120, 134, 156, 184, 197)], [
+            "GetChild", "ResetUpdate", "InsertRowInBuffer", "Retrieve", "SetItemFromText", "Update",
+            "rfrte_check_tblcol_compute", "SendMessage", "ObjectGone"])
+
+    def test_missing_reports_leave_out_parameters_alone(self):
+        result, answer = ctypes.c_int32(5), ctypes.c_void_p(5)
+        self.assertEqual((rf.methods.ResetColumnValues(None, 1, ctypes.byref(result)), result.value), (0, -13))
+        self.assertEqual((rf.methods.Describe(None, "x", ctypes.byref(answer)), answer.value), (0, 5))
+        self.assertEqual((rf.tools.GetColumnNumber(None, "id"), rf.tools.GetDBErrorLength(None)), (0, -5))
+        self.assertEqual((rf.tools.GetColumnName(self.report, 5, ctypes.byref(answer)), answer.value), (1, 5))
+
+    def test_a_report_needs_no_window(self):
+        with rowframe.Report(rf, rf.methods.Compile(SALES, None)) as bare:
+            self.assertEqual((bare.InitRuntime(), bare.GetWindow(), bare.Describe("title.text")), (1, 0, "Sales"))
+            self.assertEqual((bare.SetSort("id d"), bare.Sort(), bare.GetRowIdFromRow(1, 0)), (1, 1, 3))
+            self.assertEqual(self.report.MoveRows(1, 1, 0, bare, 4, 0, rf.RF_COPY), 0)
+            self.assertEqual((bare.RowCount(), bare.ModifiedCount(), bare.Find("city = 'Oslo'", 1, 4)), (4, 1, 2))
+
+    def test_items_from_and_to_text(self):
+        report = self.report
+        for column, text, result in [(1, "abc", -5), (1, "12x", -5), (4, "2024-02-30", -5), (9, "1", -2),
+                                     (1, " 12 ", 0), (4, "2025-03-04", 0), (3, "12345678901234567.8", 0)]:
+            self.assertEqual(report.SetItemFromText(1, column, 0, text), result, text)
+        self.assertEqual(report.Data[1], [[12, "Bern", Decimal("12345678901234567.80"), datetime.date(2025, 3, 4)]])
+        self.assertEqual(report.SetItemDecimalFromText(2, 3, "1999.9", 0), 0)
+        self.assertEqual(str(report.amount[2]), "1999.90")
+        self.assertEqual(written(lambda to: report.GetItemFormattedText(2, 3, to, 100, 0, 0)), "1,999.90 net")
+        self.assertEqual(report.GetItemFormattedTextLength(2, 3, 0, 0), 12)
+        self.assertEqual((report.SetItemNull(2, 2), report.IsItemNull(2, 2, 0, 0), report.IsItemNull(2, 2, 0, 1)),
+                         (0, (1, 0), (0, 0)))
+        self.assertEqual(written(lambda to: report.DescribeObject("DAY", to), 1024), "1\tday\t4")
+
+    def test_changes_travel_as_a_blob(self):
+        self.report.city[2] = "Lima"
+        blob, length, rows = self.report.GetChangeBlob(0)
+        with rf.open(SALES) as other:
+            self.assertEqual((rows, other.SetChangeBlob(blob, length, 0), other.city[2]), (1, 0, "Lima"))
+        self.report.FreeBlock(blob)
+
+    def test_passwords_stay_inside(self):
+        self.report.SetTransactionTexts("db", "ODBC", "secret", "me", "secret", None, None, "")
+        self.assertEqual([written(lambda to: get(to, 50)) for get in (
+            self.report.GetDBlogid, self.report.GetDBlogpass, self.report.GetDBdatabasepass)], ["me", "", ""])
+
+    def test_expressions_are_checked(self):
+        check = lambda text: written(lambda to: self.report.VerifyFilter(text, to, 100))
+        self.assertEqual([check(text) for text in ("id > 1", "sum(id) > 1", "id + 1")], [
+            "", "Expression cannot contain an aggregate function.", "Expression does not evaluate to true/false."])
+        self.assertEqual([self.report.VerifyExpression(text, kind, None, 0) for text, kind in [
+            ("id + 1", 2), ("id +", 2), ("city", 2), ("day", 7), ("0\tid", 36)]], [1, 0, 0, 1, 1])
+        self.assertEqual(written(lambda to: rf.tools.GetFunctionNames(0, to, 20)), "abs( x )\tacos( x )")
+        self.assertIn("sum( #x for group 2 )", written(lambda to: rf.tools.GetFunctionNames(2, to, 9000), 9000))
+
+    def test_fields_of_rich_text_need_no_band(self):
+        made = rf.methods.Compile(f'release 25; rowframe(processing=7) table({COLUMNS}) compute(name=c expression="id")', None)
+        with rowframe.Report(rf, made) as letter:
+            self.assertEqual(letter.c.expression.value, "id")
+
+
+class Paths(WithSales):
+    def test_reading(self):
+        report = self.report
+        report.city[1] = "Graz"
+        report.SelectRow(3, 1)
+        self.assertEqual(report.amount.Primary[3], Decimal("0.10"))
+        self.assertEqual(report.city.Primary.Original.value, ["Bern", "Oslo", "Rome"])
+        self.assertEqual(report.Data[9, 2, 2, 1], [[2, "Oslo"], [3, "Rome"]])
+        self.assertEqual((report.Data[2, 4], report.twice[2, 3], report.twice[1]), (None, [4, 6], 2))
+        self.assertEqual((report.id.Selected.value, len(report.Data.Selected.value)), ([3], 1))
+        report.DeleteRow(2)
+        self.assertEqual(report.city.Delete.value, ["Oslo"])
+        self.assertEqual((report.city.width.value, report.rowframe.detail.height.value), ("300", "80"))
+
+    def test_errors(self):
+        report = self.report
+        for number, action in [
+            (20536, lambda: report.nothing.color.value), (20539, lambda: report.city.nothing.value),
+            (20538, lambda: report.Data[1, 1, 1]), (20538, lambda: report.city[1, 2, 3]), (20559, lambda: report.Data[1, 0]),
+            (20559, lambda: report.Data[1, 5, 2, 6]), (20560, lambda: report.Data[4]), (20560, lambda: report.city[0]),
+            (20506, lambda: report.id[4]), (20539, lambda: report.city.Filter.value),
+            (20539, lambda: report.city.Delete.Primary.value), (20539, lambda: report.twice.Filter.value),
+        ]:
+            self.fails(number, action)
+
+    def test_writing(self):
+        report = self.report
+        report.city.Primary = ["a", "b"]
+        report.Data[5, 2] = "e"
+        report.Data[2, 2, 2, 3] = ["x", 5]
+        report.Data[3] = (30, "y", None, datetime.date(2020, 1, 2))
+        self.assertEqual([row[:3] for row in report.Data.value], [
+            [1, "a", Decimal("1200.5")], [2, "x", 5], [30, "y", None], [7, None, None], [7, "e", None]])
+        report.SelectRow(2, 1), report.SelectRow(4, 1)
+        report.id.Selected = 9
+        report.city.Selected = ["p", "q"]
+        report.city.Filter[1] = "hidden"
+        self.assertEqual((report.id.Primary.value, report.city[4], report.FilteredCount()), ([1, 9, 30, 9, 7], "q", 1))
+        report.city.Primary.Original[1] = "old"
+        self.assertEqual((report.city[1], report.city.Original[1]), ("a", "old"))
+        report.Data = [[8, "z", 1.5, None]]
+        self.assertEqual((report.RowCount(), report.DeletedCount(), report.GetItemStatus(1, 0, 0)), (1, 0, rf.RF_NEW_MODIFIED))
+
+    def test_what_does_not_fit_leaves_the_rows_alone(self):
+        before = self.report.Data.value
+        good = [4, "a", 1, None]
+        for number, value in [(20539, [good, good[:3]]), (20537, [good, [4, 5, 1, None]]), (20539, []), (20539, 5),
+                              (20539, [1, "a", 1, None, 2]), (20537, [good, [4, "a", [1], None]])]:
+            self.fails(number, lambda: setattr(self.report, "Data", value))
+        self.fails(20560, lambda: self.report.city.__setitem__(-1, "x"))
+        self.fails(20559, lambda: self.report.Data.__setitem__((1, 1, 1, 2), [1, "a", 2]))
+        self.assertEqual((self.report.Data.value, self.report.ModifiedCount()), (before, 0))
+
+    def test_a_quote_changes_nothing_else(self):
+        for text in ['x" city.width="1', '"x" city.width="1"', 'x\\" city.width="1', "ends in ~", '~~" city.width="1']:
+            self.report.title.tag = text
+            self.assertEqual(self.report.city.width.value, "300", text)
+        self.fails(20539, lambda: setattr(self.report.title, "tag='' city.width", 1))
+        self.report.city.font.weight = 700
+        self.assertEqual(self.report.Describe("city.font.weight"), "700")
+
+    def test_a_path_fails_once_its_object_is_gone(self):
+        text, item = self.report.title.text, self.report.city.Primary
+        self.report.Modify("destroy title")
+        self.fails(20539, lambda: text.value)
+        self.report.Free()
+        self.fails(20539, lambda: item[1])
+
+    def test_events_hand_out_objects(self):
+        seen = []
+
+        @rf.callbacks["RFNotify"]
+        def hear(window, _message, event, _same, host, _report):
+            if event >> 16 == rf.RF_ITEM_FOCUS_CHANGED:
+                arguments = (ctypes.c_int64 * 8).from_address(rf.rfGetNotifyArgs(window, None))
+                seen.append((host, report.path_of(arguments[1]).Primary[arguments[0]]))
+            return 0
+        with rf.open(SALES.replace("id * 2", "unknown(id)"), context=0x1234) as report:  # any pointer of the host's own
+            report.SetNotifyFunc(hear)
+            report.SetRow(2)
+        self.assertEqual(seen, [(0x1234, "Oslo")])
+
+
+class Hosts(unittest.TestCase):
+    def test_a_context_has_functions_and_hears_errors(self):
+        kept = []
+
+        @rf.callbacks["RFHostFunction"]
+        def greet(_, address):
+            call = rowframe.Call.from_address(address)
+            call.result = rf.to_value("Hello " + rf.from_value(call.arguments[0]), kept)
+
+        @rf.callbacks["RFErrorEvent"]
+        def substitute(_, address):
+            call = rowframe.Call.from_address(address)
+            call.result = rf.to_value(call.error, kept)
+            return rf.RF_ACTION_SUBSTITUTE
+
+        context = rf.rfCreateContext()
+        rf.rfContextAddFunction(context, "Greet", 'polite "ones"', rf.RF_TYPE_TEXT, (ctypes.c_uint16 * 1)(rf.RF_TYPE_TEXT), 1, greet, None)
+        rf.rfContextSetErrorEvent(context, substitute, None)
+        rf.rfSetNewSolution(1)
+        with rf.open(SALES.replace("id * 2", "greet(city)"), context) as report, tempfile.NamedTemporaryFile() as groups:
+            self.assertEqual(rf.rfUpdateDependentGroups(groups.name), 1)
+            with open(groups.name) as file:
+                self.assertEqual(json.load(file), ['polite "ones"'])
+            self.assertEqual((report.twice[2], report.Data[9]), ("Hello Oslo", 20560))
+            self.assertRaises(rowframe.Error, report.city.__setitem__, 1, 5)
+            rf.rfFreeContext(context)
+            self.assertEqual(report.twice[2], None)
+
+    def test_reports_share_a_transaction(self):
+        file = os.path.join(self.enterContext(tempfile.TemporaryDirectory()), "sales.db")
+        others = sqlite3.connect(file)
+        others.execute("create table sales(id integer, city text, amount numeric, day date)")
+        stored = lambda: others.execute("select city from sales").fetchall()
+        texts = [rowframe.text("SQLite"), rowframe.text(file)]
+        transaction = rf.rfCreateTransaction((ctypes.c_void_p * 8)(*map(ctypes.addressof, texts)))
+        self.assertEqual(rf.rfTransactionConnect(transaction), 0)
+        with rf.open(EMPTY) as writer, rf.open(EMPTY) as reader:
+            self.assertEqual([each.SetTransaction(transaction) for each in (writer, reader)], [0, 0])
+            self.assertEqual(reader.SetTransaction(0x1234), rf.RF_UNKNOWN)
+            writer.Data = [[1, "Bern", 2, None]]
+            self.assertEqual((writer.Update(0, 0), reader.Retrieve(0, None), stored()), (0, 1, []))
+            self.assertEqual((rf.rfTransactionCommit(transaction), stored()), (0, [("Bern",)]))
+            self.assertEqual(rf.rfTransactionExecute(transaction, "delete from nowhere"), rf.RF_FAILED)
+            self.assertIn("nowhere", rf.rfTransactionError(transaction))
+            rf.rfTransactionExecute(transaction, "delete from sales")
+            self.assertEqual((rf.rfFreeTransaction(transaction), stored()), (1, [("Bern",)]))
+            self.assertEqual((rf.rfTransactionCommit(transaction), reader.Retrieve(0, None)), (rf.RF_UNKNOWN, -1))
+        others.close()
+
+    def test_a_list_is_a_data_table(self):
+        class Tables:
+            rows, heard = [["1", "Bern"], ["2", "Oslo"]], []
+
+            def Retrieve(self, functions, handle, _table):
+                for items in self.rows:
+                    row = functions.InsertRow(handle, 0, 0)
+                    for column, text in enumerate(items, 1):
+                        functions.SetItemString(handle, row, column, 0, text)
+                    functions.SetItemStatus(handle, row, 0, 0, rf.RF_NOT_MODIFIED)
+            RetrieveLinked = Retrieve
+
+            def Update(self, functions, handle):
+                self.rows[:] = [[functions.GetItemText(handle, row + 1, column, 0, 0) for column in (1, 2)]
+                                for row in range(functions.RowCount(handle))]
+
+            def ItemChanged(self, _report, row, column):
+                self.heard.append(("item", row, column))
+
+            def RowFocusChanging(self, _report, new, old):
+                self.heard.append(("row", new, old))
+
+        tables = rf.implement("IRFDataTables", Tables())
+        rf.rfSetDataTables(tables)
+        self.addCleanup(rf.rfSetDataTables, None)
+        with rf.open(EMPTY) as linked, rf.open(EMPTY) as bound:
+            self.assertEqual((linked.DataTableRetrieveLinked(0, 1), linked.city.Primary.value), (0, ["Bern", "Oslo"]))
+            linked.city[2] = "Lima"
+            self.assertEqual((linked.Update(0, 0), Tables.rows, Tables.heard), (0, [["1", "Bern"], ["2", "Lima"]], []))
+            bound.DataTableRetrieve(0, 1)
+            bound.SetItemFromText(1, 2, 0, "Graz"), bound.SetRow(2)
+            bound.id[2] = 5
+            self.assertEqual(Tables.heard, [("item", 1, 2), ("row", 2, 1), ("item", 2, 1)])
+
+
+unittest.main(argv=sys.argv[:1])
