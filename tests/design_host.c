@@ -92,7 +92,7 @@ static void compareNumber(const char* prefix, const char* attribute, long number
 #define RF_TEXT(offset, name, attribute) compareText(prefix, attribute, r->name);
 #define RF_NUMBER(offset, type, name, attribute) compareNumber(prefix, attribute, (long)r->name);
 #define RF_FLAG(offset, name, bit) compareNumber(prefix, #name, r->name);
-#define RF_BLOCK(offset, record, name, more) snprintf(inner, sizeof inner, "%s" more, prefix); compare##record(inner, &r->name);
+#define RF_BLOCK(offset, record, name, more) snprintf(inner, sizeof inner, "%.60s" more, prefix); compare##record(inner, &r->name);
 #define RF_CHARACTERS(...)
 #define RF_VALUE_TYPE(...)
 #define RF_OWN(...)
@@ -100,7 +100,7 @@ static void compareNumber(const char* prefix, const char* attribute, long number
 #include <rowframe/design_records.inc>
 
 #define KIND(code, function, record, check) case RF_OBJECT_##code: { record r; char prefix[50]; function(context, object, &r); \
-    snprintf(prefix, sizeof prefix, "%s.", narrow(r.name)); compare##record(prefix, &r); \
+    snprintf(prefix, sizeof prefix, "%.40s.", narrow(r.name)); compare##record(prefix, &r); \
     CHECK(check); CHECK(RF_OBJECT_##code == RF_OBJECT_LINE || (r.moveable && is(r.tooltip.tip, "tip") && is(r.tag, "t"))); return 1; }
 
 static int compareObject(RFInfoContext* context, const void* object) {

@@ -13,8 +13,6 @@ constexpr IRF_StringSlots kStringSlots = {
 template <typename Interface>
 class TemplateView {
 public:
-    using enum RFTemplateLink::Text;
-
     TemplateView(RFTemplateLink& link, decltype(Interface::slots) table) : facet(this, table), link(link) {}
     static TemplateView* of(const void* self) { return decltype(facet)::find(self); }
 
@@ -35,10 +33,10 @@ public:
 
 #define RF_TEXT_SLOTS(Name, which)                                                                                     \
     IRF_String* Get##Name() {                                                                                          \
-        return link.texts[which].get();                                                                                \
+        return link.texts[RFTemplateLink::which].get();                                                                \
     }                                                                                                                  \
     int32_t Set##Name(IRF_String* text) {                                                                              \
-        return link.texts[which].hold(text), link.changed();                                                           \
+        return link.texts[RFTemplateLink::which].hold(text), link.changed();                                           \
     }
     RF_TEXT_SLOTS(Name, name)
     RF_TEXT_SLOTS(Comment, comment)
