@@ -39,15 +39,20 @@ std::u16string typeOf(const ShrExportColumn& column) {
     return column.length > 0 ? u"VARCHAR(" + ShrIntegerText(column.length) + u")" : u"TEXT";
 }
 
+// Always in quotes: any word may be reserved somewhere.
+std::u16string quoted(const ShrSqlWriter& writer, std::u16string_view name) {
+    return writer.name(writer.spelled(name));
+}
+
 void addCreateTable(const ShrExportJob& job, const ShrSqlWriter& writer, ShrTextOutput& out) {
     const std::vector<ShrExportColumn> columns = measuredColumns(job);
     std::vector<std::u16string> names;
     for (const ShrExportColumn& column : columns)
         names.push_back(column.name.empty() ? u"column" : column.name);
     names = ShrExportJob::madeUnique(std::move(names), kLongestName);
-    out << "CREATE TABLE " << writer.spelled(job.tableName()) << " (";
+    out << "CREATE TABLE " << quoted(writer, job.tableName()) << " (";
     for (size_t i = 0; i < columns.size(); ++i)
-        out << (i ? ",\r\n    " : "\r\n    ") << writer.spelled(names[i]) << ' ' << typeOf(columns[i]);
+        out << (i ? ",\r\n    " : "\r\n    ") << quoted(writer, names[i]) << ' ' << typeOf(columns[i]);
     out << "\r\n);\r\n";
 }
 
@@ -63,7 +68,7 @@ bool ShrWriteSql(ShrExportJob& job) {
     out << "BEGIN;\r\n";
     addCreateTable(job, writer, out);
 
-    const std::u16string insert = u"INSERT INTO " + writer.spelled(job.tableName()) + u" VALUES (";
+    const std::u16string insert = u"INSERT INTO " + quoted(writer, job.tableName()) + u" VALUES (";
     std::u16string statement;
     bool isWritable = true;
     job.forEachRow([&](ShrExportJob::Line values) {

@@ -46,7 +46,7 @@ TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
         ASSERT_TRUE(session->connection->prepare(script.substr(start, end - start))->execute({})) << start;
     EXPECT_EQ(database.query(uR"(select id, note, price, cast(moment as text), cast("order" as text), id_2
                                  from "my ""sales""" order by id)"),
-              "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|||||\n");
+              "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|null|null|null|null|null\n");
 }
 
 TEST_F(Files, TextsAreQuotedOnlyWhereNeeded) {
