@@ -193,7 +193,8 @@ TEST_P(Nonsense, Messages) {
     constexpr uint32_t kLastMessage = 2100;
     constexpr uint32_t kWithAddress[] = {RFM_GETGRAPH,      RFM_PRINT,   RFM_RETRIEVE,   RF_WM_GETMINMAXINFO,
                                          RF_WM_PRINTCLIENT, RFM_SETSORT, RFM_SETFILTER,  RFM_GETSQLSELECT,
-                                         RFM_SETSQLSELECT,  RFM_SAVEAS,  RFM_IMPORTFILE, RFM_SAVEROWSAS};
+                                         RFM_SETSQLSELECT,  RFM_SAVEAS,  RFM_IMPORTFILE, RFM_SAVEROWSAS,
+                                         RFM_LOADTYPEDROWS};
     for (uint32_t message = 0; message <= kLastMessage; ++message) {
         if (message == RFM_PRINTDIALOG)
             continue;
