@@ -6,6 +6,7 @@
 // - drawShape keeps its outline inside the rectangle. Without a pen it leaves out the last column and the last row, so
 //   that a shape with and one without an outline can lie on top of each other.
 // - drawLine leaves out its last pixel.
+// - Lines and drawPolygon run through the middles of pixels, fillPolygon and clipPolygon along their corners.
 #pragma once
 
 #include "platform/draw/color.h"
@@ -73,6 +74,16 @@ struct CVShape {
     bool operator==(const CVShape&) const = default;
 };
 
+// Part of a disc, counter-clockwise from the radial through `from` to that through `to`. Equal radials: all of it.
+struct CVSlice {
+    CVPoint centre;
+    int radius = 0;
+    CVPoint from, to;
+};
+
+// On a device of pixels. Sharp: each is covered or not.
+enum class CVEdges : std::int8_t { smooth, sharp };
+
 enum class CVGradientKind : std::int8_t { horizontal, vertical, angular, elliptic, rectangular };
 
 struct CVGradient {
@@ -127,6 +138,7 @@ public:
     virtual void rotate(double degrees, CVPoint about) = 0; // clockwise
     virtual void clip(const CVRegion& region) = 0;          // narrows the present clip
     virtual void clipShape(const CVShape& shape) = 0;
+    virtual void clipPolygon(std::span<const CVPoint> corners) = 0;
     // The smallest rectangle that can still be drawn on.
     virtual CVRect clipBounds() const = 0;
 
@@ -137,6 +149,10 @@ public:
     virtual void drawLine(CVPoint from, CVPoint to, const CVPen& pen) = 0;
     virtual void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) = 0;
     virtual void drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) = 0;
+    virtual void fillPolygon(std::span<const CVPoint> corners, const CVBrush& brush, CVEdges edges) = 0;
+    // In one stroke: corners are joined, and dashes go on around them.
+    virtual void strokePolyline(std::span<const CVPoint> points, const CVPen& pen, CVEdges edges) = 0;
+    virtual void drawSlice(const CVSlice& slice, const CVPen& pen, const CVBrush& brush, CVEdges edges) = 0;
     // Stretches the part `source` of the picture over `target`.
     virtual void drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source,
                              int transparency = 0) = 0;

@@ -129,12 +129,12 @@ void CVPainterDevice::clipPath(const QPainterPath& path) {
 }
 
 void CVPainterDevice::fillPath(const QPainterPath& path, CVColor color, int transparency) {
-    smoothEdges(true);
+    smoothEdges(edges() == CVEdges::smooth);
     m_painter->fillPath(path, cvToQt(color, transparency));
 }
 
 void CVPainterDevice::strokePath(const QPainterPath& path, const QPen& pen) {
-    smoothEdges(true);
+    smoothEdges(edges() == CVEdges::smooth);
     m_painter->strokePath(path, pen);
 }
 

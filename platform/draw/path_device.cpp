@@ -13,6 +13,33 @@ QPointF pixelCenter(CVPoint point) {
     return {point.x + 0.5, point.y + 0.5};
 }
 
+// `inset` is 0 for the corners of the pixels, a half for their middles.
+QPainterPath pathThrough(std::span<const CVPoint> points, double inset) {
+    QPainterPath path;
+    path.reserve(int(points.size()) + 1);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const QPointF at(points[i].x + inset, points[i].y + inset);
+        i == 0 ? path.moveTo(at) : path.lineTo(at);
+    }
+    return path;
+}
+
+QPainterPath slicePath(const CVSlice& slice) {
+    const QPointF centre = pixelCenter(slice.centre);
+    const QRectF disc(centre.x() - slice.radius, centre.y() - slice.radius, 2. * slice.radius, 2. * slice.radius);
+    const QLineF from(centre, pixelCenter(slice.from));
+    const double sweep = from.angleTo({centre, pixelCenter(slice.to)});
+    QPainterPath path;
+    if (sweep == 0) {
+        path.addEllipse(disc);
+        return path;
+    }
+    path.moveTo(centre);
+    path.arcTo(disc, from.angle(), sweep);
+    path.closeSubpath();
+    return path;
+}
+
 // Dashes and hatches are as long and as far apart on paper as on the screen.
 double screenPixel(const CVDevice& device) {
     return device.metrics().dpiX / 96.0;
@@ -51,9 +78,10 @@ void CVPathDevice::clipShape(const CVShape& shape) {
         clipPath(cvShapePath(shape, QRectF(cvToQt(shape.rect))));
 }
 
-void CVPathDevice::fill(const QPainterPath& path, const CVBrush& brush) {
+void CVPathDevice::fill(const QPainterPath& path, const CVBrush& brush, CVEdges edges) {
     if (brush.style == CVBrushStyle::none)
         return;
+    m_edges = edges;
     if (brush.style == CVBrushStyle::solid) {
         fillPath(path, brush.color, brush.transparency);
         return;
@@ -91,7 +119,8 @@ void CVPathDevice::hatch(const QPainterPath& path, const CVBrush& brush) {
     strokePath(lines, QPen(cvToQt(brush.color, brush.transparency), width, Qt::SolidLine, Qt::FlatCap));
 }
 
-void CVPathDevice::stroke(const QPainterPath& path, const CVPen& pen) {
+void CVPathDevice::stroke(const QPainterPath& path, const CVPen& pen, CVEdges edges) {
+    m_edges = edges;
     if (pen.fillsGaps && pen.style != CVPenStyle::solid)
         strokePath(path, QPen(cvToQt(pen.gapColor), std::max(pen.width, 1), Qt::SolidLine, Qt::FlatCap));
     strokePath(path, strokeOf(pen, screenPixel(*this)));
@@ -171,11 +200,41 @@ void CVPathDevice::drawPolyline(std::span<const CVPoint> points, const CVPen& pe
 void CVPathDevice::drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) {
     if (points.size() < 2)
         return;
-    QPainterPath path(pixelCenter(points[0]));
-    for (CVPoint point : points.subspan(1))
-        path.lineTo(pixelCenter(point));
+    QPainterPath path = pathThrough(points, 0.5);
     path.closeSubpath();
     fill(path, brush);
     if (pen.style != CVPenStyle::none)
         stroke(path, pen);
+}
+
+void CVPathDevice::clipPolygon(std::span<const CVPoint> corners) {
+    if (corners.size() < 3)
+        return clip(CVRect());
+    QPainterPath path = pathThrough(corners, 0);
+    path.closeSubpath();
+    clipPath(path);
+}
+
+void CVPathDevice::fillPolygon(std::span<const CVPoint> corners, const CVBrush& brush, CVEdges edges) {
+    if (corners.size() < 3)
+        return;
+    QPainterPath path = pathThrough(corners, 0);
+    path.closeSubpath();
+    fill(path, brush, edges);
+}
+
+void CVPathDevice::strokePolyline(std::span<const CVPoint> points, const CVPen& pen, CVEdges edges) {
+    // The time that a wide stroke takes grows with the square of how often it crosses itself.
+    constexpr std::size_t kStretch = 128;
+    for (std::size_t first = 0; pen.style != CVPenStyle::none && first + 1 < points.size(); first += kStretch)
+        stroke(pathThrough(points.subspan(first, std::min(kStretch + 1, points.size() - first)), 0.5), pen, edges);
+}
+
+void CVPathDevice::drawSlice(const CVSlice& slice, const CVPen& pen, const CVBrush& brush, CVEdges edges) {
+    if (slice.radius <= 0)
+        return;
+    const QPainterPath path = slicePath(slice);
+    fill(path, brush, edges);
+    if (pen.style != CVPenStyle::none)
+        stroke(path, pen, edges);
 }

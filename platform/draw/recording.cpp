@@ -73,6 +73,14 @@ void CVRecorder::clipShape(const CVShape& shape) {
     add([=](CVDevice& device) { device.clipShape(shape); });
 }
 
+void CVRecorder::clipPolygon(std::span<const CVPoint> corners) {
+    QPolygonF outline;
+    for (const CVPoint corner : corners)
+        outline << QPointF(corner.x, corner.y);
+    m_places->clip(outline.boundingRect());
+    add([corners = std::vector(corners.begin(), corners.end())](CVDevice& device) { device.clipPolygon(corners); });
+}
+
 CVRect CVRecorder::clipBounds() const {
     return m_places->clipBounds();
 }
@@ -107,6 +115,22 @@ void CVRecorder::drawPolygon(std::span<const CVPoint> points, const CVPen& pen, 
     add([points = std::vector(points.begin(), points.end()), pen, brush](CVDevice& device) {
         device.drawPolygon(points, pen, brush);
     });
+}
+
+void CVRecorder::fillPolygon(std::span<const CVPoint> corners, const CVBrush& brush, CVEdges edges) {
+    add([corners = std::vector(corners.begin(), corners.end()), brush, edges](CVDevice& device) {
+        device.fillPolygon(corners, brush, edges);
+    });
+}
+
+void CVRecorder::strokePolyline(std::span<const CVPoint> points, const CVPen& pen, CVEdges edges) {
+    add([points = std::vector(points.begin(), points.end()), pen, edges](CVDevice& device) {
+        device.strokePolyline(points, pen, edges);
+    });
+}
+
+void CVRecorder::drawSlice(const CVSlice& slice, const CVPen& pen, const CVBrush& brush, CVEdges edges) {
+    add([=](CVDevice& device) { device.drawSlice(slice, pen, brush, edges); });
 }
 
 void CVRecorder::drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source, int transparency) {

@@ -48,6 +48,7 @@ public:
     void rotate(double degrees, CVPoint about) override;
     void clip(const CVRegion& region) override;
     void clipShape(const CVShape& shape) override;
+    void clipPolygon(std::span<const CVPoint> corners) override;
     CVRect clipBounds() const override;
     void fillRect(const CVRect& rect, CVColor color, int transparency = 0) override;
     void fillGradient(const CVShape& shape, const CVGradient& gradient) override;
@@ -56,6 +57,9 @@ public:
     void drawLine(CVPoint from, CVPoint to, const CVPen& pen) override;
     void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) override;
     void drawPolygon(std::span<const CVPoint> points, const CVPen& pen, const CVBrush& brush) override;
+    void fillPolygon(std::span<const CVPoint> corners, const CVBrush& brush, CVEdges edges) override;
+    void strokePolyline(std::span<const CVPoint> points, const CVPen& pen, CVEdges edges) override;
+    void drawSlice(const CVSlice& slice, const CVPen& pen, const CVBrush& brush, CVEdges edges) override;
     using CVDevice::drawPicture;
     void drawPicture(const CVPicture& picture, const CVRect& target, const CVRect& source,
                      int transparency = 0) override;

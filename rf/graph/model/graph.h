@@ -38,6 +38,7 @@ struct BGRClickedObject {
     int status = 0; // below 0: the test could not be made
     BGRObjectKind kind = BGRObjectKind::graph;
     int series = 0, point = 0;
+    BGRObjectKind part = BGRObjectKind::graph; // what a designer would select there
 };
 
 // All that a copy of a chart takes over as it stands.

@@ -89,6 +89,7 @@ enum class BGRObjectKind : int32_t {
     seriesAxis = 9,
     categoryAxis = 10,
     valueAxis = 11,
+    pieLabels = 12, // only as a part
 };
 
 // Symbols are 0 for none, 1 to 13, or one of these. Line types hold a BGRLineStyle in their low byte and the width

@@ -193,7 +193,7 @@ int32_t ZIV_GetPainterObject(RFGraph graph, const int32_t place[2], int32_t* kin
     return withGraph(graph, [&](BGRGRAPH& chart) {
         const BGRClickedObject clicked =
             place ? chart.GetClickedObject({place[0], place[1]}) : BGRClickedObject{kGraphRefused};
-        give(kind, clicked.kind);
+        give(kind, clicked.part);
         return clicked.status;
     });
 }
