@@ -1,26 +1,123 @@
-// From a chart to pixels, and from a click back to the chart. This build does not draw charts yet.
-#include "rf/graph/model/graph.h"
+// From a chart to pixels, and from a click back to the chart.
+#include "platform/clipboard.h"
+#include "platform/draw/painter_device.h"
+#include "rf/engine/common/wait_cursor.h"
+#include "rf/graph/render/draw_root.h"
 
-int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
-    return DrawDirect(device, place);
+namespace {
+
+constexpr int kNoClipboard = -2;
+constexpr int kLongestSide = 1 << 20;          // even on paper
+constexpr int64_t kMostCachedPixels = 1 << 25; // larger charts are drawn anew each time
+
+QMCPPDRAWROOT& rootOf(BGRGRAPH& graph) {
+    if (!graph.drawRoot)
+        graph.drawRoot = std::make_shared<QMCPPDRAWROOT>(graph);
+    return *graph.drawRoot;
 }
 
-int BGRGRAPH::DrawDirect(CVDevice&, const CVRect&) {
-    return kGraphRefused;
+// A function in a label may ask for the chart to be drawn while it is.
+class Drawing {
+public:
+    explicit Drawing(QMCPPDRAWROOT& root) : m_root(root) { m_root.isDrawing = true; }
+    ~Drawing() { m_root.isDrawing = false; }
+    Drawing(const Drawing&) = delete;
+
+private:
+    QMCPPDRAWROOT& m_root;
+};
+
+void takeSize(BGRGRAPH& graph, const CVRect& place) {
+    const CVSize size = {std::clamp(place.width(), 0, kLongestSide), std::clamp(place.height(), 0, kLongestSide)};
+    if (std::exchange(graph.size, size) == size)
+        return;
+    graph.isDirty = true;
+    graph.ReleaseDirectXSession();
 }
+
+bool isCached(BGRGRAPH& graph) {
+    return !graph.isDirty && rootOf(graph).cachedPicture;
+}
+
+} // namespace
 
 int BGRGRAPH::RenderToCache() {
-    return kGraphRefused;
+    QMCPPDRAWROOT& root = rootOf(*this);
+    if (root.isDrawing)
+        return kGraphRefused;
+    isDirty = true;
+    root.cachedPicture = {};
+    if (size.width <= 0 || size.height <= 0 || int64_t(size.width) * size.height > kMostCachedPixels)
+        return kGraphRefused;
+    const Drawing drawing(root);
+    const uint64_t drawn = version();
+    const CVSize pixels = size;
+    root.BuildDrawList();
+    CVPictureDevice device(pixels);
+    root.paint(device);
+    if (transparency > 0) {
+        const CVPicture opaque = device.picture();
+        device.fillRect(CVRect::at(0, 0, pixels.width, pixels.height), kWhite);
+        root.FillBackground(device);
+        device.drawPicture(opaque, CVRect::at(0, 0, pixels.width, pixels.height),
+                           CVRect::at(0, 0, pixels.width, pixels.height), transparency);
+    }
+    root.cachedPicture = device.picture();
+    isDirty = version() != drawn;
+    return kGraphDone;
+}
+
+// A picture cannot let the ground through.
+int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
+    if (rootOf(*this).isDrawing)
+        return kGraphRefused;
+    if (colors.background & kTransparentColor)
+        return DrawDirect(device, place);
+    takeSize(*this, place);
+    if (!isCached(*this)) {
+        std::optional<RFCursor> waiting;
+        if (home.report)
+            waiting.emplace(*home.report);
+        if (RenderToCache() != kGraphDone)
+            return DrawDirect(device, place);
+    }
+    device.drawPicture(drawRoot->cachedPicture, CVPoint{place.left, place.top});
+    return kGraphDone;
+}
+
+int BGRGRAPH::DrawDirect(CVDevice& device, const CVRect& place) {
+    QMCPPDRAWROOT& root = rootOf(*this);
+    if (root.isDrawing)
+        return kGraphRefused;
+    const Drawing drawing(root);
+    takeSize(*this, place);
+    ReleaseDirectXSession();
+    root.BuildDrawList();
+    if (!place.isEmpty()) {
+        const CVSavedState saved(device);
+        device.clip(place);
+        device.translate(place.left, place.top);
+        root.paint(device);
+    }
+    ReleaseDirectXSession();
+    return kGraphDone;
 }
 
 int BGRGRAPH::CopyToClipboard() {
-    return kGraphRefused;
+    if (!isCached(*this) && RenderToCache() != kGraphDone)
+        return kGraphRefused;
+    return cvSetClipboardPicture(drawRoot->cachedPicture) ? kGraphDone : kNoClipboard;
 }
 
-BGRClickedObject BGRGRAPH::GetClickedObject(CVPoint) {
-    return {.status = kGraphRefused};
+BGRClickedObject BGRGRAPH::GetClickedObject(CVPoint point) {
+    const QMCPPDRAWROOT& root = rootOf(*this);
+    const BGRMeaning* found = root.scene().FindObjectAt(point);
+    if (found && found->series <= GetSeriesCount())
+        return {kGraphDone, found->clicked, found->series, found->point, found->part};
+    const BGRObjectKind kind = zivHitTestPlotArea(*this, root, point);
+    return {.kind = kind, .part = kind};
 }
 
-std::vector<CVPoint> BGRGRAPH::GetPainterOutline(BGRObjectKind) {
-    return {};
+std::vector<CVPoint> BGRGRAPH::GetPainterOutline(BGRObjectKind kind) {
+    return zivPainterOutline(*this, rootOf(*this), kind);
 }

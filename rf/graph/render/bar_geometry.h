@@ -1,0 +1,27 @@
+// How bars share the length of the category axis, and series the depth of a 3-D chart. In pixels.
+#pragma once
+
+#include "platform/draw/geometry.h"
+
+class BGRGRAPH;
+
+class BGRBarGeometry {
+public:
+    explicit BGRBarGeometry(const BGRGRAPH&);
+
+    double zivBarWidth(int length) const; // -1 without points
+    double zivBarGroupWidth(int length) const;
+    double zivCategoryGap(int length) const;
+    double zivCategoryStep(int length) const { return zivBarGroupWidth(length) + zivCategoryGap(length); }
+    int Get3DObjectDepth(const CVRect& frame) const; // how far solid bars reach to the right and up
+
+    double zivSeriesBarWidth(int depth) const; // -1 without series
+    int ScaleBySpacing(double width) const;
+
+private:
+    const BGRGRAPH& m_graph;
+    const int m_points, m_series;
+};
+
+// The radius that leaves room for the slices that are pulled out.
+double zivComputePieRadius(const BGRGRAPH&, double radius);

@@ -1,0 +1,74 @@
+#include "rf/graph/render/draw_root.h"
+
+namespace {
+
+// Of shapes in one layer, the later lies on top.
+void addBody(const BGRDrawing& drawing) {
+    if (drawing.is(BGRBaseType::pie))
+        return zivAddPie(drawing);
+    zivAddAxisPlanes(drawing);
+    zivAddAxisTitles(drawing);
+    if (drawing.is(BGRBaseType::area))
+        zivAddAreas(drawing);
+    else if (drawing.graph.IsAreaBarOrColumnType())
+        zivAddBars(drawing);
+    zivAddAxes(drawing);
+    if (drawing.is(BGRBaseType::scatter))
+        zivAddScatter(drawing);
+    else
+        zivAddLines(drawing);
+}
+
+} // namespace
+
+QMCPPDRAWROOT::QMCPPDRAWROOT(BGRGRAPH& graph) : m_graph(graph) {}
+
+void QMCPPDRAWROOT::BuildDrawList() {
+    m_categories = zivScaleAxis(m_graph, BGRAxisKind::category);
+    m_values = zivScaleAxis(m_graph, BGRAxisKind::value);
+    m_texts = BGRTexts(m_graph, *m_categories, *m_values);
+    m_isForModule = zivEnsureDirectX(m_graph);
+    m_layout = BGRLayout(m_graph, m_texts);
+    m_graph.plotSize = m_layout.plotSize;
+    m_rules = zivPaintRulesOf(m_graph);
+    m_scene.reset(m_layout.view, m_graph.baseType() != BGRBaseType::pie);
+
+    const BGRDrawing drawing = {m_graph, *m_categories, *m_values, m_texts, m_layout, m_rules, bars(), m_scene};
+    zivAddTitle(drawing);
+    zivAddLegend(drawing);
+    if (m_layout.hasPlot && !m_isForModule)
+        addBody(drawing);
+    m_scene.order();
+}
+
+void QMCPPDRAWROOT::FillBackground(CVDevice& device) const {
+    const QMCPPDRAWCONTEXT& colors = m_graph.colors;
+    if (colors.background & kTransparentColor)
+        return;
+    const CVRect all = CVRect::at(0, 0, m_graph.size.width, m_graph.size.height);
+    const CVColor ground = zivResolveSysColor(colors.background) & kWhite;
+    if (m_graph.border)
+        device.drawShape(CVShape::rectangle(all), CVPen::solid(zivResolveSysColor(colors.color) & kWhite),
+                         CVBrush::solid(ground));
+    else
+        device.fillRect(all, ground);
+}
+
+void QMCPPDRAWROOT::paint(CVDevice& device) {
+    FillBackground(device);
+    if (m_layout.hasPlot && m_isForModule)
+        zivShowDirectXChart(m_graph, *this, device);
+    m_scene.PaintAll(device, m_rules);
+}
+
+std::optional<int> QMCPPDRAWROOT::OriginToPixel(int start, int end) const {
+    const std::optional<double> share = m_values->originShare();
+    return share ? std::optional(BGRAxisEnds{start, end}.at(*share)) : std::nullopt;
+}
+
+std::vector<std::u16string> QMCPPDRAWROOT::labelsOf(BGRAxisKind axis) {
+    std::vector<std::u16string> labels;
+    for (const BGRShownText& shown : m_texts.all(zivLabelsOf(axis)))
+        labels.push_back(shown.text);
+    return labels;
+}

@@ -1,0 +1,40 @@
+// Where the parts of a chart go: title, legend, the strips of the axes and the frame between them, and how that is seen
+// in 3-D. Making it gives the automatic fonts of the chart their heights.
+#pragma once
+
+#include "rf/graph/model/plot_planes.h"
+#include "rf/graph/render/scene/view.h"
+
+#include <array>
+
+class BGRTexts;
+
+class BGRLayout {
+public:
+    BGRLayout() = default;
+    BGRLayout(BGRGRAPH&, const BGRTexts&);
+
+    bool hasPlot = false; // else there is no room for axes and data
+    CVSize margin;
+    int majorTick = 0, minorTick = 0; // their lengths
+    CVPoint centre;
+    int plotSize = 0; // the shorter side of the frame, or the diameter of a pie
+    QMCPPVIEW view;
+    bool depthRunsRight = false, depthRunsUp = false;
+    // Seen from below, the horizontal axis lies on top; from the left, the vertical axis and that of the series change
+    // sides.
+    bool isFromBelow = false, isFromLeft = false;
+
+    const CVRect& area(BGRArea which) const { return m_areas[size_t(which)]; }
+    const CVRect& frame() const { return area(BGRArea::plot); }
+    int labelDistance() const { return 3 * majorTick / 2; } // from their axis
+    int depth = 0;                                          // of the box
+    // The widest and the tallest of these texts, as they are turned.
+    CVSize extentOf(BGRText text) const { return m_extents[size_t(text)]; }
+
+private:
+    friend class BGRLayouter;
+
+    std::array<CVRect, size_t(BGRArea::plot) + 1> m_areas = {};
+    std::array<CVSize, std::size(kGraphTexts) + 1> m_extents = {};
+};

@@ -1,0 +1,130 @@
+#include "rf/graph/render/parts/axis_labels.h"
+
+#include <cmath>
+
+namespace {
+
+using enum BGRAlignment;
+using enum BGRVerticalAlignment;
+
+class Labels {
+public:
+    Labels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction, int edge, int outwards)
+        : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
+          m_lettering(drawing.scene.lettering(axis.labelText)), m_isHorizontal(direction.isHorizontal),
+          m_hasScale(zivHasScale(drawing.graph, axis.kind)), m_outwards(outwards),
+          m_row(edge + outwards * drawing.layout.labelDistance()), m_extent(drawing.layout.extentOf(m_text)),
+          m_room(m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
+                                : drawing.layout.area(BGRArea::verticalPlane).width()) {}
+
+    void add(std::span<const BGRAxisStop> stops) const {
+        const double spacing = seenSpacing(stops);
+        const int every = everyNth(spacing);
+        const int width = int(std::min(spacing * every, 1e6) + 0.5);
+        for (int number = 1; number <= int(stops.size()); number++)
+            if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
+                addLabel(number, stop.at, width);
+    }
+
+private:
+    CVPoint seen(int at) const { return m_drawing.layout.view.ProjectPoint(m_direction.point(at, m_row, 0)).flat(); }
+    bool runsAlong() const { return !m_lettering.isSlanted() && m_lettering.isUpright() != m_isHorizontal; }
+
+    double seenSpacing(std::span<const BGRAxisStop> stops) const {
+        if (stops.size() < 2)
+            return m_direction.length() * m_drawing.layout.view.GetScale();
+        const CVPoint first = seen(stops.front().at), last = seen(stops.back().at);
+        return std::abs(m_isHorizontal ? last.x - first.x : last.y - first.y) / double(stops.size() - 1);
+    }
+
+    // How much of the axis a slanted line takes.
+    double slantedWidth() const {
+        constexpr int kFine = 1000;
+        const CVPoint way = m_lettering.turned(kFine, 0);
+        return m_lettering.lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
+    }
+
+    // Names that run along the axis are cut to their share of it, as long as a letter or two are left. Other labels
+    // that would lie on each other take turns: a number that is cut is a wrong number.
+    int everyNth(double spacing) const {
+        const int wanted = std::max<int>(m_axis.labelEveryN, 1), line = m_lettering.lineHeight();
+        const int extent = m_isHorizontal ? m_extent.width : m_extent.height;
+        const double needed = m_lettering.isSlanted() ? 0.8 * slantedWidth()
+                              : runsAlong()           ? extent + line / 4.
+                                                      : extent - line / 5.;
+        const double given = std::max(spacing * wanted, 1e-4);
+        if (given >= needed || (runsAlong() && !m_hasScale && given >= std::min(line, extent)))
+            return wanted;
+        return int(std::min(wanted * std::ceil(needed / given), 1e9));
+    }
+
+    BGRTextAlignment alignment() const {
+        const int angle = m_lettering.escapement();
+        const bool isUsualSide = (m_outwards > 0) == m_isHorizontal, rises = angle <= 1800;
+        const bool isSteep = m_lettering.isSlanted() && angle > 450 && angle < 3150;
+        if (angle == 0)
+            return m_isHorizontal ? BGRTextAlignment{centre, isUsualSide ? top : bottom}
+                                  : BGRTextAlignment{isUsualSide ? right : left, top};
+        if (m_isHorizontal)
+            return {rises == isUsualSide ? right : left, isSteep || angle == 1800                 ? baseline
+                                                         : isUsualSide || m_lettering.isUpright() ? top
+                                                                                                  : bottom};
+        const BGRVerticalAlignment vertical = isSteep || angle == 1800 ? baseline : rises == isUsualSide ? bottom : top;
+        // A text that points to the left ends away from the axis.
+        const bool pointsRight = angle < 900 || angle > 2700;
+        return {m_lettering.isUpright() ? centre : isUsualSide == pointsRight ? right : left, vertical};
+    }
+
+    // The strip that a slanted label may fill, up to the end of the room for labels.
+    std::vector<CVPoint> stripOf(const BGRPlacedText& text, int width) const {
+        const auto block = m_lettering.cornersOf(text.shown.text, text.at, text.alignment);
+        const CVPoint way = m_lettering.turned(1000, 0);
+        auto along = [&](CVPoint point) { return m_isHorizontal ? point.x : point.y; };
+        auto across = [&](CVPoint point) { return m_isHorizontal ? point.y : point.x; };
+        const CVPoint middle = {(block[0].x + block[3].x) / 2, (block[0].y + block[3].y) / 2};
+        const double slope = across(way) == 0 ? 0 : double(along(way)) / across(way);
+        const double half = std::max<double>(width, slantedWidth()) / 2 + 1;
+        const int near = across(text.at) - m_outwards * m_lettering.lineHeight(),
+                  far = across(text.at) + m_outwards * m_room;
+        auto corner = [&](int at, double side) {
+            const double centre = along(middle) + (at - across(middle)) * slope;
+            return m_direction.point(int(std::clamp(centre + side, -1e6, 1e6)), at);
+        };
+        return {corner(near, -half), corner(near, half), corner(far, half), corner(far, -half)};
+    }
+
+    void addLabel(int number, int at, int width) const {
+        BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
+        const int length = runsAlong() ? width : m_room,
+                  longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
+        if (m_lettering.isSlanted())
+            text.clip = stripOf(text, width);
+        else if (longest > length && !(m_hasScale && runsAlong()))
+            text.shown.text = m_lettering.cut(text.shown.text, length);
+        // Labels across the axis have their middle at their place.
+        if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
+            const CVPoint shift = m_lettering.turned(0, -(m_lettering.MeasureTextBlock(text.shown.text).height / 2));
+            text.at = {text.at.x + shift.x, text.at.y + shift.y};
+        }
+        const BGRObjectKind own = m_axis.GetObjectCode();
+        const BGRMeaning meaning = m_hasScale ? BGRMeaning{own} : BGRMeaning{BGRObjectKind::category, own, 0, number};
+        m_drawing.addLabel({meaning}, std::move(text), m_drawing.graph.is3D);
+    }
+
+    const BGRDrawing& m_drawing;
+    const BGRAXIS& m_axis;
+    const BGRDirection& m_direction;
+    const BGRText m_text;
+    const BGRLettering& m_lettering;
+    const bool m_isHorizontal, m_hasScale;
+    const int m_outwards, m_row;
+    const CVSize m_extent;
+    const int m_room; // across the axis
+};
+
+} // namespace
+
+void zivAddAxisLabels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction,
+                      std::span<const BGRAxisStop> stops, int edge, int outwards) {
+    Labels(drawing, axis, direction, edge, outwards).add(stops);
+}

@@ -1,0 +1,118 @@
+// Bars and columns: side by side, stacked, or one series behind the other.
+#include "rf/graph/render/parts/parts.h"
+#include "rf/graph/render/scene/solids.h"
+
+#include <cmath>
+
+namespace {
+
+class Bars {
+public:
+    explicit Bars(const BGRDrawing& drawing)
+        : m_drawing(drawing), m_graph(drawing.graph), m_direction(BGRDirection::ofCategories(drawing)),
+          m_ends(m_direction.across()), m_base(drawing.values.baseLine(m_ends)),
+          m_thickness(int(drawing.bars.zivBarWidth(m_direction.length()))),
+          m_gap(drawing.bars.zivCategoryGap(m_direction.length())),
+          m_step(drawing.bars.zivCategoryStep(m_direction.length())) {}
+
+    void addSideBySide() const {
+        const int offset = int(std::ceil((m_graph.objects3D ? 1 : 1 - m_graph.overlap) * m_thickness));
+        const int leading = m_graph.CountLeadingOverlaySeries();
+        int layer = kDataLayer + 10;
+        for (int number = m_graph.GetSeriesCount(); number >= 1; number--) {
+            const BGRSERIES& series = *m_graph.GetSeries(number);
+            for (int position = 1; !series.isOverlay && position <= series.GetItemCount(); position++) {
+                if (const BGRITEM* point = zivShownPoint(series, position))
+                    addBar(objectOf(number, position, layer),
+                           rectOf(startOf(position, (number - leading - 1) * offset) + 0.5, m_base, pixelOf(*point)));
+                layer += m_graph.objects3D ? 3 : -3;
+            }
+        }
+    }
+
+    void addStacked() const {
+        struct Stack {
+            double sum;
+            int end, layer, layerStep;
+        };
+        const bool isLinear = m_graph.valueAxis.scale != BGRScale::log10 && m_graph.valueAxis.scale != BGRScale::logE;
+        for (int position = 1, count = m_graph.GetPointCount(); position <= count; position++) {
+            Stack above = {0, m_base, kDataLayer, -4}, below = {0, m_base, kDataLayer, 4};
+            for (int number = 1; number <= m_graph.GetSeriesCount(); number++) {
+                const BGRSERIES& series = *m_graph.GetSeries(number);
+                const double term = series.isOverlay ? 0 : series.GetTerm(position);
+                if (term == 0 || (term < 0 && !isLinear))
+                    continue;
+                Stack& stack = term > 0 ? above : below;
+                const int from = std::exchange(stack.end, m_drawing.values.NumberToPixel(m_ends, stack.sum += term));
+                addBar(objectOf(number, position, stack.layer += stack.layerStep),
+                       rectOf(startOf(position), from, stack.end));
+            }
+        }
+    }
+
+    // Each covers those before it, so they are made from the far end.
+    void addInDepth() const {
+        const int width = m_drawing.layout.frame().width();
+        const BGRDepthSlots slots(m_drawing, m_direction.isHorizontal ? width - 2 : width);
+        const bool isReversed = m_direction.isHorizontal ? m_graph.rotation > 0 : m_graph.elevation < 0;
+        int z = slots.last, layer = kDataLayer;
+        for (int number = m_graph.GetSeriesCount(); number >= 1; number--) {
+            const BGRSERIES& series = *m_graph.GetSeries(number);
+            if (series.isOverlay)
+                continue;
+            for (int i = 1; i <= series.GetItemCount(); i++) {
+                const int position = isReversed ? series.GetItemCount() + 1 - i : i;
+                if (const BGRITEM* point = zivShownPoint(series, position))
+                    zivAddBar3D(m_drawing.scene, objectOf(number, position, std::exchange(layer, layer - 6)),
+                                rectOf(startOf(position) + 0.5, m_base, pixelOf(*point)), z, slots.thickness);
+            }
+            z -= slots.step;
+        }
+    }
+
+private:
+    int pixelOf(const BGRITEM& point) const { return m_drawing.values.DataValueToPixel(m_ends, point.y); }
+
+    // The left edge of a column, the lower one of a bar.
+    double startOf(int position, int offset = 0) const {
+        return m_direction.along().start + m_direction.sign() * (m_gap + (position - 1) * m_step + offset);
+    }
+
+    // With more bars than pixels each still takes one.
+    CVRect rectOf(double start, int from, int to) const {
+        const int end = int(start) + m_direction.sign() * std::max(m_thickness, 1);
+        return zivBoundsOf(std::array{m_direction.point(int(start), from), m_direction.point(end, to)});
+    }
+
+    BGRDRAWOBJECT objectOf(int number, int position, int layer) const {
+        const BGRSERIES& series = *m_graph.GetSeries(number);
+        return {zivPointMeaning(number, position), series.colorsOf(*series.GetItem(position)), layer};
+    }
+
+    void addBar(const BGRDRAWOBJECT& bar, const CVRect& rect) const {
+        if (m_graph.objects3D)
+            zivAddSolidBar(m_drawing.scene, bar, rect, m_thickness, !m_direction.isHorizontal);
+        else
+            m_drawing.scene.addRectangle(bar, rect);
+    }
+
+    const BGRDrawing& m_drawing;
+    const BGRGRAPH& m_graph;
+    const BGRDirection m_direction;
+    const BGRAxisEnds m_ends;
+    const int m_base, m_thickness;
+    const double m_gap, m_step;
+};
+
+} // namespace
+
+void zivAddBars(const BGRDrawing& drawing) {
+    const Bars bars(drawing);
+    if (drawing.graph.is3D)
+        bars.addInDepth();
+    else if (drawing.graph.stacked)
+        bars.addStacked();
+    else
+        bars.addSideBySide();
+}

@@ -1,0 +1,31 @@
+#include "rf/graph/render/parts/parts.h"
+
+namespace {
+
+// How far something must move to lie between 0 and the limit. What is too long keeps its start.
+int shiftInto(int low, int high, int limit) {
+    return std::max(-low, std::min(0, limit - high));
+}
+
+} // namespace
+
+void BGRDrawing::addLabel(BGRDRAWOBJECT object, BGRPlacedText text, bool isInSpace) const {
+    if (text.shown.text.empty())
+        return;
+    CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
+    if (text.clip.empty()) {
+        const int dx = shiftInto(block.left, block.right, graph.size.width);
+        const int dy = shiftInto(block.top, block.bottom, graph.size.height);
+        block = block.moved(dx, dy);
+        text.at = {text.at.x + dx, text.at.y + dy};
+    }
+    object.layer = isInSpace ? kNoLayer : kFrontLayer;
+    scene.addText(object, std::move(text), block, isInSpace);
+}
+
+BGRDepthSlots::BGRDepthSlots(const BGRDrawing& drawing, int width) {
+    const double room = width * drawing.graph.depth, slot = drawing.bars.zivSeriesBarWidth(int(room));
+    thickness = int(slot);
+    step = drawing.bars.ScaleBySpacing(slot);
+    last = int(room - 1 - (slot * drawing.graph.gap + 0.5) - slot);
+}

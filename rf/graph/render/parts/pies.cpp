@@ -1,0 +1,124 @@
+// Pies. Every series is a ring, the first one innermost; its slices run clockwise from the top.
+#include "rf/graph/render/parts/parts.h"
+#include "rf/graph/render/scene/solids.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double kTop = 1.570796, kHalfTurn = 3.141592, kFullTurn = 6.283184;
+
+CVPoint movedOut(CVPoint from, double distance, double angle, double rounding = 0) {
+    return {from.x - int(std::cos(angle) * distance + rounding), from.y - int(std::sin(angle) * distance + rounding)};
+}
+
+class Pie {
+public:
+    explicit Pie(const BGRDrawing& drawing)
+        : m_drawing(drawing), m_graph(drawing.graph), m_lettering(drawing.scene.lettering(m_graph.pieText)),
+          m_count(m_graph.GetSeriesCount()), m_centre(drawing.layout.centre), m_room(drawing.layout.plotSize / 2),
+          m_radius(zivComputePieRadius(m_graph, m_room)) {
+        const double depth = 2 * m_radius * m_graph.depth, slot = drawing.bars.zivSeriesBarWidth(int(depth));
+        m_thickness = int(slot + 0.5);
+        m_step = drawing.bars.ScaleBySpacing(slot);
+        m_z = int(depth - 0.5 - slot * m_graph.gap) - m_thickness - 2;
+    }
+
+    void add() {
+        for (int number = m_count; number >= 1; number--) {
+            addSlices(number);
+            if (m_count > 1)
+                addRingLabel(number);
+            m_z -= m_step;
+        }
+    }
+
+private:
+    // Flat rings are equally wide, those in 3-D equally large.
+    double radiusOf(int ring) const {
+        return m_graph.is3D ? std::sqrt(ring * m_radius * m_radius / m_count) : int(m_radius * ring / m_count + 0.5);
+    }
+
+    void addSlices(int number) const {
+        const BGRSERIES& series = *m_graph.GetSeries(number);
+        long double sum = 0, done = 0; // the sum of doubles may be no double
+        for (int position = 1; position <= series.GetItemCount(); position++)
+            sum += std::max(series.GetTerm(position), 0.);
+        double start = kTop;
+        for (int position = 1; position <= series.GetItemCount(); position++) {
+            if (!(series.GetTerm(position) > 0))
+                continue;
+            done += series.GetTerm(position);
+            const double end = double(done / sum) * kFullTurn + kTop;
+            addSlice(number, position, std::exchange(start, end), end);
+        }
+    }
+
+    void addSlice(int number, int position, double start, double end) const {
+        const BGRSERIES& series = *m_graph.GetSeries(number);
+        const BGRITEM& point = *series.GetItem(position);
+        const double radius = radiusOf(number), middle = (start + end) / 2;
+        const CVPoint centre = movedOut(m_centre, point.explodePercent / 100. * radius, middle);
+        BGRDRAWOBJECT slice = {zivPointMeaning(number, position), series.shownColorsOf(point, position), kBackLayer};
+        if (series.colorsOf(point).color == series.colors.color)
+            slice.colors.background = m_graph.palette.sliceBackground.value_or(slice.colors.background);
+        if (m_graph.is3D) {
+            slice.layer = 2 * number;
+            zivAddSlice3D(m_drawing.scene, slice, centre, int(radius + 0.5), start, end, m_z + 1, m_thickness);
+        } else {
+            m_drawing.scene.addSlice(slice, centre, int(radius), start, end);
+        }
+        if (m_count > 1)
+            return;
+        const uint32_t color =
+            m_drawing.rules.isModernLook ? m_graph.palette.zivDefaultSeriesColor(position) : m_graph.colors.color;
+        if (m_graph.is3D)
+            addLabel(slice.meaning, position, color, seen(movedOut(centre, radius / 2, middle, 0.5)),
+                     movedOut(centre, radius, middle));
+        else
+            addLabel(slice.meaning, position, color,
+                     zivPointAtAngle(centre, m_drawing.rules.isSmooth ? radius : int(radius) / 2, middle),
+                     zivPointAtAngle(m_centre, 1.1 * m_room, middle));
+    }
+
+    void addRingLabel(int number) const {
+        const double angle = number / (m_count + 1.) * kHalfTurn + kTop;
+        const double middle = (radiusOf(number - 1) + radiusOf(number)) / 2;
+        const BGRMeaning meaning = zivSeriesMeaning(number, -1);
+        if (m_graph.is3D)
+            addLabel(meaning, number, m_graph.colors.color, seen(movedOut(m_centre, middle, angle, 0.5)),
+                     movedOut(m_centre, m_room, angle));
+        else
+            addLabel(meaning, number, m_graph.colors.color, zivPointAtAngle(m_centre, int(middle), angle),
+                     zivPointAtAngle(m_centre, 1.1 * m_room, angle));
+    }
+
+    CVPoint seen(CVPoint onTop) const { return m_drawing.layout.view.ProjectPoint({onTop.x, onTop.y, m_z}).flat(); }
+
+    // With a line from what it names.
+    void addLabel(const BGRMeaning& meaning, int number, uint32_t lineColor, CVPoint from, CVPoint at) const {
+        const BGRShownText& shown = m_drawing.texts.at(BGRText::pieLabels, number);
+        if (shown.text.empty())
+            return;
+        m_drawing.scene.addLine({meaning, {lineColor}, kFrontLayer}, from, at, 0);
+        const BGRTextAlignment away = {at.x > m_centre.x ? BGRAlignment::left : BGRAlignment::right,
+                                       at.y < m_centre.y ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
+        m_drawing.addLabel({{meaning.clicked, BGRObjectKind::pieLabels, meaning.series, std::max(meaning.point, 0)}},
+                           {&m_lettering, shown, at, away}, false);
+    }
+
+    const BGRDrawing& m_drawing;
+    const BGRGRAPH& m_graph;
+    const BGRLettering& m_lettering;
+    const int m_count;
+    const CVPoint m_centre;
+    const int m_room; // half of what the layout gave
+    const double m_radius;
+    int m_thickness, m_step, m_z; // of rings in 3-D
+};
+
+} // namespace
+
+void zivAddPie(const BGRDrawing& drawing) {
+    Pie(drawing).add();
+}

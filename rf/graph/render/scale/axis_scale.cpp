@@ -1,0 +1,33 @@
+#include "rf/graph/render/scale/axis_scale.h"
+
+#include "rf/graph/model/graph.h"
+
+namespace {
+
+std::unique_ptr<BGRAxisScale> AutoScale(BGRAXIS& axis, const RFValue* lowest, const RFValue* highest) {
+    if (axis.dataType() == RFValueType::number)
+        return zivScaleNumbers(axis, lowest, highest);
+    return rfIsDateTime(axis.dataType()) ? zivScaleDateTimes(axis, lowest, highest) : std::make_unique<BGRAxisScale>();
+}
+
+} // namespace
+
+bool zivHasScale(const BGRGRAPH& graph, BGRAxisKind kind) {
+    return kind == BGRAxisKind::value || (kind == BGRAxisKind::category && graph.baseType() == BGRBaseType::scatter);
+}
+
+std::unique_ptr<BGRAxisScale> zivScaleAxis(BGRGRAPH& graph, BGRAxisKind kind) {
+    if (!zivHasScale(graph, kind))
+        return std::make_unique<BGRAxisScale>();
+    BGRAXIS& axis = *graph.GetAxis(kind);
+    const bool isLogarithmic = axis.scale == BGRScale::log10 || axis.scale == BGRScale::logE;
+    if (kind == BGRAxisKind::category)
+        return AutoScale(axis, isLogarithmic ? graph.GetMinNonNegativeX() : graph.GetFirstCategoryValue(),
+                         graph.GetLastCategoryValue());
+    if (!graph.stacked)
+        return AutoScale(axis, isLogarithmic ? graph.GetMinNonNegativeValue() : graph.GetMinValue(),
+                         graph.GetMaxValue());
+    const RFValue lowest = RFValueView::ofNumber(zivStackedNegativeMin(graph));
+    const RFValue highest = RFValueView::ofNumber(zivStackedPositiveMax(graph));
+    return AutoScale(axis, &lowest, &highest);
+}

@@ -1,0 +1,181 @@
+#include "rf/graph/render/scene/lettering.h"
+
+#include "platform/draw/device.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr int kFullTurn = 3600;
+
+// Takes digits from the front of the text, and gives the low byte of their number.
+char16_t takeCode(std::u16string_view& text, size_t base, int mostDigits) {
+    const std::u16string_view digits = std::u16string_view(u"0123456789ABCDEF").substr(0, base);
+    size_t code = 0;
+    for (; mostDigits > 0 && !text.empty() && digits.find(text[0]) != digits.npos; mostDigits--) {
+        code = code * base + digits.find(text[0]);
+        text.remove_prefix(1);
+    }
+    return char16_t(code & 0xFF);
+}
+
+char16_t takeEscape(std::u16string_view& text) {
+    constexpr std::u16string_view kLetters = u"bBnNrRtTvVfF", kCodes = u"\b\b\n\n\r\r\t\t\v\v\v\v";
+    const char16_t first = text[0];
+    if (first >= u'0' && first <= u'9')
+        return takeCode(text, 10, 3);
+    text.remove_prefix(1);
+    if (first == u'h' || first == u'H')
+        return takeCode(text, 16, 2);
+    if (first == u'o' || first == u'O')
+        return takeCode(text, 8, 3);
+    return kLetters.find(first) == kLetters.npos ? first : kCodes[kLetters.find(first)];
+}
+
+template <typename Visit>
+void forEachLine(std::u16string_view text, Visit visit) {
+    for (size_t start = 0; start <= text.size();) {
+        const size_t end = std::min(text.find(u'\n', start), text.size());
+        const std::u16string_view line = text.substr(start, end - start);
+        visit(line.substr(0, line.find(u'\r')));
+        start = end + 1;
+    }
+}
+
+CVFont uprightFont(CVFontSpec spec) {
+    spec.escapement = 0;
+    return CVFont(spec);
+}
+
+int leftOfLine(int width, BGRAlignment alignment) {
+    return alignment == BGRAlignment::centre ? -width / 2 : alignment == BGRAlignment::right ? -width : 0;
+}
+
+// Of the line through a point of a box, from edge to edge.
+int zivChordLength(double cos, double sin, CVPoint at, const CVRect& box) {
+    auto reach = [](int distance, double slope) {
+        return std::abs(std::abs(slope) > 0.00001 ? int(distance / slope) : distance);
+    };
+    return std::min(reach(at.x - box.left, cos), reach(box.bottom - at.y, sin)) +
+           std::min(reach(box.right - at.x, cos), reach(at.y - box.top, sin));
+}
+
+} // namespace
+
+std::u16string zivExpandTildeEscapes(std::u16string_view text) {
+    std::u16string expanded;
+    for (size_t tilde; (tilde = text.find(u'~')) != text.npos;) {
+        expanded += text.substr(0, tilde);
+        text.remove_prefix(tilde + 1);
+        const char16_t character = text.empty() ? 0 : takeEscape(text);
+        if (character == 0)
+            return expanded;
+        expanded += character;
+    }
+    return expanded += text;
+}
+
+BGRLettering::BGRLettering(const QMCPPDISPLAYDEF& look)
+    : m_font(uprightFont(look.font)), m_escapement((look.font.escapement % kFullTurn + kFullTurn) % kFullTurn),
+      m_cos(std::cos(m_escapement * 3.141592 / 1800)), m_sin(std::sin(m_escapement * 3.141592 / 1800)),
+      m_alignment(look.alignment), m_colors(look.colors) {}
+
+CVSize BGRLettering::MeasureTextBlock(std::u16string_view text) const {
+    CVSize size;
+    if (!text.empty())
+        forEachLine(text, [&](std::u16string_view line) {
+            size = {std::max(size.width, m_font.textExtent(line).width), size.height + lineHeight()};
+        });
+    return size;
+}
+
+CVSize BGRLettering::RotatedTextExtent(std::u16string_view text) const {
+    const auto [width, height] = MeasureTextBlock(text);
+    if (!isSlanted())
+        return isUpright() ? CVSize{height, width} : CVSize{width, height};
+    auto part = [](double slope, int length) { return int(std::abs(slope * length) + 0.5); };
+    return {part(m_cos, width) + part(m_sin, height), part(m_sin, width) + part(m_cos, height)};
+}
+
+CVPoint BGRLettering::turned(double along, double across) const {
+    return {int(std::lround(along * m_cos + across * m_sin)), int(std::lround(across * m_cos - along * m_sin))};
+}
+
+CVPoint BGRLettering::AlignTextPosition(std::u16string_view text, const CVRect& box) const {
+    const CVSize size = MeasureTextBlock(text);
+    const int y = box.top + box.height() / 2 + 1, side = m_alignment == BGRAlignment::left    ? -1
+                                                         : m_alignment == BGRAlignment::right ? 1
+                                                                                              : 0;
+    // A turned text is aligned along its lines only: it stays in the middle of the strip that it has.
+    const int x = side == 0 || m_escapement != 0 ? box.left + box.width() / 2 : side < 0 ? box.left + 1 : box.right - 1;
+    const CVPoint shift = turned(m_escapement == 0 ? 0 : side * (size.width / 2), -(size.height / 2));
+    return {x + shift.x, y + shift.y};
+}
+
+int BGRLettering::AvailableLineLength(CVPoint start, const CVRect& box) const {
+    if (box.isEmpty())
+        return 0;
+    if (!isSlanted())
+        return isUpright() ? box.height() : box.width();
+    const CVPoint below = turned(0, lineHeight());
+    return std::min(zivChordLength(m_cos, m_sin, start, box),
+                    zivChordLength(m_cos, m_sin, {start.x + below.x, start.y + below.y}, box));
+}
+
+std::u16string BGRLettering::cut(std::u16string_view text, int length) const {
+    std::u16string kept;
+    forEachLine(text, [&](std::u16string_view line) {
+        auto fits = [&](size_t count) { return m_font.textExtent(line.substr(0, count)).width <= length; };
+        size_t count = line.size();
+        if (!fits(count)) {
+            size_t tooMany = count;
+            for (count = 0; tooMany - count > 1;) {
+                const size_t middle = (count + tooMany) / 2;
+                (fits(middle) ? count : tooMany) = middle;
+            }
+            count -= count > 0 && (line[count - 1] & 0xFC00) == 0xD800; // not half a character
+        }
+        kept.append(line.substr(0, count)) += u'\n';
+    });
+    kept.pop_back();
+    return kept;
+}
+
+int BGRLettering::topOfBlock(int height, BGRVerticalAlignment alignment) const {
+    return alignment == BGRVerticalAlignment::bottom     ? -height
+           : alignment == BGRVerticalAlignment::baseline ? -m_font.metrics().ascent
+                                                         : 0;
+}
+
+std::array<CVPoint, 4> BGRLettering::cornersOf(std::u16string_view text, CVPoint at, BGRTextAlignment alignment) const {
+    const auto [width, height] = MeasureTextBlock(text);
+    const int left = leftOfLine(width, alignment.horizontal), top = topOfBlock(height, alignment.vertical);
+    std::array corners = {turned(left, top), turned(left + width, top), turned(left + width, top + height),
+                          turned(left, top + height)};
+    for (CVPoint& corner : corners)
+        corner = {at.x + corner.x, at.y + corner.y};
+    return corners;
+}
+
+void BGRLettering::draw(CVDevice& device, const BGRShownText& shown, CVPoint at, BGRTextAlignment alignment) const {
+    std::optional<CVSavedState> saved;
+    if (m_escapement != 0) {
+        saved.emplace(device);
+        device.rotate(-m_escapement / 10., at);
+    }
+    const CVColor wanted =
+        (shown.formatColor & kWhite ? shown.formatColor : zivResolveSysColor(m_colors.color)) & kWhite;
+    const CVLineStyle style = {device.metrics().isColor || wanted == kWhite ? wanted : kBlack};
+    const bool hasGround = !(m_colors.background & kTransparentColor);
+    int top = at.y + topOfBlock(int(std::ranges::count(shown.text, u'\n') + 1) * lineHeight(), alignment.vertical);
+    forEachLine(shown.text, [&](std::u16string_view line) {
+        const int width = m_font.textExtent(line).width, left = at.x + leftOfLine(width, alignment.horizontal);
+        if (hasGround)
+            device.fillRect(CVRect::at(left, top, width, m_font.metrics().height),
+                            zivResolveSysColor(m_colors.background) & kWhite);
+        device.drawTextLine(line, left, top + m_font.metrics().ascent, m_font, style);
+        top += lineHeight();
+    });
+}

@@ -1,0 +1,169 @@
+// The pens and brushes that the colours of a shape come to on a device, and the shapes drawn with them.
+#include "rf/graph/render/scene/scene.h"
+
+#include "rf/graph/model/graph.h"
+#include "rf/graph/render/scene/symbols.h"
+#include "runtime/theme.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kHatches = 6;
+
+uint32_t chosen(const QMCPPDRAWCONTEXT& colors, BGRColorChoice choice) {
+    return choice == BGRColorChoice::color   ? colors.color
+           : choice == BGRColorChoice::shade ? colors.shade
+                                             : colors.background;
+}
+
+CVColor rgbOf(uint32_t color) {
+    return color <= kWhite ? color : zivResolveSysColor(color) & kWhite;
+}
+
+CVBrush hatched(int code, CVColor lines, CVColor ground) {
+    return {CVBrushStyle(int(CVBrushStyle::horizontal) + (code - 1) % kHatches), lines, ground, true};
+}
+
+bool isRectangle(std::span<const CVPoint> p) {
+    return p.size() == 4 && p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
+}
+
+} // namespace
+
+BGRPaintRules zivPaintRulesOf(const BGRGRAPH& graph) {
+    using enum BGRGraphType;
+    constexpr BGRGraphType kFlat[] = {area, bar, stackedBar, column, stackedColumn, line, pie, scatter};
+    BGRPaintRules rules = {.isModernLook = ShrIsModernLook()};
+    rules.isSmooth = rules.isModernLook && std::ranges::count(kFlat, graph.graphType()) > 0;
+    rules.smoothsPolygons = graph.baseType() == BGRBaseType::area;
+    rules.outlinesSlices = graph.GetSeriesCount() > 1;
+    for (size_t i = 0; i < rules.seriesColors.size(); i++)
+        rules.seriesColors[i] = graph.palette.zivDefaultSeriesColor(int(i));
+    return rules;
+}
+
+class BGRScenePainter {
+public:
+    BGRScenePainter(const BGRScene& scene, CVDevice& device, const BGRPaintRules& rules)
+        : m_scene(scene), m_device(device), m_rules(rules), m_isColor(device.metrics().isColor),
+          m_pixel(device.metrics().dpiY / 96.) {}
+
+    void draw(const QMCPPDRAWPRIMITIVE& primitive) const {
+        const std::span<const CVPoint> points = m_scene.pointsOf(primitive);
+        switch (primitive.shape) {
+        case BGRShape::polyline:
+            return drawPolyline(points, GetPen(chosen(primitive.colors, primitive.choice), primitive.detail));
+        case BGRShape::polygon:
+            return drawPolygon(primitive, points);
+        case BGRShape::slice:
+            return drawSlice(primitive, {points.back(), primitive.detail, points[points.size() - 2], points.front()});
+        case BGRShape::symbol:
+        case BGRShape::stamp:
+            return drawSymbol(primitive, zivBoundsOf(points));
+        case BGRShape::picture:
+            return m_device.drawPicture(m_scene.m_pictures[size_t(primitive.detail)], zivBoundsOf(points));
+        case BGRShape::text:
+            return drawText(m_scene.m_texts[size_t(primitive.detail)]);
+        }
+    }
+
+private:
+    int widthOnDevice(int width) const { return std::max(1, int(width * m_pixel + 0.5)); }
+
+    // In the modern look, hairlines that nobody gave a colour are grey.
+    CVPen GetPen(uint32_t color, int code) const {
+        constexpr CVColor kGrey = 0x808080, kLightGrey = 0xE6E6E6;
+        const bool hasStyle = (code & 0xFF) <= int(BGRLineStyle::none);
+        CVPen pen = {hasStyle ? CVPenStyle(code & 0xFF) : CVPenStyle::solid, widthOnDevice(int16_t(code >> 8)),
+                     m_isColor ? rgbOf(color) : kBlack};
+        if (m_rules.isModernLook && m_isColor && color == kBlack && code >= 0 && code < int(BGRLineStyle::none))
+            pen.color = code == 0 ? kGrey : kLightGrey;
+        return pen;
+    }
+
+    int zivPatternForColor(CVColor color) const {
+        const auto found = std::ranges::find(m_rules.seriesColors, color);
+        return 1 + int(found == m_rules.seriesColors.end() ? color & 1 : found - m_rules.seriesColors.begin());
+    }
+
+    // The lines of a hatch are in the background colour.
+    CVBrush GetBrush(const QMCPPDRAWPRIMITIVE& primitive) const {
+        const int fill = primitive.colors.fill;
+        const uint32_t own = chosen(primitive.colors, primitive.choice);
+        const uint32_t color = fill > 0 ? primitive.colors.background : own;
+        if (!m_isColor)
+            return color & kTransparentColor || color == kWhite
+                       ? CVBrush::solid(kWhite)
+                       : hatched(fill > 0 ? fill : zivPatternForColor(rgbOf(color)), kBlack, kWhite);
+        if (color & kTransparentColor)
+            return CVBrush::none();
+        return fill > 0 ? hatched(fill, rgbOf(color), rgbOf(own)) : CVBrush::solid(rgbOf(color));
+    }
+
+    // A hatch without colours would have no edge.
+    bool hasOutlines() const { return !m_rules.isSmooth || !m_isColor; }
+
+    void drawPolyline(std::span<const CVPoint> points, const CVPen& pen) const {
+        if (points.size() == 2 && (points[0].x == points[1].x || points[0].y == points[1].y))
+            return m_device.drawLine(points[0], points[1], pen);
+        const bool isSmooth = m_rules.isSmooth && pen.style == CVPenStyle::solid;
+        m_device.strokePolyline(points, pen, isSmooth ? CVEdges::smooth : CVEdges::sharp);
+    }
+
+    void drawPolygon(const QMCPPDRAWPRIMITIVE& primitive, std::span<const CVPoint> corners) const {
+        const CVBrush brush = GetBrush(primitive);
+        const CVPen pen = hasOutlines() ? GetPen(primitive.colors.background, 0) : CVPen::none();
+        if (isRectangle(corners)) {
+            const CVRect rect = zivBoundsOf(corners);
+            return m_device.drawShape(CVShape::rectangle({rect.left, rect.top, rect.right + 1, rect.bottom + 1}), pen,
+                                      brush);
+        }
+        const bool isSmooth = m_rules.isSmooth && m_rules.smoothsPolygons;
+        m_device.fillPolygon(corners, brush, isSmooth ? CVEdges::smooth : CVEdges::sharp);
+        if (!hasOutlines())
+            return;
+        m_outline.assign(corners.begin(), corners.end());
+        m_outline.push_back(corners.front());
+        m_device.strokePolyline(m_outline, pen, CVEdges::sharp);
+    }
+
+    void drawSlice(const QMCPPDRAWPRIMITIVE& primitive, const CVSlice& slice) const {
+        const CVPen pen = hasOutlines()            ? GetPen(primitive.colors.background, 0)
+                          : m_rules.outlinesSlices ? CVPen::solid(kWhite, widthOnDevice(1))
+                                                   : CVPen::none();
+        m_device.drawSlice(slice, pen, GetBrush(primitive), m_rules.isSmooth ? CVEdges::smooth : CVEdges::sharp);
+    }
+
+    void drawSymbol(const QMCPPDRAWPRIMITIVE& primitive, const CVRect& box) const {
+        const uint32_t background = primitive.colors.background;
+        const CVColor color = m_isColor ? rgbOf(primitive.colors.color) : kBlack;
+        const CVBrush hollow = primitive.shape == BGRShape::stamp  ? CVBrush::none()
+                               : !m_isColor || background > kWhite ? CVBrush::solid(kWhite)
+                                                                   : CVBrush::solid(background);
+        zivDrawSymbol(m_device, primitive.detail, box, CVPen::solid(color, widthOnDevice(1)), hollow);
+    }
+
+    void drawText(const BGRPlacedText& text) const {
+        std::optional<CVSavedState> saved;
+        if (!text.clip.empty()) {
+            saved.emplace(m_device);
+            m_device.clipPolygon(text.clip);
+        }
+        text.lettering->draw(m_device, text.shown, text.at, text.alignment);
+    }
+
+    const BGRScene& m_scene;
+    CVDevice& m_device;
+    const BGRPaintRules& m_rules;
+    const bool m_isColor;
+    const double m_pixel; // of the screen
+    mutable std::vector<CVPoint> m_outline;
+};
+
+void BGRScene::PaintAll(CVDevice& device, const BGRPaintRules& rules) const {
+    const BGRScenePainter painter(*this, device, rules);
+    for (const QMCPPDRAWPRIMITIVE* primitive : m_order)
+        if (!primitive->isHidden)
+            painter.draw(*primitive);
+}

@@ -1,0 +1,41 @@
+// How the box of a 3-D chart is seen: turned about its centre, made small enough to fit, and in perspective.
+#pragma once
+
+#include "platform/draw/geometry.h"
+
+// Pixels to the right, down, and away from the viewer.
+struct QMCPPPOINT {
+    int x = 0, y = 0, z = 0;
+
+    CVPoint flat() const { return {x, y}; }
+    bool operator==(const QMCPPPOINT&) const = default;
+};
+
+class QMCPPVIEW {
+public:
+    struct Box {
+        CVSize size;
+        int depth = 0;
+        CVPoint centre;
+        int elevation = 0, rotation = 0, perspective = 0;
+        bool isFitted = true;
+    };
+
+    QMCPPVIEW() = default; // of a flat chart: points stay where they are
+    explicit QMCPPVIEW(const Box&);
+
+    QMCPPPOINT ProjectPoint(QMCPPPOINT) const;
+    double GetScale() const { return m_scale; }
+
+private:
+    struct Turn {
+        explicit Turn(int degrees = 0);
+        double cos, sin;
+        double scaleToFit(double length, double depth) const;
+    };
+
+    bool m_isFlat = true;
+    Box m_box;
+    Turn m_elevation, m_rotation;
+    double m_scale = 1;
+};

@@ -1,0 +1,102 @@
+#include "rf/graph/render/texts.h"
+
+#include "rf/graph/model/anchor.h"
+#include "rf/graph/model/graph.h"
+#include "rf/graph/render/scale/axis_scale.h"
+#include "rf/graph/render/scene/lettering.h"
+
+namespace {
+
+class Reader {
+public:
+    explicit Reader(BGRGRAPH& graph) : m_graph(graph), m_anchor(graph.anchor()) {}
+
+    BGRShownText read(BGRText text) const {
+        constexpr size_t kLongest = 2047;
+        BGRShownText shown = m_anchor.Text(text);
+        shown.text.resize(std::min(shown.text.size(), kLongest));
+        if (shown.text.find(u'~') != shown.text.npos)
+            shown.text = zivExpandTildeEscapes(shown.text);
+        return shown;
+    }
+
+    std::vector<BGRShownText> ofSeries(BGRText text) const {
+        return each(text, m_graph.GetSeriesCount(), [&](int number) { m_anchor.LoadAnchorSeries(number); });
+    }
+
+    std::vector<BGRShownText> ofCategories(BGRText text) const {
+        return each(text, m_graph.categories.GetCount(), [&](int number) { m_anchor.LoadAnchorCategory(number); });
+    }
+
+    std::vector<BGRShownText> ofSlices() const {
+        if (m_graph.GetSeriesCount() != 1)
+            return ofSeries(BGRText::pieLabels);
+        return each(BGRText::pieLabels, m_graph.GetSeries(1)->GetItemCount(),
+                    [&](int number) { m_anchor.LoadAnchorDataPoint(1, number); });
+    }
+
+    std::vector<BGRShownText> ofAxis(BGRAxisKind kind, const BGRAxisScale& scale) const {
+        const BGRText text = zivLabelsOf(kind);
+        if (m_graph.GetAxis(kind)->primaryLine == BGRLineStyle::none)
+            return {};
+        if (!zivHasScale(m_graph, kind))
+            return kind == BGRAxisKind::series ? ofSeries(text) : ofCategories(text);
+        const BGRAnchorColumn column = kind == BGRAxisKind::value ? BGRAnchorColumn::value : BGRAnchorColumn::category;
+        return each(text, int(scale.ticks.size()),
+                    [&](int number) { m_anchor.WriteAnchorValue(column, scale.ticks[size_t(number) - 1].value); });
+    }
+
+private:
+    template <typename Load>
+    std::vector<BGRShownText> each(BGRText text, int count, Load load) const {
+        std::vector<BGRShownText> texts;
+        texts.reserve(size_t(count));
+        for (int number = 1; number <= count; number++) {
+            load(number);
+            texts.push_back(read(text));
+        }
+        return texts;
+    }
+
+    BGRGRAPH& m_graph;
+    BGRAnchor& m_anchor;
+};
+
+} // namespace
+
+int zivLegendEntryCount(const BGRGRAPH& graph) {
+    if (graph.legend.position == BGRLegendPlace::none)
+        return 0;
+    if (graph.baseType() == BGRBaseType::pie)
+        return graph.categories.GetCount();
+    return graph.GetSeriesCount() > 1 ? graph.GetSeriesCount() : 0;
+}
+
+BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxisScale& values) {
+    using enum BGRText;
+    if (!graph.anchor().BuildExpressionAnchor())
+        return;
+    graph.anchor().LoadAnchorGraph();
+    const Reader reader(graph);
+    auto listOf = [&](BGRText text) -> auto& {
+        return m_texts[size_t(text)];
+    };
+    for (const BGRText text : {title, seriesTitle, categoryTitle, valueTitle})
+        listOf(text) = {reader.read(text)};
+    const bool isPie = graph.baseType() == BGRBaseType::pie;
+    if (zivLegendEntryCount(graph) > 0)
+        listOf(legend) = isPie ? reader.ofCategories(legend) : reader.ofSeries(legend);
+    if (isPie) {
+        listOf(pieLabels) = reader.ofSlices();
+        return;
+    }
+    listOf(valueLabels) = reader.ofAxis(BGRAxisKind::value, values);
+    listOf(categoryLabels) = reader.ofAxis(BGRAxisKind::category, categories);
+    if (graph.is3D)
+        listOf(seriesLabels) = reader.ofAxis(BGRAxisKind::series, {});
+}
+
+const BGRShownText& BGRTexts::at(BGRText text, int number) const {
+    static const BGRShownText none;
+    return size_t(number) - 1 < all(text).size() ? all(text)[size_t(number) - 1] : none;
+}
