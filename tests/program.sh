@@ -43,6 +43,8 @@ check "labels follow a change of their sheet" bash -c "$rowframe $source/example
     -o labels.pdf && pdftotext -f 3 labels.pdf - | grep -c 'Mill Lane' | grep -qx 5"
 check "newspaper columns" bash -c "$rowframe $source/examples/catalogue.srf -o catalogue.pdf &&
     pdftotext -layout catalogue.pdf - | grep -q '^ *Bindery  *[A-Z]'"
+check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.srf -o graphs.pdf && qpdf --check graphs.pdf &&
+    pdftotext -f 3 graphs.pdf - | grep -qx 'Pie in 3-D' && [ \$(pdfimages -list graphs.pdf | wc -l) = 2 ]"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"
 check "help" prints 'REPORT.srf' "$rowframe" --help
 check "help fits on a screen" bash -c "$rowframe --help | awk 'length > 80 || NR > 24 { exit 1 }'"

@@ -226,8 +226,18 @@ void CVPathDevice::fillPolygon(std::span<const CVPoint> corners, const CVBrush& 
 void CVPathDevice::strokePolyline(std::span<const CVPoint> points, const CVPen& pen, CVEdges edges) {
     // The time that a wide stroke takes grows with the square of how often it crosses itself.
     constexpr std::size_t kStretch = 128;
-    for (std::size_t first = 0; pen.style != CVPenStyle::none && first + 1 < points.size(); first += kStretch)
-        stroke(pathThrough(points.subspan(first, std::min(kStretch + 1, points.size() - first)), 0.5), pen, edges);
+    if (pen.style == CVPenStyle::none)
+        return;
+    QPen line = strokeOf(pen, screenPixel(*this));
+    line.setJoinStyle(Qt::BevelJoin); // pointed corners would reach beyond the points
+    m_edges = edges;
+    for (std::size_t first = 0; first + 1 < points.size(); first += kStretch) {
+        const QPainterPath path =
+            pathThrough(points.subspan(first, std::min(kStretch + 1, points.size() - first)), 0.5);
+        if (pen.fillsGaps)
+            strokePath(path, QPen(cvToQt(pen.gapColor), line.width(), Qt::SolidLine, Qt::FlatCap));
+        strokePath(path, line);
+    }
 }
 
 void CVPathDevice::drawSlice(const CVSlice& slice, const CVPen& pen, const CVBrush& brush, CVEdges edges) {

@@ -169,8 +169,10 @@ void PageDevice::strokePath(const QPainterPath& path, const QPen& pen) {
     }
     graphics() += "] 0 d\n";
     add({pen.widthF()}, "w");
+    const bool isBevelled = pen.joinStyle() == Qt::BevelJoin;
+    graphics() += isBevelled ? "2 j\n" : "";
     addPath(path);
-    graphics() += "S\n";
+    graphics() += isBevelled ? "S\n0 j\n" : "S\n";
 }
 
 // Where the page shows black it becomes white, and the other way round.

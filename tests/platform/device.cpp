@@ -53,6 +53,17 @@ TEST(Device, CoversTheRightPixels) {
              d.drawLine({0, 1}, {6, 1}, {CVPenStyle::dot});
          },
          "......\n###...\n......\n......\n"},
+        {"a sharp polygon",
+         [](CVDevice& d) {
+             d.fillPolygon(std::array<CVPoint, 3>{{{0, 0}, {6, 0}, {0, 3}}}, CVBrush::solid(kBlack), CVEdges::sharp);
+         },
+         "#####.\n###...\n#.....\n......\n"},
+        {"a clip to a polygon",
+         [](CVDevice& d) {
+             d.clipPolygon(std::array<CVPoint, 3>{{{0, 0}, {6, 0}, {0, 3}}});
+             d.fillRect({1, 0, 9, 9}, kBlack);
+         },
+         ".####.\n.##...\n......\n......\n"},
         {"an inverted rectangle",
          [](CVDevice& d) {
              d.fillRect({0, 0, 3, 2}, kBlack);
@@ -76,6 +87,20 @@ TEST(Device, CoversTheRightPixels) {
         test.draw(device);
         EXPECT_EQ(pixelsOf(device.picture()), test.pixels) << test.what;
     }
+}
+
+TEST(Device, SlicesRunCounterClockwise) {
+    auto quarters = [](CVPoint from, CVPoint to) {
+        CVPictureDevice device({40, 40});
+        device.drawSlice({{20, 20}, 15, from, to}, CVPen::none(), CVBrush::solid(kBlack), CVEdges::sharp);
+        std::string seen;
+        for (const CVPoint at : {CVPoint{26, 14}, {14, 14}, {14, 26}, {26, 26}, {38, 38}})
+            seen += device.picture().pixel(at) == kBlack ? '#' : '.';
+        return seen;
+    };
+    EXPECT_EQ(quarters({35, 20}, {20, 5}), "#....");
+    EXPECT_EQ(quarters({20, 5}, {35, 20}), ".###.");
+    EXPECT_EQ(quarters({20, 5}, {20, 5}), "####.");
 }
 
 TEST(Device, TellsWhatCanStillBeDrawnOn) {

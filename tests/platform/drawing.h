@@ -4,6 +4,7 @@
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
 
+#include <array>
 #include <string>
 
 // The picture as text: "#" for black, "." for white, "o" for anything else, a line end behind every row.
@@ -46,6 +47,15 @@ inline void drawOneOfEach(CVDevice& device) {
     const CVPoint points[] = {{150, 0}, {180, 0}, {165, 30}};
     device.drawPolygon(points, CVPen::solid(kBlack), CVBrush::solid(cvRgb(128, 128, 128)));
     device.drawPolyline(points, CVPen::solid(cvRgb(0, 0, 255), 3));
+    device.fillPolygon(std::array<CVPoint, 3>{{{150, 40}, {170, 40}, {150, 60}}}, CVBrush::solid(kBlack),
+                       CVEdges::sharp);
+    device.strokePolyline(std::array<CVPoint, 3>{{{140, 62}, {160, 70}, {185, 62}}}, {CVPenStyle::dot},
+                          CVEdges::smooth);
+    {
+        CVSavedState clipped(device);
+        device.clipPolygon(std::array<CVPoint, 3>{{{170, 40}, {188, 40}, {188, 60}}});
+        device.drawSlice({{180, 50}, 9, {189, 50}, {171, 50}}, CVPen::none(), CVBrush::solid(kBlack), CVEdges::smooth);
+    }
     CVPictureDevice stamp({10, 10}, 96, cvRgb(0, 128, 0));
     device.drawPicture(stamp.picture(), {5, 50, 25, 70}, {0, 0, 5, 5}, 50);
     ShrDrawText(device, u"Wrapped and justified text, \u05D0\u05D1\u05D2", {30, 45, 130, 90}, font,

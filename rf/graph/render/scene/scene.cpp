@@ -35,8 +35,10 @@ CVPoint zivPointAtAngle(CVPoint centre, double radius, double angle) {
     return {centre.x + int(0.5 - std::cos(angle) * radius), centre.y + int(0.5 - std::sin(angle) * radius)};
 }
 
-std::vector<CVPoint> zivArcPoints(CVPoint centre, int radius, double start, double end) {
+std::vector<CVPoint> zivArcPoints(CVPoint centre, int radius, double start, double end, int grain) {
     const int steps = arcSteps(radius, end - start);
+    centre = {centre.x * grain, centre.y * grain};
+    radius *= grain;
     std::vector<CVPoint> points = {zivPointAtAngle(centre, radius, start)};
     for (int i = 1; i <= steps - 2; i++)
         points.push_back(zivPointAtAngle(centre, radius, start + i * (end - start) / steps));
@@ -122,7 +124,7 @@ Primitive& BGRScene::project(const BGRDRAWOBJECT& object, BGRShape shape, std::s
     Primitive& added =
         m_inSpace.emplace_back(Primitive{object, shape, choice, 0, m_points.size(), points.size(), INT_MAX, INT_MIN});
     for (const QMCPPPOINT& point : points) {
-        const QMCPPPOINT seen = m_view.ProjectPoint(point);
+        const QMCPPPOINT seen = m_view.ProjectPoint(point, object.grain);
         m_points.push_back(seen.flat());
         added.nearest = std::min(added.nearest, seen.z);
         added.farthest = std::max(added.farthest, seen.z);
@@ -181,6 +183,7 @@ void BGRScene::order() {
 
 bool BGRScene::HitTest(const Primitive& primitive, CVPoint point) const {
     const std::span<const CVPoint> points = pointsOf(primitive);
+    point = {point.x * primitive.grain, point.y * primitive.grain};
     if (primitive.shape == BGRShape::polyline)
         return std::ranges::adjacent_find(points, [&](CVPoint from, CVPoint to) {
                    return zivPointNearSegment(point, from, to);
@@ -194,6 +197,8 @@ bool BGRScene::HitTest(const Primitive& primitive, CVPoint point) const {
 }
 
 const BGRMeaning* BGRScene::FindObjectAt(CVPoint point) const {
+    constexpr int kFarOff = 1 << 24;
+    point = {std::clamp(point.x, -kFarOff, kFarOff), std::clamp(point.y, -kFarOff, kFarOff)};
     const auto found =
         std::find_if(m_order.rbegin(), m_order.rend(), [&](const Primitive* shape) { return HitTest(*shape, point); });
     return found == m_order.rend() ? nullptr : &(*found)->meaning;

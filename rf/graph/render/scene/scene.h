@@ -30,9 +30,10 @@ struct BGRDRAWOBJECT {
     QMCPPDRAWCONTEXT colors;
     int layer = kNoLayer;
     bool isHidden = false; // only there to be clicked
+    uint8_t grain = 1;     // its faces are given in so many parts of a pixel: whole ones make a curve wobble on paper
 
     BGRDRAWOBJECT under(int layers) const {
-        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden};
+        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain};
     }
 };
 
@@ -121,6 +122,6 @@ CVRect zivBoundsOf(std::span<const CVPoint>); // right and bottom are those of t
 // Of a circle. Angles are in radians, clockwise from the left.
 CVPoint zivPointAtAngle(CVPoint centre, double radius, double angle);
 // Along its arc, about every five pixels, with both ends. Only those for an arc that is shorter.
-std::vector<CVPoint> zivArcPoints(CVPoint centre, int radius, double start, double end);
+std::vector<CVPoint> zivArcPoints(CVPoint centre, int radius, double start, double end, int grain = 1);
 // Twice the area of a polygon; below 0 when its corners run clockwise on the screen.
 int64_t zivSignedArea(std::span<const CVPoint>);

@@ -114,6 +114,8 @@ private:
     void drawPolygon(const QMCPPDRAWPRIMITIVE& primitive, std::span<const CVPoint> corners) const {
         const CVBrush brush = GetBrush(primitive);
         const CVPen pen = hasOutlines() ? GetPen(primitive.colors.background, 0) : CVPen::none();
+        if (primitive.grain > 1)
+            return drawFinePolygon(corners, primitive.grain, pen, brush);
         if (isRectangle(corners)) {
             const CVRect rect = zivBoundsOf(corners);
             return m_device.drawShape(CVShape::rectangle({rect.left, rect.top, rect.right + 1, rect.bottom + 1}), pen,
@@ -121,8 +123,27 @@ private:
         }
         const bool isSmooth = m_rules.isSmooth && m_rules.smoothsPolygons;
         m_device.fillPolygon(corners, brush, isSmooth ? CVEdges::smooth : CVEdges::sharp);
-        if (!hasOutlines())
-            return;
+        if (hasOutlines())
+            drawOutline(corners, pen);
+    }
+
+    // A hatch would shrink with the pixels, and so gets whole ones.
+    void drawFinePolygon(std::span<const CVPoint> corners, int grain, CVPen pen, const CVBrush& brush) const {
+        if (brush.style != CVBrushStyle::solid) {
+            m_outline.clear();
+            for (const CVPoint corner : corners)
+                m_outline.push_back({(corner.x + grain / 2) / grain, (corner.y + grain / 2) / grain});
+            m_device.fillPolygon(m_outline, brush, CVEdges::sharp);
+        }
+        const CVSavedState saved(m_device);
+        m_device.scale(1. / grain, 1. / grain);
+        if (brush.style == CVBrushStyle::solid)
+            m_device.fillPolygon(corners, brush, CVEdges::sharp);
+        pen.width *= grain;
+        drawOutline(corners, pen);
+    }
+
+    void drawOutline(std::span<const CVPoint> corners, const CVPen& pen) const {
         m_outline.assign(corners.begin(), corners.end());
         m_outline.push_back(corners.front());
         m_device.strokePolyline(m_outline, pen, CVEdges::sharp);

@@ -71,9 +71,13 @@ void zivAddProfile(BGRScene& scene, const BGRDRAWOBJECT& body, std::span<const C
 }
 
 // No side of a ring can hide its top, so the tops come last.
-void zivAddSlice3D(BGRScene& scene, const BGRDRAWOBJECT& slice, CVPoint centre, int radius, double start, double end,
-                   int z, int depth) {
-    std::vector<CVPoint> outline = zivArcPoints(centre, radius, start, end);
+void zivAddSlice3D(BGRScene& scene, BGRDRAWOBJECT slice, CVPoint centre, int radius, double start, double end, int z,
+                   int depth) {
+    const int grain = slice.grain = 8;
+    std::vector<CVPoint> outline = zivArcPoints(centre, radius, start, end, grain);
+    centre = {centre.x * grain, centre.y * grain};
+    z *= grain;
+    depth *= grain;
     BGRDRAWOBJECT rim = slice.under(1);
     rim.colors.background = rim.colors.shade; // the outlines of its many faces are not seen
     for (size_t i = 1; i < outline.size(); i++)

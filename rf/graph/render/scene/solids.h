@@ -11,5 +11,5 @@ int zivSolidBarOffset(int thickness);
 void zivAddBar3D(BGRScene&, const BGRDRAWOBJECT&, const CVRect& front, int z, int depth); // takes five more layers
 void zivAddRibbon(BGRScene&, const BGRDRAWOBJECT&, CVPoint from, CVPoint to, int z, int depth);
 void zivAddProfile(BGRScene&, const BGRDRAWOBJECT&, std::span<const CVPoint> front, int z, int depth); // and one more
-void zivAddSlice3D(BGRScene&, const BGRDRAWOBJECT&, CVPoint centre, int radius, double start, double end, int z,
+void zivAddSlice3D(BGRScene&, BGRDRAWOBJECT, CVPoint centre, int radius, double start, double end, int z,
                    int depth); // and one more

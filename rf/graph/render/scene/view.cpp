@@ -16,16 +16,17 @@ QMCPPVIEW::QMCPPVIEW(const Box& box)
                             m_rotation.scaleToFit(box.size.width, box.depth)});
 }
 
-QMCPPPOINT QMCPPVIEW::ProjectPoint(QMCPPPOINT point) const {
+QMCPPPOINT QMCPPVIEW::ProjectPoint(QMCPPPOINT point, int grain) const {
     if (m_isFlat)
         return point;
-    const double halfDepth = 0.5 * m_box.depth;
-    const double x = (point.x - m_box.centre.x) * m_scale, y = (m_box.centre.y - point.y) * m_scale;
+    const double depth = m_box.depth * grain, halfDepth = depth / 2;
+    const CVPoint centre = {m_box.centre.x * grain, m_box.centre.y * grain};
+    const double x = (point.x - centre.x) * m_scale, y = (centre.y - point.y) * m_scale;
     const double z = (point.z - halfDepth) * m_scale;
     const double up = y * m_elevation.cos - z * m_elevation.sin, tilted = y * m_elevation.sin + z * m_elevation.cos;
     const double right = x * m_rotation.cos - tilted * m_rotation.sin;
     const double away = x * m_rotation.sin + tilted * m_rotation.cos;
     const double strength = m_box.perspective == 0 ? 1 : m_box.perspective / 25.;
-    const double distance = m_box.depth > 0 ? std::max(1., (away + halfDepth) / m_box.depth * strength + 1) : 1;
-    return {int(right / distance + m_box.centre.x + 0.5), int(m_box.centre.y - up / distance + 0.5), int(away + 0.5)};
+    const double distance = depth > 0 ? std::max(1., (away + halfDepth) / depth * strength + 1) : 1;
+    return {int(right / distance + centre.x + 0.5), int(centre.y - up / distance + 0.5), int(away + 0.5)};
 }

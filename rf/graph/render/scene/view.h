@@ -24,7 +24,8 @@ public:
     QMCPPVIEW() = default; // of a flat chart: points stay where they are
     explicit QMCPPVIEW(const Box&);
 
-    QMCPPPOINT ProjectPoint(QMCPPPOINT) const;
+    // `grain`: both points are in so many parts of a pixel.
+    QMCPPPOINT ProjectPoint(QMCPPPOINT, int grain = 1) const;
     double GetScale() const { return m_scale; }
 
 private:

@@ -1,0 +1,130 @@
+#include "rf/graph/render/scale/axis_scale.h"
+
+#include "rf/graph/model/graph_values.h"
+#include "tests/rf/graph/charted_report.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+BGRAXIS axisOf(RFValueType type) {
+    BGRAXIS axis(BGRAxisKind::value, {}, {});
+    axis.TakeDataType(type);
+    return axis;
+}
+
+std::string ticksOf(const BGRAxisScale& scale) {
+    std::string text;
+    for (const BGRTickValue& tick : scale.ticks) {
+        char number[40];
+        std::snprintf(number, sizeof number, "%.12g", tick.value.view().asNumber());
+        text += (text.empty() ? "" : " ") + (tick.value.type() == RFValueType::number ? number : textOf(tick.value));
+    }
+    return text;
+}
+
+std::unique_ptr<BGRAxisScale> scaled(BGRAXIS& axis, double lowest, double highest) {
+    const RFValue low = RFValueView::ofNumber(lowest), high = RFValueView::ofNumber(highest);
+    return zivScaleNumbers(axis, &low, &high);
+}
+
+RFValue moment(const char16_t* text) {
+    return *zivValueFromText(text, RFValueType::none);
+}
+
+TEST(AxisScale, NumbersGetRoundRanges) {
+    using enum BGRScale;
+    const struct {
+        double lowest, highest;
+        const char* ticks;
+        BGRScale scale = linear;
+        double roundTo = 0;
+        uint16_t divisions = 0;
+        bool isFixed = false;
+    } cases[] = {
+        {3, 47, "0 10 20 30 40 50"},
+        {-30, 70, "-50 0 50 100"},
+        {-47, -3, "-50 -40 -30 -20 -10 0"},
+        {-1, 990, "-250 0 250 500 750 1000", linear, 0, 5},
+        {0, 0, "0 5 10"},
+        {0, 0.35, "0 0.125 0.25 0.375 0.5"},
+        {12, 987, "0 200 400 600 800 1000"},
+        {0, 0.0000002, "0 5e-07 1e-06 1.5e-06 2e-06"},
+        {0, 1, "0 0.3333333 0.6666667 1", linear, 0, 3},
+        {0, 47, "0 25 50", linear, 25},
+        {0, 1e9, "0 500000000 1000000000", linear, 0.001},
+        {-1e308, 1e308, "-1e+308 -5e+307 0 5e+307 1e+308"},
+        {0, 900, "1 10 100 1000", log10},
+        {0.05, 50, "0.01 0.1 1 10 100", log10},
+        {1, 7, "1 2.7182818 7.3890561", logE},
+        {20, 50, "20 25 30 35 40 45 50", linear, 0, 0, true},
+        {-15, 25, "-10 0 10 20", linear, 0, 0, true},
+    };
+    for (const auto& test : cases) {
+        BGRAXIS axis = axisOf(RFValueType::number);
+        axis.scale = test.scale, axis.roundTo = test.roundTo, axis.majorDivisions = test.divisions;
+        axis.autoScale = !test.isFixed;
+        axis.SetMinMaxValue(test.lowest, test.highest);
+        EXPECT_EQ(ticksOf(*scaled(axis, test.lowest, test.highest)), test.ticks) << test.lowest << " " << test.highest;
+    }
+}
+
+TEST(AxisScale, NumbersFindTheirPixels) {
+    BGRAXIS axis = axisOf(RFValueType::number);
+    const auto linear = scaled(axis, -30, 70);
+    EXPECT_EQ(std::pair(axis.minimum, axis.maximum), std::pair(-50., 100.));
+    EXPECT_EQ(linear->NumberToPixel({500, 100}, 25), 300);
+    EXPECT_EQ(linear->NumberToPixel({500, 100}, 1e308), 100);
+    EXPECT_EQ(linear->baseLine({0, 300}), 100);
+
+    axis.scale = BGRScale::log10;
+    const auto decades = scaled(axis, 0.1, 100);
+    EXPECT_EQ(decades->NumberToPixel({0, 300}, 10), 200);
+    EXPECT_EQ(decades->NumberToPixel({0, 300}, 0), 100);
+
+    axis.scale = BGRScale::linear, axis.autoScale = 0;
+    axis.SetMinMaxValue(-9, -1);
+    EXPECT_EQ(scaled(axis, 0, 0)->baseLine({0, 300}), 300);
+}
+
+TEST(AxisScale, DatesAndTimesGoInStepsOfTheCalendar) {
+    const struct {
+        const char16_t *first, *last;
+        const char* ticks;
+        double roundTo = 0;
+        BGRUnit unit = BGRUnit::automatic;
+    } cases[] = {
+        {u"2023-01-01", u"2023-03-10", "2023-01-01 2023-01-15 2023-01-29 2023-02-12 2023-02-26 2023-03-12"},
+        {u"2023-02-10", u"2023-11-02", "2023-01-01 2023-03-01 2023-05-01 2023-07-01 2023-09-01 2023-11-01 2024-01-01"},
+        {u"2011-06-01", u"2020-02-01", "2011-01-01 2013-01-01 2015-01-01 2017-01-01 2019-01-01 2021-01-01"},
+        {u"2023-05-01", u"2023-05-01", "2023-05-01 2023-06-01 2023-07-01 2023-08-01 2023-09-01 2023-10-01 2023-11-01"},
+        {u"2023-01-01", u"2023-01-03", "2023-01-01 2023-01-02 2023-01-03", 0.5, BGRUnit::days},
+        {u"2023-01-01", u"2023-01-03", "2023-01-01 2023-01-02 2023-01-03", 7},
+        {u"2023-02-10", u"2023-05-01", "2023-01-01 2023-04-01 2023-07-01", 3, BGRUnit::months},
+        {u"9999-12-29", u"9999-12-31", "9999-01-01", 5, BGRUnit::years},
+        {u"08:00", u"10:45", "00:00:00 02:00:00 04:00:00 06:00:00 08:00:00 10:00:00 12:00:00"},
+        {u"00:00", u"00:00", "00:00:00 02:00:00 04:00:00 06:00:00 08:00:00 10:00:00 12:00:00"},
+        {u"00:00", u"00:04:10", "00:00:00 00:01:00 00:02:00 00:03:00 00:04:00 00:05:00", 1, BGRUnit::microseconds},
+        {u"2023-01-01 09:00", u"2023-01-02 10:45", "2023-01-01 00:00:00 2023-01-02 00:00:00 2023-01-03 00:00:00", 1,
+         BGRUnit::days},
+    };
+    for (const auto& test : cases) {
+        const RFValue first = moment(test.first), last = moment(test.last);
+        BGRAXIS axis = axisOf(first.type());
+        axis.roundTo = test.roundTo;
+        axis.SetRoundToUnit(test.unit);
+        EXPECT_EQ(ticksOf(*zivScaleDateTimes(axis, &first, &last)), test.ticks);
+    }
+}
+
+TEST(AxisScale, MonthsAreEquallyLongAndLabelsStandAtTheirDates) {
+    BGRAXIS axis = axisOf(RFValueType::date);
+    axis.majorDivisions = 2;
+    const RFValue first = moment(u"2023-01-01"), last = moment(u"2023-06-01");
+    const auto scale = zivScaleDateTimes(axis, &first, &last);
+    EXPECT_EQ(scale->DataValueToPixel({0, 155}, moment(u"2023-03-16")), 2 * 31 + 15);
+    EXPECT_EQ(scale->DataValueToPixel({0, 155}, moment(u"1999-01-01")), 0);
+    EXPECT_DOUBLE_EQ(scale->ticks.at(1).share, 0.2);
+}
+
+} // namespace

@@ -1,0 +1,268 @@
+// Pixels that the rules predict, and what a click on them answers.
+#include "platform/clipboard.h"
+#include "platform/draw/recording.h"
+#include "rf/graph/render/scene/symbols.h"
+#include "tests/platform/drawing.h"
+#include "tests/rf/graph/drawn_chart.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+using Type = BGRGraphType;
+constexpr CVColor kGrey = 0x808080;
+
+// Two series of two points with a gap as wide as a bar make seven stripes, stacked five. The axes run from -25 or 0.
+TEST(GraphDrawing, BarsGrowFromTheOrigin) {
+    for (const Type type : {Type::column, Type::bar, Type::solidColumn, Type::solidBar}) {
+        DrawnChart chart(type, {{50, -25}, {25, kNoValue}});
+        chart.graph.valueAxis.roundTo = 25;
+        chart.draw();
+        auto at = [&](double stripe, double value) {
+            const double along = stripe / 7, across = (value + 25) / 75;
+            return chart.graph.baseType() == BGRBaseType::bar ? chart.at(across, along) : chart.at(along, across);
+        };
+        SCOPED_TRACE(int(type));
+        EXPECT_EQ(chart.picture.pixel(at(1.5, 48)), chart.colorOf(1));
+        EXPECT_EQ(chart.picture.pixel(at(2.6, 23)), chart.colorOf(2));
+        EXPECT_EQ(chart.picture.pixel(at(2.8, 35)), kWhite);
+        EXPECT_EQ(chart.picture.pixel(at(1.5, -5)), kWhite);
+        EXPECT_EQ(chart.picture.pixel(at(0.5, 0)), kGrey);
+        EXPECT_EQ(chart.click(at(4.5, -20)), "2 1 2");
+        EXPECT_EQ(chart.click(at(2.6, 10)), "2 2 1");
+        EXPECT_EQ(chart.click(at(5.7, 10)), "0 0 0");
+        EXPECT_EQ(chart.count(chart.series(1).colors.shade) > 50, bool(chart.graph.objects3D));
+    }
+}
+
+TEST(GraphDrawing, StacksGrowBothWays) {
+    for (const Type type : {Type::stackedColumn, Type::stackedBar, Type::solidStackedColumn, Type::solidStackedBar}) {
+        DrawnChart chart(type, {{25, -10}, {25, -15}, {0, 20}});
+        chart.graph.valueAxis.roundTo = 25;
+        chart.draw();
+        const struct {
+            double stripe, value;
+            const char* hit;
+        } cases[] = {
+            {1.5, 20, "2 1 1"}, {1.5, 28, "2 2 1"}, {3.5, -5, "2 1 2"}, {3.5, -20, "2 2 2"}, {3.5, 15, "2 3 2"}};
+        for (const auto& test : cases) {
+            const double along = test.stripe / 5, across = (test.value + 25) / 75;
+            const CVPoint at =
+                chart.graph.baseType() == BGRBaseType::bar ? chart.at(across, along) : chart.at(along, across);
+            EXPECT_EQ(chart.click(at), test.hit) << int(type);
+            EXPECT_EQ(chart.picture.pixel(at), chart.colorOf(test.hit[2] - '0')) << int(type);
+        }
+    }
+}
+
+TEST(GraphDrawing, OnlyTheClassicLookHasOutlinesAndAValueAxis) {
+    for (const bool isClassic : {false, true}) {
+        const ShrSettingsOverride look(isClassic ? kClassicLook : u"");
+        DrawnChart chart(Type::column, {{50}});
+        chart.draw();
+        EXPECT_EQ(chart.pixel(0.5, 1), isClassic ? kBlack : chart.colorOf(1));
+        EXPECT_EQ(chart.pixel(0, 0.5), isClassic ? kBlack : kWhite);
+        EXPECT_EQ(chart.pixel(0.1, 0), isClassic ? kBlack : kGrey);
+    }
+}
+
+TEST(GraphDrawing, MoreBarsThanPixelsStillShow) {
+    DrawnChart chart(Type::column, {std::vector<double>(900, 50)});
+    chart.draw();
+    EXPECT_EQ(chart.pixel(0.5, 0.5), chart.colorOf(1));
+}
+
+TEST(GraphDrawing, NullsLeaveGapsInAreasAndLines) {
+    const std::vector<double> values = {25, 25, kNoValue, 25, kNoValue, 50};
+    DrawnChart area(Type::area, {values, {50, 50, 50}});
+    area.draw();
+    EXPECT_EQ(area.pixel(0.1, 0.25), area.colorOf(1));
+    EXPECT_EQ(area.pixel(0.1, 0.75), area.colorOf(2));
+    EXPECT_EQ(area.pixel(0.5, 0.25), kWhite);
+    EXPECT_EQ(area.click(area.at(0.1, 0.25)), "1 1 0");
+    EXPECT_EQ(area.click(area.at(0.6, 0.25)), "2 1 4");
+
+    DrawnChart line(Type::line, {values});
+    for (const int bridges : {0, 1}) {
+        line.graph.nullDataPlotOption = bridges;
+        line.draw();
+        EXPECT_EQ(line.pixel(0.1, 0.5), line.colorOf(1));
+        EXPECT_EQ(line.pixel(0.4, 0.5), bridges ? line.colorOf(1) : kWhite);
+        EXPECT_EQ(line.click(line.at(0.4, 0.5)), bridges ? "1 1 -1" : "0 0 0");
+        EXPECT_EQ(line.click(line.at(0.6, 0.5)), "2 1 4");
+    }
+}
+
+TEST(GraphDrawing, OverlaysRunOverTheMiddlesOfTheBars) {
+    const ShrSettingsOverride width(u"[row frame]\nOverlayLineWidth=3");
+    for (const Type type : {Type::column, Type::bar}) {
+        DrawnChart chart(type, {{25, 25}, {50, 50}});
+        chart.series(1).SetOverlay(true, 1);
+        chart.draw();
+        const bool isBar = type == Type::bar;
+        EXPECT_EQ(chart.click(isBar ? chart.at(0.5, 0.7) : chart.at(0.7, 0.5)), "2 1 2");
+        EXPECT_EQ(chart.click(isBar ? chart.at(0.8, 0.7) : chart.at(0.7, 0.8)), "2 2 2");
+        const CVPoint middle = chart.at(0.5, 0.5);
+        EXPECT_EQ(chart.picture.pixel(middle), chart.colorOf(1));
+        EXPECT_EQ(chart.picture.pixel({middle.x + 1, middle.y + 1}), isBar ? kWhite : chart.colorOf(1));
+    }
+}
+
+TEST(GraphDrawing, GridsTicksAndDropLines) {
+    const ShrSettingsOverride look(kClassicLook);
+    DrawnChart chart(Type::scatter, {{10, 1000, 100, 1}});
+    BGRAXIS& values = chart.graph.valueAxis;
+    values.scale = BGRScale::log10;
+    values.majorGridLine = values.minorGridLine = chart.graph.categoryAxis.dropLines = BGRLineStyle::solid;
+    values.minorDivisions = 1;
+    values.minorTick = BGRTick::outside;
+    chart.draw();
+    for (const double value : {2, 5, 10, 30, 100, 900})
+        EXPECT_EQ(chart.pixel(0.1, std::log10(value) / 3), kBlack) << value;
+    EXPECT_EQ(chart.pixel(0.1, std::log10(1.5) / 3), kWhite);
+    EXPECT_EQ(chart.pixel(0.5, std::log10(1.5) / 3), kBlack);
+    auto beside = [&](double value, int distance) {
+        const CVPoint at = chart.at(0, std::log10(value) / 3);
+        return chart.picture.pixel({at.x - distance, at.y});
+    };
+    EXPECT_EQ(beside(10, 4), kBlack);
+    EXPECT_EQ(beside(3, 2), kBlack);
+    EXPECT_EQ(beside(3, 3), kWhite);
+    EXPECT_EQ(chart.click(chart.at(0.75, 2 / 3.)), "1 1 3");
+}
+
+TEST(GraphDrawing, PiesRunClockwiseFromTheTop) {
+    DrawnChart chart(Type::pie, {{1, -5, kNoValue, 2, 1}});
+    auto around = [&](double turn, double reach) {
+        return zivPointAtAngle(chart.layout().centre, reach * chart.graph.plotSize / 2, (turn + 0.25) * 6.283184);
+    };
+    chart.draw();
+    for (const auto& [turn, point] : {std::pair(0.1, 1), {0.3, 4}, {0.7, 4}, {0.8, 5}}) {
+        EXPECT_EQ(chart.picture.pixel(around(turn, 0.9)), chart.graph.palette.zivDefaultSeriesColor(point));
+        EXPECT_EQ(chart.click(around(turn, 0.9)), "2 1 " + std::to_string(point));
+    }
+    const CVPoint label = around(0.125, 1.1);
+    EXPECT_EQ(chart.graph.GetClickedObject({label.x + 9, label.y - 6}).part, BGRObjectKind::pieLabels);
+
+    chart.series(1).GetItem(4)->explodePercent = 100;
+    chart.draw();
+    EXPECT_EQ(chart.click(around(0.5, 0.25)), "0 0 0");
+    EXPECT_EQ(chart.click(around(0.48, 0.9)), "2 1 4");
+    EXPECT_EQ(chart.click(around(0.05, 0.6)), "0 0 0");
+
+    DrawnChart rings(Type::pie, {{1}, {1, 3}});
+    rings.draw();
+    const auto [x, y] = rings.layout().centre;
+    EXPECT_EQ(rings.click({x - rings.graph.plotSize / 8, y}), "2 1 1");
+    EXPECT_EQ(rings.click({x - 3 * rings.graph.plotSize / 8, y}), "2 2 2");
+    EXPECT_EQ(rings.picture.pixel({x - rings.graph.plotSize / 8, y}), rings.graph.palette.zivDefaultSeriesColor(1));
+}
+
+// Two series take the second and the fourth fifth of the depth, two columns those of the width.
+TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
+    for (const auto& [elevation, rotation] : {std::pair(20, -20), {20, 30}, {-25, -30}, {-20, 20}, {0, 0}}) {
+        DrawnChart chart(Type::column3D, {{50, 50}, {50, 50}});
+        chart.graph.SetElevation(elevation);
+        chart.graph.SetRotation(rotation);
+        chart.draw();
+        auto seen = [&](double right, double up, double back) {
+            return chart.graph.drawRoot->project(chart.at(right, up), int(back * chart.layout().depth));
+        };
+        SCOPED_TRACE(std::to_string(elevation) + " " + std::to_string(rotation));
+        for (const int point : {1, 2}) {
+            EXPECT_EQ(chart.picture.pixel(seen(0.4 * point - 0.1, 0.5, 0.2)), chart.colorOf(1));
+            EXPECT_EQ(chart.click(seen(0.4 * point - 0.1, 0.5, 0.2)), "2 1 " + std::to_string(point));
+        }
+        EXPECT_EQ(chart.count(chart.series(1).colors.shade) > 100, rotation < 0); // the right sides
+        EXPECT_EQ(chart.count(chart.colorOf(2)) > 100, elevation != 0);
+    }
+}
+
+TEST(GraphDrawing, EveryPointCanBeClickedInEveryTypeAndLook) {
+    for (int type = 0; type < 2 * kGraphTypeCount; type++) {
+        const ShrSettingsOverride look(type < kGraphTypeCount ? u"" : kClassicLook);
+        DrawnChart chart(Type(type % kGraphTypeCount), {{20, 35, 30}, {70, 90, 80}});
+        chart.graph.title = chart.graph.valueAxis.title = u"Title";
+        chart.graph.legend.position = BGRLegendPlace::right;
+        chart.draw();
+        std::set<std::pair<int, int>> points;
+        std::set<BGRObjectKind> parts;
+        for (int y = 0; y < 300; y += 4)
+            for (int x = 0; x < 400; x += 4) {
+                const BGRClickedObject hit = chart.graph.GetClickedObject({x, y});
+                parts.insert(hit.part);
+                if (hit.series > 0 && hit.point > 0)
+                    points.emplace(hit.series, hit.point);
+            }
+        const bool isPie = chart.graph.baseType() == BGRBaseType::pie;
+        EXPECT_EQ(points.size(), 6u) << type;
+        EXPECT_TRUE(parts.contains(BGRObjectKind::title) && parts.contains(BGRObjectKind::legend)) << type;
+        EXPECT_EQ(parts.contains(BGRObjectKind::valueTitle), !isPie) << type;
+        EXPECT_EQ(parts.contains(BGRObjectKind::seriesAxis), chart.graph.is3D && !isPie) << type;
+        EXPECT_GT(chart.count(chart.colorOf(2)), 5) << type;
+    }
+}
+
+TEST(GraphDrawing, SymbolsDiffer) {
+    auto drawn = [](int symbol) {
+        CVPictureDevice device({32, 32});
+        zivDrawSymbol(device, symbol, CVRect::at(10, 10, 12, 12), CVPen::solid(kBlack), CVBrush::solid(kWhite));
+        return device.picture();
+    };
+    std::set<std::string> pictures;
+    for (int symbol = 0; symbol <= 13; symbol++)
+        pictures.insert(pixelsOf(drawn(symbol)));
+    EXPECT_EQ(pictures.size(), 14u);
+    EXPECT_EQ(inkOf(drawn(8)), CVRect::at(11, 11, 11, 11));
+    EXPECT_EQ(pixelsOf(drawn(20)), pixelsOf(drawn(6)));
+}
+
+TEST(GraphDrawing, HatchesStandInForColours) {
+    DrawnChart chart(Type::column, {{50}});
+    chart.graph.border = 0;
+    chart.draw();
+    const int plain = chart.count(chart.colorOf(1));
+    chart.series(1).colors.fill = 1;
+    chart.draw();
+    EXPECT_NEAR(chart.count(chart.colorOf(1)), plain * 7 / 8, plain / 50);
+
+    chart.series(1).colors.fill = 0; // the first series gets upright lines
+    CVRecorder printer({.kind = CVDeviceKind::printer, .printable = {400, 300}, .isColor = false});
+    chart.graph.DrawDirect(printer, {0, 0, 400, 300});
+    CVPictureDevice paper({400, 300});
+    printer.take().replay(paper);
+    chart.picture = paper.picture();
+    EXPECT_EQ(chart.count(chart.colorOf(1)), 0);
+    EXPECT_EQ(chart.picture.pixel({200, 100}), kBlack);
+    EXPECT_EQ(chart.picture.pixel({203, 100}), kWhite);
+}
+
+TEST(GraphDrawing, ThePictureIsKeptUntilTheChartChanges) {
+    DrawnChart chart(Type::column, {{50}});
+    auto shown = [&](CVColor ground = kWhite, int width = 400) {
+        CVPictureDevice device({420, 300}, 96, ground);
+        chart.graph.Draw(device, {20, 0, 20 + width, 300});
+        return device.picture();
+    };
+    const CVColor before = chart.colorOf(1);
+    EXPECT_EQ(shown().pixel({230, 150}), before);
+    chart.series(1).colors.color = kBlack;
+    EXPECT_EQ(shown().pixel({230, 150}), before);
+    EXPECT_EQ(chart.graph.CopyToClipboard(), 0);
+    EXPECT_EQ(cvClipboardPicture().pixel({210, 150}), before);
+    EXPECT_EQ(shown(kWhite, 399).pixel({230, 150}), kBlack);
+
+    chart.graph.transparency = 50;
+    chart.graph.MarkDirty();
+    EXPECT_NEAR(cvRed(shown().pixel({230, 150})), 128, 1);
+    chart.graph.colors.background = kTransparentColor;
+    EXPECT_EQ(shown(kGrey).pixel({100, 150}), kGrey);
+
+    chart.graph.size = {32'767, 32'767};
+    chart.graph.MarkDirty();
+    EXPECT_EQ(chart.graph.CopyToClipboard(), -1);
+}
+
+} // namespace

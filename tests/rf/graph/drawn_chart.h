@@ -1,0 +1,67 @@
+// A chart of 400 by 300 pixels without any title, filled from lists of numbers, and its picture.
+#pragma once
+
+#include "platform/draw/painter_device.h"
+#include "rf/graph/render/draw_root.h"
+#include "runtime/settings.h"
+#include "tests/rf/graph/charted_report.h"
+
+#include <cmath>
+
+inline constexpr std::u16string_view kClassicLook = u"[Graph]\nModernLook=no";
+inline const double kNoValue = std::nan("");
+
+class DrawnChart {
+public:
+    DrawnChart(BGRGraphType type, const std::vector<std::vector<double>>& data) {
+        graph.SetGraphType(type);
+        graph.title = graph.seriesAxis.title = graph.categoryAxis.title = graph.valueAxis.title = u"";
+        graph.legend.position = BGRLegendPlace::none;
+        for (const std::vector<double>& values : data) {
+            BGRSERIES& added = series(graph.AppendSeries(u"s" + ShrIntegerText(graph.GetSeriesCount() + 1)));
+            for (int i = 1; i <= int(values.size()); i++) {
+                const std::u16string name = u"c" + ShrIntegerText(1000 + i).substr(values.size() < 10 ? 3 : 1);
+                const RFValue x = type == BGRGraphType::scatter ? RFValueView::ofNumber(i) : RFValueView::ofText(name);
+                const double y = values[size_t(i) - 1];
+                added.InsertItemValues(0, &x, std::isnan(y) ? RFValueView() : RFValueView::ofNumber(y));
+            }
+        }
+    }
+
+    const CVPicture& draw() {
+        CVPictureDevice device(graph.size);
+        EXPECT_EQ(graph.DrawDirect(device, CVRect::at(0, 0, graph.size.width, graph.size.height)), 0);
+        return picture = device.picture();
+    }
+
+    BGRSERIES& series(int number) const { return *graph.GetSeries(number); }
+    CVColor colorOf(int number) const { return series(number).colors.color; }
+    const BGRLayout& layout() const { return graph.drawRoot->layout(); }
+    // In the frame, from its lower left corner.
+    CVPoint at(double right, double up) const {
+        const CVRect& frame = layout().frame();
+        return {frame.left + int(right * frame.width() + 0.5), frame.bottom - int(up * frame.height() + 0.5)};
+    }
+    CVColor pixel(double right, double up) const { return picture.pixel(at(right, up)); }
+
+    // "kind series point"
+    std::string click(CVPoint point) const {
+        const BGRClickedObject hit = graph.GetClickedObject(point);
+        return std::to_string(int(hit.kind)) + " " + std::to_string(hit.series) + " " + std::to_string(hit.point);
+    }
+
+    int count(CVColor color) const {
+        int found = 0;
+        for (int y = 0; y < picture.size().height; y++)
+            for (int x = 0; x < picture.size().width; x++)
+                found += picture.pixel({x, y}) == color;
+        return found;
+    }
+
+private:
+    const std::shared_ptr<BGRGRAPH> m_graph = emptyChart();
+
+public:
+    BGRGRAPH& graph = *m_graph;
+    CVPicture picture;
+};

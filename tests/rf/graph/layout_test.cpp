@@ -1,0 +1,159 @@
+// Where the parts of a chart and its texts go.
+#include "tests/platform/drawing.h"
+#include "tests/rf/graph/drawn_chart.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+using Type = BGRGraphType;
+
+std::array<int, 4> edgesOf(const CVRect& rect) {
+    return {rect.left, rect.top, rect.right, rect.bottom};
+}
+
+// The categories whose labels are found along a row of pixels.
+std::set<int> labelsIn(const DrawnChart& chart, int y) {
+    std::set<int> found;
+    for (int x = 0; x < chart.graph.size.width; x++)
+        if (const BGRClickedObject hit = chart.graph.GetClickedObject({x, y}); hit.kind == BGRObjectKind::category)
+            found.insert(hit.point);
+    return found;
+}
+
+// The margins are 32 and 24 pixels.
+TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
+    DrawnChart chart(Type::column, {{1}, {2}});
+    chart.graph.legend.position = BGRLegendPlace::left;
+    chart.draw();
+    const CVSize text = chart.layout().extentOf(BGRText::legend);
+    const int width = text.width + 11 + 40, height = 2 * (text.height + text.height / 10) + 40,
+              top = (300 - height) / 2;
+    const struct {
+        BGRLegendPlace place;
+        CVRect legend, body;
+    } cases[] = {
+        {BGRLegendPlace::none, {}, {10, 20, 390, 284}},
+        {BGRLegendPlace::left, CVRect::at(10, top, width, height), {20 + width, 20, 390, 284}},
+        {BGRLegendPlace::right, CVRect::at(380 - width, top, width, height), {10, 20, 370 - width, 284}},
+        {BGRLegendPlace::top, {20, 20, 380, 52}, {10, 76, 390, 292}},
+        {BGRLegendPlace::bottom, {20, 244, 380, 276}, {10, 20, 390, 236}},
+    };
+    for (const auto& test : cases) {
+        chart.graph.legend.position = test.place;
+        chart.draw();
+        EXPECT_EQ(edgesOf(chart.layout().area(BGRArea::legend)), edgesOf(test.legend)) << int(test.place);
+        EXPECT_EQ(edgesOf(chart.layout().area(BGRArea::body)), edgesOf(test.body)) << int(test.place);
+    }
+    chart.graph.DeleteSeries(2);
+    chart.draw();
+    EXPECT_TRUE(chart.layout().area(BGRArea::legend).isEmpty());
+}
+
+TEST(GraphLayout, TheFrameLeavesRoomForLabels) {
+    for (const Type type : {Type::column, Type::line}) {
+        DrawnChart chart(type, {{10, 47}});
+        chart.graph.categoryAxis.primaryLine = BGRLineStyle::none;
+        chart.draw();
+        const int labels = chart.layout().extentOf(BGRText::valueLabels).width;
+        EXPECT_GT(labels, 10);
+        EXPECT_EQ(edgesOf(chart.layout().frame()), edgesOf({22 + labels, 20, type == Type::column ? 384 : 374, 278}));
+    }
+}
+
+TEST(GraphLayout, AxesChangeSidesWithTheView) {
+    DrawnChart chart(Type::column3D, {{10, 47}});
+    chart.graph.SetElevation(-20);
+    chart.graph.SetRotation(20);
+    chart.draw();
+    const BGRLayout& layout = chart.layout();
+    EXPECT_EQ(layout.area(BGRArea::horizontalPlane).bottom, layout.frame().top);
+    EXPECT_EQ(layout.area(BGRArea::verticalPlane).left, layout.frame().right);
+    EXPECT_EQ(layout.area(BGRArea::floor).right, layout.frame().left);
+}
+
+TEST(GraphLayout, ALongTitleShrinksAndGrowsBack) {
+    DrawnChart chart(Type::pie, {});
+    chart.graph.border = 0;
+    chart.graph.title = u"A title that is far too long for a chart of this width";
+    const CVRect ink = inkOf(chart.draw());
+    EXPECT_LT(chart.graph.titleText.font.height, 22);
+    EXPECT_TRUE(ink.left >= 32 && ink.right <= 368 && ink.width() > 280);
+    chart.graph.title = u"Short";
+    chart.draw();
+    EXPECT_EQ(chart.graph.titleText.font.height, 22);
+}
+
+TEST(GraphLayout, BarsShareTheirAxis) {
+    const struct {
+        Type type;
+        int overlap;
+        double width, group;
+    } cases[] = {{Type::column, 0, 300 / 10., 60},
+                 {Type::column, 50, 300 / 8.5, 53},
+                 {Type::stackedColumn, 0, 300 / 7., 42},
+                 {Type::solidColumn, 0, 30, 60}};
+    for (const auto& test : cases) {
+        DrawnChart chart(test.type, {{1, 2, 3}, {1, 2, 3}});
+        chart.graph.SetOverlap(test.overlap);
+        const BGRBarGeometry bars(chart.graph);
+        EXPECT_DOUBLE_EQ(bars.zivBarWidth(300), test.width);
+        EXPECT_DOUBLE_EQ(bars.zivCategoryStep(300), test.group + (300 - 3 * test.group) / 4);
+        EXPECT_EQ(bars.Get3DObjectDepth({0, 0, 300, 9}), test.type == Type::solidColumn ? 10 : 0);
+    }
+}
+
+TEST(GraphLayout, LabelsTakeTurns) {
+    DrawnChart few(Type::column, {{1, 2, 3, 4, 5, 6, 7}});
+    few.graph.categoryAxis.labelEveryN = 3;
+    few.draw();
+    EXPECT_EQ(labelsIn(few, few.layout().frame().bottom + 12), (std::set{1, 4, 7}));
+
+    for (const int escapement : {0, 450, 900, 3150}) {
+        DrawnChart many(Type::line, {std::vector<double>(300, 1)});
+        many.graph.categoryAxis.labelText.font.escapement = escapement;
+        many.draw();
+        const size_t shown = labelsIn(many, many.layout().frame().bottom + 16).size();
+        EXPECT_TRUE(shown >= 8 && shown <= 30) << escapement << ": " << shown;
+    }
+}
+
+TEST(GraphView, TurnsAndShrinksTheBox) {
+    const QMCPPVIEW straight({{400, 300}, 100, {200, 150}, 0, 0, 1});
+    EXPECT_EQ(straight.ProjectPoint({200, 150, 50}), (QMCPPPOINT{200, 150, 0}));
+    EXPECT_EQ(straight.ProjectPoint({300, 150, 0}), (QMCPPPOINT{280, 150, -39}));
+    const QMCPPVIEW sideways({{400, 300}, 100, {200, 150}, 0, 90, 25});
+    EXPECT_EQ(sideways.ProjectPoint({200, 150, 100}), (QMCPPPOINT{173, 150, 0}));
+    EXPECT_NEAR(QMCPPVIEW({{400, 300}, 400, {}, 90, 0, 1}).GetScale(), 1.3 * 300 / 800, 1e-6);
+    EXPECT_EQ(QMCPPVIEW({{400, 300}, 400, {}, 90, 0, 1, false}).GetScale(), 0.8);
+    EXPECT_EQ(QMCPPVIEW({{400, 300}, 0, {}, 0, 0, 1}).ProjectPoint({100, 0, 0}).x, 80);
+}
+
+TEST(GraphLettering, ExpandsEscapesOnce) {
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        {u"A~tB", u"A\tB"}, {u"~065~066", u"AB"}, {u"~h41~h4g", u"A\x04g"}, {u"~o101", u"A"},
+        {u"~~n", u"~n"},    {u"~1234", u"{4"},    {u"~f~\"č~", u"\v\"č"}};
+    for (const auto& [text, expanded] : cases)
+        EXPECT_EQ(ShrToUtf8(zivExpandTildeEscapes(text)), ShrToUtf8(expanded));
+}
+
+TEST(GraphLettering, MeasuresTurnsAndCuts) {
+    QMCPPDISPLAYDEF look;
+    look.font.height = 20;
+    look.alignment = BGRAlignment::centre;
+    const BGRLettering level(look);
+    const CVSize size = level.MeasureTextBlock(u"čč\nWide line");
+    EXPECT_EQ(size, (CVSize{level.MeasureTextBlock(u"Wide line").width, 2 * level.lineHeight()}));
+    EXPECT_GT(level.MeasureTextBlock(u"č").width, 4);
+    EXPECT_EQ(level.AlignTextPosition(u"x", {0, 0, 200, 40}), (CVPoint{100, 21 - level.lineHeight() / 2}));
+    EXPECT_EQ(ShrToUtf8(level.cut(u"Wide line\ni", level.MeasureTextBlock(u"Wide").width)), "Wide\ni");
+
+    look.font.escapement = -900;
+    EXPECT_EQ(BGRLettering(look).RotatedTextExtent(u"čč\nWide line"), (CVSize{size.height, size.width}));
+    look.font.escapement = 450;
+    EXPECT_NEAR(BGRLettering(look).RotatedTextExtent(u"čč\nWide line").width, (size.width + size.height) * 0.7071, 1);
+}
+
+} // namespace
