@@ -17,6 +17,7 @@ public:
 
     RFErrorEvent errorEvent = nullptr;
     void* errorUser = nullptr;
+    bool forbidsFiles = false; // script functions neither import nor save
 
 private:
     std::shared_ptr<VmContext> m_self; // the host's share

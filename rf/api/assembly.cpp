@@ -20,11 +20,16 @@
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
 #include "rf/storage/library.h"
+#include "rf/graph/report/graph_image.h"
 
 namespace {
 
 constexpr RFStatement kStatements[] = {
     {.keyword = u"graph", .parseObject = rfSyntaxParseObject<RFGraphGob>},
+};
+
+constexpr RFImageKind kImageKinds[] = {
+    kGraphImage,
 };
 
 constexpr RFStyle gridStyle(RFPresentation presentation) {
@@ -91,6 +96,7 @@ const RFExtensions& rfExtensions() {
         .dataSources = kDataSources,
         .reportAnswers = reportAnswers,
         .saveAsTypes = kSaveAsTypes,
+        .imageKinds = kImageKinds,
         .makeLayout = make<RFLayout, RFLayoutService>,
         .makeDisplay = make<RFDisplay, RFRenderingEngine>,
         .makePreview = make<RFPreviewMode, RFPreview>,

@@ -33,6 +33,7 @@ constexpr Format kFormats[] = {
     {biff8, ShrWriteBiff8, 65536, 256},
     {xlsx, ShrWriteXlsx, 1048576, 16384},
     {xlsb, ShrWriteXlsb, 1048576, 16384},
+    {xml, ShrWriteXmlTable, INT_MAX, INT_MAX, false},
 };
 
 std::u16string holdsAtMost(int count, std::u16string_view things) {

@@ -52,7 +52,8 @@ enum class ShrExportFormat {
     biff5,
     biff8,
     xlsx,
-    xlsb
+    xlsb,
+    xml
 };
 
 struct ShrExportOptions {

@@ -18,3 +18,4 @@ bool ShrWriteBiff5(ShrExportJob&);
 bool ShrWriteBiff8(ShrExportJob&);
 bool ShrWriteXlsx(ShrExportJob&); // workbook_module.cpp
 bool ShrWriteXlsb(ShrExportJob&);
+bool ShrWriteXmlTable(ShrExportJob&); // xml_table.cpp

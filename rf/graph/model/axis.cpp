@@ -85,6 +85,21 @@ int BGRAXIS::SetMinMaxText(std::u16string_view lowest, std::u16string_view highe
                      zivValueFromText(highest, m_dataType).value_or(RFValue()));
 }
 
+int BGRAXIS::setLimitText(std::u16string_view text, bool isMinimum) {
+    if (m_dataType == RFValueType::string)
+        return kGraphUnchanged;
+    const RFValue value = zivValueFromText(text, m_dataType).value_or(RFValue());
+    if (value.isNull())
+        return -1;
+    if (m_dataType == RFValueType::number)
+        return (isMinimum ? SetMinValue(value.view().number) : SetMaxValue(value.view().number)) == kGraphDone ? kGraphDone : -2;
+    const RFValue& other = isMinimum ? maximumDateTime : minimumDateTime;
+    if (!other.isNull() && zivCompareValues(value, other) != (isMinimum ? -1 : 1))
+        return -2;
+    (isMinimum ? minimumDateTime : maximumDateTime) = value;
+    return kGraphDone;
+}
+
 int BGRAXIS::setLimits(const RFValue& lowest, const RFValue& highest) {
     if (lowest.isNull() || highest.isNull())
         return lowest.isNull() ? -1 : -2;

@@ -47,12 +47,15 @@ public:
     int SetMaxDateTime(const RFDateTime&);                       // -1 no minimum yet, -3 no such day, -4 too early
     int SetMinMaxDateTime(const RFDateTime&, const RFDateTime&); // -1, -2 no such day, -3 in the wrong order
     int SetMinMaxText(std::u16string_view lowest, std::u16string_view highest); // likewise
+    int SetMinValueText(std::u16string_view text) { return setLimitText(text, true); } // -1 no value, -2 too large
+    int SetMaxValueText(std::u16string_view text) { return setLimitText(text, false); }
     // Nothing for an axis of texts.
     std::optional<std::u16string> GetMinValueText() const { return limitText(minimum, minimumDateTime); }
     std::optional<std::u16string> GetMaxValueText() const { return limitText(maximum, maximumDateTime); }
 
 private:
     std::optional<std::u16string> limitText(double number, const RFValue& dateTime) const;
+    int setLimitText(std::u16string_view, bool isMinimum);
     int setLimits(const RFValue& lowest, const RFValue& highest);
 
     RFValueType m_dataType = RFValueType::string;

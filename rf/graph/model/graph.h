@@ -7,6 +7,7 @@
 #include "rf/graph/model/axis.h"
 #include "rf/graph/model/categories.h"
 #include "rf/graph/model/series.h"
+#include "vm/host.h"
 
 #include <array>
 #include <map>
@@ -16,14 +17,13 @@
 class BGRAnchor;
 class CVDevice;
 class QMCPPDRAWROOT;
-class VmContext;
 struct RFExtensions;
 struct RFInstance;
 
 // Where a chart lives.
 struct BGRHome {
     const RFExtensions* extensions = nullptr; // for the report in which its labels are evaluated
-    VmContext* host = nullptr;                // the functions that they may call; none: those of the window's report
+    VmHost host = {};                // the functions that they may call; none: those of the window's report
     uint32_t window = 0;
     RFInstance* (*reportOfWindow)(uint32_t) = nullptr;
     RFInstance* report = nullptr; // that built it; the chart goes first

@@ -63,13 +63,13 @@ void rfImageAccessibility(RFImageRecord record, RFAccessibility& accessibility) 
     record.int32(8, accessibility.role);
 }
 
-namespace {
-
-void tabSequence(RFImageRecord record, int16_t& position) {
+void rfImageTabSequence(RFImageRecord record, int16_t& position) {
     record.int16(0, position);
     if (record.isLoading())
         record.instance().rowframe->hasTabOrder |= position > 0 && position < kNotInTabOrder;
 }
+
+namespace {
 
 void pen(RFImageRecord record) {
     record.expressions(0, {u"pen.style", u"pen.width", u"pen.color"});
@@ -107,7 +107,7 @@ void textObject(RFImageRecord record, RFTextGob& object) {
     rfImageAccessibility(record.at(144), object.accessibility);
     record.expression(156, u"enabled");
     rfImageHtmlLink(record.at(132), object.htmlLink);
-    tabSequence(record.at(160), object.tabSequence);
+    rfImageTabSequence(record.at(160), object.tabSequence);
 }
 
 void compute(RFImageRecord record, RFComputeGob& object) {
@@ -126,7 +126,7 @@ void compute(RFImageRecord record, RFComputeGob& object) {
         object.options.set(option, isOn);
     }
     record.int16(160, object.widthAutosizeMode);
-    tabSequence(record.at(162), object.tabSequence);
+    rfImageTabSequence(record.at(162), object.tabSequence);
     record.require(object.expression && object.widthAutosizeMode >= 0 && object.widthAutosizeMode <= 3);
 }
 
@@ -140,7 +140,7 @@ void picture(RFImageRecord record, RFBitmapGob& object) {
     record.expression(80, u"enabled");
     rfImageHtmlLink(record.at(52), object.htmlLink);
     record.bits16(76, {{0x80, &object.originalSize}});
-    tabSequence(record.at(78), object.tabSequence);
+    rfImageTabSequence(record.at(78), object.tabSequence);
 }
 
 void button(RFImageRecord record, RFButtonGob& object) {
@@ -152,7 +152,7 @@ void button(RFImageRecord record, RFButtonGob& object) {
                         {0x40, &object.suppressEventProcessing},
                         {0x20, &object.isEnabledByDefault},
                         {0x10, &object.originalSize}});
-    tabSequence(record.at(162), object.tabSequence);
+    rfImageTabSequence(record.at(162), object.tabSequence);
     rfImageAccessibility(record.at(168), object.accessibility);
     record.expression(180, u"enabled");
 }

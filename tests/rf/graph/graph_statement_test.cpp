@@ -1,6 +1,9 @@
 // The keywords of the `graph(` statement: read, described, changed, written, and arriving in the chart.
 #include "include/rowframe/graph.h"
 #include "tests/rf/graph/charted_report.h"
+#include "rf/storage/image/image.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/api/assembly.h"
 
 #include <gmock/gmock.h>
 
@@ -49,6 +52,11 @@ TEST(GraphStatement, EveryListedNameIsChangedDescribedAndWritten) {
     const HostedReport copy(ShrFromUtf8(report.describe(u"rowframe.syntax")));
     for (const auto& [name, value] : given)
         EXPECT_EQ(describe(copy, name), value) << name;
+    const auto loaded = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*report.report).value(), nullptr);
+    ASSERT_TRUE(loaded);
+    for (const auto& [name, value] : given)
+        EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*loaded, ShrFromUtf8("chart." + name))), value) << name;
+    EXPECT_EQ(tableOf(*zivFindGraph(rfGetGraphByName(*loaded->rowframe, u"chart"))), "");
     EXPECT_THAT(copy.describe(u"rowframe.syntax"), Not(HasSubstr("new3drendering")));
 }
 

@@ -49,15 +49,10 @@ int32_t show(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_
     });
 }
 
-// The anchor gets its window only when a host asks for it.
 int32_t giveAnchor(BGRAnchor& anchor, BGRText columnsFor, RFWindow* window) {
-    RFInstance* report = window ? anchor.GetExpressionAnchor(columnsFor) : nullptr;
-    if (report && rfControlOf(*report) == 0) {
-        rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
-        anchor.destroyReport = rfDestroyReport;
-    }
-    give(window, report ? rfControlOf(*report) : 0);
-    return report ? kGraphDone : kGraphRefused;
+    const bool isThere = window && anchor.GetExpressionAnchor(columnsFor);
+    give(window, isThere ? windowOf(anchor) : 0);
+    return isThere ? kGraphDone : kGraphRefused;
 }
 
 void invertPolygon(CVDevice& device, const std::vector<CVPoint>& corners, CVPoint offset) {
@@ -75,6 +70,15 @@ void invertPolygon(CVDevice& device, const std::vector<CVPoint>& corners, CVPoin
 }
 
 } // namespace
+
+RFWindow windowOf(BGRAnchor& anchor) {
+    RFInstance* report = anchor.GetExpressionAnchor();
+    if (report && rfControlOf(*report) == 0) {
+        rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+        anchor.destroyReport = rfDestroyReport;
+    }
+    return report ? rfControlOf(*report) : 0;
+}
 
 int32_t ZIV_Init(void*) {
     return 1;
@@ -104,7 +108,7 @@ RFGraph ZIV_CopyGraph(RFGraph graph) {
 RFGraph ZIV_CopyGraphAcrossStorage(RFGraph graph, void* host, void*) {
     return withGraph<RFGraph>(graph, [&](BGRGRAPH& chart) {
         const auto copy = std::make_shared<BGRGRAPH>(chart);
-        copy->home = homeOf(host ? host : chart.home.host, windowOf(chart));
+        copy->home = homeOf(host ? host : chart.home.host.given(), windowOf(chart));
         return hostHandleOf(zivRegisterGraph(copy));
     });
 }

@@ -23,6 +23,8 @@ inline RFWindow windowOf(const BGRGRAPH& chart) {
     return chart.home.window == 0 && chart.home.report ? rfControlOf(*chart.home.report) : chart.home.window;
 }
 
+RFWindow windowOf(BGRAnchor&); // it gets one only when somebody asks
+
 template <typename Result>
 inline constexpr Result kUnknownGraph = {};
 template <>

@@ -1,0 +1,20 @@
+// The data of a chart as a table of series, category and value, with a row for each point: to files and from them.
+#pragma once
+
+#include "include/rowframe/files.h"
+
+#include <string>
+
+class BGRGRAPH;
+
+// In the numbers of ZIV_SaveAs.
+struct BGRSaveRequest {
+    std::u16string file;
+    int format;
+    bool withHeadings;
+    int encoding;
+};
+
+bool zivSaveData(const BGRGRAPH&, const BGRSaveRequest&); // a failure leaves an older file as it was
+// Gives the number of rows, or a code below 0. The rows before a wrong one stay.
+int zivImportData(BGRGRAPH&, RFImportRequest&);
