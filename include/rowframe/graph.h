@@ -119,13 +119,13 @@ RF_API int32_t rfGraphSortCmp(RFGraphSortContext* context, int32_t row, int32_t 
 
 /* ---- Files: a row of series, category and value for each point ---- */
 
-/* Formats: 1 to 10 as RF_SAVE_..., 11 and 13 the old workbooks, 12 XML, 16 xlsx, 17 xlsb. Without a name the user chooses
- * all. 1; or -1, and an older file is as it was. */
+/* Formats: 1 to 10 as RF_SAVE_..., 11 and 13 the old workbooks, 12 XML, 16 xlsx, 17 xlsb. Without a name the user
+ * chooses all. 1; or -1, and an older file is as it was. */
 enum { ZIV_TO_CLIPBOARD = 15 };
 enum { ZIV_WITH_HEADINGS = 0x8000 };
 RF_API int32_t ZIV_SaveAs(RFGraph graph, const char16_t* file, int32_t format, int32_t options, int32_t encoding);
-/* Reads three columns from the start column on, as values of the data types of the axes. Gives the number of rows; -2 for a
- * field that is no such value, or RF_IMPORT_... The rows before a wrong one stay. */
+/* Reads three columns from the start column on, as values of the data types of the axes. Gives the number of rows; -2
+ * for a field that is no such value, or RF_IMPORT_... The rows before a wrong one stay. */
 RF_API int32_t ZIV_Import(RFGraph graph, RFImportRequest* request);
 
 /* ---- The chart as a whole ---- */

@@ -15,6 +15,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QSpinBox>
+#include <QToolButton>
 
 namespace {
 
@@ -80,6 +81,8 @@ public:
             return makeLines();
         case spin:
             return tells(new QSpinBox, &QSpinBox::valueChanged, CVNotice::changed);
+        case arrows:
+            return makeArrows();
         case list:
         case gallery:
             return makeList();
@@ -88,8 +91,7 @@ public:
             return makeDropList();
         case barAcross:
         case barDown:
-            return tells(new QScrollBar(m_control.kind == barDown ? Qt::Vertical : Qt::Horizontal),
-                         &QScrollBar::valueChanged, CVNotice::changed);
+            return makeBar();
         case picture:
             return new Picture(std::bind_front(m_listener.paint, m_control.id));
         case place:
@@ -128,6 +130,31 @@ private:
         auto* lines = new Modest<QPlainTextEdit>;
         lines->setTabChangesFocus(true);
         return tells(lines, &QPlainTextEdit::textChanged, CVNotice::changed);
+    }
+
+    QWidget* makeBar() const {
+        auto* bar = new QScrollBar(m_control.kind == CVControlKind::barDown ? Qt::Vertical : Qt::Horizontal);
+        bar->setFocusPolicy(Qt::StrongFocus);
+        bar->setInvertedControls(m_control.kind == CVControlKind::barDown); // the arrow keys move it their own way
+        return tells(bar, &QScrollBar::valueChanged, CVNotice::changed);
+    }
+
+    QWidget* makeArrows() const {
+        auto* arrows = new QWidget;
+        auto* column = new QVBoxLayout(arrows);
+        column->setContentsMargins({});
+        column->setSpacing(0);
+        for (const int step : {1, -1}) {
+            auto* button = new QToolButton;
+            button->setArrowType(step > 0 ? Qt::UpArrow : Qt::DownArrow);
+            button->setAutoRepeat(true);
+            button->setFocusPolicy(Qt::NoFocus);
+            button->setFixedSize(arrows->fontMetrics().height(), arrows->fontMetrics().height() * 3 / 4);
+            QObject::connect(button, &QToolButton::clicked, arrows,
+                             [arrows, step] { arrows->setProperty("value", step); });
+            column->addWidget(tells(button, &QToolButton::clicked, CVNotice::clicked));
+        }
+        return arrows;
     }
 
     QWidget* makeList() const {

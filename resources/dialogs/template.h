@@ -15,7 +15,8 @@ enum class CVControlKind : std::int8_t {
     checkBox,
     edit,
     lines,
-    spin, // a whole number with arrows
+    spin,   // a whole number with arrows
+    arrows, // those alone, beside an edit: its value is the last step, 1 for up or -1
     list,
     gallery, // a list of large pictures
     dropList,

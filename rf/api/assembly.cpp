@@ -12,6 +12,7 @@
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/graph/report/graph_image.h"
 #include "rf/graph/report/graph_object.h"
 #include "rf/output/import/import.h"
 #include "rf/output/preview/preview.h"
@@ -20,7 +21,6 @@
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
 #include "rf/storage/library.h"
-#include "rf/graph/report/graph_image.h"
 
 namespace {
 

@@ -32,7 +32,9 @@ std::string elementName(std::u16string_view column) {
 // XML has no way to write most control characters.
 std::string contentOf(const RFValueView& value) {
     std::u16string text = ShrValueText(value);
-    std::ranges::replace_if(text, [](char16_t c) { return c >= 0xFFFE || (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'); }, u'\uFFFD');
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c >= 0xFFFE || (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'); },
+        u'\uFFFD');
     return ShrToUtf8(text);
 }
 
@@ -61,18 +63,22 @@ bool ShrWriteXmlTable(ShrExportJob& job) {
     xmlDocDumpFormatMemoryEnc(document.get(), &written, &size, nameOf(job.options.encoding), 1);
     const Bytes bytes(written, xmlFree);
     CVOutputFile file(job.options.file);
-    return bytes && file.isOpen() && file.write(job.options.encoding == ShrEncoding::utf16HighFirst ? "\xFE\xFF" : "") &&
+    return bytes && file.isOpen() &&
+           file.write(job.options.encoding == ShrEncoding::utf16HighFirst ? "\xFE\xFF" : "") &&
            file.write(std::as_bytes(std::span(bytes.get(), size_t(size)))) && file.commit();
 }
 
 std::optional<std::vector<std::vector<std::u16string>>> ShrReadXmlTable(std::u16string_view text) {
     const std::string utf8 = ShrToUtf8(text);
     constexpr int kOptions = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_IGNORE_ENC;
-    const Document document(utf8.size() > INT_MAX ? nullptr : xmlReadMemory(utf8.data(), int(utf8.size()), nullptr, "UTF-8", kOptions), xmlFreeDoc);
+    const Document document(
+        utf8.size() > INT_MAX ? nullptr : xmlReadMemory(utf8.data(), int(utf8.size()), nullptr, "UTF-8", kOptions),
+        xmlFreeDoc);
     if (!document || (document->intSubset && document->intSubset->entities))
         return std::nullopt;
     std::vector<std::vector<std::u16string>> rows;
-    for (xmlNode* row = xmlFirstElementChild(xmlDocGetRootElement(document.get())); row; row = xmlNextElementSibling(row)) {
+    for (xmlNode* row = xmlFirstElementChild(xmlDocGetRootElement(document.get())); row;
+         row = xmlNextElementSibling(row)) {
         std::vector<std::u16string>& fields = rows.emplace_back();
         for (xmlNode* field = xmlFirstElementChild(row); field; field = xmlNextElementSibling(field)) {
             const Bytes content(xmlNodeGetContent(field), xmlFree);

@@ -92,7 +92,9 @@ int BGRAXIS::setLimitText(std::u16string_view text, bool isMinimum) {
     if (value.isNull())
         return -1;
     if (m_dataType == RFValueType::number)
-        return (isMinimum ? SetMinValue(value.view().number) : SetMaxValue(value.view().number)) == kGraphDone ? kGraphDone : -2;
+        return (isMinimum ? SetMinValue(value.view().number) : SetMaxValue(value.view().number)) == kGraphDone
+                   ? kGraphDone
+                   : -2;
     const RFValue& other = isMinimum ? maximumDateTime : minimumDateTime;
     if (!other.isNull() && zivCompareValues(value, other) != (isMinimum ? -1 : 1))
         return -2;

@@ -46,7 +46,7 @@ public:
     int SetMinDateTime(const RFDateTime&);                       // -2 no such day, -3 too late
     int SetMaxDateTime(const RFDateTime&);                       // -1 no minimum yet, -3 no such day, -4 too early
     int SetMinMaxDateTime(const RFDateTime&, const RFDateTime&); // -1, -2 no such day, -3 in the wrong order
-    int SetMinMaxText(std::u16string_view lowest, std::u16string_view highest); // likewise
+    int SetMinMaxText(std::u16string_view lowest, std::u16string_view highest);        // likewise
     int SetMinValueText(std::u16string_view text) { return setLimitText(text, true); } // -1 no value, -2 too large
     int SetMaxValueText(std::u16string_view text) { return setLimitText(text, false); }
     // Nothing for an axis of texts.

@@ -23,7 +23,7 @@ struct RFInstance;
 // Where a chart lives.
 struct BGRHome {
     const RFExtensions* extensions = nullptr; // for the report in which its labels are evaluated
-    VmHost host = {};                // the functions that they may call; none: those of the window's report
+    VmHost host = {};                         // the functions that they may call; none: those of the window's report
     uint32_t window = 0;
     RFInstance* (*reportOfWindow)(uint32_t) = nullptr;
     RFInstance* report = nullptr; // that built it; the chart goes first

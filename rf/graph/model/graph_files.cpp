@@ -14,9 +14,10 @@ namespace {
 
 using Format = ShrExportFormat;
 constexpr std::pair<int, Format> kFormats[] = {
-    {1, Format::biff2},  {2, Format::text},   {3, Format::csv},       {4, Format::sylk},   {5, Format::wks},   {6, Format::wk1},
-    {7, Format::dif},    {8, Format::dbase2}, {9, Format::dbase3},    {10, Format::sql},   {11, Format::biff5}, {12, Format::xml},
-    {13, Format::biff8}, {15, Format::clipboard}, {16, Format::xlsx}, {17, Format::xlsb}};
+    {1, Format::biff2},  {2, Format::text},       {3, Format::csv},    {4, Format::sylk},
+    {5, Format::wks},    {6, Format::wk1},        {7, Format::dif},    {8, Format::dbase2},
+    {9, Format::dbase3}, {10, Format::sql},       {11, Format::biff5}, {12, Format::xml},
+    {13, Format::biff8}, {15, Format::clipboard}, {16, Format::xlsx},  {17, Format::xlsb}};
 
 constexpr int kWrongValue = -2, kRefusedPoint = -4;
 
@@ -32,9 +33,10 @@ std::optional<ShrValueTable> tableOf(const BGRGRAPH& graph) {
                 continue;
             const RFValue* x = graph.GetXValue(*point, position);
             const RFValueType xType = graph.categoryAxis.dataType();
-            const auto category = !x                               ? std::nullopt
-                                  : xType == RFValueType::string ? std::optional<RFValue>(RFValueView::ofText(x->view().asText()))
-                                                                   : x->convertedTo(xType);
+            const auto category = !x ? std::nullopt
+                                  : xType == RFValueType::string
+                                      ? std::optional<RFValue>(RFValueView::ofText(x->view().asText()))
+                                      : x->convertedTo(xType);
             const auto value = point->y.convertedTo(graph.valueAxis.dataType());
             if (!category || !value)
                 return std::nullopt;
@@ -54,7 +56,8 @@ public:
         return ++m_row < m_rows.size() ? 0 : kEndOfData;
     }
     RFImportField ReadField() override {
-        return m_field < m_rows[m_row].size() ? RFImportField{0, m_rows[m_row][m_field++]} : RFImportField{RFImportField::kEndOfRow};
+        return m_field < m_rows[m_row].size() ? RFImportField{0, m_rows[m_row][m_field++]}
+                                              : RFImportField{RFImportField::kEndOfRow};
     }
     bool hasPlainNumbers() const override { return true; }
 
@@ -113,12 +116,15 @@ private:
         if (name.result != 0 || name.text.starts_with(kEndOfFile))
             return name.result != 0 ? name.result : RFImportData::kEndOfData;
         Row row = {std::u16string(name.text)};
-        for (const auto& [axis, value] : {std::pair(&m_graph.categoryAxis, &row.category), std::pair(&m_graph.valueAxis, &row.value)}) {
+        for (const auto& [axis, value] :
+             {std::pair(&m_graph.categoryAxis, &row.category), std::pair(&m_graph.valueAxis, &row.value)}) {
             const RFImportField field = m_reader.ReadField();
             if (field.result != 0)
                 return field.result;
             const bool isPlain = axis->dataType() == RFValueType::number && m_reader.hasPlainNumbers();
-            *value = zivValueOf((isPlain ? RFValue::parse(field.text, RFValueType::number) : zivValueFromText(field.text, axis->dataType())).value_or(RFValue()));
+            *value = zivValueOf((isPlain ? RFValue::parse(field.text, RFValueType::number)
+                                         : zivValueFromText(field.text, axis->dataType()))
+                                    .value_or(RFValue()));
             if (value->isNull())
                 return kWrongValue;
         }
@@ -129,7 +135,8 @@ private:
     // Dates among dates with times count from midnight: another type would clear what is there.
     void shareDateTimeAxis(const BGRAXIS& axis, RFValue Row::*member) {
         auto hasTime = [&](const Row& row) { return (row.*member).type() == RFValueType::datetime; };
-        if (std::ranges::none_of(m_rows, hasTime) && (axis.dataType() != RFValueType::datetime || m_graph.GetPointCount() == 0))
+        if (std::ranges::none_of(m_rows, hasTime) &&
+            (axis.dataType() != RFValueType::datetime || m_graph.GetPointCount() == 0))
             return;
         for (Row& row : m_rows)
             if ((row.*member).type() == RFValueType::date)
@@ -146,10 +153,12 @@ private:
 bool zivSaveData(const BGRGRAPH& graph, const BGRSaveRequest& request) {
     const auto format = std::ranges::find(kFormats, request.format, &std::pair<int, Format>::first);
     const std::optional<ShrValueTable> table = tableOf(graph);
-    const bool isUnicode = request.encoding == RF_UTF8 || request.encoding == RF_UTF16LE || request.encoding == RF_UTF16BE;
+    const bool isUnicode =
+        request.encoding == RF_UTF8 || request.encoding == RF_UTF16LE || request.encoding == RF_UTF16BE;
     return format != std::end(kFormats) && table &&
            ShrExport(format->second, *table,
-                     {request.file, request.withHeadings, isUnicode ? ShrEncoding(request.encoding) : ShrEncoding::codePage,
+                     {request.file, request.withHeadings,
+                      isUnicode ? ShrEncoding(request.encoding) : ShrEncoding::codePage,
                       ShrUserRegion()->decimalPoint});
 }
 

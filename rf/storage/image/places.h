@@ -32,7 +32,7 @@ void rfImageLettering(RFImageRecord, RFGob&);               // 104 bytes: font, 
 void rfImageBox(RFImageRecord);                             // 16 bytes: x, y, height, width
 void rfImageHtmlLink(RFImageRecord, RFHtmlLink&);           // 4 bytes
 void rfImageAccessibility(RFImageRecord, RFAccessibility&); // 12 bytes
-void rfImageTabSequence(RFImageRecord, int16_t& position); // 2 bytes
+void rfImageTabSequence(RFImageRecord, int16_t& position);  // 2 bytes
 
 // Each of these begins at the reference to its record.
 uint32_t rfImageObjects(RFImageRecord, RFBand&); // gives the last of them

@@ -130,18 +130,77 @@ TEST_F(GraphNonsense, ScriptFunctions) {
     const HostedGraph graph;
     RFGraphControl control = {graph};
     const double huge = 1e300;
-    const RFHostValue stock[] = {{.pointer = &control, .type = RF_TYPE_GRAPH_CONTROL}, {.unsigned_long = report.window, .type = RF_TYPE_UNSIGNED_LONG},
-        {.text = u"chart", .type = RF_TYPE_TEXT}, {.text = u"north", .type = RF_TYPE_TEXT}, {.type = RF_TYPE_TEXT}, {.type = RF_TYPE_DATE}, {.type = RF_TYPE_GRAPH_CONTROL},
-        {.integer = 1, .type = RF_TYPE_INTEGER}, {.integer = 2, .type = RF_TYPE_INTEGER}, {.long_integer = INT32_MIN, .type = RF_TYPE_LONG}, {.number = &huge, .type = RF_TYPE_DOUBLE},
-        {.integer = -1, .type = RF_TYPE_COLOR_TYPE}, {.form = RF_FORM_ARRAY, .type = RF_TYPE_TEXT}, {.form = RF_FORM_NULL}};
+    const RFHostValue stock[] = {{.pointer = &control, .type = RF_TYPE_GRAPH_CONTROL},
+                                 {.unsigned_long = report.window, .type = RF_TYPE_UNSIGNED_LONG},
+                                 {.text = u"chart", .type = RF_TYPE_TEXT},
+                                 {.text = u"north", .type = RF_TYPE_TEXT},
+                                 {.type = RF_TYPE_TEXT},
+                                 {.type = RF_TYPE_DATE},
+                                 {.type = RF_TYPE_GRAPH_CONTROL},
+                                 {.integer = 1, .type = RF_TYPE_INTEGER},
+                                 {.integer = 2, .type = RF_TYPE_INTEGER},
+                                 {.long_integer = INT32_MIN, .type = RF_TYPE_LONG},
+                                 {.number = &huge, .type = RF_TYPE_DOUBLE},
+                                 {.integer = -1, .type = RF_TYPE_COLOR_TYPE},
+                                 {.form = RF_FORM_ARRAY, .type = RF_TYPE_TEXT},
+                                 {.form = RF_FORM_NULL}};
     std::mt19937 random;
-    for (const auto function : {fngrAddCategory, fngrInsertCategory, fngrDeleteCategory, fngrAddSeries, fngrInsertSeries, fngrDeleteSeries, fngrAddData, fngrInsertData, fngrModifyData, fngrDeleteData, fngrReset, fngrImportClipboard, fngrImportString, fngrImportFile, fngrSeriesCount, fngrCategoryCount, fngrDataCount, fngrSeriesName, fngrCategoryName, fngrFindSeries, fngrFindCategory, fngrGetData, fngrGetDataValue, fngrObjectAtPointer, fngrClipboard, fngrSaveAs, fngrDataStyleColor, fngrDataStyleFillPat, fngrDataStyleSymType, fngrDataStyleLine, fngrGetDataPieExplode, fngrGetDataTransparency, fngrGetDataLabelling, fngrSeriesStyleColor, fngrSeriesStyleFillPat, fngrSeriesStyleSymType, fngrSeriesStyleLine, fngrSeriesStyleBool, fngrGetSeriesTransparency, fngrGetSeriesLabelling, fngrSetDataStyle, fngrSetSeriesStyle, fngrResetDataColors, fngrSetDataPieExplode, fngrSetDataTransparency, fngrSetDataLabelling, fngrSetSeriesTransparency, fngrSetSeriesLabelling}) {
+    for (const auto function : {fngrAddCategory,
+                                fngrInsertCategory,
+                                fngrDeleteCategory,
+                                fngrAddSeries,
+                                fngrInsertSeries,
+                                fngrDeleteSeries,
+                                fngrAddData,
+                                fngrInsertData,
+                                fngrModifyData,
+                                fngrDeleteData,
+                                fngrReset,
+                                fngrImportClipboard,
+                                fngrImportString,
+                                fngrImportFile,
+                                fngrSeriesCount,
+                                fngrCategoryCount,
+                                fngrDataCount,
+                                fngrSeriesName,
+                                fngrCategoryName,
+                                fngrFindSeries,
+                                fngrFindCategory,
+                                fngrGetData,
+                                fngrGetDataValue,
+                                fngrObjectAtPointer,
+                                fngrClipboard,
+                                fngrSaveAs,
+                                fngrDataStyleColor,
+                                fngrDataStyleFillPat,
+                                fngrDataStyleSymType,
+                                fngrDataStyleLine,
+                                fngrGetDataPieExplode,
+                                fngrGetDataTransparency,
+                                fngrGetDataLabelling,
+                                fngrSeriesStyleColor,
+                                fngrSeriesStyleFillPat,
+                                fngrSeriesStyleSymType,
+                                fngrSeriesStyleLine,
+                                fngrSeriesStyleBool,
+                                fngrGetSeriesTransparency,
+                                fngrGetSeriesLabelling,
+                                fngrSetDataStyle,
+                                fngrSetSeriesStyle,
+                                fngrResetDataColors,
+                                fngrSetDataPieExplode,
+                                fngrSetDataTransparency,
+                                fngrSetDataLabelling,
+                                fngrSetSeriesTransparency,
+                                fngrSetSeriesLabelling}) {
         EXPECT_EQ(function(nullptr), 0);
         ZIV_CreateTestData(graph);
         for (int turn = 0; turn < 200; turn++) {
             std::vector<RFHostValue> arguments(random() % 8);
             for (size_t i = 0; i < arguments.size(); i++)
-                arguments[i] = stock[i < 2 && turn % 4 == 0 ? i + 1 : i == 0 && turn % 4 != 1 ? 0 : random() % std::size(stock)];
+                arguments[i] = stock[i < 2 && turn % 4 == 0    ? i + 1
+                                     : i == 0 && turn % 4 != 1 ? 0
+                                                               : random() % std::size(stock)];
             RFCall call = {.arguments = arguments.data(), .count = int32_t(arguments.size())};
             EXPECT_EQ(function(&call), 1);
             rfEndCall(&call);

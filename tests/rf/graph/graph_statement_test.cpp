@@ -1,9 +1,9 @@
 // The keywords of the `graph(` statement: read, described, changed, written, and arriving in the chart.
 #include "include/rowframe/graph.h"
-#include "tests/rf/graph/charted_report.h"
-#include "rf/storage/image/image.h"
-#include "rf/engine/definition/requests/requests.h"
 #include "rf/api/assembly.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/storage/image/image.h"
+#include "tests/rf/graph/charted_report.h"
 
 #include <gmock/gmock.h>
 

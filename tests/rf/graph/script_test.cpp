@@ -8,9 +8,11 @@ namespace {
 using Function = int32_t (*)(RFCall*);
 
 struct Argument : RFHostValue {
-    Argument(int number, uint16_t type = RF_TYPE_LONG) : RFHostValue{.long_integer = number, .form = RF_FORM_LONG, .type = type} {}
+    Argument(int number, uint16_t type = RF_TYPE_LONG)
+        : RFHostValue{.long_integer = number, .form = RF_FORM_LONG, .type = type} {}
     Argument(const char16_t* text) : RFHostValue{.text = text, .form = RF_FORM_POINTER, .type = RF_TYPE_TEXT} {}
-    Argument(RFGraphControl& control) : RFHostValue{.pointer = &control, .form = RF_FORM_POINTER, .type = RF_TYPE_GRAPH_CONTROL} {}
+    Argument(RFGraphControl& control)
+        : RFHostValue{.pointer = &control, .form = RF_FORM_POINTER, .type = RF_TYPE_GRAPH_CONTROL} {}
     Argument(const HostedReport& report) : Argument(int(report.window), RF_TYPE_UNSIGNED_LONG) {}
     explicit Argument(const RFHostValue& value) : RFHostValue(value) {}
 };
@@ -58,17 +60,31 @@ void play(const std::vector<Argument>& chart, const std::vector<Step>& steps) {
 TEST(GraphScript, ChangesTheDataOfAControl) {
     const HostedGraph graph;
     int redrawn = 0;
-    RFGraphControl control = {.graph = graph, .redraw = [](void* count) { ++*static_cast<int*>(count); }, .user = &redrawn};
+    RFGraphControl control = {
+        .graph = graph, .redraw = [](void* count) { ++*static_cast<int*>(count); }, .user = &redrawn};
     ZIV_SetSeriesSort(graph, ZIV_UNSORTED);
     ZIV_SetCategorySort(graph, ZIV_UNSORTED);
     play({control}, {
-        {fngrAddSeries, {u"b"}, "1"}, {fngrInsertSeries, {u"a", 1}, "1"}, {fngrAddSeries, {u"gone"}, "3"},
-        {fngrDeleteSeries, {u"gone"}, "1"}, {fngrDeleteSeries, {u"gone"}, "-1"}, {fngrAddSeries, {null()}, "null"},
-        {fngrAddCategory, {u"Feb"}, "1"}, {fngrInsertCategory, {u"Dec", 1}, "1"}, {fngrDeleteCategory, {u"Dec"}, "1"},
-        {fngrAddData, {1, 5, u"Jan"}, "2"}, {fngrAddData, {2, 6}, "1"}, {fngrInsertData, {2, 1, 7}, "1"},
-        {fngrModifyData, {1, 1, 8}, "1"}, {fngrAddData, {2, 9}, "3"}, {fngrDeleteData, {2, 3}, "1"},
-        {fngrAddData, {9, 1}, "-1"}, {fngrAddData, {1, 1, null()}, "null"}, {fngrAddData, {1}, "null"}, {fngrReset, {4}, "-1"},
-    });
+                        {fngrAddSeries, {u"b"}, "1"},
+                        {fngrInsertSeries, {u"a", 1}, "1"},
+                        {fngrAddSeries, {u"gone"}, "3"},
+                        {fngrDeleteSeries, {u"gone"}, "1"},
+                        {fngrDeleteSeries, {u"gone"}, "-1"},
+                        {fngrAddSeries, {null()}, "null"},
+                        {fngrAddCategory, {u"Feb"}, "1"},
+                        {fngrInsertCategory, {u"Dec", 1}, "1"},
+                        {fngrDeleteCategory, {u"Dec"}, "1"},
+                        {fngrAddData, {1, 5, u"Jan"}, "2"},
+                        {fngrAddData, {2, 6}, "1"},
+                        {fngrInsertData, {2, 1, 7}, "1"},
+                        {fngrModifyData, {1, 1, 8}, "1"},
+                        {fngrAddData, {2, 9}, "3"},
+                        {fngrDeleteData, {2, 3}, "1"},
+                        {fngrAddData, {9, 1}, "-1"},
+                        {fngrAddData, {1, 1, null()}, "null"},
+                        {fngrAddData, {1}, "null"},
+                        {fngrReset, {4}, "-1"},
+                    });
     EXPECT_EQ(graph.table(), "Feb Jan | a: 8 5 | b: 7 6");
     EXPECT_EQ(redrawn, 13);
     control.takes_x_first = 1;
@@ -78,40 +94,78 @@ TEST(GraphScript, ChangesTheDataOfAControl) {
 
 TEST(GraphScript, ReadsAndStylesTheGraphOfAReport) {
     const ChartedReport report; // pears apples | south: 4 3 | north: 12 1
-    const Argument fill(3, RF_TYPE_FILL_PATTERN), shade(2, RF_TYPE_COLOR_TYPE), symbol(5, RF_TYPE_SYMBOL_TYPE), dots(2, RF_TYPE_LINE_STYLE);
+    const Argument fill(3, RF_TYPE_FILL_PATTERN), shade(2, RF_TYPE_COLOR_TYPE), symbol(5, RF_TYPE_SYMBOL_TYPE),
+        dots(2, RF_TYPE_LINE_STYLE);
     play({report, u"chart"}, {
-        {fngrSeriesCount, {}, "2"}, {fngrCategoryCount, {}, "2"}, {fngrDataCount, {u"north"}, "2"}, {fngrDataCount, {u"x"}, "-1"},
-        {fngrSeriesName, {2}, "north"}, {fngrSeriesName, {3}, ""}, {fngrCategoryName, {2}, "apples"}, {fngrFindSeries, {u"north"}, "2"},
-        {fngrFindCategory, {u"apples"}, "2"}, {fngrGetData, {2, 1}, "12"}, {fngrGetData, {2, 1, ZIV_OF_SERIES}, "2"}, {fngrGetData, {2, null()}, "null"},
-        {fngrGetDataValue, {2, 1, null(RF_TYPE_DOUBLE)}, "1 12"}, {fngrGetDataValue, {2, 1, null(RF_TYPE_TEXT)}, "-1"},
-        {fngrGetDataValue, {2, 1, null(RF_TYPE_TEXT), ZIV_OF_CATEGORY}, "1 pears"}, {fngrGetDataValue, {2, 1, null(RF_TYPE_DATE)}, "-1"},
+                                 {fngrSeriesCount, {}, "2"},
+                                 {fngrCategoryCount, {}, "2"},
+                                 {fngrDataCount, {u"north"}, "2"},
+                                 {fngrDataCount, {u"x"}, "-1"},
+                                 {fngrSeriesName, {2}, "north"},
+                                 {fngrSeriesName, {3}, ""},
+                                 {fngrCategoryName, {2}, "apples"},
+                                 {fngrFindSeries, {u"north"}, "2"},
+                                 {fngrFindCategory, {u"apples"}, "2"},
+                                 {fngrGetData, {2, 1}, "12"},
+                                 {fngrGetData, {2, 1, ZIV_OF_SERIES}, "2"},
+                                 {fngrGetData, {2, null()}, "null"},
+                                 {fngrGetDataValue, {2, 1, null(RF_TYPE_DOUBLE)}, "1 12"},
+                                 {fngrGetDataValue, {2, 1, null(RF_TYPE_TEXT)}, "-1"},
+                                 {fngrGetDataValue, {2, 1, null(RF_TYPE_TEXT), ZIV_OF_CATEGORY}, "1 pears"},
+                                 {fngrGetDataValue, {2, 1, null(RF_TYPE_DATE)}, "-1"},
 
-        {fngrSetDataStyle, {1, 2, fill}, "1"}, {fngrDataStyleFillPat, {1, 2, kOut}, "1 3#16410"},
-        {fngrSetDataStyle, {1, 2, shade, 77}, "1"}, {fngrDataStyleColor, {1, 2, shade, kOut}, "1 77"}, {fngrSetDataStyle, {1, 2, shade, null()}, "null"},
-        {fngrSetDataStyle, {1, 2, symbol}, "1"}, {fngrDataStyleSymType, {1, 2, kOut}, "1 5#16427"},
-        {fngrSetDataStyle, {1, 2, dots, 4}, "1"}, {fngrDataStyleLine, {1, 2, kOut, kOut}, "1 2#16446 4"}, {fngrDataStyleLine, {3, 2, kOut}, "-1"},
-        {fngrResetDataColors, {1, 2}, "1"}, {fngrDataStyleColor, {1, 2, shade, kOut}, "1 4025344"},
-        {fngrSetDataPieExplode, {1, 1, 30}, "1"}, {fngrGetDataPieExplode, {1, 1, kOut}, "1 30"},
+                                 {fngrSetDataStyle, {1, 2, fill}, "1"},
+                                 {fngrDataStyleFillPat, {1, 2, kOut}, "1 3#16410"},
+                                 {fngrSetDataStyle, {1, 2, shade, 77}, "1"},
+                                 {fngrDataStyleColor, {1, 2, shade, kOut}, "1 77"},
+                                 {fngrSetDataStyle, {1, 2, shade, null()}, "null"},
+                                 {fngrSetDataStyle, {1, 2, symbol}, "1"},
+                                 {fngrDataStyleSymType, {1, 2, kOut}, "1 5#16427"},
+                                 {fngrSetDataStyle, {1, 2, dots, 4}, "1"},
+                                 {fngrDataStyleLine, {1, 2, kOut, kOut}, "1 2#16446 4"},
+                                 {fngrDataStyleLine, {3, 2, kOut}, "-1"},
+                                 {fngrResetDataColors, {1, 2}, "1"},
+                                 {fngrDataStyleColor, {1, 2, shade, kOut}, "1 4025344"},
+                                 {fngrSetDataPieExplode, {1, 1, 30}, "1"},
+                                 {fngrGetDataPieExplode, {1, 1, kOut}, "1 30"},
 
-        {fngrSetSeriesTransparency, {u"south", 20}, "1"}, {fngrSetDataTransparency, {1, 1, 20}, "1"}, {fngrSetDataTransparency, {1, 2, 50}, "1"},
-        {fngrSetSeriesTransparency, {u"south", 40}, "1"}, {fngrGetDataTransparency, {1, 1, kOut}, "1 20"}, {fngrGetDataTransparency, {1, 2, kOut}, "1 40"},
-        {fngrSetDataTransparency, {1, 1, null()}, "1"}, {fngrGetDataTransparency, {1, 1, kOut}, "1 40"}, {fngrGetSeriesTransparency, {u"south", kOut}, "1 40"},
-        {fngrSetSeriesLabelling, {u"north", 1}, "1"}, {fngrSetDataLabelling, {2, 1, 0}, "1"}, {fngrGetDataLabelling, {2, 1, kOut}, "1 0"},
-        {fngrSetDataLabelling, {2, 1, null()}, "1"}, {fngrGetDataLabelling, {2, 1, kOut}, "1 1"}, {fngrGetSeriesLabelling, {u"north", kOut}, "1 1"},
+                                 {fngrSetSeriesTransparency, {u"south", 20}, "1"},
+                                 {fngrSetDataTransparency, {1, 1, 20}, "1"},
+                                 {fngrSetDataTransparency, {1, 2, 50}, "1"},
+                                 {fngrSetSeriesTransparency, {u"south", 40}, "1"},
+                                 {fngrGetDataTransparency, {1, 1, kOut}, "1 20"},
+                                 {fngrGetDataTransparency, {1, 2, kOut}, "1 40"},
+                                 {fngrSetDataTransparency, {1, 1, null()}, "1"},
+                                 {fngrGetDataTransparency, {1, 1, kOut}, "1 40"},
+                                 {fngrGetSeriesTransparency, {u"south", kOut}, "1 40"},
+                                 {fngrSetSeriesLabelling, {u"north", 1}, "1"},
+                                 {fngrSetDataLabelling, {2, 1, 0}, "1"},
+                                 {fngrGetDataLabelling, {2, 1, kOut}, "1 0"},
+                                 {fngrSetDataLabelling, {2, 1, null()}, "1"},
+                                 {fngrGetDataLabelling, {2, 1, kOut}, "1 1"},
+                                 {fngrGetSeriesLabelling, {u"north", kOut}, "1 1"},
 
-        // Before the chart was drawn these are set, but do not say so.
-        {fngrSetSeriesStyle, {u"north", {1, RF_TYPE_BOOLEAN}}, "-1"}, {fngrSeriesStyleBool, {u"north", kOut}, "1 1"},
-        {fngrSetSeriesStyle, {u"north", fill}, "-1"}, {fngrSeriesStyleFillPat, {u"north", kOut}, "1 3#16410"},
-    });
+                                 // Before the chart was drawn these are set, but do not say so.
+                                 {fngrSetSeriesStyle, {u"north", {1, RF_TYPE_BOOLEAN}}, "-1"},
+                                 {fngrSeriesStyleBool, {u"north", kOut}, "1 1"},
+                                 {fngrSetSeriesStyle, {u"north", fill}, "-1"},
+                                 {fngrSeriesStyleFillPat, {u"north", kOut}, "1 3#16410"},
+                             });
     report.chart()->plotSize = 100;
     play({report, u"chart"}, {
-        {fngrSetSeriesStyle, {u"north", shade, 9}, "1"}, {fngrSeriesStyleColor, {u"north", shade, kOut}, "1 9"},
-        {fngrSetSeriesStyle, {u"north", symbol}, "1"}, {fngrSeriesStyleSymType, {u"north", kOut}, "1 5#16427"},
-        {fngrSetSeriesStyle, {u"north", dots, 3}, "1"}, {fngrSeriesStyleLine, {u"north", kOut, kOut}, "1 2#16446 3"},
-        {fngrSetSeriesStyle, {u"east", dots}, "-1"},
-    });
-    play({report}, {{fngrFindCategory, {u"nothing", u"pears"}, "-1"}, {fngrSeriesCount, {null()}, "null"}, {fngrAddSeries, {u"chart"}, "-1"},
-                    {fngrObjectAtPointer, {u"nothing", kOut, kOut}, "0#16421"}, {fngrClipboard, {u"nothing"}, "-1"}});
+                                 {fngrSetSeriesStyle, {u"north", shade, 9}, "1"},
+                                 {fngrSeriesStyleColor, {u"north", shade, kOut}, "1 9"},
+                                 {fngrSetSeriesStyle, {u"north", symbol}, "1"},
+                                 {fngrSeriesStyleSymType, {u"north", kOut}, "1 5#16427"},
+                                 {fngrSetSeriesStyle, {u"north", dots, 3}, "1"},
+                                 {fngrSeriesStyleLine, {u"north", kOut, kOut}, "1 2#16446 3"},
+                                 {fngrSetSeriesStyle, {u"east", dots}, "-1"},
+                             });
+    play({report}, {{fngrFindCategory, {u"nothing", u"pears"}, "-1"},
+                    {fngrSeriesCount, {null()}, "null"},
+                    {fngrAddSeries, {u"chart"}, "-1"},
+                    {fngrObjectAtPointer, {u"nothing", kOut, kOut}, "0#16421"},
+                    {fngrClipboard, {u"nothing"}, "-1"}});
     const ChartedReport dates("category='sold' values='amount'");
     play({dates, u"chart"}, {{fngrGetDataValue, {1, 1, null(RF_TYPE_DATE), ZIV_OF_CATEGORY}, "1 2024-03-01"}});
 }
@@ -122,7 +176,10 @@ TEST(GraphScript, FilesFollowTheirTypeAndTheContext) {
     play({control}, {{fngrImportString, {u"a\tx\t1\nb\tx\t2\nc\tx\t3", 2, 2}, "1"},
                      {fngrImportString, {{2, RF_TYPE_FILE_TYPE}, u"0,b,y,4", 1, 1, 2}, "1"},
                      {fngrImportString, {{7, RF_TYPE_FILE_TYPE}, u"b,y,4"}, "-3"},
-                     {fngrImportClipboard, {null()}, "null"}, {fngrImportFile, {u"no ending"}, "-8"}, {fngrImportFile, {null()}, "-3"}, {fngrSaveAs, {}, "-1"}});
+                     {fngrImportClipboard, {null()}, "null"},
+                     {fngrImportFile, {u"no ending"}, "-8"},
+                     {fngrImportFile, {null()}, "-3"},
+                     {fngrSaveAs, {}, "-1"}});
     EXPECT_EQ(graph.table(), "x y | b: 2 4");
     RFContext* context = rfCreateContext();
     rfContextForbidFiles(context, 1);
@@ -197,11 +254,12 @@ TEST_F(GraphFunctions, StyleSeriesAndPoints) {
     report.chart()->plotSize = 100;
     EXPECT_EQ(last(&S::SetSeriesColor, u"north", 4, 5u), 99);
     EXPECT_EQ(last(&S::SetSeriesColor, u"east", 0, 5u), -14);
-    for (const int32_t code : {last(&S::SetSeriesColor, u"north", 3, 5u), last(&S::SetSeriesOverlay, u"south", 1), last(&S::SetSeriesSymbol, u"north", 7),
-                               last(&S::SetSeriesTransparency, u"north", 10), last(&S::SetSeriesLabelling, u"north", 1),
-                               last(&S::SetItemPieExplode, 2, 1, 25), last(&S::SetItemColor, 2, 1, 1, 6u), last(&S::SetItemLineStyle, 2, 1, 3, 4),
-                               last(&S::SetItemFill, 2, 1, 5), last(&S::SetItemSymbol, 2, 1, 8), last(&S::SetItemTransparency, 2, 1, 60),
-                               last(&S::SetItemLabelling, 2, 1, 0)})
+    for (const int32_t code : {last(&S::SetSeriesColor, u"north", 3, 5u), last(&S::SetSeriesOverlay, u"south", 1),
+                               last(&S::SetSeriesSymbol, u"north", 7), last(&S::SetSeriesTransparency, u"north", 10),
+                               last(&S::SetSeriesLabelling, u"north", 1), last(&S::SetItemPieExplode, 2, 1, 25),
+                               last(&S::SetItemColor, 2, 1, 1, 6u), last(&S::SetItemLineStyle, 2, 1, 3, 4),
+                               last(&S::SetItemFill, 2, 1, 5), last(&S::SetItemSymbol, 2, 1, 8),
+                               last(&S::SetItemTransparency, 2, 1, 60), last(&S::SetItemLabelling, 2, 1, 0)})
         EXPECT_EQ(code, 1);
     int32_t number = 0;
     EXPECT_EQ(found<uint32_t>(&S::GetSeriesColor, u"north", 3), 5);
@@ -220,7 +278,9 @@ TEST_F(GraphFunctions, StyleSeriesAndPoints) {
     EXPECT_EQ(found(&S::GetItemSymbol, 2, 1), 8);
     EXPECT_EQ(found(&S::GetItemTransparency, 2, 1), 60);
     EXPECT_EQ(found(&S::GetItemLabelling, 2, 1), 0);
-    EXPECT_EQ(last(&S::ResetItemTransparency, 2, 1) + last(&S::ResetItemLabelling, 2, 1) + last(&S::ResetItemColors, 2, 1), 3);
+    EXPECT_EQ(last(&S::ResetItemTransparency, 2, 1) + last(&S::ResetItemLabelling, 2, 1) +
+                  last(&S::ResetItemColors, 2, 1),
+              3);
     EXPECT_EQ(found(&S::GetItemTransparency, 2, 1), 10);
     EXPECT_EQ(found(&S::GetItemLabelling, 2, 1), 1);
     EXPECT_EQ(found<uint32_t>(&S::GetItemColor, 2, 1, 1), 0);

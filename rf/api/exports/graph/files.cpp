@@ -4,7 +4,8 @@
 
 int32_t ZIV_SaveAs(RFGraph graph, const char16_t* file, int32_t format, int32_t options, int32_t encoding) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
-        std::optional request = BGRSaveRequest{std::u16string(rfHostText(file)), int16_t(format), (options & ZIV_WITH_HEADINGS) != 0, int16_t(encoding)};
+        std::optional request = BGRSaveRequest{std::u16string(rfHostText(file)), int16_t(format),
+                                               (options & ZIV_WITH_HEADINGS) != 0, int16_t(encoding)};
         if (request->file.empty() && request->format != ZIV_TO_CLIPBOARD) {
             const bool mayAsk = !chart.home.report || !chart.home.report->isQuiet;
             request = mayAsk ? zivSaveGraphDataDialog(request->withHeadings) : std::nullopt;
@@ -14,5 +15,6 @@ int32_t ZIV_SaveAs(RFGraph graph, const char16_t* file, int32_t format, int32_t 
 }
 
 int32_t ZIV_Import(RFGraph graph, RFImportRequest* request) {
-    return withGraph(graph, [&](BGRGRAPH& chart) { return request ? zivImportData(chart, *request) : RF_IMPORT_BAD_REQUEST; });
+    return withGraph(graph,
+                     [&](BGRGRAPH& chart) { return request ? zivImportData(chart, *request) : RF_IMPORT_BAD_REQUEST; });
 }

@@ -7,10 +7,12 @@ namespace {
 constexpr int32_t kNoGraph = -14;
 constexpr int32_t kUnwritten = INT32_MIN; // as an answer: the host's variable keeps its value
 
-constexpr HostFormat kFormats[] = {{1, 1}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {8, 8}, {9, 9}, {10, 10}, {15, 11}, {17, 12}, {19, 14}, {20, 13}, {22, 16}, {23, 17}};
+constexpr HostFormat kFormats[] = {{1, 1},   {3, 3},   {4, 4},   {5, 5},   {6, 6},   {7, 7},   {8, 8},  {9, 9},
+                                   {10, 10}, {15, 11}, {17, 12}, {19, 14}, {20, 13}, {22, 16}, {23, 17}};
 
 template <typename Answer, typename Operation>
-int32_t answers(RFInstance* instance, const char16_t* name, Answer* answer, Operation operation, int32_t missing = kNoGraph) {
+int32_t answers(RFInstance* instance, const char16_t* name, Answer* answer, Operation operation,
+                int32_t missing = kNoGraph) {
     RFRowframe* report = rfLiveReport(instance);
     Answer found = RF_NOT_AVAILABLE;
     if (report) {
@@ -32,13 +34,16 @@ int32_t givesText(RFInstance* instance, const char16_t* name, const char16_t** t
     return report != nullptr;
 }
 
-int32_t findsCategory(RFInstance* report, const char16_t* graph, uint16_t type, const void* address, int32_t* category) {
+int32_t findsCategory(RFInstance* report, const char16_t* graph, uint16_t type, const void* address,
+                      int32_t* category) {
     const RFGraphValue value = {.value = {.address = address}, .flags = RF_FORM_POINTER, .type = type};
-    return answers(report, graph, category, [&](const ScriptedChart& chart) { return ZIV_FindCategoryObData(chart, &value); });
+    return answers(report, graph, category,
+                   [&](const ScriptedChart& chart) { return ZIV_FindCategoryObData(chart, &value); });
 }
 
 template <typename Setter>
-int32_t setsSeries(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* code, int32_t refused, Setter setter) {
+int32_t setsSeries(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* code, int32_t refused,
+                   Setter setter) {
     return answers(report, graph, code, [&](const ScriptedChart& chart) {
         const int32_t number = chart.series(series);
         return number < 1 ? kNoGraph : chart.redrawnOnceShown(setter(chart, number)) == 1 ? 1 : refused;
@@ -53,207 +58,323 @@ int32_t Release() {
 }
 
 int32_t GetCategoryCount(RFInstance* report, const char16_t* graph, int32_t* count) {
-return rfLiveReport(report) && answers(report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetCategoryCount(chart); });
+    return rfLiveReport(report) &&
+           answers(report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetCategoryCount(chart); });
 }
 
 int32_t GetCategoryLabel(RFInstance* report, const char16_t* graph, int32_t category, const char16_t** text) {
-return givesText(report, graph, text, ZIV_GetCategoryLabel, category);
+    return givesText(report, graph, text, ZIV_GetCategoryLabel, category);
 }
 
 int32_t Clipboard(RFInstance* report, const char16_t* graph, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return ZIV_Clipboard(chart); });
+    return answers(report, graph, code, [&](const ScriptedChart& chart) { return ZIV_Clipboard(chart); });
 }
 
 int32_t GetItemCount(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* count) {
-return answers(report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetItemCount(chart, chart.series(series)); });
+    return answers(report, graph, count,
+                   [&](const ScriptedChart& chart) { return ZIV_GetItemCount(chart, chart.series(series)); });
 }
 
 int32_t FindCategoryValueA(RFInstance* report, const char16_t* graph, const RFDateTimeValue* date, int32_t* category) {
-return findsCategory(report, graph, RF_TYPE_DATE, date, category);
+    return findsCategory(report, graph, RF_TYPE_DATE, date, category);
 }
 
 int32_t FindCategoryValueB(RFInstance* report, const char16_t* graph, const char16_t* text, int32_t* category) {
-return findsCategory(report, graph, RF_TYPE_TEXT, text, category);
+    return findsCategory(report, graph, RF_TYPE_TEXT, text, category);
 }
 
 int32_t FindCategoryNumber(RFInstance* report, const char16_t* graph, double number, int32_t* category) {
-return findsCategory(report, graph, RF_TYPE_DOUBLE, &number, category);
+    return findsCategory(report, graph, RF_TYPE_DOUBLE, &number, category);
 }
 
 int32_t GetSeriesNumber(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* number) {
-return answers(report, graph, number, [&](const ScriptedChart& chart) { return chart.series(series); });
+    return answers(report, graph, number, [&](const ScriptedChart& chart) { return chart.series(series); });
 }
 
 int32_t GetItemValue(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, double* value) {
-return answers(report, graph, value, [&](const ScriptedChart& chart) { return ZIV_GetItemNumber(chart, series, item, ZIV_OF_VALUE); });
+    return answers(report, graph, value,
+                   [&](const ScriptedChart& chart) { return ZIV_GetItemNumber(chart, series, item, ZIV_OF_VALUE); });
 }
 
-int32_t GetItemValueAt(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what, double* value) {
-return answers(report, graph, value, [&](const ScriptedChart& chart) { return ZIV_GetItemNumber(chart, series, item, int16_t(what)); });
+int32_t GetItemValueAt(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+                       double* value) {
+    return answers(report, graph, value,
+                   [&](const ScriptedChart& chart) { return ZIV_GetItemNumber(chart, series, item, int16_t(what)); });
 }
 
-int32_t GetItemPieExplode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* percent, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return ZIV_GetItemPieExplodePercent(chart, series, item, percent); });
+int32_t GetItemPieExplode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* percent,
+                          int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return ZIV_GetItemPieExplodePercent(chart, series, item, percent);
+    });
 }
 
-int32_t GetItemColor(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t kind, uint32_t* color, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(colorFunctions(int16_t(kind)).getOfPoint(chart, series, item, color)); });
+int32_t GetItemColor(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t kind,
+                     uint32_t* color, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(colorFunctions(int16_t(kind)).getOfPoint(chart, series, item, color));
+    });
 }
 
-int32_t GetItemLineStyle(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* style, int16_t* width, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemLineTypeEx(chart, series, item, style, width)); });
+int32_t GetItemLineStyle(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* style,
+                         int16_t* width, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(ZIV_GetItemLineTypeEx(chart, series, item, style, width));
+    });
 }
 
-int32_t GetItemFill(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int16_t* fill, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemFill(chart, series, item, fill)); });
+int32_t GetItemFill(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int16_t* fill,
+                    int32_t* code) {
+    return answers(report, graph, code,
+                   [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemFill(chart, series, item, fill)); });
 }
 
-int32_t GetItemSymbol(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* symbol, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemBitmapEnum(chart, series, item, symbol)); });
+int32_t GetItemSymbol(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* symbol,
+                      int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(ZIV_GetItemBitmapEnum(chart, series, item, symbol));
+    });
 }
 
-int32_t GetItemDateTime(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what, const RFDateTimeValue** value, int32_t* code) {
-give(value, nullptr);
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return ZIV_GetItemDateTime(chart, series, item, int16_t(what), value) == 0 ? 1 : -1; });
+int32_t GetItemDateTime(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+                        const RFDateTimeValue** value, int32_t* code) {
+    give(value, nullptr);
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return ZIV_GetItemDateTime(chart, series, item, int16_t(what), value) == 0 ? 1 : -1;
+    });
 }
 
-int32_t GetItemString(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what, const char16_t** text, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) {
-const char16_t* found = ZIV_GetItemString(chart, series, item, what);
-give(text, found);
-return found ? 1 : -1;
-});
+int32_t GetItemString(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+                      const char16_t** text, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        const char16_t* found = ZIV_GetItemString(chart, series, item, what);
+        give(text, found);
+        return found ? 1 : -1;
+    });
 }
 
-int32_t GetItemValueCode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what, double* value, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(give(value, ZIV_GetItemNumber(chart, series, item, what))); });
+int32_t GetItemValueCode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t what,
+                         double* value, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(give(value, ZIV_GetItemNumber(chart, series, item, what)));
+    });
 }
 
-int32_t GetSeriesColor(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t kind, uint32_t* color, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(colorFunctions(int16_t(kind)).getOfSeries(chart, chart.series(series), color)); });
+int32_t GetSeriesColor(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t kind, uint32_t* color,
+                       int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(colorFunctions(int16_t(kind)).getOfSeries(chart, chart.series(series), color));
+    });
 }
 
-int32_t GetSeriesLineStyle(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* style, int16_t* width, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetSeriesLineTypeEx(chart, chart.series(series), style, width)); });
+int32_t GetSeriesLineStyle(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* style,
+                           int16_t* width, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(ZIV_GetSeriesLineTypeEx(chart, chart.series(series), style, width));
+    });
 }
 
 int32_t GetSeriesFill(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* fill, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) {
-int16_t found = 0;
-return ZIV_GetSeriesFill(chart, chart.series(series), &found) < 0 ? -1 : verdict(give(fill, found));
-});
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        int16_t found = 0;
+        return ZIV_GetSeriesFill(chart, chart.series(series), &found) < 0 ? -1 : verdict(give(fill, found));
+    });
 }
 
-int32_t GetSeriesSymbol(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* symbol, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetSeriesBitmapEnum(chart, chart.series(series), symbol)); });
+int32_t GetSeriesSymbol(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* symbol,
+                        int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(ZIV_GetSeriesBitmapEnum(chart, chart.series(series), symbol));
+    });
 }
 
-int32_t GetSeriesOverlay(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* on, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetSeriesOverlay(chart, chart.series(series), on)); });
+int32_t GetSeriesOverlay(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* on,
+                         int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(ZIV_GetSeriesOverlay(chart, chart.series(series), on));
+    });
 }
 
 int32_t ObjectAtPointer(RFInstance* report, const char16_t* graph, int32_t* series, int32_t* item, int32_t* kind) {
-return rfLiveReport(report) && answers(report, graph, kind, [&](const ScriptedChart& chart) { return chart.objectAtPointer(series, item).value_or(-1); });
+    return rfLiveReport(report) && answers(report, graph, kind, [&](const ScriptedChart& chart) {
+               return chart.objectAtPointer(series, item).value_or(-1);
+           });
 }
 
 int32_t Reset(RFInstance* report, const char16_t* graph, int32_t what, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_Reset(chart, what)) == 1 ? 1 : kUnwritten; });
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return chart.redrawn(ZIV_Reset(chart, what)) == 1 ? 1 : kUnwritten;
+    });
 }
 
 int32_t ResetItemColors(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_ResetItemColors(chart, series, item)); });
+    return answers(report, graph, code,
+                   [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_ResetItemColors(chart, series, item)); });
 }
 
-int32_t SaveAs(RFInstance* report, const char16_t* graph, const char16_t* file, int32_t type, int32_t headings, int32_t encoding, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(chart.saveAs(file, graphFormatOf(kFormats, type), headings != 0, encoding)); });
+int32_t SaveAs(RFInstance* report, const char16_t* graph, const char16_t* file, int32_t type, int32_t headings,
+               int32_t encoding, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return verdict(chart.saveAs(file, graphFormatOf(kFormats, type), headings != 0, encoding));
+    });
 }
 
 int32_t GetSeriesCount(RFInstance* report, const char16_t* graph, int32_t* count) {
-return answers(report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetSeriesCount(chart); }, -1);
+    return answers(
+        report, graph, count, [&](const ScriptedChart& chart) { return ZIV_GetSeriesCount(chart); }, -1);
 }
 
 int32_t GetSeriesName(RFInstance* report, const char16_t* graph, int32_t series, const char16_t** text) {
-return givesText(report, graph, text, ZIV_GetSeriesName, series);
+    return givesText(report, graph, text, ZIV_GetSeriesName, series);
 }
 
-int32_t SetItemPieExplode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t percent, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_SetItemPieExplodePercent(chart, series, item, percent)); });
+int32_t SetItemPieExplode(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t percent,
+                          int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return chart.redrawn(ZIV_SetItemPieExplodePercent(chart, series, item, percent));
+    });
 }
 
-int32_t SetItemColor(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t kind, uint32_t color, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(colorFunctions(int16_t(kind)).setOfPoint(chart, series, item, color)); });
+int32_t SetItemColor(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t kind,
+                     uint32_t color, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return chart.redrawn(colorFunctions(int16_t(kind)).setOfPoint(chart, series, item, color));
+    });
 }
 
-int32_t SetItemLineStyle(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t style, int32_t width, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_SetItemLineTypeEx(chart, series, item, int16_t(style), width)); });
+int32_t SetItemLineStyle(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t style,
+                         int32_t width, int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return chart.redrawn(ZIV_SetItemLineTypeEx(chart, series, item, int16_t(style), width));
+    });
 }
 
-int32_t SetItemFill(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t fill, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_SetItemFill(chart, series, item, fill)); });
+int32_t SetItemFill(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t fill,
+                    int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return chart.redrawn(ZIV_SetItemFill(chart, series, item, fill));
+    });
 }
 
-int32_t SetItemSymbol(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t symbol, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_SetItemBitmapEnum(chart, series, item, symbol)); });
+int32_t SetItemSymbol(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t symbol,
+                      int32_t* code) {
+    return answers(report, graph, code, [&](const ScriptedChart& chart) {
+        return chart.redrawn(ZIV_SetItemBitmapEnum(chart, series, item, symbol));
+    });
 }
 
-int32_t SetSeriesColor(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t kind, uint32_t color, int32_t* code) {
-return setsSeries(report, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) { return uint16_t(kind) > kLineColor ? -1 : colorFunctions(int16_t(kind)).setOfSeries(chart, number, color); });
+int32_t SetSeriesColor(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t kind, uint32_t color,
+                       int32_t* code) {
+    return setsSeries(report, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) {
+        return uint16_t(kind) > kLineColor ? -1 : colorFunctions(int16_t(kind)).setOfSeries(chart, number, color);
+    });
 }
 
-int32_t SetSeriesLineStyle(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t style, int32_t width, int32_t* code) {
-return setsSeries(report, graph, series, code, -1, [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesLineTypeEx(chart, number, int16_t(style), width); });
+int32_t SetSeriesLineStyle(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t style,
+                           int32_t width, int32_t* code) {
+    return setsSeries(report, graph, series, code, -1, [&](RFGraph chart, int32_t number) {
+        return ZIV_SetSeriesLineTypeEx(chart, number, int16_t(style), width);
+    });
 }
 
 int32_t SetSeriesFill(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t fill, int32_t* code) {
-return setsSeries(report, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesFill(chart, number, fill); });
+    return setsSeries(report, graph, series, code, kUnwritten,
+                      [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesFill(chart, number, fill); });
 }
 
-int32_t SetSeriesSymbol(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t symbol, int32_t* code) {
-return setsSeries(report, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesBitmapEnum(chart, number, symbol); });
+int32_t SetSeriesSymbol(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t symbol,
+                        int32_t* code) {
+    return setsSeries(report, graph, series, code, kUnwritten,
+                      [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesBitmapEnum(chart, number, symbol); });
 }
 
 int32_t SetSeriesOverlay(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t on, int32_t* code) {
-return setsSeries(report, graph, series, code, kUnwritten, [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesOverlay(chart, number, on); });
+    return setsSeries(report, graph, series, code, kUnwritten,
+                      [&](RFGraph chart, int32_t number) { return ZIV_SetSeriesOverlay(chart, number, on); });
 }
 
-int32_t GetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* percent, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemTransparency(chart, series, item, percent)); }, kUnwritten);
+int32_t GetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* percent,
+                            int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) { return verdict(ZIV_GetItemTransparency(chart, series, item, percent)); },
+        kUnwritten);
 }
 
-int32_t GetSeriesTransparency(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* percent, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(zivGetSeriesTransparency(chart, chart.series(series), percent)); }, kUnwritten);
+int32_t GetSeriesTransparency(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* percent,
+                              int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) {
+            return verdict(zivGetSeriesTransparency(chart, chart.series(series), percent));
+        },
+        kUnwritten);
 }
 
-int32_t SetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t percent, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(ZIV_SetItemTransparency(chart, series, item, percent)); }, kUnwritten);
+int32_t SetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t percent,
+                            int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) {
+            return chart.redrawn(ZIV_SetItemTransparency(chart, series, item, percent));
+        },
+        kUnwritten);
 }
 
 int32_t ResetItemTransparency(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
-return SetItemTransparency(report, graph, series, item, -1, code);
+    return SetItemTransparency(report, graph, series, item, -1, code);
 }
 
-int32_t SetSeriesTransparency(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t percent, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(zivSetSeriesTransparency(chart, chart.series(series), percent)); }, kUnwritten);
+int32_t SetSeriesTransparency(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t percent,
+                              int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) {
+            return chart.redrawn(zivSetSeriesTransparency(chart, chart.series(series), percent));
+        },
+        kUnwritten);
 }
 
-int32_t GetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* on, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(zivGetItemLabelling(chart, series, item, on)); }, kUnwritten);
+int32_t GetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* on,
+                         int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) { return verdict(zivGetItemLabelling(chart, series, item, on)); }, kUnwritten);
 }
 
-int32_t GetSeriesLabelling(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* on, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return verdict(zivGetSeriesLabelling(chart, chart.series(series), on)); }, kUnwritten);
+int32_t GetSeriesLabelling(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t* on,
+                           int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) { return verdict(zivGetSeriesLabelling(chart, chart.series(series), on)); },
+        kUnwritten);
 }
 
-int32_t SetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t on, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(zivSetItemLabelling(chart, series, item, on)); }, kUnwritten);
+int32_t SetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t on,
+                         int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) { return chart.redrawn(zivSetItemLabelling(chart, series, item, on)); },
+        kUnwritten);
 }
 
 int32_t ResetItemLabelling(RFInstance* report, const char16_t* graph, int32_t series, int32_t item, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(zivSetItemLabelling(chart, series, item, std::nullopt)); }, kUnwritten);
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) {
+            return chart.redrawn(zivSetItemLabelling(chart, series, item, std::nullopt));
+        },
+        kUnwritten);
 }
 
-int32_t SetSeriesLabelling(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t on, int32_t* code) {
-return answers(report, graph, code, [&](const ScriptedChart& chart) { return chart.redrawn(zivSetSeriesLabelling(chart, chart.series(series), on)); }, kUnwritten);
+int32_t SetSeriesLabelling(RFInstance* report, const char16_t* graph, const char16_t* series, int32_t on,
+                           int32_t* code) {
+    return answers(
+        report, graph, code,
+        [&](const ScriptedChart& chart) {
+            return chart.redrawn(zivSetSeriesLabelling(chart, chart.series(series), on));
+        },
+        kUnwritten);
 }
 
 } // namespace RFGraphFunctions

@@ -41,14 +41,16 @@ RFImportRequest importOf(uint16_t source, FileType type, Text text, Row first, R
                      : isFile && (number == 7 || number == 8) ? RF_IMPORT_DBASE
                                                               : 0;
     const int flags = isFile && !type.number ? RF_IMPORT_BY_ENDING : kind ? source | kind : kNoReader;
-    return {const_cast<char16_t*>(text), int16_t(flags), first.value_or(1), last.value_or(-1), column.value_or(-1), -1, -1};
+    return {
+        const_cast<char16_t*>(text), int16_t(flags), first.value_or(1), last.value_or(-1), column.value_or(-1), -1, -1};
 }
 
 int32_t import(const Script& script, RFImportRequest request) {
     return shownNumber(script, ZIV_Import(script, &request));
 }
 
-constexpr HostFormat kFormats[] = {{0, 1}, {2, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 7}, {7, 8}, {8, 9}, {9, 10}, {10, 15}, {14, 11}, {15, 12}, {17, 14}, {18, 13}, {24, 16}, {25, 17}};
+constexpr HostFormat kFormats[] = {{0, 1},  {2, 3},   {3, 4},   {4, 5},   {5, 6},   {6, 7},   {7, 8},   {8, 9},
+                                   {9, 10}, {10, 15}, {14, 11}, {15, 12}, {17, 14}, {18, 13}, {24, 16}, {25, 17}};
 
 int32_t encodingOf(Long host) {
     return host == 1 ? RF_UTF16LE : host == 2 ? RF_UTF8 : host == 3 ? RF_UTF16BE : RF_CODE_PAGE;
@@ -69,15 +71,20 @@ std::optional<RFValueView> valueAs(uint16_t type, RFGraph graph, int series, int
 } // namespace
 
 int32_t fngrAddCategory(RFCall* call) {
-    return run(call, [](Script& script, Value category) { return insertCategory(script, category, 0); }, kOfControl);
+    return run(
+        call, [](Script& script, Value category) { return insertCategory(script, category, 0); }, kOfControl);
 }
 
 int32_t fngrInsertCategory(RFCall* call) {
-    return run(call, [](Script& script, Value category, Integer at) { return insertCategory(script, category, at); }, kOfControl);
+    return run(
+        call, [](Script& script, Value category, Integer at) { return insertCategory(script, category, at); },
+        kOfControl);
 }
 
 int32_t fngrDeleteCategory(RFCall* call) {
-    auto body = [](Script& script, Value category) { return script.redrawn(ZIV_DeleteCategoryObData(script, &category)); };
+    auto body = [](Script& script, Value category) {
+        return script.redrawn(ZIV_DeleteCategoryObData(script, &category));
+    };
     return run(call, body, kOfControl);
 }
 
@@ -87,12 +94,16 @@ int32_t fngrAddSeries(RFCall* call) {
 }
 
 int32_t fngrInsertSeries(RFCall* call) {
-    auto body = [](Script& script, Text name, Integer at) { return shownNumber(script, ZIV_CreateSeries(script, name, at)); };
+    auto body = [](Script& script, Text name, Integer at) {
+        return shownNumber(script, ZIV_CreateSeries(script, name, at));
+    };
     return run(call, body, kOfControl);
 }
 
 int32_t fngrDeleteSeries(RFCall* call) {
-    auto body = [](Script& script, Text name) { return script.redrawn(ZIV_DestroySeries(script, script.series(name))); };
+    auto body = [](Script& script, Text name) {
+        return script.redrawn(ZIV_DestroySeries(script, script.series(name)));
+    };
     return run(call, body, kOfControl);
 }
 
@@ -118,7 +129,9 @@ int32_t fngrModifyData(RFCall* call) {
 }
 
 int32_t fngrDeleteData(RFCall* call) {
-    auto body = [](Script& script, Integer series, Integer point) { return script.redrawn(ZIV_DeleteItem(script, series, point)); };
+    auto body = [](Script& script, Integer series, Integer point) {
+        return script.redrawn(ZIV_DeleteItem(script, series, point));
+    };
     return run(call, body, kOfControl);
 }
 
@@ -177,7 +190,8 @@ int32_t fngrFindSeries(RFCall* call) {
 }
 
 int32_t fngrFindCategory(RFCall* call) {
-    return run(call, [](Script& script, Value category) { return std::max(ZIV_FindCategoryObData(script, &category), -1); });
+    return run(call,
+               [](Script& script, Value category) { return std::max(ZIV_FindCategoryObData(script, &category), -1); });
 }
 
 int32_t fngrGetData(RFCall* call) {
@@ -188,7 +202,8 @@ int32_t fngrGetData(RFCall* call) {
 
 int32_t fngrGetDataValue(RFCall* call) {
     return run(call, [](Script& script, Integer series, Integer point, Reference variable, std::optional<Long> what) {
-        const std::optional<RFValueView> value = valueAs(variable->type, script, series, point, what.value_or(ZIV_OF_VALUE));
+        const std::optional<RFValueView> value =
+            valueAs(variable->type, script, series, point, what.value_or(ZIV_OF_VALUE));
         if (value)
             *variable = script.call.make(VmType(variable->type), *value);
         return value ? 1 : -1;
@@ -215,8 +230,8 @@ int32_t fngrClipboard(RFCall* call) {
 int32_t fngrSaveAs(RFCall* call) {
     using Number = std::optional<Long>;
     auto body = [](Script& script, std::optional<Text> file, Number type, Number headings, Number encoding) {
-        return script.saveAs(type ? *file : nullptr, graphFormatOf(kFormats, type.value_or(1)), headings.value_or(1) != 0,
-                             encodingOf(encoding.value_or(0)));
+        return script.saveAs(type ? *file : nullptr, graphFormatOf(kFormats, type.value_or(1)),
+                             headings.value_or(1) != 0, encodingOf(encoding.value_or(0)));
     };
     return mayUseFiles(call, u"SaveAs") && run(call, body);
 }

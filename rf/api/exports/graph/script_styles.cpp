@@ -42,7 +42,8 @@ int32_t setPointStyle(RFGraph graph, int series, int point, Typed style, std::op
     case RF_TYPE_SYMBOL_TYPE:
         return ZIV_SetItemBitmapEnum(graph, series, point, value);
     default:
-        return ZIV_SetItemLineTypeEx(graph, series, point, value, style.type == RF_TYPE_LINE_STYLE ? extra.value_or(0) : 0);
+        return ZIV_SetItemLineTypeEx(graph, series, point, value,
+                                     style.type == RF_TYPE_LINE_STYLE ? extra.value_or(0) : 0);
     }
 }
 
@@ -79,9 +80,10 @@ int32_t fngrDataStyleSymType(RFCall* call) {
 }
 
 int32_t fngrDataStyleLine(RFCall* call) {
-    return run(call, [](Script& script, Integer series, Integer point, Reference style, std::optional<Reference> width) {
-        return readLine(script, style, width, ZIV_GetItemLineTypeEx, series, point);
-    });
+    return run(call,
+               [](Script& script, Integer series, Integer point, Reference style, std::optional<Reference> width) {
+                   return readLine(script, style, width, ZIV_GetItemLineTypeEx, series, point);
+               });
 }
 
 int32_t fngrGetDataPieExplode(RFCall* call) {

@@ -1,8 +1,8 @@
 #include "rf/api/exports/graph/scripted_chart.h"
 
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_object.h"
-#include "rf/engine/common/store/column_table.h"
 
 ScriptedChart::ScriptedChart(RFRowframe* report, const char16_t* name) : m_name(rfHostText(name)) {
     try {
@@ -83,7 +83,8 @@ int32_t zivGetSeriesTransparency(RFGraph graph, int32_t number, int32_t* percent
 }
 
 int32_t zivSetSeriesTransparency(RFGraph graph, int32_t number, int32_t percent) {
-    return withSeries(graph, number, [&](BGRGRAPH&, BGRSERIES& series) { return series.SetTransparency(percent), percent; });
+    return withSeries(graph, number,
+                      [&](BGRGRAPH&, BGRSERIES& series) { return series.SetTransparency(percent), percent; });
 }
 
 int32_t zivGetSeriesLabelling(RFGraph graph, int32_t number, int32_t* isOn) {
@@ -95,9 +96,13 @@ int32_t zivSetSeriesLabelling(RFGraph graph, int32_t number, int32_t isOn) {
 }
 
 int32_t zivGetItemLabelling(RFGraph graph, int32_t number, int32_t position, int32_t* isOn) {
-    return withPoint(graph, number, position, [&](BGRGRAPH&, BGRSERIES& series, BGRITEM& point) { return give(isOn, series.labellingOf(point)); });
+    return withPoint(graph, number, position, [&](BGRGRAPH&, BGRSERIES& series, BGRITEM& point) {
+        return give(isOn, series.labellingOf(point));
+    });
 }
 
 int32_t zivSetItemLabelling(RFGraph graph, int32_t number, int32_t position, std::optional<int32_t> isOn) {
-    return withPoint(graph, number, position, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& point) { return store(chart, point.labelling, isOn ? int(*isOn != 0) : -1); });
+    return withPoint(graph, number, position, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& point) {
+        return store(chart, point.labelling, isOn ? int(*isOn != 0) : -1);
+    });
 }

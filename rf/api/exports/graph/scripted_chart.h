@@ -61,4 +61,5 @@ int32_t zivSetSeriesTransparency(RFGraph, int32_t series, int32_t percent);
 int32_t zivGetSeriesLabelling(RFGraph, int32_t series, int32_t* isOn);
 int32_t zivSetSeriesLabelling(RFGraph, int32_t series, int32_t isOn);
 int32_t zivGetItemLabelling(RFGraph, int32_t series, int32_t point, int32_t* isOn);
-int32_t zivSetItemLabelling(RFGraph, int32_t series, int32_t point, std::optional<int32_t> isOn); // nothing: as the series
+int32_t zivSetItemLabelling(RFGraph, int32_t series, int32_t point,
+                            std::optional<int32_t> isOn); // nothing: as the series
