@@ -9,6 +9,7 @@
 #include <rowframe/files.h>
 
 #include <filesystem>
+#include <rowframe/editing.h>
 #include <rowframe/storage.h>
 #include <sstream>
 #include <stdexcept>
@@ -23,6 +24,7 @@ constexpr size_t kErrorLength = 256;
 // What events tell, and later calls or events need.
 std::string databaseError;
 int64_t pageCount = 0;
+bool isShowing = false; // somebody looks at the window, so errors belong in boxes
 
 int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
     constexpr int32_t kNoMessageBox = 1;
@@ -30,7 +32,8 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     switch (event >> 16) {
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
-        rfSetRC(window, kNoMessageBox, report);
+        if (!isShowing)
+            rfSetRC(window, kNoMessageBox, report);
         break;
     case RF_ITEM_REFUSED:
         if (noteRefusedItem(arguments))
@@ -60,6 +63,12 @@ void onLog(int32_t severity, const char16_t* text) {
 ino_t identityOf(const std::string& file) {
     struct stat status {};
     return stat(file.c_str(), &status) == 0 ? status.st_ino : 0;
+}
+
+// What was typed last must not get lost with the window.
+bool takesTypedText(RFWindow window) {
+    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
+    return rfSendMessage(editor, RF_EM_GETMODIFY, 0, 0) == 0 || rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) >= 0;
 }
 
 std::string withDatabaseError(const std::string& what) {
@@ -104,7 +113,8 @@ Report::Report(const std::string& definitionFile, bool isSeen) {
     rfSetLibrary(m_report.get(), libraries, 1);
     DS_SetNotifyFunc(m_report.get(), onEvent);
     const uint32_t style = isSeen ? RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING : RF_DATA_STORE;
-    m_window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report.get());
+    m_window =
+        rfCreateWindowEx(RF_EX_FLAT_CONTROLS, nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report.get());
     if (m_window == 0)
         throw std::runtime_error(definitionFile + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);
@@ -199,8 +209,12 @@ void Report::sort(const std::string& keys) {
 }
 
 void Report::show() {
-    if (rfShowWindow(m_window) < 0)
-        throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
+    isShowing = true;
+    do {
+        if (rfShowWindow(m_window) < 0)
+            throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
+    } while (!takesTypedText(m_window));
+    isShowing = false;
 }
 
 void Report::saveAs(const std::string& file, int type) const {

@@ -26,6 +26,23 @@ def rows():
                 yield number, region, customer, product, day, quantity, round(price * quantity, 2)
 
 
+def add_orders(database):
+    """For the order form."""
+    dice = random.Random(3)
+    customers = [(name, region) for region, names in REGIONS.items() for name in names]
+    database.execute("CREATE TABLE customers (id INTEGER PRIMARY KEY, name VARCHAR(40), region VARCHAR(20))")
+    database.executemany("INSERT INTO customers (name, region) VALUES (?, ?)", customers)
+    database.execute(
+        "CREATE TABLE orders (id INTEGER PRIMARY KEY, customer INTEGER REFERENCES customers, product VARCHAR(40),"
+        " ordered DATE, quantity INTEGER, price DECIMAL(12, 2), shipping CHAR(1), paid CHAR(1))"
+    )
+    for number in range(501, 513):
+        product, price = dice.choice(PRODUCTS)
+        order = (number, dice.randint(1, len(customers)), product, f"2026-11-{2 * (number - 500):02}",
+                 dice.randint(1, 12), price, dice.choice("PPE"), dice.choice("YYN"))
+        database.execute("INSERT INTO orders VALUES (?, ?, ?, ?, ?, ?, ?, ?)", order)
+
+
 def main(path):
     path = pathlib.Path(path)
     path.parent.mkdir(parents=True, exist_ok=True)
@@ -36,6 +53,7 @@ def main(path):
             " product VARCHAR(40), sold DATE, quantity INTEGER, amount DECIMAL(12, 2))"
         )
         database.executemany("INSERT INTO sales VALUES (?, ?, ?, ?, ?, ?, ?)", rows())
+        add_orders(database)
 
 
 main(sys.argv[1])

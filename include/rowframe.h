@@ -55,6 +55,7 @@ enum {
     RF_LIVE_SCROLLING = 0x2,      /* the report follows the thumb while it is dragged */
     RF_SELECTS_CURRENT_ROW = 0x4, /* the selection follows the current row */
     RF_DROP_DOWN = 0x10,          /* a list to choose from: selects the current row, and is never the active window */
+    RF_STAYS_OPEN = 0x20,         /* such a list, after a click */
     RF_PASSIVE = 0x40,            /* does not scroll, and is never the active window */
     RF_NO_MARGINS = 0x100,        /* prints and previews without margins and rulers */
     RF_STAYS_ACROSS = 0x200,      /* does not scroll sideways to show the current column */
@@ -62,8 +63,10 @@ enum {
     RF_RIGHT_TO_LEFT = 0x800, /* begins at the right end, with the vertical bar at the left */
     RF_HORIZONTAL_BAR = 0x100000,
     RF_VERTICAL_BAR = 0x200000,
+    RF_BORDER = 0x800000,
     RF_VISIBLE = 0x10000000 /* shown at once, by a host that runs the windows' messages itself */
 };
+#define RF_POP_UP 0x80000000u /* over its parent, not in it: placed on the screen, and never has the keys */
 
 /* A date and time. A date alone has the hour 255, a time alone the year -32767. */
 typedef struct {
@@ -91,9 +94,9 @@ typedef struct {
  * a context (rowframe/call.h), or any pointer that shall come back with events. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
 /* Gives the report its rows and puts it in order; the host hears all events from now on. Most functions take the
- * window. Class, parent and module are ignored; the menu is a number that comes back with every event. 0 when there is
- * none: the report has a window already, or this thread is not the one that runs the windows and the style is not that
- * of a data store. */
+ * window. Class and module are ignored; the parent is 0 or comes from rfAdoptWindow (rowframe/editing.h); the menu is a
+ * number that comes back with every event. 0 when there is none: the report has a window already, the parent is gone,
+ * or this thread is not the one that runs the windows and the style is not that of a data store. */
 RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x, int32_t y,
                                int32_t width, int32_t height, RFWindow parent, void* menu, void* module,
                                RFInstance* report);
@@ -363,27 +366,49 @@ RF_API int64_t rfPrtAbortDlg(RFWindow dialog, uint32_t message, int64_t first, i
 
 /* Events by number, with their arguments and what an answer other than 0 does. */
 enum {
-    RF_ITEM_CHANGING = 256,       /* row, RFObjectInfo*, text, column; 1: refuse it, 2: drop it */
-    RF_ITEM_REFUSED = 512,        /* row, RFObjectInfo*, text; 1: no message, 2: take it anyway, 3: drop it */
-    RF_RETRIEVE_START = 768,      /* 1: do not retrieve, 2: keep the rows that are there */
-    RF_RETRIEVE_END = 769,        /* number of rows */
-    RF_RETRIEVE_ROW = 770,        /* number of rows so far; 1 stops */
-    RF_UPDATE_START = 1024,       /* 1: do not update */
-    RF_UPDATE_END = 1025,         /* rows inserted, updated, deleted */
+    RF_ITEM_CHANGING = 256,   /* row, RFObjectInfo*, text, column; 1: refuse it, 2: drop it */
+    RF_ITEM_REFUSED = 512,    /* row, RFObjectInfo*, text; 1: no message, 2: take it anyway, 3: drop it */
+    RF_RETRIEVE_START = 768,  /* 1: do not retrieve, 2: keep the rows that are there */
+    RF_RETRIEVE_END = 769,    /* number of rows */
+    RF_RETRIEVE_ROW = 770,    /* number of rows so far; 1 stops */
+    RF_UPDATE_START = 1024,   /* 1: do not update */
+    RF_UPDATE_END = 1025,     /* rows inserted, updated, deleted */
+    RF_DOUBLE_CLICKED = 1280, /* x, y, row or 0, RFObjectInfo*, like all events of the mouse; 1: nothing follows */
+    RF_CLICKED = 1281,        /* 1: the current item stays */
+    RF_RIGHT_DOUBLE_CLICKED = 1282,
     RF_DB_ERROR = 1536,           /* code, text, statement, buffer, row; 1: no message box */
     RF_ITEM_FOCUS_CHANGED = 1792, /* row, RFObjectInfo*, column */
     RF_ROW_FOCUS_CHANGED = 2048,  /* row, 0 when the last one has gone */
+    RF_SELECTION_MOVED = 2049,    /* by a user, with RF_SELECTS_CURRENT_ROW */
     RF_ROW_FOCUS_CHANGING = 2050, /* row, new row; 1 keeps the row */
-    RF_SQL_PREVIEW = 2319,        /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
-                                     buffer, row; 1: stop, 2: leave this statement out */
-    RF_SCROLLED_ACROSS = 2317,    /* position in the report's units, pane */
-    RF_SCROLLED_DOWN = 2318,      /* position */
-    RF_RESIZED = 2320,            /* how, width, height */
-    RF_KEY_PRESSED = 2326,        /* key, 1 for Shift + 2 for Ctrl; 1: the window leaves the key alone */
-    RF_PRINT_START = 2323,        /* number of pages */
-    RF_PRINT_PAGE = 2324,         /* page, copy; 1 leaves the page out */
-    RF_PRINT_END = 2325,          /* pages printed */
-    RF_NO_TRANSACTION = 2341      /* the host may call rfSetTrans */
+    RF_TABBED_OUT = 2304,         /* Tab at the last stop */
+    RF_TABBED_BACK_OUT = 2305,
+    RF_MOVED_UP_OUT = 2306, /* Up in the first row */
+    RF_MOVED_DOWN_OUT = 2307,
+    RF_ENTER_PRESSED = 2308, /* 1: the key does nothing */
+    RF_FOCUS_LOST = 2309,
+    RF_FOCUS_GOT = 2310,
+    RF_MOUSE_MOVED = 2311,
+    RF_MOUSE_RELEASED = 2313, /* 1: what was dragged stays as it was */
+    RF_RIGHT_PRESSED = 2314,
+    RF_RIGHT_RELEASED = 2315,
+    RF_TEXT_EDITED = 2316,       /* row, RFObjectInfo*, the editor's text, column */
+    RF_SQL_PREVIEW = 2319,       /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
+                                    buffer, row; 1: stop, 2: leave this statement out */
+    RF_SCROLLED_ACROSS = 2317,   /* position in the report's units, pane */
+    RF_SCROLLED_DOWN = 2318,     /* position */
+    RF_RESIZED = 2320,           /* how, width, height */
+    RF_KEY_PRESSED = 2326,       /* key, 1 for Shift + 2 for Ctrl; 1: the window leaves the key alone */
+    RF_DROP_DOWN_OPENING = 2327, /* 1: the list stays closed */
+    RF_MARGINS_CHANGED = 2329,   /* by dragging, in a print preview */
+    RF_BUTTON_CLICKING = 2355,   /* row, RFObjectInfo*; 1: its action is left out */
+    RF_BUTTON_CLICKED = 2356,    /* row, the action's result, RFObjectInfo* */
+    RF_OBJECT_DRAGGED = 2357,    /* an object or the column of a grid was moved or sized */
+    RF_COLUMN_RESIZED = 2358,
+    RF_PRINT_START = 2323,   /* number of pages */
+    RF_PRINT_PAGE = 2324,    /* page, copy; 1 leaves the page out */
+    RF_PRINT_END = 2325,     /* pages printed */
+    RF_NO_TRANSACTION = 2341 /* the host may call rfSetTrans */
 };
 
 /* Called when something happens in a report, and when it asks whether it may go on. The event's number stands in the
@@ -400,6 +425,10 @@ RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
  *                  22 SCROLLED_ACROSS   29 DB_ERROR
  *     second mask  22 ROW_FOCUS_CHANGING   23 SCROLLED_DOWN   24 UPDATE_START   25 UPDATE_END   29 SQL_PREVIEW
  *                  31 ROW_FOCUS_CHANGED
+ *     mouse and keys, first mask: 4 RIGHT_RELEASED   5 RIGHT_PRESSED   6 RIGHT_DOUBLE_CLICKED   7 ENTER_PRESSED
+ *                  10 MARGINS_CHANGED   12 MOUSE_MOVED   14 MOUSE_RELEASED   15 DOUBLE_CLICKED   16 CLICKED
+ *                  24 DROP_DOWN_OPENING   30 TEXT_EDITED   31 TABBED_BACK_OUT
+ *     second mask  26 MOVED_UP_OUT   27 TABBED_OUT   28 MOVED_DOWN_OUT   30 FOCUS_GOT
  *
  * This function and the next two take a window and null, or 0 and a report. */
 enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */
@@ -416,7 +445,7 @@ RF_API void rfInitLog(RFLog log);
 
 /* Hosts may also drive a report as they would any other control: by numbered messages with two parameters. Texts and
  * records are handed over as addresses. Gives the message's answer; 0 for a number that means nothing here and for a
- * window that is gone, RF_FAILED when the host ended the report meanwhile. The two functions do the same. */
+ * window that is gone, RF_FAILED when the host ended the report meanwhile. The second function is for reports alone. */
 RF_API int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second);
 RF_API int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t second);
 
@@ -431,6 +460,7 @@ enum {
     RF_WM_ACTIVATE = 6, /* 3 from a window that is never the active one */
     RF_WM_SETFOCUS = 7,
     RF_WM_KILLFOCUS = 8,
+    RF_WM_ENABLE = 10,           /* (0) users cannot work in it, (1) they can */
     RF_WM_SETREDRAW = 11,        /* (0) holds the picture still during many changes, (1) lets it follow again */
     RF_WM_PAINT = 15,            /* paints at once what is due */
     RF_WM_CLOSE = 16,            /* only asks: 1 while the report is being printed */
@@ -438,6 +468,7 @@ enum {
     RF_WM_ERASEBKGND = 20,       /* 1: painting does that itself */
     RF_WM_SHOWWINDOW = 24,       /* (1) shows, (0) hides */
     RF_WM_WININICHANGE = 26,     /* reads the user's settings again; reports keep their way of writing numbers */
+    RF_WM_CANCELMODE = 31,       /* ends a drag without its result */
     RF_WM_MOUSEACTIVATE = 33,    /* 3 from a window that is never the active one, else 1 */
     RF_WM_GETMINMAXINFO = 36,    /* (0, five points): the last two become the least and the largest size */
     RF_WM_NCHITTEST = 132,       /* the host's answer to event 2336, else 1 */
@@ -446,13 +477,23 @@ enum {
     RF_WM_NCLBUTTONDBLCLK = 163, /* to 2340 */
     RF_WM_NCRBUTTONDOWN = 164,   /* to 2337 */
     RF_WM_KEYDOWN = 256,         /* (key); 1 when the host's answer to RF_KEY_PRESSED took it */
-    RF_WM_SYSCHAR = 262,         /* (character); raises event 2322 */
+    RF_WM_CHAR = 258,            /* (character) */
+    RF_WM_SYSCHAR = 262,         /* (character) with Alt: a mnemonic, else event 2322 */
+    RF_WM_COMMAND = 273,         /* an event of a report, to its parent */
     RF_WM_TIMER = 275,           /* (1): the interval of the report's timer is over */
     RF_WM_HSCROLL = 276,         /* (RF_PAIR(RF_SCROLL_..., position), 2 for the second pane) */
     RF_WM_VSCROLL = 277,         /* (RF_PAIR(RF_SCROLL_..., position)) */
-    RF_WM_MOUSEWHEEL = 522,      /* (RF_PAIR(8 to zoom instead, angle)); 120 is a notch away from the user */
-    RF_WM_PRINTCLIENT = 792,     /* (RFCanvas*) as rfPaintDC */
-    RF_WM_THEMECHANGED = 794     /* reads the theme again and paints anew: see docs/themes.md */
+    RF_WM_MOUSEMOVE = 512,       /* (1 left button + 4 Shift + 8 Ctrl, RF_PAIR(x, y)), like the next six */
+    RF_WM_LBUTTONDOWN = 513,
+    RF_WM_LBUTTONUP = 514,
+    RF_WM_LBUTTONDBLCLK = 515,
+    RF_WM_RBUTTONDOWN = 516,
+    RF_WM_RBUTTONUP = 517,
+    RF_WM_RBUTTONDBLCLK = 518,
+    RF_WM_MOUSEWHEEL = 522, /* (RF_PAIR(8 to zoom instead, angle)); 120 is a notch away from the user */
+    RF_WM_MOUSELEAVE = 675,
+    RF_WM_PRINTCLIENT = 792, /* (RFCanvas*) as rfPaintDC */
+    RF_WM_THEMECHANGED = 794 /* reads the theme again and paints anew: see docs/themes.md */
 };
 enum {
     RF_SCROLL_LINE_BACK = 0,
@@ -508,7 +549,7 @@ enum {
     RFM_SETTABORDER = 1330,      /* (column, place) */
     RFM_SELECTROW = 1333,        /* (1 or 0, row or 0 for all) */
     RFM_GETSELECTEDROW = 1334,   /* (0, after) */
-    RFM_GETCLICKEDCOLUMN = 1335, /* 0, like the next one: windows of this build take no clicks */
+    RFM_GETCLICKEDCOLUMN = 1335, /* like the next one during an event of the mouse; else 0 */
     RFM_GETCLICKEDROW = 1336,
     RFM_ISSELECTED = 1337, /* (0, row) */
     RFM_ACCEPTTEXT = 1338,
@@ -517,15 +558,26 @@ enum {
     RFM_RESELECTROW = 1342,          /* (0, row) */
     RFM_GETBORDERSTYLE = 1343,       /* (column) */
     RFM_SETBORDERSTYLE = 1344,       /* (column, style) */
-    RFM_SETROWFOCUSINDICATOR = 1345, /* (0 none, 1 a frame, 2 a hand; RF_PAIR(x, y) in pixels from the row's corner) */
-    RFM_GETSYSKEY = 1347,            /* the character of RF_WM_SYSCHAR, during its event */
-    RFM_TRANSACTIONGONE = 1350,      /* (0, transaction): the report no longer uses it */
-    RFM_PRINTCANCEL = 1351,          /* 1, or RF_FAILED when the report is not being printed */
-    RFM_GETGRAPH = 1354,             /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
-    RFM_GETCOLUMNCOUNT = 1357,       /* of those that are shown */
-    RFM_SAVEAS = 1305,               /* (0, RFSaveAsRequest*), or (type, 0) to ask the user; see rowframe/files.h */
-    RFM_IMPORTFILE = 1328,           /* (0, RFImportRequest*), or (0, 0) to ask the user */
-    RFM_LOADTYPEDROWS = 1359,        /* (0, RFTypedRows*) */
+    RFM_SETROWFOCUSINDICATOR = 1345, /* (0 none, 1 a frame, 2 a hand; RF_PAIR(x, y) from the row's corner) */
+    RFM_HIDEDROPDOWN = 1346,
+    RFM_GETSYSKEY = 1347,       /* the character of RF_WM_SYSCHAR, during its event */
+    RFM_MNEMONIC = 1349,        /* (character): 1 when an object has that letter; the report takes the focus then */
+    RFM_TRANSACTIONGONE = 1350, /* (0, transaction): the report no longer uses it */
+    RFM_PRINTCANCEL = 1351,     /* 1, or RF_FAILED when the report is not being printed */
+    RFM_GETGRAPH = 1354,        /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
+    RFM_GETEDITORWINDOW = 1353, /* of the current item, for rowframe/editing.h; 0 for none */
+    RFM_GETCHILDHWND = 1355,    /* (0, name): the window of the report that a column drops down; 0 for none */
+    RFM_MATCHDROPDOWN = 1356,   /* (0, name): 1 from a drop-down report of that name, or one inside it */
+    RFM_SETFONTMETRICS = 1361,  /* accepted; reports measure with their own fonts */
+    RFM_GETLASTTEXT = 1364,     /* (capacity, buffer): the name of the button pushed last; gives its row */
+    RFM_ISCLICKEDCOLUMNFLAGGED = 1371, /* 1 when the clicked column has criteria.required */
+    RFM_QUICKFILTER = 1376, /* (name of a column, text): only rows that contain it; without a text, all again */
+    RFM_PAINTPARENTBACKGROUND = 2060, /* these two go to the parent */
+    RFM_CHILDNOTIFY = 2061,
+    RFM_GETCOLUMNCOUNT = 1357, /* of those that are shown */
+    RFM_SAVEAS = 1305,         /* (0, RFSaveAsRequest*), or (type, 0) to ask the user; see rowframe/files.h */
+    RFM_IMPORTFILE = 1328,     /* (0, RFImportRequest*), or (0, 0) to ask the user */
+    RFM_LOADTYPEDROWS = 1359,  /* (0, RFTypedRows*) */
     RFM_ISDROPDOWNSTYLE = 1365,
     RFM_PRINTDIALOG = 1366,             /* asks the user how, and prints */
     RFM_DATATABLERETRIEVELINKED = 1373, /* (0, table), like the next one: see rowframe/interfaces.h */

@@ -15,6 +15,12 @@ std::optional<ShrTheme> ShrTheme::load() {
     return theme;
 }
 
+ShrTheme ShrTheme::flatControls() {
+    ShrTheme theme;
+    theme.m_values = ShrSettings::parse(u"[controls]\nenabled=yes");
+    return theme;
+}
+
 bool ShrTheme::Style::exists() const {
     return m_theme->m_values.hasSectionsFrom(m_path);
 }

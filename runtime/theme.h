@@ -14,6 +14,8 @@ class ShrTheme {
 public:
     // Reads the file anew. None when the settings name no file.
     static std::optional<ShrTheme> load();
+    // Flat buttons and boxes, and nothing else.
+    static ShrTheme flatControls();
 
     // A view of the theme, which must outlive it. A style that the theme does not have has no values and no parts.
     class Style {

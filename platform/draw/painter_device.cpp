@@ -190,6 +190,14 @@ CVPictureDevice::CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPe
     begin(*m_image);
 }
 
+CVPictureDevice::CVPictureDevice(QImage& image, CVSize size)
+    : CVPainterDevice({.printable = size, .paper = size}),
+      m_image(
+          std::make_unique<QImage>(image.bits(), image.width(), image.height(), image.bytesPerLine(), image.format())) {
+    m_image->setDevicePixelRatio(image.devicePixelRatio());
+    begin(*m_image);
+}
+
 CVPictureDevice::~CVPictureDevice() {
     end();
 }

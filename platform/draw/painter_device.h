@@ -58,6 +58,8 @@ public:
     explicit CVPictureDevice(CVSize size, int dpi = 96, CVColor ground = kWhite);
     // Draws on pixels that stay the caller's: 0xFFRRGGBB each, line after line from the top.
     CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi = 96);
+    // On an image that may have more pixels than that, for a dense screen. For the platform itself.
+    CVPictureDevice(QImage& image, CVSize size);
     ~CVPictureDevice() override;
     CVPicture picture() const; // as drawn so far
 

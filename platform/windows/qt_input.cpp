@@ -56,6 +56,8 @@ std::optional<CVKeyStroke> cvKeyStroke(const QKeyEvent& event) {
     const QString text = event.text();
     if (!text.isEmpty() && text[0].category() != QChar::Other_Control && !stroke.held.control)
         stroke.text = text.toStdU16String();
+    else if (stroke.held.alt && !stroke.held.control && event.key() > Qt::Key_Space && event.key() <= UINT16_MAX)
+        stroke.text = char16_t(event.key()); // not every desktop gives a text with Alt
     return stroke.key == CVKey::none && stroke.text.empty() ? std::nullopt : std::optional(stroke);
 }
 

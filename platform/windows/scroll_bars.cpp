@@ -80,6 +80,7 @@ CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, const Thumb
     for (const CVBar which : {CVBar::horizontal, CVBar::secondHorizontal, CVBar::vertical}) {
         QScrollBar& bar = this->bar(which);
         bar.setRange(0, 0);
+        bar.setCursor(Qt::ArrowCursor);
         bar.installEventFilter(&frame);
         QObject::connect(&bar, &QScrollBar::actionTriggered, &frame, [scrolled, which, &bar](int action) {
             const int position = bar.sliderPosition();
@@ -128,11 +129,13 @@ QRect CVScrollBars::arrange() {
     const bool goesAcross = isSplit || bar(CVBar::horizontal).maximum() > 0;
     const int beside = goesDown ? bar(CVBar::vertical).sizeHint().width() : 0;
     const int below = goesAcross ? bar(CVBar::horizontal).sizeHint().height() : 0;
-    m_room = {m_style.isAtLeft ? beside : 0, 0, m_frame.width() - beside, m_frame.height() - below};
-    place(bar(CVBar::vertical), goesDown, {m_style.isAtLeft ? 0 : m_room.width(), 0, beside, m_room.height()});
+    const QRect whole = m_frame.contentsRect();
+    m_room = whole.adjusted(m_style.isAtLeft ? beside : 0, 0, m_style.isAtLeft ? 0 : -beside, -below);
+    place(bar(CVBar::vertical), goesDown,
+          {whole.left() + (m_style.isAtLeft ? 0 : m_room.width()), whole.top(), beside, m_room.height()});
 
     const auto stretch = [&](int from, int to) {
-        return QRect(m_room.left() + from, m_room.height(), to - from, below);
+        return QRect(m_room.left() + from, m_room.top() + m_room.height(), to - from, below);
     };
     const int boxEnd = m_splitX + (m_style.canSplit ? m_splitWidth : 0);
     place(*m_splitBox, goesAcross && m_style.canSplit, stretch(m_splitX, boxEnd));

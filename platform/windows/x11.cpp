@@ -14,7 +14,9 @@ namespace {
 
 QNativeInterface::QX11Application* server() {
     auto* application = qobject_cast<QGuiApplication*>(QCoreApplication::instance());
-    return application ? application->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    return application && application->platformName() == QLatin1String("xcb")
+               ? application->nativeInterface<QNativeInterface::QX11Application>()
+               : nullptr;
 }
 
 Display* display() {

@@ -1,7 +1,9 @@
 #include "rf/api/assembly.h"
 
 #include "rf/api/slots/data_tables.h"
+#include "rf/control/control_window.h"
 #include "rf/control/dialogs/file_dialogs.h"
+#include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_answers.h"
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
@@ -20,6 +22,7 @@
 #include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
+#include "rf/storage/drop_down_rows.h"
 #include "rf/storage/library.h"
 
 namespace {
@@ -76,6 +79,10 @@ constexpr RFSaveAsType kSaveAsTypes[] = {
 
 constexpr RFFileAccess kFileAccess = {rfSaveAsRequested, rfImportFile, rfSaveRowsAsDialog, rfImportDialog, rfAskToGoOn};
 
+constexpr RFStoredPart kStoredParts[] = {
+    kStoredDropDowns,
+};
+
 constexpr RFDataAccess kDataAccess = {rfRetrieveRows, rfRetrieveMoreRows, rfCancelRetrieve,
                                       rfUpdateRows,   rfReselectOneRow,   rfReplaceSelect};
 
@@ -89,6 +96,7 @@ std::unique_ptr<Interface> make(RFInstance& instance) {
 const RFExtensions& rfExtensions() {
     static const RFAttributeTable reportAnswers({
         own<RFRowframe>(rfScrollAnswers()),
+        own<RFRowframe>(rfCellSelectionAnswers()),
     });
     static const RFExtensions extensions = {
         .statements = kStatements,
@@ -97,10 +105,12 @@ const RFExtensions& rfExtensions() {
         .reportAnswers = reportAnswers,
         .saveAsTypes = kSaveAsTypes,
         .imageKinds = kImageKinds,
+        .storedParts = kStoredParts,
         .makeLayout = make<RFLayout, RFLayoutService>,
         .makeDisplay = make<RFDisplay, RFRenderingEngine>,
         .makePreview = make<RFPreviewMode, RFPreview>,
         .retrieveDataTable = rfDataTableRetrieve,
+        .endReport = rfDestroyReport,
         .data = kDataAccess,
         .files = kFileAccess,
         .print = rfPrintReport,

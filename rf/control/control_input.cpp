@@ -1,8 +1,15 @@
-// Keys and the wheel: the host hears of keys first; what it leaves moves the view.
+// Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
 #include "include/rowframe.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/host/host_object.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/button.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
@@ -27,34 +34,138 @@ constexpr KeyMove kKeyMoves[] = {
     {CVKey::end, RFNavigation::lastColumn, RFNavigation::lastItem, CVScrollStep::end},
 };
 
+bool isArrow(CVKey key) {
+    return key >= CVKey::left && key <= CVKey::down;
+}
+
 } // namespace
 
-bool RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
+bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
     m_wheelAngle = 0;
     const int heldKeys = (held.shift ? 1 : 0) + (held.control ? 2 : 0);
-    if (m_instance.rowframe->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0)
-        return true;
-    if (key == CVKey::left || key == CVKey::right)
-        m_scrolling.HScroll(false, key == CVKey::left ? CVScrollStep::lineBack : CVScrollStep::lineForward);
+    return m_instance.rowframe->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
+}
 
-    const auto move = std::ranges::find(kKeyMoves, key, &KeyMove::key);
+RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
+    if (isKeyTakenByHost(key, held))
+        return RFKeyResult::stopped;
+    const RFKeyResult result = steer(key, held);
+    m_editor->followIfDue();
+    return result;
+}
+
+RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
+    RFRowframe& report = *m_instance.rowframe;
+    if (key == CVKey::escape) {
+        const bool undoes = m_instance.columns->typed || m_editor->isListOpen() || m_mouse->isDragging();
+        m_mouse->cancel();
+        m_editor->revert();
+        return undoes ? RFKeyResult::used : RFKeyResult::unused;
+    }
+    if (key == CVKey::tab || key == CVKey::enter) {
+        m_editor->closeList();
+        m_editor->endSearch();
+    }
+    if (key == CVKey::enter) {
+        if (report.FireEvent(RFEventCode::enterPressed) != 0)
+            return RFKeyResult::stopped;
+        if (pushFocusedButton())
+            return RFKeyResult::used;
+    }
+    // Up and down are needed for the rows, unless there is only one.
+    const RFColumnGob* column = rfEditableObject(m_instance);
+    const bool isSideways = key == CVKey::left || key == CVKey::right;
+    if (column && column->editAs<RFRadioButtonsSettings>() && isArrow(key) && (isSideways || report.RowCount() == 1))
+        return stepRadioButtons(key == CVKey::left || key == CVKey::up ? -1 : 1) ? RFKeyResult::stopped
+                                                                                 : RFKeyResult::used;
+    return NavigateByKey(key, held);
+}
+
+RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
+    RFRowframe& report = *m_instance.rowframe;
+    const bool isBack = held.shift && !held.control && !held.alt;
+    if (key == CVKey::tab) {
+        if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
+            return RFKeyResult::used;
+        report.FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
+        const RFInstanceGuard guard = m_guard;
+        if (m_instance.view.hasFocus) // else the host has taken it
+            m_window->passFocus(!isBack);
+        guard.requireAlive();
+        return RFKeyResult::stopped;
+    }
+    if (isArrow(key) && held.alt)
+        return m_scrolling.Navigate(RFNavigation::stay), RFKeyResult::used;
+    if (key == CVKey::left || key == CVKey::right) {
+        m_scrolling.HScroll(m_scrolling.isInSecondPane(),
+                            key == CVKey::left ? CVScrollStep::lineBack : CVScrollStep::lineForward);
+        return RFKeyResult::used;
+    }
+    const CVKey steering = key != CVKey::enter ? key : isBack ? CVKey::up : CVKey::down;
+    const auto move = std::ranges::find(kKeyMoves, steering, &KeyMove::key);
     if (move == std::end(kKeyMoves))
-        return false;
+        return RFKeyResult::unused;
+
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
-    const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none;
-    const bool leavesRow = held.control || (selects && (key == CVKey::home || key == CVKey::end));
-    if (isMarked || m_scrolling.isInsideRow())
-        m_scrolling.Navigate(leavesRow ? move->withControl : move->alone);
-    else
-        m_scrolling.VScroll(move->step);
+    const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
+                          (m_scrolling.currentObject() && !report.settings.isReadOnly);
+    if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)
+        return m_scrolling.VScroll(move->step), RFKeyResult::used;
+    const bool isToEnd = key == CVKey::home || key == CVKey::end;
+    const int rowBefore = rfCurrentRow(report);
+    if (m_scrolling.Navigate(held.control || (selects && isToEnd) ? move->withControl : move->alone) &&
+        isArrow(steering))
+        report.FireEvent(steering == CVKey::up ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
+    if (selects && (isArrow(key) || (isToEnd && !held.control && rfCurrentRow(report) != rowBefore)))
+        report.FireEvent(RFEventCode::selectionMoved);
+    return RFKeyResult::used;
+}
+
+bool RFRowframeCtrl::pushFocusedButton() {
+    const RFGob* object = m_instance.units.isPreview ? nullptr : m_scrolling.currentObject();
+    if (!object || object->kind != RFObjectKind::button)
+        return false;
+    PerformButtonAction(static_cast<const RFButtonGob&>(*object), m_instance.columns->currentRow);
+    return true;
+}
+
+void RFRowframeCtrl::pressSpace() {
+    RFRowframe& report = *m_instance.rowframe;
+    if (pushFocusedButton())
+        return;
+    if (const RFColumnGob* column = rfCurrentObject(report)) {
+        if (column->editAs<RFCheckBoxSettings>())
+            choose(0);
+        return;
+    }
+    const RFHostObject none(nullptr);
+    report.FireEvent(RFEventCode::clicked, {0, 0, rfCurrentRow(report), none.asArgument()});
+}
+
+// Typing brings the current item back into view.
+bool RFRowframeCtrl::OnChar(std::u16string_view text) {
+    if (rfEditableObject(m_instance)) {
+        m_scrolling.Navigate(RFNavigation::stay);
+        rfClearCellSelection(m_instance);
+        m_editor->follow();
+    }
+    m_editor->followIfDue();
+    if (m_editor->hasItem())
+        return m_editor->type(text), true;
+    if (text != u" ")
+        return ActivateMnemonic(text.front());
+    pressSpace();
     return false;
 }
 
-void RFRowframeCtrl::OnSysChar(char16_t character) {
+bool RFRowframeCtrl::OnSysChar(char16_t character) {
     m_wheelAngle = 0;
+    if (ActivateMnemonic(character))
+        return m_editor->followIfDue(), true;
     m_systemKey = character;
-    m_instance.rowframe->FireEvent(RFEventCode::systemCharacter);
+    const int32_t answer = m_instance.rowframe->FireEvent(RFEventCode::systemCharacter);
     m_systemKey = 0;
+    return answer != 0;
 }
 
 // The row at the top stays there.

@@ -9,6 +9,7 @@
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 namespace {
@@ -26,6 +27,11 @@ void paintSplitBar(CVDevice& device, const RFView& view) {
 
 } // namespace
 
+bool rfIsCanvas(const RFCanvas* canvas) {
+    return canvas && canvas->pixels && canvas->width > 0 && canvas->height > 0 &&
+           canvas->bytes_per_line / int(sizeof(*canvas->pixels)) >= canvas->width;
+}
+
 void RFRowframeCtrl::EraseBackground(CVDevice& device) {
     const RFView& view = m_instance.view;
     if (m_instance.units.isPreview) {
@@ -35,6 +41,16 @@ void RFRowframeCtrl::EraseBackground(CVDevice& device) {
     }
     const CVRect ground = isBusy() ? wholeOf(device) : CVRect{0, 0, view.width, view.height};
     rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(ground));
+}
+
+void RFRowframeCtrl::paintParentBackground(CVDevice& device) const {
+    if (!m_parent || !rfReportBackground(m_instance).hasNoColor)
+        return;
+    const CVSize size = m_window->pictureSize();
+    std::vector<uint32_t> pixels(size_t(size.width) * size_t(size.height), ~0u);
+    const RFCanvas canvas{pixels.data(), size.width, size.height, size.width * int(sizeof(uint32_t))};
+    tellParent(RFM_PAINTPARENTBACKGROUND, std::bit_cast<int64_t>(&canvas), handle());
+    device.drawPicture(CVPictureDevice(canvas.pixels, size, canvas.bytes_per_line).picture(), CVPoint());
 }
 
 void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
@@ -55,12 +71,12 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
         paintSplitBar(device, view);
     // The ground, laid over the report, is what would shine through it.
     if (ground)
-        device.drawPicture(ground, wholeOf(device), wholeOf(device), kUnseen - m_transparency);
+        device.drawPicture(ground, wholeOf(device), {0, 0, ground.size().width, ground.size().height},
+                           kUnseen - m_transparency);
 }
 
 bool RFRowframeCtrl::PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area) {
-    if (!canvas || !canvas->pixels || canvas->width <= 0 || canvas->height <= 0 ||
-        canvas->bytes_per_line / int(sizeof(*canvas->pixels)) < canvas->width)
+    if (!rfIsCanvas(canvas))
         return false;
     BringUpToDate();
     CVPictureDevice device(canvas->pixels, {canvas->width, canvas->height}, canvas->bytes_per_line);

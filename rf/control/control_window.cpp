@@ -8,7 +8,6 @@ namespace {
 struct Windows {
     std::mutex mutex;
     std::unordered_map<uint32_t, std::unique_ptr<RFRowframeCtrl>> byHandle;
-    uint32_t lastHandle = 0;
 };
 
 Windows& windows() {
@@ -19,10 +18,10 @@ Windows& windows() {
 
 } // namespace
 
-uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size) {
-    auto control = std::make_unique<RFRowframeCtrl>(report, style, name, size);
+uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size, uint32_t parent) {
+    auto control = std::make_unique<RFRowframeCtrl>(report, style, name, size, parent);
     std::lock_guard lock(windows().mutex);
-    const uint32_t handle = ++windows().lastHandle;
+    const uint32_t handle = control->handle();
     windows().byHandle[handle] = std::move(control);
     return handle;
 }
@@ -53,4 +52,20 @@ void rfDestroyReport(RFInstance& report) {
     lock.unlock(); // a window that closes may ask for others
     window = {};
     delete &report;
+    if (handle != 0)
+        rfDestroyChildReports(handle);
+}
+
+// Each may take others with it.
+void rfDestroyChildReports(uint32_t parent) {
+    std::vector<uint32_t> children;
+    {
+        std::lock_guard lock(windows().mutex);
+        for (const auto& [handle, control] : windows().byHandle)
+            if (control->parent() == parent)
+                children.push_back(handle);
+    }
+    for (const uint32_t child : children)
+        if (RFInstance* report = rfControlReport(child))
+            rfDestroyReport(*report);
 }

@@ -1,14 +1,15 @@
-// Windows that hold or show reports. A handle is a small number that is never given twice, so that one whose window is
-// gone finds nothing.
+// Windows that hold or show reports.
 #pragma once
 
 #include "rf/control/rowframe_ctrl.h"
 
-// For a report that has no window yet. One that is to be seen must be possible on this thread.
-uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size);
+// For a report that has no window yet. One that is to be seen must be possible on this thread. OnCreate is still due.
+uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size,
+                         uint32_t parent = 0);
 // The report that the window shows; null when there is no such window or report.
 RFInstance* rfControlReport(uint32_t handle);
 RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle); // likewise
 uint32_t rfControlOf(const RFInstance& report);           // 0 for none
 // Ends a report that is alive, and its window if it has one.
 void rfDestroyReport(RFInstance& report);
+void rfDestroyChildReports(uint32_t parent);

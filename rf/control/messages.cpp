@@ -1,6 +1,11 @@
 #include "rf/control/messages.h"
 
 #include "rf/control/control_window.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/edit/report_list.h"
+#include "rf/control/message_table.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/quick_filter.h"
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
@@ -10,11 +15,13 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_object.h"
 #include "rf/output/import/import.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <bit>
@@ -22,26 +29,10 @@
 
 namespace {
 
-// A parameter of a message is a number, a pair of numbers, or an address.
-struct Parameter {
-    int64_t value;
-
-    explicit operator bool() const { return value != 0; }
-    int number() const { return int(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
-    int low() const { return int16_t(value); }
-    int high() const { return int16_t(value >> 16); }
-    int wideHigh() const { return Parameter{value >> 16}.number(); }
-    template <typename Record>
-    Record* address() const {
-        return std::bit_cast<Record*>(value);
-    }
-    std::u16string_view text() const { return rfHostText(address<const char16_t>()); }
-};
-
 struct Call {
     RFRowframeCtrl& control;
     RFRowframe& report;
-    Parameter first, second;
+    RFParameter first, second;
 };
 using In = const Call&;
 using Answer = int64_t;
@@ -81,7 +72,7 @@ Answer destroy(In in) {
 
 Answer move(In in) {
     in.control.window()->move({in.second.low(), in.second.high()});
-    in.report.FireEvent(RFEventCode::moved);
+    in.control.OnMove();
     return 0;
 }
 
@@ -145,7 +136,89 @@ Answer scrollAcross(In in) {
     return scroll(in, in.second.value == 2 ? CVBar::secondHorizontal : CVBar::horizontal);
 }
 
+template <CVMouseAction Action, CVButton Button>
+Answer useMouse(In in) {
+    constexpr int kLeftDown = 1, kShift = 4, kControl = 8;
+    const auto has = [&](int bit) { return (in.first.value & bit) != 0; };
+    const bool isPress = Button == CVButton::left && Action != CVMouseAction::released;
+    return in.control.mouse().take(
+        {Action, Button, {in.second.low(), in.second.high()}, {has(kShift), has(kControl)}, has(kLeftDown) || isPress});
+}
+
+Answer takeFocus(In in) {
+    in.control.takeFocus();
+    in.control.OnFocus(true);
+    in.control.editor().followIfDue();
+    return 0;
+}
+
+Answer pressKey(In in) {
+    return !in.control.isBusy() &&
+           in.control.OnKeyDown(CVKey(in.first.value), CVWindow::heldKeys()) == RFKeyResult::stopped;
+}
+
+Answer typeCharacter(In in) {
+    const char16_t character = char16_t(in.first.value);
+    return character >= u' ' && !in.control.isBusy() && in.control.OnChar({&character, 1});
+}
+
+// What a drop-down report tells.
+Answer hearChild(In in) {
+    const auto event = RFEventCode(in.first.high());
+    if (event == RFEventCode::selectionMoved)
+        in.control.editor().pickCurrentEntry();
+    if (event != RFEventCode::movedUpOut && event != RFEventCode::movedDownOut)
+        return 0;
+    if (!in.control.scrolling().Navigate(event == RFEventCode::movedUpOut ? RFNavigation::priorColumn
+                                                                          : RFNavigation::nextColumn))
+        return 0;
+    in.report.FireEvent(RFEventCode::tabbedOut);
+    return 1;
+}
+
 // Reports
+
+// For what a data store has not.
+template <Answer (*Handle)(In)>
+Answer inWindow(In in) {
+    return in.control.window() ? Handle(in) : 0;
+}
+
+template <auto Part>
+Answer clicked(In in) {
+    return in.control.window() ? in.control.mouse().clicked().*Part : 0;
+}
+
+Answer hideDropDown(In in) {
+    in.control.editor().closeList();
+    return 0;
+}
+
+Answer activateMnemonic(In in) {
+    const bool isFound = in.control.ActivateMnemonic(char16_t(in.first.value));
+    if (isFound)
+        in.control.takeFocus();
+    return isFound;
+}
+
+Answer giveEditor(In in) {
+    RFInPlaceEditor& editor = in.control.editor();
+    editor.follow();
+    return editor.hasItem() ? editor.handle() : 0;
+}
+
+Answer giveChild(In in) {
+    const RFGob* object = in.report.FindObjectByName(ShrLower(in.second.text()));
+    const bool isColumn = object && object->kind == RFObjectKind::column;
+    return isColumn ? rfDropDownWindow(in.control, static_cast<const RFColumnGob&>(*object)) : 0;
+}
+
+Answer givePressedButton(In in) {
+    const RFObjectInRow& pressed = in.control.marks().pressed;
+    if (pressed.object && in.first.number() > 0 && in.second)
+        rfCopyEndedToHost(pressed.object.get()->name, in.second.address<char16_t>(), size_t(in.first.number()));
+    return pressed.row + 1;
+}
 
 template <RFNavigation Move>
 Answer navigate(In in) {
@@ -204,7 +277,7 @@ Answer setRowIndicator(In in) {
     using Kind = RFRowIndicator::Kind;
     if (in.first.value < int(Kind::none) || in.first.value > int(Kind::hand))
         return RF_FAILED;
-    const Parameter offset = in.second.value == -1 ? Parameter{0} : in.second;
+    const RFParameter offset = in.second.value == -1 ? RFParameter{0} : in.second;
     in.report.instance.view.rowIndicator = {.kind = Kind(in.first.value), .x = offset.low(), .y = offset.high()};
     rfRendererOf(in.report.instance).InvalidateAll();
     return 1;
@@ -222,15 +295,15 @@ struct Message {
     Answer (*handle)(In);
 };
 
-// In the order of their numbers. Messages that ask for what was clicked, for editors, hosted objects or
-// drop-down reports need no line: there are none, and 0 says so.
+// In the order of their numbers.
 constexpr Message kMessages[] = {
     {RF_WM_DESTROY, destroy},
     {RF_WM_MOVE, move},
     {RF_WM_SIZE, resize},
     {RF_WM_ACTIVATE, activate<0>},
-    {RF_WM_SETFOCUS, [](In in) -> Answer { return in.control.OnFocus(true), 0; }},
+    {RF_WM_SETFOCUS, takeFocus},
     {RF_WM_KILLFOCUS, [](In in) -> Answer { return in.control.OnFocus(false), 0; }},
+    {RF_WM_ENABLE, [](In in) -> Answer { return in.control.window()->setEnabled(bool(in.first)), 0; }},
     {RF_WM_SETREDRAW, [](In in) -> Answer { return in.control.OnSetRedraw(bool(in.first)), 0; }},
     {RF_WM_PAINT, [](In in) -> Answer { return in.control.Update(), 0; }},
     {RF_WM_CLOSE, [](In in) -> Answer { return in.report.instance.printJob != nullptr; }},
@@ -238,6 +311,7 @@ constexpr Message kMessages[] = {
     {RF_WM_ERASEBKGND, answers<1>},
     {RF_WM_SHOWWINDOW, show},
     {RF_WM_WININICHANGE, [](In) -> Answer { return ShrWinIniChanged(), 0; }},
+    {RF_WM_CANCELMODE, [](In in) -> Answer { return in.control.mouse().cancel(), 0; }},
     {RF_WM_MOUSEACTIVATE, activate<1>},
     {RF_WM_GETMINMAXINFO, tellSizeLimits},
     {RF_WM_NCHITTEST, asksHost<RFEventCode::frameHitTest, 1>},
@@ -245,17 +319,27 @@ constexpr Message kMessages[] = {
     {RF_WM_NCLBUTTONDOWN, asksHost<RFEventCode::framePressed>},
     {RF_WM_NCLBUTTONDBLCLK, asksHost<RFEventCode::frameDoubleClicked>},
     {RF_WM_NCRBUTTONDOWN, asksHost<RFEventCode::frameRightPressed>},
-    {RF_WM_KEYDOWN, [](In in) -> Answer { return in.control.OnKeyDown(CVKey(in.first.value), CVWindow::heldKeys()); }},
-    {RF_WM_SYSCHAR, [](In in) -> Answer { return in.control.OnSysChar(char16_t(in.first.value)), 0; }},
+    {RF_WM_KEYDOWN, pressKey},
+    {RF_WM_CHAR, typeCharacter},
+    {RF_WM_SYSCHAR, [](In in) -> Answer { return in.control.OnSysChar(char16_t(in.first.value)); }},
+    {RF_WM_COMMAND, hearChild},
     {RF_WM_TIMER, tick},
     {RF_WM_HSCROLL, scrollAcross},
     {RF_WM_VSCROLL, [](In in) { return scroll(in, CVBar::vertical); }},
+    {RF_WM_MOUSEMOVE, useMouse<CVMouseAction::moved, CVButton::none>},
+    {RF_WM_LBUTTONDOWN, useMouse<CVMouseAction::pressed, CVButton::left>},
+    {RF_WM_LBUTTONUP, useMouse<CVMouseAction::released, CVButton::left>},
+    {RF_WM_LBUTTONDBLCLK, useMouse<CVMouseAction::doubleClicked, CVButton::left>},
+    {RF_WM_RBUTTONDOWN, useMouse<CVMouseAction::pressed, CVButton::right>},
+    {RF_WM_RBUTTONUP, useMouse<CVMouseAction::released, CVButton::right>},
+    {RF_WM_RBUTTONDBLCLK, useMouse<CVMouseAction::doubleClicked, CVButton::right>},
     {RF_WM_MOUSEWHEEL, turnWheel},
+    {RF_WM_MOUSELEAVE, [](In in) -> Answer { return in.control.mouse().OnMouseLeave(), 0; }},
     {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},
     {RF_WM_THEMECHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).ReopenTheme(), 0; }},
 
     {RFM_REINITIALIZE, layOutAnew},
-    {RFM_RESETEDITTEXT, [](In in) -> Answer { return in.report.instance.columns->typed.reset(), 0; }},
+    {RFM_RESETEDITTEXT, [](In in) -> Answer { return rfForgetTypedText(in.report), 0; }},
     {RFM_PRINT, print},
     {RFM_UPDATE, [](In in) -> Answer { return in.report.Update(!in.second, !in.first); }},
     {RFM_SAVEAS, saveAs},
@@ -286,6 +370,8 @@ constexpr Message kMessages[] = {
     {RFM_SETTABORDER, [](In in) -> Answer { return rfSetTabOrder(in.report, in.first.low(), in.second.low()); }},
     {RFM_SELECTROW, [](In in) -> Answer { return rfSelectRow(in.report, in.second.number(), bool(in.first)); }},
     {RFM_GETSELECTEDROW, callsWithRow<rfNextSelectedRow>},
+    {RFM_GETCLICKEDCOLUMN, clicked<&RFMouse::Clicked::column>},
+    {RFM_GETCLICKEDROW, clicked<&RFMouse::Clicked::row>},
     {RFM_ISSELECTED, callsWithRow<rfIsRowSelected>},
     {RFM_ACCEPTTEXT, [](In in) -> Answer { return rfAcceptText(in.report) ? 1 : RF_FAILED; }},
     {RFM_GETSQLSELECT, giveSelect},
@@ -295,21 +381,30 @@ constexpr Message kMessages[] = {
     {RFM_GETBORDERSTYLE, [](In in) -> Answer { return rfGetBorderStyle(in.report, in.first.low()); }},
     {RFM_SETBORDERSTYLE, [](In in) -> Answer { return rfSetBorderStyle(in.report, in.first.low(), in.second.low()); }},
     {RFM_SETROWFOCUSINDICATOR, setRowIndicator},
+    {RFM_HIDEDROPDOWN, inWindow<hideDropDown>},
     {RFM_GETSYSKEY, [](In in) -> Answer { return int16_t(in.control.systemKey()); }},
     {RFM_NAVIGATE, navigate<RFNavigation::column>},
+    {RFM_MNEMONIC, inWindow<activateMnemonic>},
     {RFM_TRANSACTIONGONE, forgetTransaction},
     {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
+    {RFM_GETEDITORWINDOW, inWindow<giveEditor>},
     {RFM_GETGRAPH, [](In in) { return Answer(rfGetGraphByName(in.report, in.second.text())); }},
+    {RFM_GETCHILDHWND, giveChild},
+    {RFM_MATCHDROPDOWN, [](In in) -> Answer { return rfDropDownMatchName(in.report.instance, in.second.text()); }},
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
     {RFM_LOADTYPEDROWS, loadTypedRows},
+    {RFM_SETFONTMETRICS, answers<0>}, // nothing is measured by the host's font
     {RFM_SAVEROWSAS, answers<RF_FAILED>},
+    {RFM_GETLASTTEXT, givePressedButton},
     {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},
     {RFM_PRINTDIALOG,
      [](In in) -> Answer {
          return in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()}), 0;
      }},
+    {RFM_ISCLICKEDCOLUMNFLAGGED, clicked<&RFMouse::Clicked::isCriteriaRequired>},
     {RFM_DATATABLERETRIEVELINKED, retrieveDataTable<true>},
     {RFM_DATATABLERETRIEVE, retrieveDataTable<false>},
+    {RFM_QUICKFILTER, [](In in) -> Answer { return rfQuickFilter(in.report, in.first.text(), in.second.text()), 0; }},
     {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).InvalidateAll(), 0; }},
 };
 static_assert(std::ranges::is_sorted(kMessages, {}, &Message::number));

@@ -1,7 +1,12 @@
 #include "rf/control/rowframe_ctrl.h"
 
 #include "include/rowframe.h"
-#include "platform/draw/painter_device.h"
+#include "include/rowframe/editing.h"
+#include "platform/timer.h"
+#include "rf/control/control_window.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/messages.h"
+#include "rf/control/mouse/mouse.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -13,41 +18,39 @@ namespace {
 constexpr CVSize kUsualSize{900, 600};
 constexpr std::chrono::milliseconds kLongestTimer{60000};
 
-// The windows of the platform know no exceptions. One comes when the host destroyed the report, and this window with
-// it, or when memory ran out: then the next try may do.
-template <typename Work>
-void withoutExceptions(Work work) noexcept {
-    try {
-        work();
-    } catch (const std::exception&) {
-    }
-}
-
 CVSize possible(CVSize size) {
     return {std::clamp(size.width, 0, INT16_MAX), std::clamp(size.height, 0, INT16_MAX)};
 }
 
-std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSize size) {
+std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSize size, uint32_t parent) {
     if (style & RF_DATA_STORE)
         return nullptr;
-    return std::make_unique<CVWindow>(owner, size.width > 0 && size.height > 0 ? possible(size) : kUsualSize);
+    const RFMessageTarget* around = rfFindWindow(parent);
+    return std::make_unique<CVWindow>(
+        owner, size.width > 0 && size.height > 0 ? possible(size) : kUsualSize,
+        CVWindowPlace{around ? around->asParent() : CVParent(), (style & RF_POP_UP) != 0, (style & RF_BORDER) != 0});
 }
 
 } // namespace
 
-RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size)
-    : m_instance(instance), m_guard(instance), m_style(style), m_window(makeWindow(*this, style, size)),
-      m_scrolling(instance, m_window.get(), m_style) {
+RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size,
+                               uint32_t parent)
+    : m_instance(instance), m_guard(instance), m_style(style), m_parent(parent),
+      m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
     if (!m_window)
         return;
     const std::u16string& documentName = instance.rowframe->settings.print.documentName;
     m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
     const CVSize room = m_window->pictureSize();
     instance.rowframe->SetViewSize(room.width, room.height);
+    m_editor = std::make_unique<RFInPlaceEditor>(*this);
+    m_mouse = std::make_unique<RFMouse>(*this);
     rfRendererOf(instance).AttachView(this);
 }
 
 RFRowframeCtrl::~RFRowframeCtrl() {
+    m_isEnding = true;
+    dropHandle();
     if (m_window && m_guard.isAlive())
         rfRendererOf(m_instance).AttachView(nullptr);
 }
@@ -55,6 +58,8 @@ RFRowframeCtrl::~RFRowframeCtrl() {
 void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size) {
     RFRowframe& report = *m_instance.rowframe;
     m_extendedStyle = extendedStyle;
+    if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
+        rfRendererOf(m_instance).PreferFlatControls();
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
     if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))
@@ -62,6 +67,8 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
     applyStyle();
     report.InitRuntime();
     if (m_window) {
+        sendEventsToParent();
+        m_editor->noticeChange();
         startTimer();
         if (corner != CVPoint())
             m_window->move({std::clamp(corner.x, INT16_MIN, INT16_MAX), std::clamp(corner.y, INT16_MIN, INT16_MAX)});
@@ -70,6 +77,35 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         OnSize(size, 0);
     if (m_window && (m_style & RF_VISIBLE))
         m_window->show();
+}
+
+// A report hears only of its drop-downs: others that stand in it are the host's.
+void RFRowframeCtrl::sendEventsToParent() {
+    const RFMessageTarget* parent = rfFindWindow(m_parent);
+    if (!parent)
+        return;
+    rfPostMessage(m_parent, RFM_CHILDNOTIFY, handle());
+    if (parent->hearsChildren() || (m_instance.isDropDownChild && rfWindowGetRowframeCtrl(m_parent)))
+        m_instance.events.parent = [to = m_parent, from = handle()](RFInstance& instance, RFEventCode code) {
+            rfSendToWindow(to, RF_WM_COMMAND, RF_PAIR(instance.events.controlNumber, int(code)), from);
+        };
+}
+
+void RFRowframeCtrl::tellParent(uint32_t message, int64_t first, int64_t second) const {
+    const RFInstanceGuard guard = m_guard;
+    rfSendToWindow(m_parent, message, first, second);
+    guard.requireAlive();
+}
+
+int64_t RFRowframeCtrl::WindowProc(uint32_t message, int64_t first, int64_t second) {
+    return hasReport() ? rfHandleMessage(*this, message, first, second) : 0;
+}
+
+void RFRowframeCtrl::post(std::function<void(RFRowframeCtrl&)> work) const {
+    cvPost([window = handle(), work = std::move(work)] {
+        if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window))
+            rfWithoutExceptions([&] { work(*control); });
+    });
 }
 
 void RFRowframeCtrl::applyStyle() {
@@ -111,9 +147,13 @@ void RFRowframeCtrl::InvalidateLater(const CVRect& area, std::chrono::millisecon
     m_window->invalidateLater(area, delay);
 }
 
-// Rows may be half there, or the report laid out for paper.
+void RFRowframeCtrl::EditorChanged() {
+    m_editor->noticeChange();
+}
+
 bool RFRowframeCtrl::isBusy() const {
-    return !m_guard.isAlive() || m_instance.isRetrieving || m_instance.printJob || m_instance.units.isPrinting;
+    return m_isEnding || !m_guard.isAlive() || m_instance.isRetrieving || m_instance.printJob ||
+           m_instance.units.isPrinting;
 }
 
 void RFRowframeCtrl::BringUpToDate() {
@@ -152,14 +192,39 @@ void RFRowframeCtrl::OnSize(CVSize size, int kind) {
         }
     }
     const CVSize room = m_window ? m_window->pictureSize() : size;
+    if (m_window)
+        tellParent(RFM_CHILDNOTIFY, handle());
     report.FireEvent(RFEventCode::resized, {kind, room.width, room.height});
 }
 
+void RFRowframeCtrl::OnMove() {
+    m_editor->closeList();
+    tellParent(RFM_CHILDNOTIFY, handle());
+    m_instance.rowframe->FireEvent(RFEventCode::moved);
+}
+
 void RFRowframeCtrl::OnFocus(bool hasFocus) {
-    m_instance.view.hasFocus = hasFocus;
+    if (std::exchange(m_instance.view.hasFocus, hasFocus) == hasFocus)
+        return;
+    if (!hasFocus) {
+        m_editor->closeList();
+        m_mouse->cancel();
+    } else if (!isBusy()) {
+        m_scrolling.findFocusObject();
+    }
     ShowCurrentRow();
-    m_instance.display->RefreshCurrentDropDown();
+    if (isBusy())
+        m_window->invalidateAll();
+    else
+        m_instance.display->RefreshCurrentItem();
+    m_editor->noticeChange();
     m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
+}
+
+void RFRowframeCtrl::takeFocus() {
+    const RFInstanceGuard guard = m_guard;
+    m_window->takeFocus();
+    guard.requireAlive();
 }
 
 // Only reports that show the time have a timer; it ticks at least once a minute.
@@ -180,68 +245,4 @@ void RFRowframeCtrl::OnTimer() {
     m_waited = {};
     BringUpToDate();
     rfInstanceRefreshDependentObjects(m_instance, RFDependency::time);
-}
-
-bool RFRowframeCtrl::prepareToPaint() {
-    if (isBusy() || m_instance.isRedrawOff)
-        return false;
-    withoutExceptions([&] {
-        BringUpToDate();
-        startTimer();
-    });
-    return true;
-}
-
-void RFRowframeCtrl::paint(CVPictureDevice& device, const CVRegion& area) {
-    withoutExceptions([&] {
-        {
-            const CVSavedState saved(device);
-            device.clip(area);
-            device.fillRect(area.bounds(), kWhite);
-        }
-        Paint(device, area);
-    });
-}
-
-void RFRowframeCtrl::resized() {
-    withoutExceptions([&] { OnSize(m_window->size(), 0); });
-}
-
-void RFRowframeCtrl::moved() {
-    withoutExceptions([&] { m_instance.rowframe->FireEvent(RFEventCode::moved); });
-}
-
-void RFRowframeCtrl::focusChanged(bool hasFocus) {
-    withoutExceptions([&] { OnFocus(hasFocus); });
-}
-
-void RFRowframeCtrl::keyPressed(CVKey key, CVHeldKeys held) {
-    if (!isBusy())
-        withoutExceptions([&] { OnKeyDown(key, held); });
-}
-
-void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
-    if (!isBusy())
-        withoutExceptions([&] { m_scrolling.Scroll(bar, step, position); });
-}
-
-// The print preview, which always follows the thumb, may have come or gone.
-void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
-    if (isHeld)
-        applyStyle();
-    m_scrolling.ThumbHeld(bar, isHeld);
-}
-
-void RFRowframeCtrl::splitDragged(int x) {
-    if (!isBusy())
-        withoutExceptions([&] { m_scrolling.SetSplitPosition(x + 1); });
-}
-
-void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
-    if (!isBusy())
-        withoutExceptions([&] { OnWheel(angle, held); });
-}
-
-void RFRowframeCtrl::timerElapsed() {
-    withoutExceptions([&] { OnTimer(); });
 }

@@ -1,36 +1,58 @@
 // The control object: a report's side of its window. It hears what users do and hosts send, and the engine tells it
-// through the report's renderer what to paint again. That of a data store has nothing to show.
+// through the report's renderer what to paint again. That of a data store has nothing to show. Typing happens in edit/,
+// clicking and dragging in mouse/, moving about in scroll/.
+//
+// Whatever tells the host may end the report and this object with it: RFInvalidObjectException leaves the call then.
 #pragma once
 
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
+#include "rf/control/handles.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/render/rendering_engine.h"
 
 #include <optional>
 
-enum class RFViewPosition { across, secondAcross, split, down };
+class RFButtonGob;
+class RFInPlaceEditor;
+class RFMouse;
 
-class RFRowframeCtrl final : public RFReportView, private CVWindowOwner {
+enum class RFViewPosition { across, secondAcross, split, down };
+enum class RFKeyResult {
+    unused, // the windows around may want it
+    used,
+    stopped, // by the host, at the last tab stop, or by choosing a radio button
+};
+
+class RFRowframeCtrl final : public RFReportView, public RFMessageTarget, private CVWindowOwner {
 public:
     // The style is made of the RF_... window styles that hosts use.
-    RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size);
+    RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size, uint32_t parent);
     ~RFRowframeCtrl() override;
 
-    // Once the window has its handle: readies the report, and shows it when the style says so.
+    // Once the window can be found: readies the report, and shows it when the style says so.
     void OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size);
+    uint32_t extendedStyle() const { return m_extendedStyle; }
 
     bool hasReport() const { return m_guard.isAlive(); }
     RFInstance& instance() const { return m_instance; }
-    CVWindow* window() const { return m_window.get(); } // none for a data store
+    RFMarks& marks() const { return rfRendererOf(m_instance).marks; }
     RFScrollService& scrolling() { return m_scrolling; }
+    // A data store has none of these three.
+    CVWindow* window() const { return m_window.get(); }
+    RFInPlaceEditor& editor() const { return *m_editor; }
+    RFMouse& mouse() const { return *m_mouse; }
+    uint32_t parent() const { return m_parent; }
     uint32_t style() const { return m_style; }
     void SetControlStyle(uint32_t style);
+    // Rows may be half there, or the report laid out for paper: users must wait.
+    bool isBusy() const;
     // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
     void BringUpToDate();
-    // Tells the host, who may destroy the report.
     void SetViewPosition(RFViewPosition which, int32_t pixels);
+    // After what is being done now, if the report is still there then.
+    void post(std::function<void(RFRowframeCtrl&)> work) const;
 
     // For the engine
     void Invalidate(const CVRect& area, bool erases) override;
@@ -38,21 +60,41 @@ public:
     void Update() override;
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) override;
     void ShowCurrentRow() override;
+    void EditorChanged() override;
+
+    // For other windows
+    int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override;
+    CVParent asParent() const override { return m_window ? m_window->asParent() : CVParent(); }
+    void tellParent(uint32_t message, int64_t first, int64_t second = 0) const;
 
     // Painting (control_painting.cpp). False when the canvas is none.
     bool PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area = {});
     void SetTransparency(int percent);
     void OnSetRedraw(bool isOn);
 
-    // What happens to the window. All may tell the host, who may destroy the report.
+    // What happens to the window
     void OnSize(CVSize size, int kind);
-    void OnFocus(bool hasFocus);
+    void OnMove();
     void OnTimer();
+    void OnFocus(bool hasFocus);
+    void takeFocus();
+
     // Keys and wheel (control_input.cpp)
-    bool OnKeyDown(CVKey key, CVHeldKeys held); // true when the host took the key
-    void OnSysChar(char16_t character);
+    RFKeyResult OnKeyDown(CVKey key, CVHeldKeys held);
+    bool isKeyTakenByHost(CVKey key, CVHeldKeys held);
+    RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
+    bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
+    bool OnSysChar(char16_t character);            // true when a mnemonic or the host did
     char16_t systemKey() const { return m_systemKey; }
     void OnWheel(int angle, CVHeldKeys held);
+
+    // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
+    bool choose(int choice);
+    bool stepRadioButtons(int direction);
+    bool ActivateMnemonic(char16_t character);
+
+    // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
+    int64_t PerformButtonAction(const RFButtonGob& button, int row);
 
 private:
     bool prepareToPaint() override;
@@ -60,31 +102,46 @@ private:
     bool mayClose() const override { return !m_guard.isAlive() || !m_instance.printJob; }
     void resized() override;
     void moved() override;
+    void displaced() override;
+    void parentEnded() override;
     void focusChanged(bool hasFocus) override;
-    void keyPressed(CVKey key, CVHeldKeys held) override;
+    void prepareForInput() override;
+    bool keyPressed(const CVKeyStroke& stroke) override;
+    bool mouseUsed(const CVMouseEvent& event) override;
+    void pointerLeft() override;
     void scrolled(CVBar bar, CVScrollStep step, int32_t position) override;
     void thumbHeld(CVBar bar, bool isHeld) override;
     void splitDragged(int x) override;
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
 
-    bool isBusy() const;
     void applyStyle();
+    void sendEventsToParent();
     void startTimer();
     // What the device shows stays where the report's ground is transparent.
     void Paint(CVPictureDevice& device, const CVRegion& area);
     void EraseBackground(CVDevice& device);
+    void paintParentBackground(CVDevice& device) const;
     void zoomBy(int percent);
+    RFKeyResult NavigateByKey(CVKey key, CVHeldKeys held);
+    bool pushFocusedButton();
+    void pressSpace();
 
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
     uint32_t m_style;
     uint32_t m_extendedStyle = 0;
+    const uint32_t m_parent;
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
+    std::unique_ptr<RFInPlaceEditor> m_editor;
+    std::unique_ptr<RFMouse> m_mouse;
 
     int m_transparency = 0;                // percent
     std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
     int m_wheelAngle = 0;                  // turned, but less than a notch
     char16_t m_systemKey = 0;              // while the host hears of it
+    bool m_isEnding = false;
 };
+
+bool rfIsCanvas(const RFCanvas*); // as a host gave it

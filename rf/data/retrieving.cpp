@@ -10,6 +10,7 @@
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 
 namespace {
 
@@ -86,6 +87,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     }
 
     rowframe.table->connection.retrieve = nullptr;
+    rfDropDownAutoRetrieve(instance);
     if (start == kReplaceRows)
         rowframe.ResetRows();
     const int result =

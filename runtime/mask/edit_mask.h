@@ -12,6 +12,7 @@
 
 struct ShrMaskChoice {
     std::u16string shown, value; // the value "null!" is null
+    bool operator==(const ShrMaskChoice&) const = default;
 };
 
 struct ShrMaskSettings {
@@ -21,6 +22,7 @@ struct ShrMaskSettings {
     int spinIncrement = 1;
     std::u16string spinRange = {};           // "lowest~highest"; either may be missing
     std::vector<ShrMaskChoice> choices = {}; // a code table: these are picked instead
+    bool operator==(const ShrMaskSettings&) const = default;
 };
 
 class ShrEditMask {
@@ -49,6 +51,7 @@ public:
     bool spin(int steps);
     bool pickDate(const RFDateTime& day); // from a calendar; the time stays
     bool undo();
+    bool canUndo() const { return m_canUndo; }
     // The last place has just been typed: time to skip to the next item.
     bool isFilled() const { return m_isFilled; }
 

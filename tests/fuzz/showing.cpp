@@ -1,6 +1,7 @@
 // Whatever sizes, places and settings a report is given, and however its window is driven meanwhile, it can be painted
 // and printed in any script, and that comes to an end. Every byte of the input is a choice.
 #include "runtime/text/text.h"
+#include "tests/fuzz/choices.h"
 
 #include <rowframe.h>
 
@@ -109,20 +110,6 @@ constexpr uint32_t kMessages[] = {RF_WM_HSCROLL,      RF_WM_VSCROLL,      RF_WM_
                                   RFM_FILTER,         RFM_RESET,          RFM_SCROLLTOROW,         RFM_SCROLLNEXTROW,
                                   RFM_SCROLLPRIORROW, RFM_SCROLLNEXTPAGE, RFM_SCROLLPRIORPAGE,     RFM_NAVIGATE,
                                   RFM_NAVIGATE3,      RFM_SELECTROW,      RFM_SETROWFOCUSINDICATOR};
-
-class Choices {
-public:
-    Choices(const uint8_t* data, size_t size) : m_next(data), m_end(data + size) {}
-    bool areLeft() const { return m_next != m_end; }
-    size_t below(size_t limit) { return areLeft() ? *m_next++ % limit : 0; }
-    template <typename Item, size_t Count>
-    Item of(const Item (&items)[Count]) {
-        return items[below(Count)];
-    }
-
-private:
-    const uint8_t *m_next, *m_end;
-};
 
 void modify(RFWindow window, const std::string& request) {
     rfStgFree(window, rfModify(window, ShrFromUtf8(request).c_str()));

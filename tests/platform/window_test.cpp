@@ -38,7 +38,10 @@ struct Owner : CVWindowOwner {
         if (endsWhileScrolling)
             window.reset();
     }
-    void keyPressed(CVKey key, CVHeldKeys) override { keys.push_back(key); }
+    bool keyPressed(const CVKeyStroke& stroke) override {
+        keys.push_back(stroke.key);
+        return true;
+    }
     void splitDragged(int x) override { split = x; }
     void timerElapsed() override { window->close(); }
 

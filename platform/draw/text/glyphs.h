@@ -59,6 +59,7 @@ public:
 
     const QRawFont& ownFont() const { return m_raw; } // others stand in for what it lacks
     CVTextMetrics metrics() const;
+    const QFont& font() const { return m_font; }
 
 private:
     struct Glyph {

@@ -1,6 +1,7 @@
 // Exported functions: the windows of reports, and messages to them.
 #include "platform/application.h"
 #include "rf/api/entry.h"
+#include "rf/control/host_window.h"
 #include "rf/control/messages.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
@@ -26,6 +27,7 @@ struct WindowRequest {
     uint32_t style;
     CVPoint corner;
     CVSize size;
+    RFWindow parent;
     const void* number; // of the control, in the place of a menu
 };
 
@@ -44,6 +46,9 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
         return refuse(request, report, EEXIST);
     if (!isDataStore && !CVWindow::isPossible())
         return refuse(request, report, EPERM);
+    if (const RFMessageTarget* parent = rfFindWindow(request.parent);
+        !isDataStore && request.parent != 0 && (!parent || !parent->asParent()))
+        return refuse(request, report, EINVAL);
 
     instance.isDataStore = isDataStore;
     if (isDataStore && !(request.style & RF_RIGHT_TO_LEFT) && !givesDataStoresWindows) {
@@ -51,7 +56,7 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
         return 0;
     }
     instance.events.controlNumber = uint16_t(std::bit_cast<uintptr_t>(request.number));
-    const RFWindow window = rfControlCreate(instance, request.style, request.title, request.size);
+    const RFWindow window = rfControlCreate(instance, request.style, request.title, request.size, request.parent);
     rfWindowGetRowframeCtrl(window)->OnCreate(request.extendedStyle, request.corner, request.size);
     return window;
 }
@@ -64,16 +69,18 @@ RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
 } // namespace
 
 RFWindow rfCreateWindow(const char16_t*, const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
-                        int32_t height, RFWindow, void* number, void*, RFInstance* report) {
+                        int32_t height, RFWindow parent, void* number, void*, RFInstance* report) {
     if (style & RF_SPLIT_PANES)
         style |= RF_HORIZONTAL_BAR;
-    return createWindow({u"rfCreateWindow", 0, rfHostText(name), style, {x, y}, {width, height}, number}, report);
+    return createWindow({u"rfCreateWindow", 0, rfHostText(name), style, {x, y}, {width, height}, parent, number},
+                        report);
 }
 
 RFWindow rfCreateWindowEx(uint32_t extendedStyle, const char16_t*, const char16_t* name, uint32_t style, int32_t x,
-                          int32_t y, int32_t width, int32_t height, RFWindow, void* number, void*, RFInstance* report) {
-    return createWindow({u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}, number},
-                        report);
+                          int32_t y, int32_t width, int32_t height, RFWindow parent, void* number, void*,
+                          RFInstance* report) {
+    return createWindow(
+        {u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}, parent, number}, report);
 }
 
 int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {
@@ -92,7 +99,7 @@ int32_t rfShowWindow(RFWindow window) {
 }
 
 int32_t rfDestroyWindow(RFWindow window) {
-    return rfFree(rfControlReport(window));
+    return rfHostWindowRelease(window) ? 1 : rfFree(rfControlReport(window));
 }
 
 int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t second) {
@@ -101,7 +108,9 @@ int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t seco
 }
 
 int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second) {
-    return rfWinProc(window, message, first, second);
+    int64_t answer = RF_FAILED;
+    rfWithoutExceptions([&] { answer = rfSendToWindow(window, message, first, second); });
+    return answer;
 }
 
 int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]) {

@@ -1,6 +1,11 @@
 // Slots: the reports inside a report: nested ones, and those of drop-downs.
 #include "rf/api/paths/path.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "runtime/text/text.h"
+
+#include <bit>
 
 RFInstance* rfPathChild(const RFPath& path) {
     RFInstance* child = nullptr;
@@ -12,12 +17,35 @@ RFInstance* rfPathChild(const RFPath& path) {
     return child;
 }
 
+namespace {
+
+// Calls back with each column that has a drop-down report, and with that report.
+template <typename Visit>
+void forEachDropDown(RFRowframe& report, Visit visit) {
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::column || object.flags.has(RFObjectFlag::labelCopy))
+            return;
+        if (const RFDropDownReport* list = RFDropDownReport::of(report.instance, static_cast<RFColumnGob&>(object)))
+            visit(object, list->child());
+    });
+}
+
+} // namespace
+
 namespace RFSemanticFunctions {
 
-int32_t GetChild(RFInstance* instance, RFText, RFInstance** child, RFWindow* childWindow) {
-    return rfSlotDoes(instance, [&](RFRowframe&) {
-        rfPut(child, nullptr);
-        rfPut(childWindow, 0);
+int32_t GetChild(RFInstance* instance, RFText name, RFInstance** child, RFWindow* childWindow) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        const RFGob* object = report.FindObjectByName(ShrLower(rfHostText(name)));
+        const RFDropDownReport* list =
+            object && object->kind == RFObjectKind::column
+                ? RFDropDownReport::of(report.instance, static_cast<const RFColumnGob&>(*object))
+                : nullptr;
+        RFInstance* const found = list ? &list->child() : nullptr;
+        rfPut(child, found);
+        rfPut(childWindow,
+              found ? rfSendMessage(rfControlOf(report.instance), RFM_GETCHILDHWND, 0, std::bit_cast<int64_t>(name))
+                    : 0);
     });
 }
 
@@ -30,15 +58,23 @@ int32_t GetChild(RFInstance* instance, RFText name, RFInstance** child, RFWindow
 }
 
 int32_t CountDropDownChildren(RFInstance* instance, int16_t* count) {
-    return rfSlotGives(instance, count, [](RFRowframe&) { return 0; });
+    return rfSlotGives(instance, count, [](RFRowframe& report) {
+        int found = 0;
+        forEachDropDown(report, [&](RFGob&, RFInstance&) { ++found; });
+        return found;
+    });
 }
 
-int32_t GetDropDownChildren(RFInstance*, RFInstance**) {
-    return 0;
+int32_t GetDropDownChildren(RFInstance* instance, RFInstance** children) {
+    return children && rfSlotDoes(instance, [&](RFRowframe& report) {
+               forEachDropDown(report, [&](RFGob&, RFInstance& child) { *children++ = &child; });
+           });
 }
 
-int32_t GetDropDownChildNames(RFInstance*, const char16_t**) {
-    return 0;
+int32_t GetDropDownChildNames(RFInstance* instance, const char16_t** names) {
+    return names && rfSlotDoes(instance, [&](RFRowframe& report) {
+               forEachDropDown(report, [&](RFGob& column, RFInstance&) { *names++ = column.name.c_str(); });
+           });
 }
 
 int32_t AcquireNestedInstance(RFInstance*, RFText, int32_t, RFInstance**, RFWindow*) {

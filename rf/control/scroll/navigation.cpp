@@ -1,7 +1,11 @@
 // The current item goes from row to row, page to page and column to column, and the view follows it.
 #include "include/rowframe.h"
+#include "rf/control/edit/editor_plan.h"
+#include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_service.h"
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/raised_flag.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -28,6 +32,7 @@ int targetColumn(RFInstance& instance, int row, RFNavigation move, int argument)
     switch (move) {
     case RFNavigation::firstColumn:
     case RFNavigation::firstItem:
+    case RFNavigation::rowStart:
         return columns.front();
     case RFNavigation::lastColumn:
     case RFNavigation::lastItem:
@@ -39,29 +44,35 @@ int targetColumn(RFInstance& instance, int row, RFNavigation move, int argument)
     }
 }
 
-// Fetches rows that come as needed until this one is there.
-bool reachRow(RFRowframe& report, int row) {
-    while (row >= report.RowCount())
-        if (report.RetrieveMore(false) != 1)
-            return false;
-    return row >= 0;
-}
-
-// The next row up or down in which the current column can stay current; the same row when there is none.
-int neighbourRow(RFInstance& instance, int from, int direction) {
-    const int column = rfCurrentColumn(*instance.rowframe), step = direction * std::max(1, instance.rowsPerDetail);
-    for (int row = from < 0 ? 0 : from + step; reachRow(*instance.rowframe, row); row += step)
-        if (column == 0 || contains(rfOpenColumns(*instance.rowframe, row + 1), column))
-            return row;
-    return from;
-}
-
 // The least move that shows a stretch. Of one that is too long the beginning wins.
 int32_t movedToShow(int32_t position, int32_t room, int32_t from, int32_t to) {
     return std::min(from, std::max(position, to - room));
 }
 
 } // namespace
+
+// Fetches rows that come as needed until this one is there.
+bool RFScrollService::reachRow(int row) {
+    const RFInstanceGuard guard(m_instance);
+    for (bool hasMore = true; row >= m_instance.rowframe->RowCount(); guard.requireAlive()) {
+        if (!hasMore)
+            return false;
+        hasMore = m_instance.rowframe->RetrieveMore(false) == 1;
+    }
+    return row >= 0;
+}
+
+// The next row up or down in which the current column can stay current; the same row when there is none.
+int RFScrollService::neighbourRow(int from, int direction) {
+    RFRowframe& report = *m_instance.rowframe;
+    const bool isOpenHere = from < 0 || !rfOpenColumns(report, from + 1).empty();
+    const int column = isOpenHere ? rfCurrentColumn(report) : 0,
+              step = direction * std::max(1, m_instance.rowsPerDetail);
+    for (int row = from < 0 ? 0 : from + step; reachRow(row); row += step)
+        if (column == 0 || contains(rfOpenColumns(report, row + 1), column))
+            return row;
+    return from;
+}
 
 // Counted from 0.
 int RFScrollService::targetRow(RFNavigation move, int argument) {
@@ -70,9 +81,9 @@ int RFScrollService::targetRow(RFNavigation move, int argument) {
     const RFView& view = m_instance.view;
     switch (move) {
     case RFNavigation::priorRow:
-        return neighbourRow(m_instance, current, -1);
+        return neighbourRow(current, -1);
     case RFNavigation::nextRow:
-        return neighbourRow(m_instance, current, 1);
+        return neighbourRow(current, 1);
     case RFNavigation::firstItem:
         return 0;
     case RFNavigation::lastItem:
@@ -83,11 +94,13 @@ int RFScrollService::targetRow(RFNavigation move, int argument) {
                                 isInsideRow() ? view.limits.top - 1 : targetAmongRows(CVScrollStep::pageBack, 0));
     case RFNavigation::nextPage:
         UpdateScrollBars();
-        reachRow(report, 2 * view.lastRow - view.firstRow + 2);
+        reachRow(2 * view.lastRow - view.firstRow + 2);
         UpdateScrollBars();
         return std::min(view.lastRow + 1, report.RowCount() - 1);
     case RFNavigation::row:
-        return argument < 1 ? 0 : reachRow(report, argument - 1) ? argument - 1 : report.RowCount() - 1;
+    case RFNavigation::rowStart:
+    case RFNavigation::clickedRow:
+        return argument < 1 ? 0 : reachRow(argument - 1) ? argument - 1 : report.RowCount() - 1;
     default:
         return current;
     }
@@ -122,41 +135,71 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
     if (!scrolls() || row < 0)
         return;
     UpdateScrollBars();
-    int32_t x = m_instance.view.scrollX, y = positionShowing(row, move);
-    const RFLineCell cell = rfInstanceRowColumnToObject(m_instance, row, rfCurrentColumn(report));
-    if (cell.object) {
-        const int gridLine = rfIsGrid(m_instance.presentation) ? 1 : 0;
-        const RFEvaluationRow evaluation(m_instance, cell.row);
-        const CVRect item = rfObjectRowRect(m_instance, *cell.object, cell.row).grown(gridLine, gridLine);
-        if (!hasStyle(RF_STAYS_ACROSS))
-            x = movedToShow(x, paneWidth(false), item.left, item.right);
-        const bool choseColumn =
-            move == RFNavigation::firstColumn || move == RFNavigation::lastColumn || move == RFNavigation::column;
-        if (choseColumn && isInsideRow()) {
+    const bool isSecond = isInSecondPane();
+    int32_t x = isSecond ? m_instance.view.secondScrollX : m_instance.view.scrollX, y = positionShowing(row, move);
+    if (const RFGob* object = currentObject()) {
+        const int line = RFStrip(m_instance).lineOf(row), gridLine = rfIsGrid(m_instance.presentation) ? 1 : 0;
+        const RFEvaluationRow evaluation(m_instance, line);
+        const CVRect item = rfObjectRowRect(m_instance, *object, line).grown(gridLine, gridLine);
+        if (!hasStyle(RF_STAYS_ACROSS) && move != RFNavigation::clickedRow)
+            x = movedToShow(x, paneWidth(isSecond), item.left, item.right);
+        constexpr RFNavigation kToColumns[] = {RFNavigation::nextColumn, RFNavigation::firstColumn,
+                                               RFNavigation::lastColumn, RFNavigation::rowStart,
+                                               RFNavigation::column,     RFNavigation::stay};
+        if (std::ranges::count(kToColumns, move) > 0 && object->band->kind == RFBandKind::detail && isInsideRow()) {
             constexpr int kGapBelow = 5;
-            const int32_t rowTop = m_instance.columns->primary.layout(cell.row).top;
+            const int32_t rowTop = m_instance.columns->primary.layout(line).top;
             y = movedToShow(y, m_instance.pages.pageHeight, rowTop + std::max(0, item.top - 1),
                             rowTop + item.bottom + kGapBelow);
         }
     }
-    ScrollView(false, x, y);
+    ScrollView(isSecond, x, y);
 }
 
-void RFScrollService::Navigate(RFNavigation move, int argument) {
+bool RFScrollService::isInSecondPane() const {
+    return m_isInSecondPane && m_instance.view.splitX > 0;
+}
+
+void RFScrollService::enterPane(bool isSecond) {
+    m_isInSecondPane = isSecond;
+    m_instance.display->EditorChanged();
+}
+
+bool RFScrollService::acceptText() {
+    const bool isEdited = m_instance.columns->typed || (m_window && rfEditableObject(m_instance));
+    return !isEdited || rfAcceptText(*m_instance.rowframe);
+}
+
+bool RFScrollService::Navigate(RFNavigation move, int argument) {
     RFRowframe& report = *m_instance.rowframe;
     // Who hears of one move cannot start another.
     if (m_isNavigating || m_instance.units.isPrinting)
-        return;
+        return false;
     const RFRaisedFlag navigating(m_instance, m_isNavigating);
+    const bool isTab = move == RFNavigation::priorColumn || move == RFNavigation::nextColumn;
     if (RFPreview* preview = rfPreviewOf(m_instance))
-        return NavigatePreview(*preview, move, argument);
+        return NavigatePreview(*preview, move, argument), isTab;
+    const auto target = [&] {
+        const int row = report.RowCount() == 0 ? -1 : targetRow(move, argument);
+        return RFCurrentItem{row + 1, row < 0 ? 0 : targetColumn(m_instance, row, move, argument)};
+    };
+    // The way is found after the text is in its row: what is protected may depend on it.
+    const bool isStep = isTab || move == RFNavigation::priorRow || move == RFNavigation::nextRow;
+    if (isStep || target() != RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)}) {
+        if (!acceptText())
+            return false;
+        if (move != RFNavigation::clickedRow)
+            rfClearCellSelection(m_instance);
+    }
     if (report.RowCount() == 0)
-        return;
-    const int row = targetRow(move, argument);
-    if (row < 0)
-        return;
-    if (move != RFNavigation::stay)
-        rfSetCurrentItem(report, row + 1, targetColumn(m_instance, row, move, argument));
-    if (rfCurrentRow(report) == row + 1) // else the host kept the row
+        return true;
+    if (isTab)
+        return !tabOn(move == RFNavigation::nextColumn ? 1 : -1);
+    const RFCurrentItem item = target();
+    const bool isAtEnd = isStep && item.row == rfCurrentRow(report);
+    if (item.row > 0 && move != RFNavigation::stay && m_instance.presentation != RFPresentation::crosstab)
+        rfGoToItem(report, item);
+    if (rfCurrentRow(report) == item.row) // else the host kept the row
         showCurrentItem(move);
+    return isAtEnd;
 }

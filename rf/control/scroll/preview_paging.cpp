@@ -112,12 +112,16 @@ void RFScrollService::NavigatePreview(RFPreview& preview, RFNavigation move, int
         reachSheet(preview, sheet + 1);
         preview.turnTo(sheet + 1);
         break;
+    case RFNavigation::rowStart:
     case RFNavigation::row: {
         const int row = targetRow(move, argument);
         UpdateScrollBars();
         showTopOf(argument > row + 1 ? sheets.countDown() - 1 : sheets.sheetOfRow(row));
         break;
     }
+    case RFNavigation::priorColumn:
+    case RFNavigation::nextColumn:
+    case RFNavigation::clickedRow:
     case RFNavigation::column:
     case RFNavigation::stay:
         return;

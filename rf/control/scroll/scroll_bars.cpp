@@ -2,6 +2,7 @@
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/raised_flag.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
@@ -141,6 +142,7 @@ void RFScrollService::UpdateScrollBars() {
     if (m_isUpdating || m_instance.units.isPrinting)
         return;
     const RFRaisedFlag updating(m_instance, m_isUpdating);
+    m_instance.display->EditorChanged();
     if (RFPreview* preview = rfPreviewOf(m_instance))
         return UpdatePreviewBars(*preview);
     const RFView& view = m_instance.view;
@@ -171,6 +173,7 @@ void RFScrollService::SetSplitPosition(int32_t x) {
     if (splits && view.splitX == 0 && !hasStyle(RF_RIGHT_TO_LEFT))
         view.secondScrollX = view.scrollX + x - 1 + rfSplitBarWidth();
     view.splitX = splits ? x - 1 : 0;
+    m_isInSecondPane &= splits;
     UpdateScrollBars();
     m_window->invalidateAll();
 }

@@ -10,21 +10,26 @@
 #include <cstdint>
 
 class CVWindow;
+class RFGob;
 class RFPreview;
 struct RFInstance;
 
 enum class RFNavigation {
     priorRow,
     nextRow,
+    priorColumn, // these two as the tab key goes: also to other objects, and on to other rows
+    nextColumn,
     firstColumn,
     firstItem,
     lastColumn,
     lastItem,
     priorPage,
     nextPage,
-    row,    // the argument, from 1
-    column, // the argument
-    stay,   // only brings the current item into view
+    row,        // the argument, from 1
+    rowStart,   // the same, in its first column
+    clickedRow, // the same, and the view does not move sideways
+    column,     // the argument
+    stay,       // only brings the current item into view
 };
 
 class RFScrollService {
@@ -49,8 +54,18 @@ public:
     // As hosts count: in print preview from the top of the sheet that is shown.
     void ScrollToPixel(CVBar bar, int32_t position);
 
-    // Moves the current item and scrolls until it is seen (navigation.cpp).
-    void Navigate(RFNavigation move, int argument = 0);
+    // Moves the current item and scrolls until it is seen (navigation.cpp). True when nothing lies that way.
+    bool Navigate(RFNavigation move, int argument = 0);
+    // Before users leave the current item. False when its text is refused, or it may not stay empty.
+    bool acceptText();
+    // The pane that shows the editor, and follows the current item.
+    bool isInSecondPane() const;
+    void enterPane(bool isSecond);
+
+    // What has the focus: the column of the current item, or another object (tab_walk.cpp).
+    RFGob* currentObject() const;
+    bool GoToObject(const RFGob& object, int row); // from 0; false when the host kept the current item
+    void findFocusObject();                        // for a report whose tab stops are no columns
 
     // While the thumb of a print preview is held, the window tells the page (preview_paging.cpp).
     void ThumbHeld(CVBar bar, bool isHeld);
@@ -77,6 +92,9 @@ private:
     int32_t targetAmongRows(CVScrollStep step, int32_t position) const;
     void ScrollView(bool isSecondPane, int32_t x, int32_t y);
 
+    bool reachRow(int row);
+    int neighbourRow(int from, int direction);
+    bool tabOn(int direction); // false behind the last stop
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
     void showCurrentItem(RFNavigation move);
@@ -94,4 +112,5 @@ private:
     int m_laidOutZoom = 0;
     bool m_isUpdating = false;
     bool m_isNavigating = false;
+    bool m_isInSecondPane = false;
 };

@@ -42,6 +42,7 @@ struct RFExtensions {
     std::unique_ptr<RFDisplay> (*makeDisplay)(RFInstance&);
     std::unique_ptr<RFPreviewMode> (*makePreview)(RFInstance&);
     int (*retrieveDataTable)(RFRowframe&, int32_t table, bool isLinked);
+    void (*endReport)(RFInstance&); // with its window
     const RFDataAccess& data;
     const RFFileAccess& files;
     bool (*print)(RFRowframe&, const RFPrintRequest&);

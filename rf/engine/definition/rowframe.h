@@ -131,8 +131,8 @@ public:
     int SetFilter(std::u16string_view text);
     int ApplyFilter(); // gives the number of hidden rows
     bool FilterRows(); // without telling anybody; false when all rows stay where they are
-    // While a filter change is pending, SetFilter leaves alone what ApplyPendingFilter will put back.
-    void SetFilterPending(bool isPending) { m_isFilterPending = isPending; }
+    // Before a search narrows the rows for a while: gives the report's own filter, which ApplyPendingFilter puts back.
+    const std::u16string& SetFilterPending();
     void ApplyPendingFilter();
     int SetSort(std::u16string_view text); // 1, or -1 when the text does not compile: the old order stays in force
     int Sort();
@@ -162,7 +162,7 @@ public:
 private:
     bool m_isReady = false;
     bool m_isFilterPending = false;
-    std::u16string m_lastFilter; // set while no change was pending
+    std::u16string m_ownFilter;
 
     RFOutcome ModifySetting(RFModifyContext&, std::u16string_view name);
 

@@ -1,6 +1,7 @@
 #include "rf/engine/objects/gob.h"
 
 #include "platform/draw/color.h"
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/band.h"
@@ -78,6 +79,7 @@ void RFGob::Bind(RFCompileContext& context) {
 void RFGob::Release(RFInstance& instance) {
     rfInstanceRefreshObject(instance, *this);
     instance.layout->forget(*this);
+    instance.display->Forget(*this);
     rfInstanceUnregisterObjectDependencies(instance, *this);
 }
 

@@ -9,10 +9,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
-#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/line.h"
-#include "rf/engine/objects/kinds/picture.h"
-#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -127,39 +124,7 @@ RFGob* asDefined(RFGob* object) {
     return object && object->labelOriginal ? object->labelOriginal : object;
 }
 
-RFPointerShape edgeShape(const CVRect& rect, CVPoint point) {
-    constexpr int kCorner = 17; // as large as the buttons of a window's title
-    const int frame = frameWidth();
-    const bool isLeft = point.x < rect.left + frame, isRight = point.x >= rect.right - frame;
-    const bool isTop = point.y < rect.top + frame, isBottom = point.y >= rect.bottom - frame;
-    if (!isLeft && !isRight && !isTop && !isBottom)
-        return RFPointerShape::usual;
-    const bool isNearLeft = point.x < rect.left + kCorner, isNearRight = point.x >= rect.right - kCorner;
-    const bool isNearTop = point.y < rect.top + kCorner, isNearBottom = point.y >= rect.bottom - kCorner;
-    if ((isNearLeft && isNearTop) || (isNearRight && isNearBottom))
-        return RFPointerShape::resizeFalling;
-    if ((isNearRight && isNearTop) || (isNearLeft && isNearBottom))
-        return RFPointerShape::resizeRising;
-    return isLeft || isRight ? RFPointerShape::resizeHorizontal : RFPointerShape::resizeVertical;
-}
-
 } // namespace
-
-bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
-    const auto isOff = [&](const RFProperty& enabled) {
-        return enabled && rfInstanceEvalInteger(instance, enabled) == 0;
-    };
-    switch (object.kind) {
-    case RFObjectKind::bitmap:
-        return isOff(static_cast<const RFBitmapGob&>(object).enabled);
-    case RFObjectKind::compute:
-        return isOff(static_cast<const RFComputeGob&>(object).enabled);
-    case RFObjectKind::text:
-        return isOff(static_cast<const RFTextGob&>(object).enabled);
-    default:
-        return false;
-    }
-}
 
 RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint point, CVPoint origin, int row,
                                CVRect* rect) {
@@ -277,25 +242,26 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instanc
     return hit;
 }
 
-RFPointer rfInstancePointerForPoint(RFInstance& instance, CVPoint point) {
-    const RFHit hit = rfInstanceHitTest(instance, point);
-    if (hit.isAtRowEnd && !instance.rowframe->detail->heightAutosize)
-        return {RFPointerShape::resizeRow};
-    if (hit.object && hit.object->flags.has(RFObjectFlag::resizeable))
-        if (const RFPointerShape edge = edgeShape(hit.rect, point); edge != RFPointerShape::usual)
-            return {edge};
+RFEdges rfEdgesAtPoint(const RFHit& hit, CVPoint point) {
+    const CVRect& rect = hit.rect;
+    if (!hit.object || !hit.object->flags.has(RFObjectFlag::resizeable) || hit.object->kind == RFObjectKind::line ||
+        rect.grown(-frameWidth(), -frameWidth()).contains(point))
+        return {};
+    constexpr int kCorner = 17; // as large as the buttons of a window's title
+    const int across = std::min(kCorner, rect.width() / 3), down = std::min(kCorner, rect.height() / 3);
+    return {point.x < rect.left + across, point.y < rect.top + down, point.x >= rect.right - across,
+            point.y >= rect.bottom - down};
+}
 
+std::u16string rfInstancePointerForHit(RFInstance& instance, const RFHit& hit) {
     const auto named = [&](const RFProperty& pointer, int row) {
         const RFEvaluationRow evaluation(instance, std::max(0, row));
-        const std::u16string_view name = rfInstanceEvalPointer(instance, pointer);
-        return name.empty() ? RFPointer() : RFPointer{RFPointerShape::named, std::u16string(name)};
+        return std::u16string(rfInstanceEvalPointer(instance, pointer));
     };
-    RFPointer pointer;
+    std::u16string name;
     if (hit.object)
-        pointer = named(hit.object->pointer, hit.row);
-    if (pointer.name.empty() && hit.band)
-        pointer = named(hit.band->pointer, hit.row);
-    if (pointer.name.empty())
-        pointer = named(instance.rowframe->settings.pointer, instance.columns->currentRow);
-    return pointer;
+        name = named(hit.object->pointer, hit.row);
+    if (name.empty() && hit.band)
+        name = named(hit.band->pointer, hit.row);
+    return name.empty() ? named(instance.rowframe->settings.pointer, instance.columns->currentRow) : name;
 }

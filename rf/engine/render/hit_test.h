@@ -39,13 +39,12 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance&, CVPoin
 // nothing else is.
 RFGob* rfInstanceObjectAtPoint(RFInstance&, const RFBand&, CVPoint point, CVPoint origin, int row,
                                CVRect* rect = nullptr);
-// The object says that it is not enabled for the evaluation row.
-bool rfInstanceObjectDisabled(RFInstance&, const RFGob&);
 
-// How the mouse pointer shows what it could do.
-enum class RFPointerShape { usual, named, resizeVertical, resizeHorizontal, resizeFalling, resizeRising, resizeRow };
-struct RFPointer {
-    RFPointerShape shape = RFPointerShape::usual;
-    std::u16string name; // of a pointer that the definition names
+// Those of a resizable object that the mouse could take at the point: one, or two at a corner.
+struct RFEdges {
+    bool left = false, top = false, right = false, bottom = false;
+    bool operator==(const RFEdges&) const = default;
 };
-RFPointer rfInstancePointerForPoint(RFInstance&, CVPoint);
+RFEdges rfEdgesAtPoint(const RFHit&, CVPoint);
+// The pointer that the object names, else its band, else the report. Empty when none does.
+std::u16string rfInstancePointerForHit(RFInstance&, const RFHit&);

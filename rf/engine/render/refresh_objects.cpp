@@ -107,6 +107,10 @@ CVRect paintedRect(RFInstance& instance, const RFGob& object, const CVRect& rect
 } // namespace
 
 void RFRenderingEngine::RefreshObject(const RFGob& object, int row) {
+    refresh(object, row, 0);
+}
+
+void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
     if (!m_view || m_instance.isRedrawOff || m_instance.presentation == RFPresentation::richText)
         return;
     std::optional<Rows> rows = rowsShowing(m_instance, object, showsTotal(object) ? kAllRows : row);
@@ -120,20 +124,22 @@ void RFRenderingEngine::RefreshObject(const RFGob& object, int row) {
             if (isSecondPane && m_instance.view.splitX == 0)
                 continue;
             if (auto rect = rfInstanceGetObjectRect(m_instance, shown, object, isSecondPane))
-                Invalidate(paintedRect(m_instance, object, *rect));
+                Invalidate(paintedRect(m_instance, object, *rect).grown(margin, margin));
         }
     }
 }
 
-void RFRenderingEngine::RefreshCurrentDropDown() {
-    const RFColumnTable& table = *m_instance.columns;
-    if (!table.isColumn(table.currentColumn) || !table.primary.isRow(table.currentRow))
+void RFRenderingEngine::RefreshCurrentItem() {
+    if (!m_view)
         return;
-    const RFColumnGob* column = table.columns[size_t(table.currentColumn)].object;
-    if (!column || !column->band || !isDropDown(*column))
+    m_view->EditorChanged();
+    const RFColumnTable& table = *m_instance.columns;
+    const RFGob* object = table.isColumn(table.currentColumn) ? table.columns[size_t(table.currentColumn)].object
+                                                              : marks.focus.object.get();
+    if (!object || !object->band || !table.primary.isRow(table.currentRow))
         return;
     if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)
         InvalidateAll();
     else
-        RefreshObject(*column, table.currentRow);
+        refresh(*object, table.currentRow, 1); // the focus stands around it
 }

@@ -25,6 +25,13 @@ CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags) {
 void RFRenderingEngine::AttachView(RFReportView* view) {
     m_view = view;
     m_theme = view ? ShrTheme::load() : std::nullopt;
+    if (view && !m_theme && m_prefersFlatControls)
+        m_theme = ShrTheme::flatControls();
+}
+
+void RFRenderingEngine::PreferFlatControls() {
+    m_prefersFlatControls = true;
+    ReopenTheme();
 }
 
 void RFRenderingEngine::ReopenTheme() {
@@ -60,6 +67,11 @@ void RFRenderingEngine::InvalidateAll(bool erases) {
 void RFRenderingEngine::ShowCurrentRow() {
     if (m_view)
         m_view->ShowCurrentRow();
+}
+
+void RFRenderingEngine::EditorChanged() {
+    if (m_view)
+        m_view->EditorChanged();
 }
 
 void RFRenderingEngine::Update() {

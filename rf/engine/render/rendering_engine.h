@@ -6,6 +6,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/common/above/display.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/render/marks.h"
 #include "rf/engine/render/pictures.h"
 #include "runtime/theme.h"
 
@@ -21,6 +22,7 @@ public:
 
     // Draws the mark of the current row again.
     virtual void ShowCurrentRow() {}
+    virtual void EditorChanged() {}
 };
 
 class RFRenderingEngine : public RFDisplay {
@@ -34,6 +36,8 @@ public:
     // Only a report in a window has a theme. It is read when the window comes, and again when told that it changed.
     const ShrTheme* theme() const { return m_theme ? &*m_theme : nullptr; }
     void ReopenTheme();
+    // For users who have named no theme.
+    void PreferFlatControls();
 
     // Text in a cell. The transparency runs from 0 to 100. All give the height that the whole text takes.
     struct Text {
@@ -51,19 +55,24 @@ public:
     void Invalidate(const CVRect& area, bool erases = true);
     void InvalidateAll(bool erases = true) override;
     void RefreshObject(const RFGob&, int row) override;
-    void RefreshCurrentDropDown() override;
+    void RefreshCurrentItem() override;
+    void EditorChanged() override;
+    void Forget(const RFGob& object) override { marks.forget(object); }
     void ShowCurrentRow() override;
     void Update();
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay);
 
     RFPictures pictures;
+    RFMarks marks;
 
 private:
     bool hasWindow() const;
+    void refresh(const RFGob&, int row, int margin);
 
     RFInstance& m_instance;
     RFReportView* m_view = nullptr;
     std::optional<ShrTheme> m_theme;
+    bool m_prefersFlatControls = false;
 };
 
 inline RFRenderingEngine& rfRendererOf(const RFInstance& instance) {

@@ -1,4 +1,5 @@
 // A host drives a window by messages and properties, and hears what comes of it.
+#include "include/rowframe/editing.h"
 #include "include/rowframe/files.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
@@ -316,6 +317,7 @@ TEST(WindowMessages, TheWheelScrollsAndZooms) {
 
 TEST(WindowMessages, TheMarkOfTheCurrentRowFollowsIt) {
     SeenReport list(::list(100));
+    list.modify(u"n.tabsequence=0"); // no editor
     const CVPicture plain = list.seen();
     for (const int kind : {2, 1}) {
         EXPECT_EQ(list.send(RFM_SETROWFOCUSINDICATOR, kind, RF_PAIR(160, 4)), 1);
@@ -353,8 +355,8 @@ TEST(WindowMessages, TheArrowOfADropDownFollowsTheCurrentItem) {
     EXPECT_GT(cvPictureDifference(plain, first, 0), 0);
     rfSetCurrentRowCol(list.window, 3, 1);
     EXPECT_GT(cvPictureDifference(first, list.seen(), 0), 0);
-    EXPECT_EQ(list.difference(), 0);
     list.send(RF_WM_KILLFOCUS);
+    rfProcessMessages(); // the editor goes
     EXPECT_EQ(cvPictureDifference(plain, list.seen(), 0), 0);
 }
 

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/library.h"
@@ -260,6 +261,25 @@ TEST_F(ReportFile, TakesAlongWhatOtherRoomsBring) {
     names[1].back() = u'x';
     EXPECT_FALSE(rfKVRSaveReportToStorage(storage, *parent, false));
     child.reset();
+}
+
+TEST_F(ReportFile, BringsItsDropDownListsAndTheirRows) {
+    const std::string kinds = "release 25; rowframe() table(column=(type=long name=code dbname=\"code\")"
+                              "column=(type=char(9) name=word dbname=\"word\")) data(1, \"one\", 2, \"two\")";
+    cvReplaceFile(path("kinds.srf"), std::as_bytes(std::span(kinds)));
+    HostedReport saved(kThreeGoods + uR"(column(band=detail id=1 name=id x="0" y="0" width="9" height="9"
+                                         ddrf.name=kinds ddrf.datacolumn=code ddrf.displaycolumn=word))");
+    saved.report->libraries = {path("")};
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.report));
+    std::filesystem::remove(folder / "kinds.srf");
+    EXPECT_EQ(namesIn(*ShrOpenStorage(path("a.kvr"))->findStorage(u"neststg")), "dataddrf_0_1_0 ");
+
+    const std::unique_ptr<RFInstance> again(rfLoadFile(path("a.kvr").c_str(), nullptr));
+    again->rowframe->InitRuntime();
+    for (int round = 0; round < 2; ++round)
+        EXPECT_EQ(rfLoadDataProg(path("a.kvr").c_str(), again.get()), 0);
+    EXPECT_EQ(rfInstanceDescribe(*again, u"evaluate('lookupdisplay(id)', 2)"), u"two");
+    EXPECT_EQ(RFDropDownReport::of(*again, *again->columns->columns[1].object)->entries().size(), 2u);
 }
 
 using Library = InFolder;

@@ -1,36 +1,13 @@
 // Exported functions: what scripts do in the editor of the current item. They drive it by its messages.
 #include "include/rowframe/edit_functions.h"
 
+#include "include/rowframe/editing.h"
 #include "rf/api/entry.h"
 #include "vm/call.h"
 
 #include <bit>
 
 namespace {
-
-enum Message : uint32_t {
-    kGetText = 13,
-    kTextLength = 14,
-    kGetSelection = 176,
-    kSelect = 177,
-    kScrollLines = 182,
-    kShowCaret = 183,
-    kSetModified = 185,
-    kLineCount = 186,
-    kLineStart = 187,
-    kLineLength = 193,
-    kReplaceSelection = 194,
-    kCanUndo = 198,
-    kUndo = 199,
-    kLineAt = 201,
-    kFirstShownLine = 206,
-    kCut = 768,
-    kCopy = 769,
-    kPaste = 770,
-    kClear = 771,
-    kHasLines = 1281,
-    kAsksForEditor = 1353,
-};
 
 struct Editor {
     struct Selection {
@@ -44,18 +21,18 @@ struct Editor {
 
     Selection selection() const {
         Selection found;
-        send(kGetSelection, std::bit_cast<int64_t>(&found.start), std::bit_cast<int64_t>(&found.end));
+        send(RF_EM_GETSEL, std::bit_cast<int64_t>(&found.start), std::bit_cast<int64_t>(&found.end));
         return found;
     }
 
     void select(int64_t start, int64_t end) const {
-        send(kSelect, start, end);
-        send(kShowCaret);
+        send(RF_EM_SETSEL, start, end);
+        send(RF_EM_SCROLLCARET);
     }
 
     std::u16string text(int64_t start, int64_t length) const {
-        std::u16string all(size_t(std::max<int64_t>(send(kTextLength), 0)), u'\0');
-        send(kGetText, int64_t(all.size() + 1), std::bit_cast<int64_t>(all.data()));
+        std::u16string all(size_t(std::max<int64_t>(send(RF_WM_GETTEXTLENGTH), 0)), u'\0');
+        send(RF_WM_GETTEXT, int64_t(all.size() + 1), std::bit_cast<int64_t>(all.data()));
         return all.substr(std::min(size_t(start), all.size()), size_t(length));
     }
 
@@ -82,7 +59,8 @@ int16_t run(RFCall* record, Work work, Takes takes = Takes::nothing) {
     return record && rfCaught<int>([&] {
                VmCall call(*record);
                const RFRowframe* report = VmGetRowframeControl(call);
-               Editor editor{RFWindow(report ? rfSendMessage(rfControlOf(report->instance), kAsksForEditor, 0, 0) : 0)};
+               Editor editor{
+                   RFWindow(report ? rfSendMessage(rfControlOf(report->instance), RFM_GETEDITORWINDOW, 0, 0) : 0)};
                if (takes == Takes::text)
                    editor.givenText = call.VmPopStringArg().value_or(u"");
                if (takes >= Takes::number)
@@ -107,30 +85,31 @@ int64_t withSelection(const Editor& editor) {
 } // namespace
 
 int16_t RF_CanUndo(RFCall* call) {
-    return run(call, [](const Editor& editor) { return editor.send(kCanUndo) != 0; });
+    return run(call, [](const Editor& editor) { return editor.send(RF_EM_CANUNDO) != 0; });
 }
 
 int16_t RF_Undo(RFCall* call) {
-    return run(call,
-               [](const Editor& editor) -> int64_t { return editor.send(kCanUndo) ? editor.send(kUndo), 1 : -1; });
+    return run(call, [](const Editor& editor) -> int64_t {
+        return editor.send(RF_EM_CANUNDO) ? editor.send(RF_EM_UNDO), 1 : -1;
+    });
 }
 
 int16_t RF_Clear(RFCall* call) {
-    return run(call, withSelection<kClear>);
+    return run(call, withSelection<RF_WM_CLEAR>);
 }
 
 int16_t RF_Copy(RFCall* call) {
-    return run(call, withSelection<kCopy>);
+    return run(call, withSelection<RF_WM_COPY>);
 }
 
 int16_t RF_Cut(RFCall* call) {
-    return run(call, withSelection<kCut>);
+    return run(call, withSelection<RF_WM_CUT>);
 }
 
 int16_t RF_Paste(RFCall* call) {
     return run(call, [](const Editor& editor) {
         const int64_t before = editor.selection().start;
-        editor.send(kPaste);
+        editor.send(RF_WM_PASTE);
         return std::max<int64_t>(editor.selection().end - before, 0);
     });
 }
@@ -138,8 +117,8 @@ int16_t RF_Paste(RFCall* call) {
 int16_t RF_ReplaceText(RFCall* call) {
     const auto work = [](const Editor& editor) {
         const std::u16string text(editor.givenText);
-        editor.send(kReplaceSelection, 0, std::bit_cast<int64_t>(text.c_str()));
-        editor.send(kSetModified, 1);
+        editor.send(RF_EM_REPLACESEL, 0, std::bit_cast<int64_t>(text.c_str()));
+        editor.send(RF_EM_SETMODIFY, 1);
         return int64_t(text.size());
     };
     return run(call, work, Takes::text);
@@ -166,19 +145,21 @@ int16_t RF_SelectedStart(RFCall* call) {
 }
 
 int16_t RF_SelectedLine(RFCall* call) {
-    return run(call, [](const Editor& editor) { return editor.send(kLineAt, -1) + 1; });
+    return run(call, [](const Editor& editor) { return editor.send(RF_EM_LINEFROMCHAR, -1) + 1; });
 }
 
 int16_t RF_LineCount(RFCall* call) {
-    return run(call, [](const Editor& editor) { return editor.send(kTextLength) ? editor.send(kLineCount) : 0; });
+    return run(call, [](const Editor& editor) {
+        return editor.send(RF_WM_GETTEXTLENGTH) ? editor.send(RF_EM_GETLINECOUNT) : 0;
+    });
 }
 
 int16_t RF_Scroll(RFCall* call) {
     const auto work = [](const Editor& editor) -> int64_t {
-        if (!editor.send(kHasLines))
+        if (!editor.send(RF_EM_ISMULTILINE))
             return -1;
-        editor.send(kScrollLines, 0, editor.first);
-        return editor.send(kFirstShownLine) + 1;
+        editor.send(RF_EM_LINESCROLL, 0, editor.first);
+        return editor.send(RF_EM_GETFIRSTVISIBLELINE) + 1;
     };
     return run(call, work, Takes::number);
 }
@@ -194,6 +175,6 @@ int16_t RF_TextLine(RFCall* call) {
     return run(call, [](const Editor& editor) {
         const int64_t caret = editor.selection().start;
         editor.select(caret, caret);
-        return editor.text(editor.send(kLineStart, -1), editor.send(kLineLength, -1));
+        return editor.text(editor.send(RF_EM_LINEINDEX, -1), editor.send(RF_EM_LINELENGTH, -1));
     });
 }

@@ -11,7 +11,10 @@ public:
     virtual void InvalidateAll(bool erases = true) = 0;
     // One object in a row counted from 0, or wherever it can be seen.
     virtual void RefreshObject(const RFGob&, int row) = 0;
-    // A drop-down shows its arrow while it is the current item and the window has the focus.
-    virtual void RefreshCurrentDropDown() = 0;
-    virtual void ShowCurrentRow() = 0; // draws its mark again
+    // It shows the focus, and a drop-down its arrow.
+    virtual void RefreshCurrentItem() = 0;
+    // The current item, its text or its place may be another one now.
+    virtual void EditorChanged() = 0;
+    virtual void Forget(const RFGob&) = 0; // it is about to go
+    virtual void ShowCurrentRow() = 0;     // draws its mark again
 };

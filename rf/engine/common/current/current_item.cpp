@@ -31,17 +31,11 @@ std::vector<RFColumnGob*> stopsOfRow(const RFRowframe& report, int row) {
     return columns;
 }
 
-// For the evaluation row.
-bool isOpen(RFInstance& instance, const RFColumnGob& stop) {
-    return stop.GetWidth(instance) > 0 && rfInstanceEvalInteger(instance, stop.protect) == 0 &&
-           rfIsVisible(instance, stop);
-}
-
 // The first of them that can be seen and edited; 0 for none.
 int firstOpenColumn(RFInstance& instance, int row, std::span<RFColumnGob* const> stops) {
     const RFEvaluationRow evaluation(instance, row - 1);
     for (const RFColumnGob* stop : stops)
-        if (isOpen(instance, *stop))
+        if (rfObjectTakesFocus(instance, *stop))
             return stop->column;
     return 0;
 }
@@ -67,14 +61,14 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
     const RFCurrentItem before{rfCurrentRow(report), rfCurrentColumn(report)};
     if (item == before)
         return;
-    report.instance.display->RefreshCurrentDropDown();
+    report.instance.display->RefreshCurrentItem();
     if (item.row != before.row) {
         markCurrentRow(report, false);
         table.currentRow = item.row - 1;
         markCurrentRow(report, true);
     }
     table.currentColumn = item.column;
-    report.instance.display->RefreshCurrentDropDown();
+    report.instance.display->RefreshCurrentItem();
     table.typed.reset();
     rfAnnounceCurrentItem(report, before);
 }
@@ -107,7 +101,7 @@ std::vector<int> rfOpenColumns(RFRowframe& report, int row) {
     const RFEvaluationRow evaluation(report.instance, row - 1);
     std::vector<int> columns;
     for (const RFColumnGob* stop : stopsOfRow(report, row))
-        if (isOpen(report.instance, *stop))
+        if (rfObjectTakesFocus(report.instance, *stop))
             columns.push_back(stop->column);
     return columns;
 }
@@ -128,10 +122,14 @@ int rfSetCurrentItem(RFRowframe& report, int row, int column) {
     const RFCurrentItem target{row, columnToGoTo(report, row, column)};
     if (target.column < 0)
         return target.column;
+    return rfGoToItem(report, target);
+}
+
+int rfGoToItem(RFRowframe& report, RFCurrentItem target) {
+    const int row = target.row;
     if (target == RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)})
         return 0;
-
-    if (table.typed && !rfAcceptText(report))
+    if (report.instance.columns->typed && !rfAcceptText(report))
         return RF_FAILED;
     if (row != rfCurrentRow(report) &&
         report.FireEvent(RFEventCode::rowFocusChanging, {rfCurrentRow(report), row}) != 0)

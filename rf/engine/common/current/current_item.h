@@ -20,6 +20,8 @@ std::vector<int> rfOpenColumns(RFRowframe&, int row);
 // that is not accepted, -2 no such column, -3 a report without items to go to, -4 a column that the tab key passes
 // over.
 int rfSetCurrentItem(RFRowframe&, int row, int column);
+// The same for an item that the caller has chosen; column 0 leaves no column current.
+int rfGoToItem(RFRowframe&, RFCurrentItem);
 // After the tab order changed: the current column is one that the tab key stops at, if there is any.
 void rfKeepToTabStops(RFRowframe&);
 

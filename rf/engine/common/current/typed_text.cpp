@@ -1,5 +1,6 @@
 #include "rf/engine/common/current/typed_text.h"
 
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/host/host_object.h"
@@ -7,8 +8,10 @@
 #include "rf/engine/common/store/items.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
@@ -32,13 +35,14 @@ bool hasOption(const RFColumnGob& object, RFEditOption option) {
     return edit && edit->options.has(option);
 }
 
-// Lists and edits with a code table show words for their values; either may be typed.
-std::u16string_view codeFor(const RFInstance& instance, const RFColumnGob& object, std::u16string_view text) {
-    if (!object.editAs<RFDropDownListSettings>() && !hasOption(object, RFEditOption::codeTable))
-        return text;
-    const RFCodeTable& codes = object.codeTable(instance);
-    const int entry = codes.findValue(text) < 0 ? codes.findDisplay(text) : -1;
-    return entry < 0 ? text : codes.entries[size_t(entry)].value;
+bool mustBeListed(const RFColumnGob& object) {
+    const auto validates = []<typename Option>(RFFlags<Option> options) {
+        return options.has(Option::allowEdit) && options.has(Option::validation);
+    };
+    if (const auto* list = object.editAs<RFDropDownListSettings>())
+        return validates(list->options);
+    const auto* report = object.editAs<RFDropDownSettings>();
+    return report && validates(report->options);
 }
 
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
@@ -60,8 +64,10 @@ public:
 
     bool run(const RFColumnGob& object) {
         const bool isRequired = rfColumnIsRequired(object, definition().values);
+        // Passing over a box that was never ticked is no answer yet.
+        const bool isTicked = object.editAs<RFCheckBoxSettings>() || object.editAs<RFRadioButtonsSettings>();
         if (!m_table.typed)
-            return !isRequired || !item().isNull() || refuse(kMessageValueRequired) >= kTakeAnyway;
+            return !isRequired || isTicked || !item().isNull() || refuse(kMessageValueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
         const bool isMissing = isRequired && value && value->isNull();
@@ -104,13 +110,12 @@ private:
         const bool isUnlisted = m_text && !codes.entries.empty() && codes.findValue(*m_text) < 0;
         if (isUnlisted && hasOption(object, RFEditOption::validateCode))
             return kMessageNotValid;
-        const auto* list = object.editAs<RFDropDownListSettings>();
-        const bool mustBeListed = list && list->options.has(RFDropDownListOption::allowEdit) &&
-                                  list->options.has(RFDropDownListOption::validation);
+        const bool isMissingInList = m_text && mustBeListed(object) && !rfWordForCode(m_instance, object, *m_text) &&
+                                     (isUnlisted || RFDropDownReport::of(m_instance, object));
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
             return kMessageNotValid;
-        return isUnlisted && mustBeListed ? kMessageNotInList : 0;
+        return isMissingInList ? kMessageNotInList : 0;
     }
 
     bool change(const RFValue& value) {
@@ -142,7 +147,7 @@ private:
 
     // The item shows its value again.
     bool drop() {
-        m_table.typed.reset();
+        rfForgetTypedText(m_report);
         return true;
     }
 
@@ -171,12 +176,35 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
         table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
     if (text.empty() && rfEmptyTextIsNull(object))
         return std::nullopt;
-    return std::u16string(codeFor(report.instance, object, text));
+    if (table.typed && table.typed->code)
+        return table.typed->code;
+    // A host may give the value or the word for it.
+    if (rfWordForCode(report.instance, object, text))
+        return text;
+    return rfCodeForWord(report.instance, object, text).value_or(text);
 }
 
-void rfTypeText(RFRowframe& report, std::u16string_view text) {
+std::u16string rfEditorText(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const RFColumnGob& object = *rfCurrentObject(report);
+    if (table.typed && table.typed->code)
+        return table.typed->text;
+    const RFEvaluationRow row(report.instance, table.currentRow);
+    const std::u16string text =
+        table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
+    return rfWordForCode(report.instance, object, text).value_or(text);
+}
+
+void rfTypeText(RFRowframe& report, std::u16string_view text, std::optional<std::u16string> code) {
     RFColumnTable& table = *report.instance.columns;
-    table.typed = RFTypedText{table.primary.row(table.currentRow).id, std::u16string(text)};
+    table.typed = RFTypedText{table.primary.row(table.currentRow).id, std::u16string(text), std::move(code)};
+    if (!table.typed->code)
+        report.instance.display->EditorChanged();
+}
+
+void rfForgetTypedText(RFRowframe& report) {
+    report.instance.columns->typed.reset();
+    report.instance.display->EditorChanged();
 }
 
 bool rfAcceptText(RFRowframe& report) {

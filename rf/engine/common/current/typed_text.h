@@ -10,9 +10,12 @@ class RFRowframe;
 struct RFInstance;
 
 // What was typed, else the item as an editor shows it. Nothing for an empty text that stands for null. There must be a
-// current item for these two.
+// current item for these three.
 std::optional<std::u16string> rfCurrentText(const RFRowframe&);
-void rfTypeText(RFRowframe&, std::u16string_view text);
+std::u16string rfEditorText(const RFRowframe&); // the same with the word in place of its code
+// An editor, which shows the text already, also tells the value that it stands for.
+void rfTypeText(RFRowframe&, std::u16string_view text, std::optional<std::u16string> code = {});
+void rfForgetTypedText(RFRowframe&);
 
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
 // is refused when it is. Throws when the host destroyed the report.

@@ -83,7 +83,7 @@ bool rfInstanceWantsEvent(const RFInstance& instance, RFEventCode code) {
 
 int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArgument> arguments) {
     RFHostEvents& events = instance.events;
-    if (!events.handler || !rfInstanceWantsEvent(instance, code))
+    if ((!events.handler && !events.parent) || !rfInstanceWantsEvent(instance, code))
         return 0;
 
     // An event may be raised while the host still handles another one, whose arguments and answer must survive.
@@ -101,7 +101,7 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
     }
 
     const RFInstanceGuard guard(instance);
-    const auto handler = events.handler; // the host may install another one meanwhile
+    const auto handler = events.parent ? events.parent : events.handler; // the host may install another one meanwhile
     handler(instance, code);
     guard.requireAlive();
 

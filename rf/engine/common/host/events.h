@@ -91,7 +91,8 @@ struct RFHostEvents {
     uint32_t mask1 = 0;
     uint32_t mask2 = 0;
     std::function<void(RFInstance&, RFEventCode)> handler;
-    uint16_t controlNumber = 0; // that the host gave the window
+    std::function<void(RFInstance&, RFEventCode)> parent; // the window around the report's; it hears them instead
+    uint16_t controlNumber = 0;                           // that the host gave the window
 
     // The events that are running, each raised inside the one before it. The arguments are those of the last.
     std::vector<RFEventCode> running;

@@ -88,8 +88,6 @@ int RFRowframe::SetFilter(std::u16string_view text) {
         return kRefused;
     }
     condition->use(*owner.instance.columns);
-    if (!m_isFilterPending)
-        m_lastFilter = text;
     if (owner.table)
         owner.table->filter = text;
     return 0;
@@ -98,9 +96,15 @@ int RFRowframe::SetFilter(std::u16string_view text) {
 void RFRowframe::ApplyPendingFilter() {
     if (!m_isFilterPending)
         return;
-    SetFilter(std::u16string(m_lastFilter));
-    ApplyFilter();
     m_isFilterPending = false;
+    SetFilter(std::u16string(m_ownFilter));
+    ApplyFilter();
+}
+
+const std::u16string& RFRowframe::SetFilterPending() {
+    if (!std::exchange(m_isFilterPending, true))
+        m_ownFilter = RowOwner().table->filter;
+    return m_ownFilter;
 }
 
 int RFRowframe::ApplyFilter() {
@@ -142,7 +146,6 @@ void RFRowframe::UseTableOrder() {
     std::u16string message;
     if (std::optional<Condition> condition = Condition::compile(instance, table->filter, message))
         condition->use(*instance.columns);
-    m_lastFilter = table->filter;
     instance.columns->sortKeys = rfReadSortKeys(instance, table->sort, true, message);
     instance.totals->rowsChanged({RFRowsChange::replaced}); // rows that are part of the definition
 }

@@ -5,6 +5,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 
 #include <algorithm>
 
@@ -44,6 +45,8 @@ int RFRowframe::InsertRow(int row, int bufferNumber) {
     if (!instance.columns->buffer(bufferNumber) || instance.columns->rows().isInPass())
         return kRefused;
     rfAcceptTypedTexts(instance); // a text that is refused stays with its item
+    if (RowCount() == 0)
+        rfDropDownAutoRetrieve(instance);
 
     RFColumnTable& table = instance.columns->owner();
     RFDataBuffer* buffer = table.buffer(bufferNumber);

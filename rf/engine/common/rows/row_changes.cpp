@@ -8,6 +8,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/dependencies.h"
 
 namespace {
@@ -79,6 +80,8 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.layout->rowsChanged(event);
     instance.isLayoutStale = true;
     ++instance.changeCount;
+    instance.display->EditorChanged();
+    rfDropDownChanged(instance);
     if (RFRowDigests* digests = instance.states.find<RFRowDigests>())
         digests->rowsChanged(event);
     if (!instance.display->isInWindow() || instance.isRedrawOff)

@@ -58,6 +58,7 @@ struct RFRetrievalArgument {
 struct RFTypedText {
     int32_t rowId = 0;
     std::u16string text;
+    std::optional<std::u16string> code = {}; // the value that it stands for, when an editor knows that
 };
 
 class RFColumnTable {

@@ -6,6 +6,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 
 #include <utility>
 
@@ -57,4 +58,7 @@ void rfModifyRefresh(RFModifyContext& context) {
     }
     if (!instance.isRedrawOff && (context.effects.has(RFModifyEffect::repaint) || context.effects.hasAny(kMovesRows)))
         instance.display->InvalidateAll();
+    instance.display->EditorChanged();
+    if (!context.changedObjects.empty() && !instance.columns->rows().isInPass())
+        rfDropDownAutoRetrieve(instance);
 }

@@ -277,6 +277,7 @@ RFOutcome RFColumnGob::Modify(RFModifyContext& context, std::u16string_view attr
             ink.reset();
         return outcome;
     }
+    namesEditStyle |= style.has_value();
     if (!keepsStyle && *style == RFEditStyle::radioButtons)
         limit = std::max<int16_t>(limit, 1);
     if (auto* mask = std::get_if<RFEditMaskSettings>(&edit))

@@ -29,8 +29,9 @@ public:
 
     // Editing
     RFEditStyleSettings edit;
-    std::u16string editName; // of the edit style, as development tools know it
-    int16_t limit = 0;       // longest input, 0 for any; of radio buttons the number of button columns
+    bool namesEditStyle = true; // false: the definition has no attribute of any
+    std::u16string editName;    // of the edit style, as development tools know it
+    int16_t limit = 0;          // longest input, 0 for any; of radio buttons the number of button columns
     int16_t imeMode = 0;
     std::optional<RFInkSettings> ink;
 

@@ -172,6 +172,7 @@ bool RFEditStyleReader::finish() {
     auto chosen = std::find_if(std::begin(kPrecedence), std::end(kPrecedence),
                                [&](RFEditStyle style) { return style == edit || m_seen.has(style); });
     moveTo(*chosen);
+    m_column.namesEditStyle = m_seen.has(*chosen);
     for (size_t i = 0; i < std::size(kRequired); ++i)
         if (kRequired[i].style == *chosen && !m_given.test(i))
             return false;

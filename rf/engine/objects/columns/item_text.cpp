@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -84,7 +85,15 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
     else
         buffer.formatColor = instance.formats.format(pattern, item, buffer.text);
 
-    if (showsCodeTable(*this)) {
+    RFDropDownReport* const words = RFDropDownReport::of(instance, *this);
+    if (const int entry = words ? words->findData(item) : -1; entry >= 0) {
+        const RFDropDownReport::Entry& found = words->entries()[size_t(entry)];
+        // The format is one for the column's own type.
+        if (found.displayValue.type() == item.type && !found.displayValue.isNull())
+            buffer.formatColor = instance.formats.format(pattern, found.displayValue, buffer.text);
+        else
+            buffer = {found.display};
+    } else if (showsCodeTable(*this)) {
         const RFCodeTable& table = codeTable(instance);
         if (const int entry = findEntry(instance, table, item, buffer.text); entry >= 0)
             buffer.text = table.entries[size_t(entry)].display;

@@ -4,9 +4,12 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/kinds/text.h"
 
 #include <algorithm>
 
@@ -49,6 +52,34 @@ void rfSetTabSequence(RFGob& object, int16_t place) {
 bool rfIsTabStop(const RFGob& object) {
     const int sequence = rfTabSequence(object);
     return sequence > 0 && sequence < kNotInTabOrder && !object.labelOriginal;
+}
+
+bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
+    const auto isOff = [&](const RFProperty& enabled) {
+        return enabled && rfInstanceEvalInteger(instance, enabled) == 0;
+    };
+    switch (object.kind) {
+    case RFObjectKind::bitmap:
+        return isOff(static_cast<const RFBitmapGob&>(object).enabled);
+    case RFObjectKind::compute:
+        return isOff(static_cast<const RFComputeGob&>(object).enabled);
+    case RFObjectKind::text:
+        return isOff(static_cast<const RFTextGob&>(object).enabled);
+    default:
+        return false;
+    }
+}
+
+bool rfObjectRefusesFocus(RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::column)
+        return rfInstanceEvalInteger(instance, static_cast<const RFColumnGob&>(object).protect) != 0;
+    if (object.kind == RFObjectKind::button)
+        return !static_cast<const RFButtonGob&>(object).isEnabled(instance);
+    return rfInstanceObjectDisabled(instance, object);
+}
+
+bool rfObjectTakesFocus(RFInstance& instance, const RFGob& object) {
+    return object.GetWidth(instance) > 0 && !rfObjectRefusesFocus(instance, object) && rfIsVisible(instance, object);
 }
 
 std::vector<RFGob*> rfTabStops(const RFRowframe& report) {

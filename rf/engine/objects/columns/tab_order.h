@@ -16,6 +16,11 @@ int rfTabSequence(const RFGob&);
 void rfSetTabSequence(RFGob&, int16_t place);
 bool rfIsTabStop(const RFGob&);
 
+// For the evaluation row
+bool rfInstanceObjectDisabled(RFInstance&, const RFGob&); // a picture or text says that it is not enabled
+bool rfObjectRefusesFocus(RFInstance&, const RFGob&);     // that, a protected column or a disabled button
+bool rfObjectTakesFocus(RFInstance&, const RFGob&);       // it does not, and can be seen
+
 // A line of the report may show several rows side by side. Then a cell is an object of the line, and the data has a row
 // and a column for it. Rows count from 0, column 0 is none.
 struct RFDataCell {

@@ -240,6 +240,36 @@ bool RFGridColumns::Move(int column, int before) {
     return true;
 }
 
+void RFGridColumns::Resize(int index, int32_t width) {
+    const RFRowPass pass(*m_instance.columns);
+    const RFGridColumn& column = m_columns[size_t(index)];
+    const Span before = spanOf(m_instance, *column.object);
+    const int64_t growth = width - before.extent;
+    Mover mover(m_instance);
+    const auto widen = [&](RFProperty& size) { mover.set(size, std::max<int64_t>(0, rfDesignedValue(size) + growth)); };
+    for (RFGob* object : column.objects) {
+        if (object->kind == RFObjectKind::line)
+            widen(static_cast<RFLineGob*>(object)->x2);
+        else if (!fillsColumn(*object))
+            widen(static_cast<RFBoxGob*>(object)->width);
+    }
+    // Titles over several columns
+    for (const auto& header : std::span(m_instance.rowframe->headers).first(m_instance.rowframe->headers.size() - 1))
+        for (const auto& object : header->objects)
+            if (const Span span = spanOf(m_instance, *object);
+                object->kind == RFObjectKind::text && span.left <= before.right() && span.right() >= before.left)
+                widen(static_cast<RFBoxGob&>(*object).width);
+    column.object->width = rfConstantLength(m_instance, width, RFAxis::horizontal); // an expression has had its day
+    Place();
+}
+
+bool rfGridLinesVisible(const RFInstance& instance) {
+    constexpr int kNever = 1, kOnScreen = 2, kOnPaper = 3;
+    const int lines = instance.rowframe->settings.grid.lines;
+    return rfIsGrid(instance.presentation) && lines != kNever &&
+           lines != (instance.units.isOnPaper() ? kOnScreen : kOnPaper);
+}
+
 // By tens from left to right. Where a computed field makes the column, the stops above and below it count as well.
 void RFGridColumns::renumberTabStops() {
     const auto isRightToLeft = [](const RFGridColumn& column) {

@@ -29,6 +29,7 @@ public:
     // Puts a shown column before another one, counted from 0; behind the last for their count. The tab key follows.
     // False when it stands there already.
     bool Move(int column, int before);
+    void Resize(int column, int32_t width); // in report units; what belongs to it grows as much
 
     // Widths that follow the texts (grid_widths.cpp)
     void RowsChanged(const RFRowsEvent&);
@@ -69,5 +70,6 @@ private:
 // After compiling, and when objects came, went or changed their column. Other styles have no grid columns.
 void rfBuildGridColumns(RFRowframe& report);
 void rfArrangeGridColumns(RFRowframe& report, RFFlags<RFModifyEffect> effects);
+bool rfGridLinesVisible(const RFInstance&);
 // How far the edges of sheets push an object to the right, in pixels.
 int32_t rfShiftOnPaper(const RFInstance&, const RFGob&);

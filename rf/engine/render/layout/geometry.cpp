@@ -1,6 +1,7 @@
 #include "rf/engine/render/layout/geometry.h"
 
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -128,4 +129,8 @@ void rfInstanceComputeContentWidth(RFInstance& instance) {
             if (!object->isInHiddenColumn)
                 object->widenContent(instance, object->designedBorder());
     });
+}
+
+RFProperty rfConstantLength(RFInstance& instance, int32_t units, RFAxis axis) {
+    return *RFCompileContext(instance, u"").compileProperty(ShrIntegerText(units), RFExprKind::longInteger, axis);
 }

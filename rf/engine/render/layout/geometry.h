@@ -17,6 +17,8 @@ int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row);
 int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row);
 // The object's height in a row: what its content needs when it sizes itself, else its height.
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row);
+// A position or size as a definition would give it, in report units.
+RFProperty rfConstantLength(RFInstance& instance, int32_t units, RFAxis axis);
 // Pixels that a border style adds below an object.
 int32_t rfBorderExtent(int borderStyle);
 

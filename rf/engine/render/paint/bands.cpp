@@ -192,6 +192,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     const RFEvaluationRow evaluation(m_instance, place.row);
     rfLayoutOf(m_instance).sliding.beginRow();
+    const bool isMarked = marks() != nullptr;
     const bool isLaterColumn = m_instance.view.printColumn > 1;
     for (size_t i = 0; i < band.objects.size(); ++i) {
         if (m_instance.printJob && m_instance.printJob->isCancelled())
@@ -205,6 +206,9 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         // A title that stands only once may run across all newspaper columns.
         if (m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
-        object.Accept(*this);
+        if (isMarked)
+            paintMarkedObject(object);
+        else
+            object.Accept(*this);
     }
 }

@@ -67,23 +67,28 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     if (!place || place->isEmpty())
         return 1;
     const Cut cut(*this, *place);
-    constexpr int kBorder = int(RFBorderStyle::buttonUp);
-    const int frame = GetBorderMetrics(m_instance, kBorder).left;
+    const bool isDown = marks() && marks()->isPressedDown && marks()->pressed.is(&button, m_place.row);
+    const int border = int(isDown ? RFBorderStyle::buttonDown : RFBorderStyle::buttonUp);
+    const int frame = GetBorderMetrics(m_instance, int(RFBorderStyle::buttonUp)).left;
     const CVRect face = place->grown(-frame, -frame);
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, false);
     const bool isEnabled = button.isEnabled(m_instance);
     if (m_style.controls) {
         m_style.controls->DrawPushButton(m_device, *place,
-                                         isEnabled ? RFControlState::normal : RFControlState::disabled);
+                                         !isEnabled         ? RFControlState::disabled
+                                         : isDown           ? RFControlState::pressed
+                                         : hasFocus(button) ? RFControlState::selected
+                                         : isHot(button)    ? RFControlState::hot
+                                                            : RFControlState::normal);
     } else {
         if (!paintGround(button, face, {}))
             m_device.fillRect(face, GetSysColor(CVSystemColor::buttonFace));
-        DrawBorder(m_device, m_instance, face, {.border = kBorder});
+        DrawBorder(m_device, m_instance, face, {.border = border});
     }
     paintButtonPicture(button, face, isEnabled);
 
     RFRenderingEngine::Text text{rfInstanceEvalStringProperty(m_instance, button.text),
-                                 face,
+                                 isDown ? face.moved(1, 1) : face,
                                  button.GetFont(m_instance),
                                  captionFlags(rfInstanceEvalInteger(m_instance, button.horizontalAlignment),
                                               rfInstanceEvalInteger(m_instance, button.verticalAlignment)),

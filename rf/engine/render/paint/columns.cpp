@@ -6,6 +6,8 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "runtime/settings.h"
 
@@ -32,13 +34,6 @@ bool isProtected(RFInstance& instance, const RFColumnGob& column) {
     return column.tabSequence == kNotInTabOrder || rfInstanceEvalInteger(instance, column.protect) != 0;
 }
 
-// The item of the evaluation row is the one that the keys would change.
-bool hasFocus(RFInstance& instance, const RFColumnGob& column) {
-    const RFColumnTable& table = *instance.columns;
-    return instance.view.hasFocus && table.currentRow == instance.evaluationRow &&
-           table.currentColumn == column.column && !isProtected(instance, column);
-}
-
 std::u16string withBlanksForTabs(std::u16string_view text) {
     std::u16string result;
     for (char16_t c : text)
@@ -50,13 +45,15 @@ std::u16string withBlanksForTabs(std::u16string_view text) {
 
 RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) const {
     const auto dropDown = [&]<typename Option>(RFFlags<Option> options) {
-        const bool isShown = options.has(Option::useAsBorder) || (!isOnPaper() && hasFocus(m_instance, column));
+        const bool isShown = options.has(Option::useAsBorder) || (hasFocus(column) && !isProtected(m_instance, column));
         return ItemStyle{.isDropDown = isShown,
                          .isAlwaysDropDown = options.has(Option::useAsBorder),
                          .isEditable = options.has(Option::allowEdit),
                          .hasArrow = isShown && !options.has(Option::showList),
                          .scrollsAcross = isShown || options.has(Option::autoHScroll)};
     };
+    if (hasFocus(column) && rfHasImpliedList(m_instance, column))
+        return dropDown(RFFlags(RFDropDownListOption::allowEdit));
     if (const auto* edit = column.editAs<RFEditSettings>())
         return {.scrollsAcross = edit->options.has(RFEditOption::autoHScroll),
                 .useEllipsis = edit->options.has(RFEditOption::useEllipsis)};
@@ -101,7 +98,11 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     if (isMarked)
         m_device.fillRect(*place, selectionColor());
     if (border.border != 0)
-        paintFieldBorder(*place, border, isProtected(m_instance, column));
+        paintFieldBorder(*place, border,
+                         isProtected(m_instance, column) ? RFControlState::disabled
+                         : hasFocus(column)              ? RFControlState::selected
+                         : isHot(column)                 ? RFControlState::hot
+                                                         : RFControlState::normal);
 
     if (isChoice)
         paintChoices(column, *place);
@@ -126,7 +127,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     if (column.options.has(RFDataOption::useInternalLeading))
         lettering.flags.set(CVTextBit::externalLeading);
     paintGround(column, place, lettering);
-    lettering.rect = paintItemButtons(style, place, isRightToLeft);
+    lettering.rect = paintItemButtons(style, place, isRightToLeft, isHot(column) && !isProtected(m_instance, column));
 
     if (settings.showsDefinition) {
         showDefinition(lettering,
@@ -144,7 +145,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
         paintPicture(column, lettering.text, place, {});
 }
 
-CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& place, bool isRightToLeft) {
+CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& place, bool isRightToLeft, bool isHot) {
     CVRect text = place;
     if (style.hasSpin) {
         const RFDropDownItem parts = rfLayOutDropDown(m_instance, place, false, false);
@@ -153,7 +154,7 @@ CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& pl
             CVRect half = parts.button;
             (isUp ? half.bottom : half.top) = middle;
             if (m_style.controls)
-                m_style.controls->DrawDropDownButton(m_device, half, isUp);
+                m_style.controls->DrawDropDownButton(m_device, half, isUp, isHot);
             else
                 rfDrawArrowButton(m_device, m_instance, half, isUp);
         }
@@ -166,7 +167,7 @@ CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& pl
                 m_device.fillRect(parts.button, *m_style.arrowBackground);
             rfDrawPartPicture(m_device, parts.button.grown(-2, -2), m_style.arrow);
         } else if (m_style.controls) {
-            m_style.controls->DrawDropDownButton(m_device, parts.button);
+            m_style.controls->DrawDropDownButton(m_device, parts.button, false, isHot);
         } else {
             rfDrawArrowButton(m_device, m_instance, parts.button, false);
         }
@@ -193,7 +194,9 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
     else if (m_place.isHighlighted && colors.mark == colors.ground)
         colors.mark = selectionColor();
 
-    for (const RFChoice& choice : rfLayOutChoices(m_instance, column, m_instance.evaluationRow, place)) {
+    const std::vector<RFChoice> choices = rfLayOutChoices(m_instance, column, m_instance.evaluationRow, place);
+    const int hot = isHot(column) && !isProtected(m_instance, column) ? marks()->hotChoice : -1;
+    for (const RFChoice& choice : choices) {
         lettering.text = choice.label;
         lettering.rect = choice.labelRect;
         paintText(column, lettering);
@@ -203,11 +206,15 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
             saved.emplace(m_device);
             m_device.clip(place);
         }
-        paintChoiceBox(choice, isRadio, colors);
+        paintChoiceBox(choice, isRadio, colors, &choice - choices.data() == hot);
+    }
+    if (hasFocus(column) && !choices.empty()) {
+        const auto chosen = std::ranges::find(choices, RFChoiceState::chosen, &RFChoice::state);
+        paintChoiceFocus(column, chosen == choices.end() ? choices.front() : *chosen);
     }
 }
 
-void RFPaintService::paintChoiceBox(const RFChoice& choice, bool isRadio, RFPartColors colors) {
+void RFPaintService::paintChoiceBox(const RFChoice& choice, bool isRadio, RFPartColors colors, bool isHot) {
     const RFPartPictures& pictures = isRadio ? m_style.radioButtons : m_style.checkBoxes;
     const CVPicture& picture = choice.state == RFChoiceState::chosen ? pictures.chosen
                                : choice.state == RFChoiceState::open ? pictures.open
@@ -216,9 +223,9 @@ void RFPaintService::paintChoiceBox(const RFChoice& choice, bool isRadio, RFPart
     if (picture)
         rfDrawPartPicture(m_device, choice.box, picture);
     else if (isFlat && isRadio)
-        m_style.controls->DrawRadioButton(m_device, choice.box, choice.state);
+        m_style.controls->DrawRadioButton(m_device, choice.box, choice.state, isHot);
     else if (isFlat)
-        m_style.controls->DrawCheckBox(m_device, choice.box, choice.state);
+        m_style.controls->DrawCheckBox(m_device, choice.box, choice.state, isHot);
     else if (isRadio)
         rfDrawRadioButton(m_device, m_instance, choice, colors);
     else

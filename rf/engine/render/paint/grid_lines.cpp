@@ -49,14 +49,8 @@ CVColor lineColor(RFInstance& instance) {
 
 } // namespace
 
-bool RFPaintService::showsGridLines() const {
-    constexpr int kNever = 1, kOnScreen = 2, kOnPaper = 3;
-    const int lines = m_instance.rowframe->settings.grid.lines;
-    return rfIsGrid(m_instance.presentation) && lines != kNever && lines != (isOnPaper() ? kOnScreen : kOnPaper);
-}
-
 void RFPaintService::paintGridLines() {
-    if (!showsGridLines())
+    if (!rfGridLinesVisible(m_instance))
         return;
     int left = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
     std::vector<GridColumn> columns = gridColumns(m_instance, left);

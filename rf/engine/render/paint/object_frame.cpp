@@ -28,12 +28,13 @@ RFBorderLook RFPaintService::borderOf(const RFGob& object, int border) const {
     return {.border = int(RFBorderStyle::box), .color = style->borderColor};
 }
 
-void RFPaintService::paintFieldBorder(const CVRect& rect, const RFBorderLook& look, bool isReadOnly) {
+void RFPaintService::paintFieldBorder(const CVRect& rect, const RFBorderLook& look, RFControlState state) {
     if (!m_style.controls || look.border != int(RFBorderStyle::lowered)) {
         DrawBorder(m_device, m_instance, rect, look);
         return;
     }
-    const RFControlState inUse = m_place.isHighlighted ? RFControlState::selected : RFControlState::normal;
+    if (m_place.isHighlighted && state != RFControlState::disabled)
+        state = RFControlState::selected;
     if (!rect.isEmpty())
-        m_style.controls->DrawEditFrame(m_device, rect, isReadOnly ? RFControlState::disabled : inUse);
+        m_style.controls->DrawEditFrame(m_device, rect, state);
 }

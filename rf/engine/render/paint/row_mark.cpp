@@ -2,6 +2,7 @@
 #include "platform/draw/pictures/picture.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/row_geometry.h"
 
@@ -37,7 +38,7 @@ void RFPaintService::paintCurrentRowMark() {
     switch (indicator.kind) {
     case RFRowIndicator::Kind::frame:
         --row->top;
-        if (m_instance.view.hasFocus && !m_instance.rowframe->settings.isReadOnly && !showsGridLines() &&
+        if (m_instance.view.hasFocus && !m_instance.rowframe->settings.isReadOnly && !rfGridLinesVisible(m_instance) &&
             needsPaint(*row))
             m_device.drawFocusRect(*row);
         break;

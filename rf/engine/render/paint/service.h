@@ -16,6 +16,7 @@
 #include <optional>
 
 class RFLetteredGob;
+class RFMarks;
 class RFShapeGob;
 class RFTextualGob;
 struct RFStripBand;
@@ -56,6 +57,7 @@ private:
         int row = 0;    // counted from 0; of several in a line the first one
         int rowsInLine = 1;
         bool isHighlighted = false; // the row is selected
+        bool isInCellRange = false; // or the cell
     };
 
     void paintPane(RFRowframe&, bool isSecond);
@@ -65,9 +67,16 @@ private:
     RFThemeColor themeColorOf(const RFBand&) const;
     void paintPageLine(int32_t y);
     void paintObjects(RFBand&, const Place&);
-    bool showsGridLines() const; // grid_lines.cpp
     void paintGridLines();
     void paintCurrentRowMark(); // row_mark.cpp
+
+    // Focus, pointer and selected cells (marks.cpp)
+    const RFMarks* marks() const; // none outside a window
+    bool hasFocus(const RFGob&) const;
+    bool isHot(const RFGob&) const;
+    void paintMarkedObject(RFGob&);
+    void paintFocus(const RFGob&, const CVRect& place);
+    void paintChoiceFocus(const RFColumnGob&, const RFChoice&);
 
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
@@ -87,8 +96,10 @@ private:
     // A border of the definition as the theme has it.
     RFBorderLook borderOf(const RFGob&, int border) const;
     // Of an item or a computed field: among flat controls a lowered one is the frame of an edit field.
-    void paintFieldBorder(const CVRect& rect, const RFBorderLook&, bool isReadOnly);
-    CVColor selectionColor() const { return m_style.selection.value_or(GetSysColor(CVSystemColor::highlight)); }
+    void paintFieldBorder(const CVRect& rect, const RFBorderLook&, RFControlState);
+    CVColor selectionColor() const {
+        return m_style.selection.value_or(m_place.isInCellRange ? kBlack : GetSysColor(CVSystemColor::highlight));
+    }
 
     struct Lettering {
         std::u16string_view text;
@@ -116,9 +127,9 @@ private:
     ItemStyle styleOf(const RFColumnGob&) const;
     void paintItem(const RFColumnGob&, const ItemStyle&, const CVRect& place);
     // Gives the room that they leave for the text.
-    CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft);
+    CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft, bool isHot);
     void paintChoices(const RFColumnGob&, const CVRect& place);
-    void paintChoiceBox(const RFChoice&, bool isRadio, RFPartColors);
+    void paintChoiceBox(const RFChoice&, bool isRadio, RFPartColors, bool isHot);
 
     void paintButtonPicture(const RFButtonGob&, const CVRect& face, bool isEnabled);
 

@@ -208,7 +208,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
         paintGround(object, *place, lettering);
     paintText(object, lettering);
     if (field)
-        paintFieldBorder(*place, border, true);
+        paintFieldBorder(*place, border, RFControlState::disabled);
     else
         DrawBorder(m_device, m_instance, *place, border);
 }

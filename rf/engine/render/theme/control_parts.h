@@ -13,14 +13,14 @@ struct RFControlColors {
     CVColor disabled = cvRgb(200, 200, 200);
 };
 
-enum class RFControlState { normal, selected, disabled };
+enum class RFControlState { normal, hot, pressed, selected, disabled };
 
 struct RFCtrlDrawService {
     // What lies below shows at the round corners.
     void DrawPushButton(CVDevice&, const CVRect&, RFControlState) const;
-    void DrawCheckBox(CVDevice&, const CVRect&, RFChoiceState) const;
-    void DrawRadioButton(CVDevice&, const CVRect&, RFChoiceState) const;
-    void DrawDropDownButton(CVDevice&, const CVRect&, bool pointsUp = false) const;
+    void DrawCheckBox(CVDevice&, const CVRect&, RFChoiceState, bool isHot = false) const;
+    void DrawRadioButton(CVDevice&, const CVRect&, RFChoiceState, bool isHot = false) const;
+    void DrawDropDownButton(CVDevice&, const CVRect&, bool pointsUp = false, bool isHot = false) const;
     // These two frames stand around the rectangle.
     void DrawGroupBox(CVDevice&, const CVRect& inside, const CVRect& caption) const;
     void DrawEditFrame(CVDevice&, const CVRect& inside, RFControlState) const;

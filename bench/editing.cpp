@@ -1,0 +1,136 @@
+// What people wait for while they edit: Tab among a million rows beside Tab among fifty, a typed letter beside that in
+// a bare line edit, and a screen over a long drop-down report beside one over a short one.
+#include "include/rowframe/editing.h"
+#include "bench/ratio.h"
+#include "rf/control/control_window.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "runtime/text/text.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+constexpr int kColumns = 8;
+
+std::string definitionWith(const std::string& style) {
+    std::string table, objects;
+    for (int i = 1; i <= kColumns; ++i) {
+        const std::string number = std::to_string(i);
+        table += "column=(type=char(300) name=c" + number + " dbname=\"c" + number + "\") ";
+        objects += "column(band=detail id=" + number + " tabsequence=" + number + " x=\"" +
+                   std::to_string(100 * (i - 1)) + "\" y=\"0\" width=\"96\" height=\"18\" font.height=\"-9\" " + style +
+                   ") ";
+    }
+    return "release 25; rowframe(units=1) detail(height=20) table(" + table + ") " + objects;
+}
+
+// The last row has the value 0.
+void fill(RFInstance& report, int rows, int kinds) {
+    for (int row = 0; row < rows; ++row) {
+        const std::u16string text = ShrIntegerText((rows - 1 - row) % kinds);
+        for (int column = 1; column <= kColumns; ++column)
+            report.columns->primary.PutItem(row, column, RFValueView::ofText(text));
+    }
+    rfInstanceRowsChanged(report, {RFRowsChange::replaced}, rfBackToTop);
+}
+
+struct Form {
+    explicit Form(int rows, const std::string& style = {})
+        : report(rfCompile(ShrFromUtf8(definitionWith(style)).c_str(), nullptr, nullptr)),
+          window(rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr, nullptr,
+                                report)) {
+        fill(*report, rows, 10);
+        QApplication::processEvents();
+        rfSendMessage(window, RFM_SCROLLTOROW, 0, rows / 2);
+        rfSendMessage(window, RF_WM_SETFOCUS, 0, 0);
+        QApplication::processEvents();
+        top = QApplication::activeWindow();
+    }
+    ~Form() { rfFree(report); }
+
+    RFInstance* report;
+    RFWindow window;
+    QWidget* top = nullptr;
+};
+
+void activate(QWidget& top) {
+    top.activateWindow();
+    QApplication::processEvents();
+}
+
+void press(Qt::Key key, const QString& text = {}, Qt::KeyboardModifiers held = {}) {
+    QKeyEvent event(QEvent::KeyPress, key, held, text);
+    QApplication::sendEvent(QApplication::focusWidget(), &event);
+    QApplication::processEvents(); // paints
+}
+
+void tabAbout(QWidget& top) {
+    activate(top);
+    for (const Qt::KeyboardModifier held : {Qt::NoModifier, Qt::ShiftModifier})
+        for (int i = 0; i < 100; ++i)
+            press(Qt::Key_Tab, {}, held);
+}
+
+void typeAndErase(QWidget& top) {
+    activate(top);
+    for (int word = 0; word < 20; ++word) {
+        for (int i = 0; i < 10; ++i)
+            press(Qt::Key_A, QStringLiteral("a"));
+        for (int i = 0; i < 10; ++i)
+            press(Qt::Key_Backspace);
+    }
+}
+
+void tabAmongAMillionRows(benchmark::State& state) {
+    const Form many(1000000), few(50);
+    compareWithYardstick(
+        state, [&] { tabAbout(*many.top); }, [&] { tabAbout(*few.top); });
+}
+
+void typedLetter(benchmark::State& state) {
+    const Form form(50);
+    QWidget bare;
+    (new QLineEdit(&bare))->resize(96, 18);
+    bare.show();
+    compareWithYardstick(
+        state, [&] { typeAndErase(*form.top); }, [&] { typeAndErase(bare); });
+}
+
+void screenOverALongDropDown(benchmark::State& state) {
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "bench-drop-downs";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "words.srf") << definitionWith("");
+    const std::string style = "ddrf.name=words ddrf.displaycolumn=c2 ddrf.datacolumn=c1";
+    const Form overLong(50, style), overShort(50, style);
+    const std::u16string library = folder.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    for (const auto& [form, rows] : {std::pair{&overLong, 10000}, {&overShort, 10}}) {
+        rfSetLibrary(form->report, libraries, 1);
+        for (int column = 1; column <= kColumns; ++column) {
+            const std::u16string name = u"c" + ShrIntegerText(column);
+            fill(*rfGetProgram(RFWindow(rfSendMessage(form->window, RFM_GETCHILDHWND, 0, int64_t(name.c_str())))), rows,
+                 rows);
+        }
+    }
+    std::filesystem::remove_all(folder);
+    const auto paint = [](const Form& form) {
+        CVWindow& window = *rfWindowGetRowframeCtrl(form.window)->window();
+        window.invalidateAll();
+        window.update();
+    };
+    compareWithYardstick(
+        state, [&] { paint(overLong); }, [&] { paint(overShort); });
+}
+
+BENCHMARK(tabAmongAMillionRows)->Iterations(8);
+BENCHMARK(typedLetter)->Iterations(15);
+BENCHMARK(screenOverALongDropDown)->Iterations(40);
+
+} // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,93 @@
+/* Reports inside the host's own windows, and the editor that people type in. docs/editing.md tells how. */
+#ifndef ROWFRAME_EDITING_H
+#define ROWFRAME_EDITING_H
+
+#include "../rowframe.h"
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* ---- The host's windows ---- */
+
+/* Hears the reports that stand in a window:
+ *   RF_WM_COMMAND (the event's number * 65536 + that of the report's window, that window), in the place of RFNotify
+ *   RFM_CHILDNOTIFY (the report's window): it was made, moved, sized or painted
+ *   RFM_PAINTPARENTBACKGROUND (RFCanvas*, the report's window): what is painted there shows through a transparent
+ * report
+ */
+typedef int64_t (*RFWindowProcedure)(RFWindow window, uint32_t message, int64_t first, int64_t second);
+
+/* An extended style: buttons and boxes are flat and light up under the mouse, unless the user has named a theme. */
+enum { RF_EX_FLAT_CONTROLS = 0x1000000 };
+
+enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };
+/* Gives a QWidget*, or the id of an X11 window, a handle that can be the parent of reports. Without a procedure their
+ * events go to their RFNotify. 0 when there is no such window, or when this thread is not the one that runs the
+ * windows. rfDestroyWindow gives the handle back and ends the reports in it; so does the end of a widget. */
+RF_API RFWindow rfAdoptWindow(int32_t kind, uintptr_t native, RFWindowProcedure procedure);
+/* For hosts that run no Qt loop: lets reports take their keys and clicks, and paint. Call it some fifty times a second.
+ * 0 when the application is to end, else 1. */
+RF_API int32_t rfProcessMessages(void);
+
+/* ---- The editor ---- */
+
+/* RFM_GETEDITORWINDOW gives a handle for rfSendMessage that takes these, as (first, second), and RF_WM_KEYDOWN and
+ * RF_WM_CHAR. Positions and lines count from 0. */
+enum {
+    RF_WM_SETTEXT = 12, /* (0, text) as rfSetCurrentText */
+    RF_WM_GETTEXT = 13, /* (capacity, buffer); gives the length of what it wrote before the zero */
+    RF_WM_GETTEXTLENGTH = 14,
+    RF_EM_GETSEL = 176,     /* (uint32_t* start, uint32_t* end), either may be 0; gives RF_PAIR(start, end) or -1 */
+    RF_EM_SETSEL = 177,     /* (start, end); an end of -1 is that of the text, a start of -1 selects nothing */
+    RF_EM_LINESCROLL = 182, /* (0, lines); gives 0 in an editor of one line */
+    RF_EM_SCROLLCARET = 183,
+    RF_EM_GETMODIFY = 184, /* 1 while a text waits to be accepted */
+    RF_EM_SETMODIFY = 185, /* (1) makes it wait, (0) forgets it */
+    RF_EM_GETLINECOUNT = 186,
+    RF_EM_LINEINDEX = 187,  /* (line, or -1 for that of the selection): where it begins */
+    RF_EM_LINELENGTH = 193, /* (position, or -1): of its line */
+    RF_EM_REPLACESEL = 194, /* (0, text) */
+    RF_EM_GETLINE = 196, /* (line, buffer whose first character tells its capacity); gives the length, writes no zero */
+    RF_EM_CANUNDO = 198,
+    RF_EM_UNDO = 199,
+    RF_EM_LINEFROMCHAR = 201, /* (position, or -1) */
+    RF_EM_GETFIRSTVISIBLELINE = 206,
+    RF_WM_CUT = 768,
+    RF_WM_COPY = 769,
+    RF_WM_PASTE = 770,
+    RF_WM_CLEAR = 771,
+    RF_WM_UNDO = 772,
+    RF_EM_ISMULTILINE = 1281,
+    RF_EM_GETLIST = 1282 /* the handle of its drop-down list while the item is current; 0 for none and for a report */
+};
+
+/* Messages of that list. Entries count from 0 among those that its filter shows; -1 is none. */
+enum { RF_LIST_TEXT_LENGTH = 512 };
+enum {
+    RFLBM_ADDSTRING = 1025,       /* (0, text) */
+    RFLBM_FINDSTRINGEXACT = 1026, /* (from, or -2 for hidden entries too; text) */
+    RFLBM_GETCOUNT = 1027,
+    RFLBM_GETCURSEL = 1028,
+    RFLBM_GETTEXT = 1029, /* (entry, else the chosen one; buffer of RF_LIST_TEXT_LENGTH); gives the length */
+    RFLBM_RESETCONTENT = 1030,
+    RFLBM_SETCURSEL = 1031, /* (entry) */
+    RFLBM_SORT = 1032,
+    RFLBM_FINDCHAR = 1033,     /* (letter): the next entry that begins with it */
+    RFLBM_SELECTPREFIX = 1034, /* (from, text): the first that begins with it, chosen if that is all of it */
+    RFLBM_SHOWINDEX = 1035,    /* (entry) */
+    RFLBM_FINDPREFIX = 1036,   /* (0, text): the next entry that begins with it */
+    RFLBM_SETFILTER = 1037     /* (text, or 0) */
+};
+
+/* As rfSendMessage, for an editor, for one that cannot be typed in, and for a list. 0 for other windows. */
+RF_API int64_t rfWinProcEdit(RFWindow window, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfWinProcStatic(RFWindow window, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfWinProcListbox(RFWindow window, uint32_t message, int64_t first, int64_t second);
+/* The order of a sorted list, and that of the objects in a range of cells: -1, 0 or 1. */
+RF_API int32_t rfLBSortCmp(const char16_t* left, const char16_t* right);
+RF_API int32_t rfSelectNormalizeComp(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

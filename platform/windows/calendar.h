@@ -1,0 +1,33 @@
+// A month's sheet that drops down from a field, to pick a day from by mouse or keys.
+#pragma once
+
+#include "platform/draw/color.h"
+#include "platform/draw/geometry.h"
+
+#include <functional>
+#include <optional>
+
+class CVWindow;
+class QCalendarWidget;
+
+struct CVDay {
+    int year, month, day; // all from 1
+};
+
+struct CVCalendarColors {
+    CVColor text, ground, titleText, titleGround, otherMonths;
+};
+
+class CVCalendar {
+public:
+    // It must go before its window. `picked` comes when it has closed, and may destroy it.
+    CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::function<void(CVDay)> picked);
+    ~CVCalendar();
+    CVCalendar(const CVCalendar&) = delete;
+
+    CVSize size() const;
+    void open(CVPoint onScreen, std::optional<CVDay> shown); // today without one
+
+private:
+    QCalendarWidget* m_sheet;
+};

@@ -1,0 +1,92 @@
+// The field in which people type, lying over the picture of a window. Undo, clipboard, dead keys and input methods are
+// the desktop's own. Its owner sees every key and click first.
+#pragma once
+
+#include "platform/draw/color.h"
+#include "platform/draw/text/font.h"
+#include "platform/windows/input.h"
+
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <string_view>
+
+class CVWindow;
+
+enum class CVTypedCase : std::int8_t { any, upper, lower };
+enum class CVEditCommand : std::int8_t { cut, copy, paste, clear, undo };
+
+struct CVEditorLook {
+    enum class Kind : std::int8_t {
+        line,
+        lines,
+        guided, // one line whose owner alone changes the text, as with a mask
+        choice, // shows what was picked from a list
+    };
+    Kind kind = Kind::line;
+    CVFont font = {};
+    CVColor text = kBlack, ground = kWhite;
+    int alignment = 0; // 0 left, 1 right, 2 centred
+    int limit = 0;     // of what can be typed; 0: none. A longer text that is put in stays whole.
+    CVTypedCase letterCase = CVTypedCase::any;
+    bool isRightToLeft = false, isReadOnly = false, isPassword = false;
+    bool wraps = true, hasHorizontalBar = false, hasVerticalBar = false; // of several lines
+
+    bool operator==(const CVEditorLook&) const = default;
+};
+
+// In code units of the text.
+struct CVSelection {
+    std::size_t anchor = 0, caret = 0;
+
+    std::size_t start() const { return std::min(anchor, caret); }
+    std::size_t end() const { return std::max(anchor, caret); }
+    bool operator==(const CVSelection&) const = default;
+};
+
+// What it takes of keys and clicks, the editor never gets.
+class CVEditorOwner : public CVInputOwner {
+public:
+    virtual void edited() = 0;               // not for setText
+    virtual void commanded(CVEditCommand) {} // a guided editor leaves these to its owner
+};
+
+class CVEditor {
+public:
+    // Hidden at first. It must go before its window.
+    CVEditor(CVEditorOwner& owner, CVWindow& window);
+    ~CVEditor();
+    CVEditor(const CVEditor&) = delete;
+
+    // Another kind keeps the text.
+    void setLook(const CVEditorLook& look);
+    const CVEditorLook& look() const;
+    // Over this part of the picture. It has the keys whenever its window would, and gives them back when it is hidden.
+    void show(const CVRect& place);
+    void hide();
+    bool isShown() const;
+
+    // Lines end as those of the last text that was set, with a line feed if that had no ends.
+    std::u16string text() const;
+    void setText(std::u16string_view text); // nothing is left to undo
+    CVSelection selection() const;
+    void select(CVSelection selection);
+    void placeCaret(CVPoint inPicture);
+    void finishComposing(); // what an input method still holds becomes text
+
+    // As a user would
+    void type(std::u16string_view text);
+    void run(CVEditCommand command);
+    bool canUndo() const;
+
+    // Lines as they are wrapped, from 0
+    int lineCount() const;
+    int lineOf(std::size_t position) const;
+    CVSelection line(int index) const; // without its end
+    int firstShownLine() const;
+    void scrollLines(int count);
+
+private:
+    class Fields;
+    Fields* const m_fields; // end themselves once they are left
+};

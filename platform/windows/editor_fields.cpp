@@ -1,0 +1,233 @@
+#include "platform/windows/editor_fields.h"
+
+#include "platform/draw/qt_shapes.h"
+#include "platform/draw/text/glyphs.h"
+#include "platform/windows/qt_input.h"
+
+#include <QApplication>
+#include <QMimeData>
+#include <QScopedValueRollback>
+#include <QValidator>
+
+#include <climits>
+
+namespace {
+
+constexpr std::pair<QKeySequence::StandardKey, CVEditCommand> kCommandKeys[] = {
+    {QKeySequence::Cut, CVEditCommand::cut},
+    {QKeySequence::Paste, CVEditCommand::paste},
+    {QKeySequence::Undo, CVEditCommand::undo},
+};
+
+// Letter by letter: the length stays.
+void changeCase(QString& text, CVTypedCase letterCase) {
+    if (letterCase != CVTypedCase::any)
+        for (QChar& c : text)
+            c = letterCase == CVTypedCase::upper ? c.toUpper() : c.toLower();
+}
+
+// For what is pasted or dropped into a line.
+class CaseKeeper : public QValidator {
+public:
+    CaseKeeper(QObject* parent, const CVEditorLook& look, const bool& isOff)
+        : QValidator(parent), m_look(look), m_isOff(isOff) {}
+    State validate(QString& text, int&) const override {
+        if (!m_isOff)
+            changeCase(text, m_look.letterCase);
+        return Acceptable;
+    }
+
+private:
+    const CVEditorLook& m_look;
+    const bool& m_isOff;
+};
+
+class LinesEdit : public QTextEdit {
+public:
+    LinesEdit(QWidget& parent, std::function<void(const QString&)> insert)
+        : QTextEdit(&parent), m_insert(std::move(insert)) {}
+
+private:
+    void insertFromMimeData(const QMimeData* source) override { m_insert(source->text()); }
+    std::function<void(const QString&)> m_insert;
+};
+
+Qt::ScrollBarPolicy policyOf(bool hasBar) {
+    return hasBar ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff;
+}
+
+} // namespace
+
+CVEditor::Fields::Fields(CVEditorOwner& owner, CVFrame& frame)
+    : frame(frame), line(*new QLineEdit(&frame)),
+      lines(*new LinesEdit(frame, [this](const QString& text) { insert(text); })), m_owner(&owner) {
+    // The text stands where the picture below shows it.
+    line.setFrame(false);
+    line.setTextMargins(-2, -1, -1, -1);
+    line.setValidator(new CaseKeeper(this, look, isQuiet));
+    lines.setFrameShape(QFrame::NoFrame);
+    lines.document()->setDocumentMargin(0);
+    lines.setAcceptRichText(false);
+    for (QWidget* field : std::initializer_list<QWidget*>{&line, &lines}) {
+        field->hide();
+        field->setFocusPolicy(Qt::ClickFocus);
+        field->installEventFilter(this);
+    }
+    lines.viewport()->installEventFilter(this);
+    connect(&line, &QLineEdit::textChanged, this, [this] { changed(); });
+    connect(&lines, &QTextEdit::textChanged, this, [this] { changed(); });
+    applyLook();
+}
+
+void CVEditor::Fields::leave() {
+    m_owner = nullptr;
+    line.setValidator(nullptr);
+    line.hide();
+    lines.hide();
+    for (QObject* object : std::initializer_list<QObject*>{&line, &lines, this})
+        cvRetire(object);
+}
+
+void CVEditor::Fields::changed() {
+    const CVOwnerCall calling;
+    if (m_owner && !isQuiet)
+        m_owner->edited();
+}
+
+void CVEditor::Fields::applyLook() {
+    using Kind = CVEditorLook::Kind;
+    const QScopedValueRollback quiet(isQuiet, true);
+    QWidget& field = shown();
+    QFont font = CVGlyphs::of(look.font).font();
+    font.setKerning(false);
+    font.setUnderline(look.font.spec().isUnderlined);
+    font.setStrikeOut(look.font.spec().isStruckOut);
+    field.setFont(font);
+    QPalette palette = frame.palette();
+    palette.setColor(QPalette::Text, cvToQt(look.text));
+    palette.setColor(QPalette::Base, cvToQt(look.ground));
+    field.setPalette(palette);
+    const Qt::LayoutDirection direction = look.isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight;
+    field.setLayoutDirection(direction);
+    const Qt::Alignment side = look.alignment == 2   ? Qt::AlignHCenter
+                               : look.alignment == 1 ? Qt::AlignRight | Qt::AlignAbsolute
+                                                     : Qt::AlignLeft | Qt::AlignAbsolute;
+    if (hasLines()) {
+        QTextOption option(side);
+        option.setTextDirection(direction);
+        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        lines.document()->setDefaultTextOption(option);
+        lines.setLineWrapMode(look.wraps ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);
+        lines.setHorizontalScrollBarPolicy(policyOf(look.hasHorizontalBar));
+        lines.setVerticalScrollBarPolicy(policyOf(look.hasVerticalBar));
+        lines.setReadOnly(look.isReadOnly);
+        if (look.isReadOnly)
+            lines.setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+        return;
+    }
+    line.setAlignment(side | Qt::AlignTop);
+    line.setEchoMode(look.isPassword ? QLineEdit::Password : QLineEdit::Normal);
+    line.setReadOnly(look.isReadOnly || look.kind == Kind::choice);
+    line.setCursor(look.kind == Kind::choice ? Qt::ArrowCursor : Qt::IBeamCursor);
+    line.setContextMenuPolicy(look.kind == Kind::line ? Qt::DefaultContextMenu : Qt::PreventContextMenu);
+    line.setAcceptDrops(look.kind == Kind::line);
+    limitLine(line.text().size());
+}
+
+void CVEditor::Fields::limitLine(qsizetype held) {
+    const int longest = look.limit > 0 ? std::max(look.limit, int(held)) : INT_MAX / 2;
+    if (line.maxLength() != longest)
+        line.setMaxLength(longest);
+}
+
+QString CVEditor::Fields::fitted(QString typed) const {
+    changeCase(typed, look.letterCase);
+    if (!hasLines() || look.limit <= 0)
+        return typed;
+    const QTextCursor cursor = lines.textCursor();
+    const int ends = endsLinesWithReturn ? lines.document()->blockCount() - 1 : 0;
+    const int kept = lines.document()->characterCount() - 1 + ends - (cursor.selectionEnd() - cursor.selectionStart());
+    typed.truncate(std::max(0, look.limit - kept));
+    if (!typed.isEmpty() && typed.back().isHighSurrogate())
+        typed.chop(1);
+    return typed;
+}
+
+void CVEditor::Fields::insert(const QString& typed) {
+    if (look.isReadOnly || look.kind == CVEditorLook::Kind::choice)
+        return;
+    if (!hasLines())
+        return line.insert(fitted(typed));
+    lines.insertPlainText(fitted(typed));
+    lines.ensureCursorVisible();
+}
+
+bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
+    const QWidget* focus = QApplication::focusWidget();
+    m_owner->prepareForInput();
+    if (!m_owner || cvFollowFocus(receiver, focus, event))
+        return true;
+    const std::optional<CVKeyStroke> stroke = cvKeyStroke(event);
+    if ((stroke && m_owner->keyPressed(*stroke)) || !m_owner)
+        return true;
+    if (look.kind == CVEditorLook::Kind::guided)
+        for (const auto& [keys, command] : kCommandKeys)
+            if (event.matches(keys))
+                return m_owner->commanded(command), true;
+    const bool breaksLine = stroke && stroke->key == CVKey::enter && hasLines();
+    if (!breaksLine && (!stroke || stroke->text.empty() || stroke->held.alt))
+        return false;
+    insert(breaksLine ? QStringLiteral("\n") : event.text());
+    return true;
+}
+
+// Dead keys come this way, too.
+bool CVEditor::Fields::takeComposedText(QInputMethodEvent& event) {
+    if (event.commitString().isEmpty())
+        return false;
+    m_owner->prepareForInput();
+    const bool isTaken = !m_owner || m_owner->keyPressed({.text = event.commitString().toStdU16String()});
+    event.setCommitString(isTaken ? QString() : fitted(event.commitString()), event.replacementStart(),
+                          event.replacementLength());
+    return false;
+}
+
+bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
+    const std::optional<CVMouseEvent> mouse =
+        cvMouseEvent(event, receiver.mapFrom(&frame, frame.pictureRect().topLeft()));
+    if (!mouse)
+        return false;
+    if (mouse->action == CVMouseAction::pressed)
+        frame.takeFocus();
+    const bool pastes = mouse->button == CVButton::middle && look.kind == CVEditorLook::Kind::guided;
+    return !m_owner || m_owner->mouseUsed(*mouse) || pastes || look.kind == CVEditorLook::Kind::choice;
+}
+
+bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
+    if (!m_owner)
+        return false;
+    const CVOwnerCall calling;
+    auto& receiver = static_cast<QWidget&>(*watched);
+    const bool takesKeys = watched != lines.viewport();
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        return takesKeys && takeKey(receiver, *static_cast<QKeyEvent*>(event));
+    case QEvent::InputMethod:
+        return takesKeys && takeComposedText(*static_cast<QInputMethodEvent*>(event));
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+        if (takesKeys)
+            frame.noticeFocus(*static_cast<QFocusEvent*>(event));
+        if (QFocusEvent leaving(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+            event->type() == QEvent::FocusOut && line.isVisible())
+            return line.event(&leaving), true; // for any other reason it would drop its selection
+        return false;
+    case QEvent::Wheel:
+        if (hasLines() && look.hasVerticalBar)
+            return false;
+        frame.wheelEvent(static_cast<QWheelEvent*>(event));
+        return true;
+    default:
+        return watched != &lines && takeMouse(receiver, *event);
+    }
+}

@@ -1,0 +1,37 @@
+// The widgets behind a CVEditor: one for a line, one for several. For the platform itself.
+#pragma once
+
+#include "platform/windows/editor.h"
+#include "platform/windows/frame.h"
+
+#include <QLineEdit>
+#include <QTextEdit>
+
+class CVEditor::Fields : public QObject {
+public:
+    Fields(CVEditorOwner& owner, CVFrame& frame);
+    void leave(); // the owner is gone
+
+    bool hasLines() const { return look.kind == CVEditorLook::Kind::lines; }
+    QWidget& shown() const { return hasLines() ? static_cast<QWidget&>(lines) : line; }
+    void applyLook();
+    void insert(const QString& typed); // in the look's case, as far as its limit allows
+    void limitLine(qsizetype held);
+
+    CVFrame& frame;
+    QLineEdit& line;
+    QTextEdit& lines;
+    CVEditorLook look;
+    bool endsLinesWithReturn = false;
+    bool isQuiet = false; // the owner changes the text
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    bool takeKey(QWidget& receiver, QKeyEvent& event);
+    bool takeComposedText(QInputMethodEvent& event);
+    bool takeMouse(QWidget& receiver, QEvent& event);
+    QString fitted(QString typed) const;
+    void changed();
+
+    CVEditorOwner* m_owner;
+};

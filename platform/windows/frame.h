@@ -1,0 +1,80 @@
+// The widget behind a CVWindow. For the platform itself.
+#pragma once
+
+#include "platform/windows/owner_call.h"
+#include "platform/windows/scroll_bars.h"
+#include "platform/windows/window.h"
+
+#include <QImage>
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+
+class QEventLoop;
+
+class CVFrame : public QWidget {
+public:
+    CVFrame(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place);
+    void leave(); // the owner is gone
+
+    CVScrollBars& bars() { return m_bars; }
+    QTimer& timer() { return m_timer; }
+    const QRect& pictureRect() const { return m_picture; }
+    void setSize(CVSize size);
+    void setCorner(CVPoint corner);
+    void arrange(); // gives the picture the room that the scroll bars leave
+
+    void invalidate(const QRegion& area);
+    void refresh(); // brings the picture up to date
+    void draw(const std::function<void(CVDevice&)>& draw);
+    void setOverlay(std::vector<CVRect> bars);
+    void showUntilClosed();
+
+    // Input (frame_input.cpp)
+    void takeFocus();
+    void passFocus(bool isForward) { QWidget::focusNextPrevChild(isForward); }
+    bool holdsFocus() const;                    // itself or in an editor; also while another window is the active one
+    void noticeFocus(const QFocusEvent& event); // its own, or that of an editor
+    void wheelEvent(QWheelEvent* event) override;
+
+protected:
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void moveEvent(QMoveEvent*) override;
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    template <typename Call>
+    void tell(Call call) {
+        const CVOwnerCall calling;
+        if (m_owner)
+            call(*m_owner);
+    }
+    template <typename Call>
+    void forEachNotch(int& sum, int angle, Call call);
+    void enter(const CVWindowPlace& place);
+    void watchTopWindow();
+    void makeImage();
+    bool takeKey(QKeyEvent& event);
+
+    CVWindowOwner* m_owner;
+    CVScrollBars m_bars;
+    QPoint m_turned;
+    QSize m_knownSize; // to the owner, like the next two
+    QPoint m_knownCorner;
+    bool m_hasFocus = false;
+    QRect m_picture;
+    QImage m_image; // as dense as the screen
+    QRegion m_invalid;
+    std::vector<CVRect> m_overlay;
+    QTimer m_timer;
+    QEventLoop* m_loop = nullptr;
+    QPointer<QWidget> m_topWindow;
+    QWindow* m_foreignParent = nullptr;
+    bool m_wantsFocusBack = false; // from a dialog
+    bool m_isPainting = false;
+    bool m_isDrawing = false; // a painter holds the picture
+    bool m_isArrangeDue = false;
+};

@@ -1,0 +1,126 @@
+// Keys, mouse, wheel and focus on their way to the owner of a window.
+#include "platform/windows/frame.h"
+#include "platform/windows/qt_input.h"
+#include "platform/windows/x11.h"
+
+#include <QApplication>
+#include <QWheelEvent>
+
+#include <utility>
+
+bool CVFrame::holdsFocus() const {
+    const QWidget* focus = window()->focusWidget();
+    return focus == this || (focus && focus->parentWidget() == this && !dynamic_cast<const CVFrame*>(focus));
+}
+
+void CVFrame::takeFocus() {
+    if (!holdsFocus())
+        setFocus();
+    if (m_foreignParent && isVisible() && !isActiveWindow())
+        cvX11GiveFocus(winId());
+}
+
+void CVFrame::noticeFocus(const QFocusEvent& event) {
+    // Menus and calendars only borrow the keys.
+    if (event.lostFocus() && event.reason() == Qt::PopupFocusReason)
+        return;
+    const bool hasFocus = event.gotFocus() || (holdsFocus() && QApplication::focusWidget() == window()->focusWidget());
+    if (std::exchange(m_hasFocus, hasFocus) != hasFocus)
+        tell([&](CVWindowOwner& owner) { owner.focusChanged(hasFocus); });
+}
+
+bool CVFrame::takeKey(QKeyEvent& event) {
+    const QWidget* focus = QApplication::focusWidget();
+    // What an editor lets pass is for the windows around this one.
+    if (focus && focus != this && isAncestorOf(focus))
+        return false;
+    tell([](CVWindowOwner& owner) { owner.prepareForInput(); });
+    if (cvFollowFocus(*this, focus, event))
+        return true;
+    bool isTaken = false;
+    if (const std::optional<CVKeyStroke> stroke = cvKeyStroke(event))
+        tell([&](CVWindowOwner& owner) { isTaken = owner.keyPressed(*stroke); });
+    return isTaken;
+}
+
+void CVFrame::watchTopWindow() {
+    if (m_topWindow)
+        m_topWindow->removeEventFilter(this);
+    m_topWindow = isWindow() ? nullptr : window();
+    if (m_topWindow)
+        m_topWindow->installEventFilter(this);
+}
+
+bool CVFrame::event(QEvent* event) {
+    if (const std::optional<CVMouseEvent> mouse = cvMouseEvent(*event, m_picture.topLeft())) {
+        if (mouse->action == CVMouseAction::pressed && m_foreignParent)
+            takeFocus();
+        tell([&](CVWindowOwner& owner) { owner.mouseUsed(*mouse); });
+        event->accept();
+        return true;
+    }
+    switch (event->type()) {
+    case QEvent::KeyPress: // here, before Tab moves the focus
+        event->setAccepted(takeKey(*static_cast<QKeyEvent*>(event)));
+        return event->isAccepted();
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+        noticeFocus(*static_cast<QFocusEvent*>(event));
+        return true;
+    case QEvent::Leave:
+        tell([](CVWindowOwner& owner) { owner.pointerLeft(); });
+        break;
+    case QEvent::Show:
+        watchTopWindow();
+        break;
+    case QEvent::Hide:
+        tell([](CVWindowOwner& owner) { owner.displaced(); });
+        break;
+    case QEvent::WindowBlocked:
+        m_wantsFocusBack = m_hasFocus;
+        break;
+    case QEvent::WindowUnblocked:
+        // Once the desktop has handed the keys to the host's window.
+        if (std::exchange(m_wantsFocusBack, false) && m_foreignParent)
+            QTimer::singleShot(100, this, [this] { takeFocus(); });
+        break;
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}
+
+bool CVFrame::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == m_topWindow) {
+        if (event->type() == QEvent::Move)
+            tell([](CVWindowOwner& owner) { owner.displaced(); });
+        return false;
+    }
+    // The wheel does the same over a scroll bar as beside it.
+    if (event->type() != QEvent::Wheel)
+        return false;
+    wheelEvent(static_cast<QWheelEvent*>(event));
+    return true;
+}
+
+// Fine wheels and touch pads turn by small parts of a notch: these add up.
+template <typename Call>
+void CVFrame::forEachNotch(int& sum, int angle, Call call) {
+    for (sum += angle; std::abs(sum) >= kWheelNotch;) {
+        const int notch = sum > 0 ? kWheelNotch : -kWheelNotch;
+        sum -= notch;
+        tell([&](CVWindowOwner& owner) { call(owner, notch); });
+    }
+}
+
+void CVFrame::wheelEvent(QWheelEvent* event) {
+    const CVOwnerCall calling;
+    event->accept();
+    const CVHeldKeys held = cvHeldKeys(event->modifiers());
+    const QPoint turned = held.shift ? event->angleDelta().transposed() : event->angleDelta();
+    const CVBar across = m_bars.barBelow(mapFromGlobal(event->globalPosition().toPoint()));
+    forEachNotch(m_turned.rx(), turned.x(), [&](CVWindowOwner& owner, int angle) {
+        owner.scrolled(across, angle > 0 ? CVScrollStep::lineBack : CVScrollStep::lineForward, 0);
+    });
+    forEachNotch(m_turned.ry(), turned.y(), [&](CVWindowOwner& owner, int angle) { owner.wheelTurned(angle, held); });
+}

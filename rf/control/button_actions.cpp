@@ -1,0 +1,231 @@
+// What the buttons of a report do by themselves. Every action gives the result that the host is told.
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/kinds/button.h"
+
+namespace {
+
+constexpr int kMessageNotUpdatable = 87;
+constexpr int kNoColumns = -2;
+
+struct Push {
+    RFRowframeCtrl& control;
+    RFInstance& instance;
+    RFRowframe& report;
+    int ownRow; // from 1; 0 for a button outside the detail band
+    RFInstanceGuard guard;
+
+    // Some operations answer with a code when the report has ended.
+    template <typename Result>
+    Result alive(Result result) const {
+        guard.requireAlive();
+        return result;
+    }
+    int send(uint32_t message, int64_t second = 0) const { return int(alive(control.WindowProc(message, 0, second))); }
+    bool hasColumns() const { return send(RFM_GETCOLUMNCOUNT) > 0; }
+    CVTransaction* transaction() const { return report.RowOwner().table->connection.transaction; }
+
+    // What buttons switch is no change of the definition.
+    void ModifyKeepingSyntaxFlag(std::u16string_view property, bool isOn) const {
+        const bool wasModified = report.settings.isModified;
+        alive(rfInstanceModify(instance, u"rowframe." + std::u16string(property) + (isOn ? u"=yes" : u"=no")));
+        report.settings.isModified = wasModified;
+    }
+};
+using In = const Push&;
+
+template <bool TellsEveryRow>
+int retrieve(In in) {
+    if (in.instance.isQueryMode)
+        return 0;
+    const int rows = in.alive(in.report.Retrieve(TellsEveryRow));
+    // A commit would take away the rows that are still to come.
+    if (in.transaction() && in.report.RowCount() != 0 && !in.report.RowOwner().table->connection.retrieve)
+        in.alive(ShrDbCommit(*in.transaction()));
+    return rows;
+}
+
+int cancel(In in) {
+    if (in.report.RowCount() == 0)
+        return 0;
+    in.alive(in.report.CancelRetrieve());
+    if (in.transaction())
+        in.alive(ShrDbRollback(*in.transaction()));
+    return 0;
+}
+
+template <uint32_t Message, int64_t Row = 0>
+int scroll(In in) {
+    return in.send(Message, Row);
+}
+
+// Without a text, the user is asked for one.
+template <uint32_t Set, uint32_t Apply>
+int arrange(In in) {
+    if (in.send(Set) < 0)
+        return 0;
+    const int result = in.send(Apply);
+    in.instance.totals->markStale();
+    return result;
+}
+
+int deleteRow(In in) {
+    if (!in.hasColumns())
+        return kNoColumns;
+    const int result = in.report.DeleteRow(in.ownRow);
+    return in.ownRow > 0 ? result : 0;
+}
+
+template <bool IsAtEnd>
+int insertRow(In in) {
+    if (!in.hasColumns())
+        return kNoColumns;
+    if (!rfAcceptTypedTexts(in.instance))
+        return RF_FAILED;
+    const int row = in.report.InsertRow(IsAtEnd ? 0 : in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report));
+    if (row > 0)
+        in.control.scrolling().Navigate(RFNavigation::rowStart, row);
+    return row;
+}
+
+// Rows keep their marks until the commit is through, so that a failure loses nothing.
+int update(In in) {
+    if (!in.hasColumns())
+        return kNoColumns;
+    const RFTable& table = *in.report.RowOwner().table;
+    if ((!in.transaction() && !table.connection.login.isComplete()) || in.instance.isQueryMode)
+        return 0;
+    if (rfInstanceDescribe(in.report.RowOwner().instance, u"rowframe.table.updatetable").starts_with(u'?')) {
+        rfShowMessage(in.instance, rfLoadMessage(kMessageNotUpdatable));
+        return in.alive(0);
+    }
+    if (!in.transaction()) // a report that logs in itself also commits itself
+        return in.alive(in.report.Update()) < 0 ? RF_FAILED : 1;
+
+    const bool isWritten = in.alive(in.report.Update(false)) >= 0;
+    CVTransaction* const transaction = in.transaction();
+    if (!transaction)
+        return RF_FAILED;
+    if (isWritten && in.alive(ShrDbCommit(*transaction))) {
+        in.report.RowOwner().ResetUpdate();
+        return in.alive(1);
+    }
+    const std::u16string reason = isWritten ? transaction->errorText : u"";
+    in.alive(ShrDbRollback(*transaction));
+    if (isWritten)
+        rfShowMessage(in.instance, reason);
+    return in.alive(RF_FAILED);
+}
+
+int saveRowsAs(In in) {
+    if (!rfAcceptText(in.report))
+        return RF_FAILED;
+    const int result = in.send(RFM_SAVEAS);
+    if (result == RF_FAILED)
+        rfShowMessage(in.instance, u"Save Rows As failed.");
+    return in.alive(result);
+}
+
+int print(In in) {
+    return in.send(RFM_PRINT);
+}
+
+int switchPreview(In in) {
+    in.ModifyKeepingSyntaxFlag(u"print.preview", !in.instance.units.isPreview);
+    return 0;
+}
+
+int switchRulers(In in) {
+    if (in.instance.units.isPreview)
+        in.ModifyKeepingSyntaxFlag(u"print.preview.rulers", !in.report.settings.print.previewHasRulers);
+    return 0;
+}
+
+int switchQueryMode(In in) {
+    in.ModifyKeepingSyntaxFlag(u"querymode", !in.instance.isQueryMode);
+    return 0;
+}
+
+int switchQuerySort(In in) {
+    const bool sorts = rfInstanceDescribe(in.instance, u"rowframe.querysort") == u"yes";
+    const bool isQuerying = in.instance.isQueryMode;
+    if (sorts && !isQuerying)
+        in.ModifyKeepingSyntaxFlag(u"querymode", true);
+    in.ModifyKeepingSyntaxFlag(u"querysort", !sorts || !isQuerying);
+    return 0;
+}
+
+int clearQuery(In in) {
+    in.ModifyKeepingSyntaxFlag(u"querysort", false);
+    in.ModifyKeepingSyntaxFlag(u"queryclear", true);
+    return 0;
+}
+
+constexpr std::pair<RFButtonAction, int (*)(In)> kActions[] = {
+    {RFButtonAction::retrieveYielding, retrieve<true>},
+    {RFButtonAction::retrieve, retrieve<false>},
+    {RFButtonAction::cancel, cancel},
+    {RFButtonAction::nextPage, scroll<RFM_SCROLLNEXTPAGE>},
+    {RFButtonAction::priorPage, scroll<RFM_SCROLLPRIORPAGE>},
+    {RFButtonAction::firstRow, scroll<RFM_SCROLLTOROW, 1>},
+    {RFButtonAction::lastRow, scroll<RFM_SCROLLTOROW, INT32_MAX>},
+    {RFButtonAction::sort, arrange<RFM_SETSORT, RFM_SORT>},
+    {RFButtonAction::filter, arrange<RFM_SETFILTER, RFM_FILTER>},
+    {RFButtonAction::deleteRow, deleteRow},
+    {RFButtonAction::appendRow, insertRow<true>},
+    {RFButtonAction::insertRow, insertRow<false>},
+    {RFButtonAction::update, update},
+    {RFButtonAction::saveRowsAs, saveRowsAs},
+    {RFButtonAction::print, print},
+    {RFButtonAction::preview, switchPreview},
+    {RFButtonAction::previewWithRulers, switchRulers},
+    {RFButtonAction::queryMode, switchQueryMode},
+    {RFButtonAction::querySort, switchQuerySort},
+    {RFButtonAction::queryClear, clearQuery},
+};
+
+// Nothing for a disabled button.
+std::optional<RFButtonAction> actionOf(RFInstance& instance, const RFButtonGob& button, int row) {
+    const RFRowPass pass(*instance.columns);
+    const RFEvaluationRow evaluation(instance, std::max(0, row));
+    if (!button.isEnabled(instance))
+        return std::nullopt;
+    return RFButtonAction(int16_t(rfInstanceEvalInteger(instance, button.action)));
+}
+
+} // namespace
+
+int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) {
+    RFRowframe& report = *m_instance.rowframe;
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const bool hasOwnRow = button.band->kind == RFBandKind::detail && rows.isRow(row);
+    const std::optional<RFButtonAction> action =
+        actionOf(m_instance, button, hasOwnRow ? row : m_instance.columns->currentRow);
+    if (!action)
+        return 0;
+    marks().pressed = {marks().watch(&button), row};
+    const RFHostObject object(&button);
+    const bool tellsHost = !button.suppressEventProcessing;
+    const int32_t rowId = hasOwnRow ? rows.row(row).id : 0;
+    if (const int32_t answer =
+            tellsHost ? report.FireEvent(RFEventCode::buttonClicking, {row + 1, object.asArgument()}) : 0)
+        return answer;
+
+    // The host may have moved the button's row, or deleted it.
+    const int ownRow = hasOwnRow ? rows.FindRowById(rowId) + 1 : 0;
+    const auto known = std::ranges::find(kActions, *action, &std::pair<RFButtonAction, int (*)(In)>::first);
+    int result = 0;
+    if (hasOwnRow && ownRow == 0)
+        result = RF_FAILED;
+    else if (known != std::end(kActions))
+        result = known->second({*this, m_instance, report, ownRow, m_guard});
+    return tellsHost ? report.FireEvent(RFEventCode::buttonClicked, {row + 1, result, object.asArgument()}) : 0;
+}

@@ -1,0 +1,98 @@
+// What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
+#include "rf/control/edit/editor_plan.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/render/paint/choice_item.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+// The letter behind the last single ampersand.
+bool rfTextHasMnemonic(std::u16string_view text, char16_t upperKey) {
+    char16_t mnemonic = 0;
+    for (size_t i = 0; i + 1 < text.size(); ++i)
+        if (text[i] == u'&' && text[++i] != u'&')
+            mnemonic = text[i];
+    return mnemonic != 0 && ShrUpper(mnemonic) == upperKey;
+}
+
+// -1 for none.
+int radioButtonWithMnemonic(const RFInstance& instance, const RFColumnGob& column, char16_t upperKey) {
+    if (!column.editAs<RFRadioButtonsSettings>())
+        return -1;
+    const std::vector<RFCodeTableEntry>& entries = column.codeTable(instance).entries;
+    const auto found = std::ranges::find_if(
+        entries, [&](const RFCodeTableEntry& entry) { return rfTextHasMnemonic(entry.display, upperKey); });
+    return found == entries.end() ? -1 : int(found - entries.begin());
+}
+
+bool rfObjectMatchesMnemonic(RFInstance& instance, const RFGob& object, char16_t upperKey) {
+    if (object.kind == RFObjectKind::button)
+        return rfTextHasMnemonic(rfInstanceEvalStringProperty(instance, static_cast<const RFButtonGob&>(object).text),
+                                 upperKey);
+    const auto& column = static_cast<const RFColumnGob&>(object);
+    const auto* box = column.editAs<RFCheckBoxSettings>();
+    return ShrUpper(column.accelerator) == upperKey || (box && rfTextHasMnemonic(box->text, upperKey)) ||
+           radioButtonWithMnemonic(instance, column, upperKey) >= 0;
+}
+
+const RFGob* findMnemonic(RFInstance& instance, RFObjectKind kind, char16_t upperKey) {
+    const RFRowPass pass(*instance.columns);
+    const RFEvaluationRow row(instance, instance.columns->currentRow);
+    const RFGob* found = nullptr;
+    instance.rowframe->forEachObject([&](RFGob& object) {
+        if (!found && object.kind == kind && rfObjectMatchesMnemonic(instance, object, upperKey))
+            found = &object;
+    });
+    return found;
+}
+
+} // namespace
+
+bool RFRowframeCtrl::choose(int choice) {
+    RFRowframe& report = *m_instance.rowframe;
+    const RFColumnGob* column = rfEditableObject(m_instance);
+    if (!column || !rfIsChoiceItem(*column))
+        return false;
+    const std::optional<std::u16string> value =
+        rfValueAfterChoice(m_instance, *column, m_instance.columns->currentRow, choice);
+    if (!value)
+        return false;
+    rfTypeText(report, *value, value);
+    // There is no text that users could mend.
+    if (!rfAcceptText(report))
+        rfForgetTypedText(report);
+    return true;
+}
+
+bool RFRowframeCtrl::stepRadioButtons(int direction) {
+    const RFColumnGob& column = *rfCurrentObject(*m_instance.rowframe);
+    const RFValueView item = m_instance.columns->primary.item(m_instance.columns->currentRow, column.column);
+    const int chosen =
+        column.codeTable(m_instance).findValue(item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
+    return choose(chosen < 0 ? 0 : chosen + direction);
+}
+
+bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
+    RFRowframe& report = *m_instance.rowframe;
+    const char16_t key = ShrUpper(character);
+    if (report.RowCount() == 0 || key == 0)
+        return false;
+    if (const RFGob* object = findMnemonic(m_instance, RFObjectKind::column, key)) {
+        const int number = static_cast<const RFColumnGob*>(object)->column;
+        m_scrolling.Navigate(RFNavigation::column, number);
+        if (const RFColumnGob* column = rfCurrentObject(report); column && column->column == number)
+            choose(radioButtonWithMnemonic(m_instance, *column, key));
+        return true;
+    }
+    const RFGob* button = findMnemonic(m_instance, RFObjectKind::button, key);
+    if (button)
+        PerformButtonAction(static_cast<const RFButtonGob&>(*button), m_instance.columns->currentRow);
+    return button != nullptr;
+}

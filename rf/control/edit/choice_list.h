@@ -1,0 +1,36 @@
+// The list that drops down from an item. It never has the keys: the editor keeps them, and steers it from here. Entries
+// count from 0 among those that are shown; -1 is none.
+#pragma once
+
+#include "platform/windows/window.h"
+
+#include <string>
+#include <string_view>
+
+class RFChoiceList {
+public:
+    virtual ~RFChoiceList() = default;
+
+    virtual int count() = 0;
+    virtual std::u16string text(int index) = 0;
+    virtual std::u16string code(int index) = 0; // the value that it stands for; "null!" for null
+    virtual int findCode(std::u16string_view code) = 0;
+
+    virtual int current() = 0;
+    virtual void select(int index) = 0;
+    virtual void reveal(int index) = 0; // scrolls to it
+    // Only what contains the text stays, in any case of the letters. An empty text shows all again.
+    virtual void setFilter(std::u16string_view text) = 0;
+
+    virtual CVWindow* window() = 0; // none when the list has been taken away
+    virtual bool isOpen() = 0;
+    virtual int wantedHeight() = 0; // without the border
+    virtual void turnWheel(int angle) = 0;
+
+    int findText(std::u16string_view text);
+    // From one entry up to another, in any case of the letters.
+    int findPrefix(std::u16string_view prefix, int from = 0, int end = INT32_MAX);
+};
+
+// On the screen below an item of the window, or above it when there is no room; never beyond that monitor.
+CVRect rfPlaceDropDown(const CVWindow& window, const CVRect& item, CVSize size, bool endsWithItem);

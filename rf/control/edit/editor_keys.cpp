@@ -1,0 +1,118 @@
+// Which keys belong to the text of an editor, which to its list, and which to the report.
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/definition/rowframe.h"
+
+namespace {
+
+bool leavesText(const CVKeyStroke& stroke) {
+    switch (stroke.key) {
+    case CVKey::tab:
+    case CVKey::escape:
+    case CVKey::pageUp:
+    case CVKey::pageDown:
+        return true;
+    case CVKey::home:
+    case CVKey::end:
+        return stroke.held.control;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+bool RFInPlaceEditor::forward(const CVKeyStroke& stroke) {
+    const Item item = m_item;
+    m_field.finishComposing();
+    if (!staysAt(item))
+        return true;
+    return m_control.OnKeyDown(stroke.key, stroke.held) != RFKeyResult::unused || stroke.key != CVKey::escape;
+}
+
+bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
+    const Item item = m_item;
+    m_typing = Typing::none;
+    if (!staysAt(item))
+        return true;
+    if (stroke.held.alt && !stroke.text.empty())
+        return m_control.OnSysChar(stroke.text.front());
+    if (leavesText(stroke))
+        return forward(stroke);
+    if (stroke.key == CVKey::enter)
+        return pressEnter(stroke.held);
+    if (stroke.key == CVKey::up || stroke.key == CVKey::down)
+        return pressUpOrDown(stroke);
+
+    if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
+        return true;
+    if (stroke.key == CVKey::f4 && m_list && !stroke.held.alt)
+        return toggleList(), true;
+    if (stroke.key == CVKey::decimal)
+        return type(std::u16string(1, m_instance.formats.region().decimalPoint)), true;
+    if (m_mask)
+        return pressInMask(stroke);
+    if (m_plan.look.kind == CVEditorLook::Kind::choice && !stroke.text.empty())
+        return type(stroke.text), true;
+    if (!stroke.text.empty())
+        m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
+    else if (stroke.key == CVKey::back || stroke.key == CVKey::erase)
+        m_typing = Typing::erasing;
+    return false;
+}
+
+bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
+    const Item item = m_item;
+    if (!m_plan.takesEnter || m_plan.look.isReadOnly)
+        return forward({CVKey::enter, held});
+    return m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0 ||
+           m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item);
+}
+
+// They leave a text of several lines only from its first or last one.
+bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
+    const Item item = m_item;
+    const int direction = stroke.key == CVKey::up ? -1 : 1;
+    if (m_list) {
+        stroke.held.alt ? toggleList() : stepList(direction);
+        return true;
+    }
+    if (m_mask && m_plan.mask->spins)
+        return spin(-direction), true;
+    if (m_mask && m_plan.mask->hasCalendar && stroke.held.alt)
+        return openCalendar(), true;
+    const int line = m_field.lineOf(m_field.selection().caret) + direction;
+    if (line < 0 || line >= m_field.lineCount())
+        return forward(stroke);
+    return m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item);
+}
+
+void RFInPlaceEditor::type(std::u16string_view text) {
+    if (m_plan.look.kind == CVEditorLook::Kind::choice)
+        return searchList(text);
+    if (m_mask)
+        return typeIntoMask(text);
+    m_typing = Typing::adding;
+    replaceSelection(text);
+}
+
+void RFInPlaceEditor::replaceSelection(std::u16string_view text) {
+    if (m_mask)
+        return changeMask([&](ShrEditMask& mask) { return text.empty() ? mask.eraseForward() : mask.type(text); });
+    const RFInstanceGuard guard(m_instance);
+    m_field.type(text);
+    guard.requireAlive();
+    m_typing = Typing::none;
+}
+
+bool RFInPlaceEditor::canUndo() const {
+    return m_mask ? m_mask->canUndo() : m_field.canUndo();
+}
+
+void RFInPlaceEditor::run(CVEditCommand command) {
+    if (m_mask)
+        return runInMask(command);
+    const RFInstanceGuard guard(m_instance);
+    m_field.run(command);
+    guard.requireAlive();
+}

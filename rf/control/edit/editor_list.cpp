@@ -1,0 +1,205 @@
+// The list of an editor: opened and closed, stepped through, searched by typing, and picked from.
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/edit/list_box.h"
+#include "rf/control/edit/report_list.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/paint/parts.h"
+#include "rf/engine/render/theme/lookup.h"
+
+namespace {
+
+constexpr std::chrono::seconds kSearchPause{1};
+constexpr size_t kLongestSearch = 19;
+constexpr int kBorder = 1;
+
+RFListBoxCtrl::Look lookOf(const RFInstance& instance, const RFEditorPlan& plan) {
+    const RFReportStyle style = rfThemeGetReportStyle(instance);
+    const RFObjectStyle column = style.column.value_or(RFObjectStyle());
+    return {.font = plan.look.font,
+            .text = column.text.value_or(GetSysColor(CVSystemColor::windowText)),
+            .ground = column.background.value_or(GetSysColor(CVSystemColor::window)),
+            .chosenText = style.selectionText.value_or(GetSysColor(CVSystemColor::highlightText)),
+            .chosenGround = style.selection.value_or(GetSysColor(CVSystemColor::highlight)),
+            .isRightToLeft = plan.look.isRightToLeft,
+            .isSorted = plan.list->isSorted,
+            .hasBar = plan.list->hasVerticalBar,
+            .staysOpen = plan.list->isAlwaysOpen};
+}
+
+} // namespace
+
+void RFInPlaceEditor::makeList() {
+    if (m_plan.list->isReport) {
+        m_list = std::make_unique<RFReportList>(m_control, m_item.object, *m_plan.list);
+        return;
+    }
+    auto box = std::make_unique<RFListBoxCtrl>(m_control.asParent(), lookOf(m_instance, m_plan),
+                                               [this](int) { pickCurrentEntry(); });
+    const RFCodeTable& codes = column().codeTable(m_instance);
+    for (int index = 0; const RFCodeTableEntry& entry : codes.entries) {
+        if (codes.findDisplay(entry.display) == index && codes.findValue(entry.value) == index)
+            box->add(entry);
+        ++index;
+    }
+    box->sort();
+    m_listed = codes.text;
+    m_list = std::move(box);
+}
+
+uint32_t RFInPlaceEditor::listHandle() const {
+    const auto* box = dynamic_cast<const RFListBoxCtrl*>(m_list.get());
+    return box ? box->handle() : 0;
+}
+
+// The entry that the text names is chosen; one that only begins with it comes into view.
+void RFInPlaceEditor::showEntryOfText() {
+    if (!m_list)
+        return;
+    const int exact = m_list->findCode(rfCurrentText(*m_instance.rowframe).value_or(u"null!"));
+    m_list->select(exact);
+    if (exact < 0 && !m_text.empty())
+        m_list->reveal(m_list->findPrefix(m_text));
+}
+
+void RFInPlaceEditor::placeList() {
+    const CVRect item = m_rect.grown(kBorder, kBorder);
+    const int width = item.width() * (m_plan.list->percentWidth > 0 ? m_plan.list->percentWidth : 100) / 100;
+    // A bar that comes with the width takes some of the height.
+    for (int pass = 0; pass < 2; ++pass) {
+        const CVRect place = rfPlaceDropDown(*m_control.window(), item, {width, m_list->wantedHeight() + 2 * kBorder},
+                                             m_plan.look.isRightToLeft);
+        if (CVWindow* window = m_list->window()) {
+            window->resize({place.width() - 2 * kBorder, place.height() - 2 * kBorder});
+            window->move({place.left, place.top});
+        }
+    }
+}
+
+void RFInPlaceEditor::openList() {
+    const Item item = m_item;
+    const auto canOpen = [&] { return m_list && !isListOpen() && m_instance.view.hasFocus && !m_rect.isEmpty(); };
+    if (!canOpen() || m_instance.events.isRunning(RFEventCode::dropDownPlaced) ||
+        m_instance.rowframe->FireEvent(RFEventCode::dropDownPlaced) != 0 || !staysAt(item) || !canOpen())
+        return;
+    placeList();
+    showEntryOfText();
+    if (CVWindow* window = m_list->window())
+        window->show();
+    applyLook();
+}
+
+void RFInPlaceEditor::closeList() {
+    if (!isListOpen())
+        return;
+    m_list->window()->close();
+    noticeChange();
+}
+
+void RFInPlaceEditor::toggleList() {
+    if (m_plan.list->isAlwaysOpen)
+        return;
+    if (isListOpen())
+        return closeList();
+    endSearch();
+    openList();
+}
+
+void RFInPlaceEditor::endSearch() {
+    m_search.clear();
+    if (m_list && m_plan.list && m_plan.list->filters)
+        m_list->setFilter({});
+}
+
+bool RFInPlaceEditor::turnListWheel(int angle) {
+    if (!isListOpen())
+        return false;
+    m_list->turnWheel(angle);
+    return true;
+}
+
+void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
+    follow();
+    if (!hasItem())
+        return;
+    const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_list && m_plan.look.isRightToLeft).button;
+    const bool isOnButton = m_plan.hasButton && point.x >= button.left && point.x < button.right;
+    if (m_list && (isOnButton || m_plan.look.kind == CVEditorLook::Kind::choice))
+        toggleList();
+    else if (m_mask && isOnButton && m_plan.mask->spins)
+        spin(point.y < (button.top + button.bottom) / 2 ? 1 : -1);
+    else if (m_mask && isOnButton && m_plan.mask->hasCalendar)
+        openCalendar();
+    else if (hasArrived && !m_plan.selectsAll)
+        m_field.placeCaret(point);
+}
+
+void RFInPlaceEditor::stepList(int direction) {
+    const int current = m_list->current();
+    const int next = current >= 0 ? current + direction : std::max(0, m_list->findPrefix(m_text));
+    if (next >= 0 && next < m_list->count())
+        pick(next);
+}
+
+// Letters that follow each other quickly make a word. The same letter again goes on to the next entry with it.
+void RFInPlaceEditor::searchList(std::u16string_view typed) {
+    const auto now = std::chrono::steady_clock::now();
+    if (now - std::exchange(m_searchedAt, now) >= kSearchPause || m_search.size() >= kLongestSearch)
+        m_search.clear();
+    const auto findFrom = [&](int from) {
+        const int found = m_list->findPrefix(m_search, from);
+        return found >= 0 ? found : m_list->findPrefix(m_search, 0, from);
+    };
+    const bool goesOn = !m_search.empty();
+    m_search += typed;
+    int found = goesOn ? findFrom(m_list->current()) : -1;
+    if (found < 0) {
+        m_search = typed;
+        found = findFrom(m_list->current() + 1);
+    }
+    if (found >= 0)
+        pick(found);
+    else
+        m_search.clear();
+}
+
+void RFInPlaceEditor::suggest(Typing typing) {
+    const Item item = m_item;
+    const RFListPlan plan = *m_plan.list;
+    const bool isSearching = typing != Typing::none && (plan.filters || plan.completes);
+    if (isSearching)
+        openList();
+    if (!staysAt(item) || !m_list)
+        return;
+    if (isSearching && plan.filters) {
+        m_list->setFilter(m_text);
+        placeList();
+    }
+    const size_t typed = m_text.size();
+    const int found = typing == Typing::adding && plan.completes ? m_list->findPrefix(m_text) : -1;
+    if (found >= 0) {
+        store(m_list->text(found), m_list->code(found));
+        m_field.setText(m_text);
+        m_field.select({m_text.size(), typed});
+    }
+    showEntryOfText();
+}
+
+void RFInPlaceEditor::pickCurrentEntry() {
+    if (staysAt(Item(m_item)) && m_list && m_list->current() >= 0)
+        pick(m_list->current());
+}
+
+// It is accepted once the list's own work is over, unless users have gone on by then.
+void RFInPlaceEditor::pick(int index) {
+    m_list->select(index);
+    store(m_list->text(index), m_list->code(index));
+    m_field.setText(m_text);
+    applyLook();
+    m_control.post([item = m_item](RFRowframeCtrl& control) {
+        if (control.editor().staysAt(item) && control.instance().columns->typed)
+            rfAcceptText(*control.instance().rowframe);
+    });
+}

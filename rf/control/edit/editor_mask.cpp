@@ -1,0 +1,114 @@
+// An editor with a mask: the mask has the text and decides about every key, the field only shows it.
+#include "platform/clipboard.h"
+#include "platform/windows/calendar.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/objects/columns/column.h"
+#include "runtime/text/number_input.h"
+
+void RFInPlaceEditor::loadMask() {
+    const RFColumnTable& table = *m_instance.columns;
+    const RFValueType type = m_plan.mask->settings.type;
+    RFValue value = table.primary.item(table.currentRow, column().column);
+    if (table.typed) {
+        const std::u16string text = rfCurrentText(*m_instance.rowframe).value_or(u"");
+        value = ShrParseValue(text, type, m_instance.formats.region()).value_or(RFValueView(type));
+    }
+    m_mask->setValue(value);
+    // Digits push into a number instead of writing over it.
+    if (rfIsNumeric(type) && m_plan.mask->settings.choices.empty())
+        m_mask->select(0, m_mask->text().size());
+    showMask();
+}
+
+void RFInPlaceEditor::showMask() {
+    m_field.setText(m_mask->text());
+    m_field.select({m_mask->anchor(), m_mask->caret()});
+}
+
+void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change) {
+    m_mask->select(m_field.selection().anchor, m_field.selection().caret);
+    const bool isChanged = change(*m_mask);
+    showMask();
+    if (!isChanged)
+        return;
+    const std::optional<RFValue> value = m_mask->value();
+    const bool isNullChoice = value && value->isNull() && !m_plan.mask->settings.choices.empty();
+    store(m_mask->text(), isNullChoice ? u"null!" : m_mask->valueText());
+    announceEdit();
+}
+
+void RFInPlaceEditor::typeIntoMask(std::u16string_view text) {
+    const Item item = m_item;
+    bool skips = false;
+    changeMask([&](ShrEditMask& mask) {
+        const bool isChanged = mask.type(text);
+        skips = isChanged && mask.isFilled() && m_plan.mask->skipsWhenFilled;
+        return isChanged;
+    });
+    if (skips && staysAt(item))
+        m_control.steer(CVKey::tab, {});
+    followIfDue();
+}
+
+// False for the keys that only move the caret or copy.
+bool RFInPlaceEditor::pressInMask(const CVKeyStroke& stroke) {
+    if (!stroke.text.empty())
+        typeIntoMask(stroke.text);
+    else if (stroke.key == CVKey::back)
+        changeMask(&ShrEditMask::eraseBack);
+    else if (stroke.key == CVKey::erase && !stroke.held.shift)
+        changeMask(&ShrEditMask::eraseForward);
+    else if (stroke.key == CVKey::f4 && m_plan.mask->hasCalendar && !stroke.held.alt)
+        openCalendar();
+    else
+        return false;
+    return true;
+}
+
+void RFInPlaceEditor::runInMask(CVEditCommand command) {
+    const bool hasSelection = m_field.selection().anchor != m_field.selection().caret;
+    if (command == CVEditCommand::copy || command == CVEditCommand::cut)
+        m_field.run(CVEditCommand::copy);
+    if (command == CVEditCommand::undo)
+        changeMask(&ShrEditMask::undo);
+    else if (command == CVEditCommand::paste)
+        changeMask([text = cvClipboardText().value_or(u"")](ShrEditMask& mask) { return mask.type(text); });
+    else if (command != CVEditCommand::copy && hasSelection)
+        changeMask(&ShrEditMask::eraseForward);
+}
+
+void RFInPlaceEditor::spin(int steps) {
+    changeMask([steps](ShrEditMask& mask) { return mask.spin(steps); });
+}
+
+void RFInPlaceEditor::openCalendar() {
+    if (m_rect.isEmpty() || m_plan.mask->settings.isReadOnly)
+        return;
+    const RFEditMaskSettings& settings = *column().editAs<RFEditMaskSettings>();
+    const auto color = [](int32_t stored) { return rfResolveColor(uint32_t(stored)); };
+    const RFCalendarColors& colors = settings.calendar;
+    const auto picked = [window = m_control.handle(), item = m_item, this](CVDay day) {
+        rfWithoutExceptions([&] {
+            if (rfFindWindow(window) && staysAt(item) && m_mask)
+                changeMask(
+                    [&](ShrEditMask& mask) { return mask.pickDate(RFDateTime::date(day.year, day.month, day.day)); });
+        });
+    };
+    m_calendar = std::make_unique<CVCalendar>(*m_control.window(),
+                                              CVCalendarColors{color(colors.text), color(colors.background),
+                                                               color(colors.titleText), color(colors.titleBackground),
+                                                               color(colors.trailingText)},
+                                              picked);
+    std::optional<CVDay> shown;
+    if (const std::optional<RFValue> value = m_mask->value(); value && !value->isNull()) {
+        const RFDateTime date = value->view().dateTime;
+        shown = CVDay{date.year(), date.month + 1, date.day};
+    }
+    const CVRect place =
+        rfPlaceDropDown(*m_control.window(), m_rect.grown(1, 1), m_calendar->size(), settings.isCalendarRight);
+    m_calendar->open({place.left, place.top}, shown);
+}

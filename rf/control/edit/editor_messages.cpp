@@ -1,0 +1,150 @@
+// The editor as hosts drive it by the messages of an edit control.
+#include "include/rowframe/editing.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/message_table.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/store/column_table.h"
+
+namespace {
+
+struct Edit {
+    RFInPlaceEditor& editor;
+    CVEditor& field;
+    RFInstance& instance;
+
+    // -1 stands for the start of the selection.
+    int lineAt(RFParameter position) const {
+        return field.lineOf(position.number() < 0 ? field.selection().start() : size_t(position.number()));
+    }
+};
+using Answer = int64_t;
+
+template <CVEditCommand Command>
+Answer run(Edit& edit, RFParameter, RFParameter) {
+    edit.editor.run(Command);
+    return 1;
+}
+
+Answer setText(Edit& edit, RFParameter, RFParameter text) {
+    rfTypeText(*edit.instance.rowframe, text.text());
+    edit.editor.follow();
+    return 1;
+}
+
+Answer giveText(Edit& edit, RFParameter capacity, RFParameter buffer) {
+    if (!buffer || capacity.number() <= 0)
+        return 0;
+    const std::u16string text = edit.field.text().substr(0, size_t(capacity.number()) - 1);
+    rfCopyEndedToHost(text, buffer.address<char16_t>(), text.size() + 1);
+    return Answer(text.size());
+}
+
+Answer pressKey(Edit& edit, RFParameter key, RFParameter) {
+    return edit.editor.takeKey({CVKey(key.value), CVWindow::heldKeys()});
+}
+
+Answer typeCharacter(Edit& edit, RFParameter character, RFParameter) {
+    if (const char16_t typed = char16_t(character.value); typed >= u' ')
+        edit.editor.type({&typed, 1});
+    return 0;
+}
+
+Answer giveSelection(Edit& edit, RFParameter start, RFParameter end) {
+    const CVSelection selection = edit.field.selection();
+    if (start)
+        *start.address<uint32_t>() = uint32_t(selection.start());
+    if (end)
+        *end.address<uint32_t>() = uint32_t(selection.end());
+    return selection.end() > UINT16_MAX ? -1 : Answer(selection.end() << 16 | selection.start());
+}
+
+Answer select(Edit& edit, RFParameter anchor, RFParameter caret) {
+    const size_t now = edit.field.selection().caret;
+    edit.field.select(anchor.number() < 0 ? CVSelection{now, now}
+                                          : CVSelection{size_t(anchor.number()), size_t(caret.number())});
+    return 1;
+}
+
+Answer scrollLines(Edit& edit, RFParameter, RFParameter count) {
+    edit.field.scrollLines(count.number());
+    return edit.field.look().kind == CVEditorLook::Kind::lines;
+}
+
+Answer setModified(Edit& edit, RFParameter isModified, RFParameter) {
+    RFRowframe& report = *edit.instance.rowframe;
+    if (!isModified)
+        rfForgetTypedText(report);
+    else if (!edit.instance.columns->typed)
+        rfTypeText(report, rfEditorText(report), rfCurrentText(report));
+    return 0;
+}
+
+Answer lineStart(Edit& edit, RFParameter line, RFParameter) {
+    const int index = line.number() < 0 ? edit.lineAt(line) : line.number();
+    return index < edit.field.lineCount() ? Answer(edit.field.line(index).start()) : -1;
+}
+
+Answer lineLength(Edit& edit, RFParameter position, RFParameter) {
+    const CVSelection line = edit.field.line(edit.lineAt(position));
+    return Answer(line.end() - line.start());
+}
+
+// The buffer tells its capacity in its first character, and gets no zero.
+Answer giveLine(Edit& edit, RFParameter index, RFParameter buffer) {
+    if (!buffer)
+        return 0;
+    const CVSelection line = edit.field.line(index.number());
+    char16_t* target = buffer.address<char16_t>();
+    return Answer(edit.field.text().copy(target, std::min<size_t>(line.end() - line.start(), *target), line.start()));
+}
+
+constexpr RFMessageRow<Edit> kMessages[] = {
+    {RF_WM_SETTEXT, setText},
+    {RF_WM_GETTEXT, giveText},
+    {RF_WM_GETTEXTLENGTH, [](Edit& edit, RFParameter, RFParameter) { return Answer(edit.field.text().size()); }},
+    {RF_WM_GETDLGCODE, [](Edit&, RFParameter, RFParameter) -> Answer { return 7; }},
+    {RF_WM_KEYDOWN, pressKey},
+    {RF_WM_CHAR, typeCharacter},
+    {RF_WM_CUT, run<CVEditCommand::cut>},
+    {RF_WM_COPY, run<CVEditCommand::copy>},
+    {RF_WM_PASTE, run<CVEditCommand::paste>},
+    {RF_WM_CLEAR, run<CVEditCommand::clear>},
+    {RF_WM_UNDO, run<CVEditCommand::undo>},
+    {RF_EM_GETSEL, giveSelection},
+    {RF_EM_SETSEL, select},
+    {RF_EM_LINESCROLL, scrollLines},
+    {RF_EM_SCROLLCARET,
+     [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.field.select(edit.field.selection()), 1; }},
+    {RF_EM_GETMODIFY,
+     [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.instance.columns->typed.has_value(); }},
+    {RF_EM_SETMODIFY, setModified},
+    {RF_EM_GETLINECOUNT, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.field.lineCount(); }},
+    {RF_EM_LINEINDEX, lineStart},
+    {RF_EM_LINELENGTH, lineLength},
+    {RF_EM_REPLACESEL,
+     [](Edit& edit, RFParameter, RFParameter text) -> Answer { return edit.editor.replaceSelection(text.text()), 0; }},
+    {RF_EM_GETLINE, giveLine},
+    {RF_EM_CANUNDO, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.editor.canUndo(); }},
+    {RF_EM_UNDO, run<CVEditCommand::undo>},
+    {RF_EM_LINEFROMCHAR, [](Edit& edit, RFParameter position, RFParameter) -> Answer { return edit.lineAt(position); }},
+    {RF_EM_GETFIRSTVISIBLELINE,
+     [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.field.firstShownLine(); }},
+    {RF_EM_ISMULTILINE,
+     [](Edit& edit, RFParameter, RFParameter) -> Answer {
+         return edit.field.look().kind == CVEditorLook::Kind::lines;
+     }},
+    {RF_EM_GETLIST, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.editor.listHandle(); }},
+};
+
+} // namespace
+
+int64_t RFInPlaceEditor::WindowProc(uint32_t message, int64_t first, int64_t second) {
+    if (!m_control.hasReport())
+        return 0;
+    followIfDue();
+    if (!hasItem() || m_isDue)
+        return 0;
+    Edit edit{*this, m_field, m_instance};
+    return rfDispatch<Edit>(kMessages, edit, message, first, second);
+}

@@ -1,0 +1,157 @@
+#include "rf/control/edit/editor_plan.h"
+
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/theme/lookup.h"
+
+namespace {
+
+template <typename Option>
+CVTypedCase caseOf(RFFlags<Option> options) {
+    if constexpr (requires { Option::upperCase; }) {
+        if (options.has(Option::upperCase))
+            return CVTypedCase::upper;
+        if (options.has(Option::lowerCase))
+            return CVTypedCase::lower;
+    }
+    return CVTypedCase::any;
+}
+
+// Ink and rich text are edited as plain text.
+template <typename Option>
+void planText(RFEditorPlan& plan, RFFlags<Option> options) {
+    plan.selectsAll = options.has(Option::autoSelect);
+    plan.look.letterCase = caseOf(options);
+    plan.look.isReadOnly = options.has(Option::displayOnly);
+    plan.look.hasHorizontalBar = options.has(Option::hScrollBar);
+    plan.look.hasVerticalBar = options.has(Option::vScrollBar);
+    plan.look.wraps = !options.hasAny({Option::autoHScroll, Option::hScrollBar});
+    if constexpr (requires { Option::password; })
+        plan.look.isPassword = options.has(Option::password);
+    if (plan.look.isPassword) {
+        plan.takesEnter = false;
+        plan.look.alignment = 0;
+    }
+    plan.look.kind = plan.takesEnter ? CVEditorLook::Kind::lines : CVEditorLook::Kind::line;
+}
+
+template <typename Option>
+void planList(RFEditorPlan& plan, RFFlags<Option> options) {
+    const bool isTyped = options.has(Option::allowEdit);
+    plan.look.kind = isTyped ? CVEditorLook::Kind::line : CVEditorLook::Kind::choice;
+    plan.look.letterCase = caseOf(options);
+    plan.look.alignment = plan.look.isRightToLeft ? 1 : 0;
+    if (!isTyped)
+        plan.look.limit = 0;
+    plan.selectsAll = isTyped;
+    plan.takesEnter = false;
+    plan.hasButton = !options.has(Option::showList);
+    plan.list = {.filters = isTyped && options.has(Option::suggest),
+                 .completes = isTyped && options.has(Option::append),
+                 .isAlwaysOpen = options.has(Option::showList),
+                 .hasVerticalBar = options.has(Option::vScrollBar)};
+}
+
+void planStyle(RFEditorPlan& plan, const RFDropDownListSettings& settings) {
+    planList(plan, settings.options);
+    plan.list->isSorted = settings.options.has(RFDropDownListOption::sorted);
+}
+
+void planStyle(RFEditorPlan& plan, const RFDropDownSettings& settings) {
+    planList(plan, settings.options);
+    plan.list->isReport = true;
+    plan.list->splits = settings.options.has(RFDropDownOption::hSplitScroll);
+    plan.list->hasHorizontalBar = plan.list->splits || settings.options.has(RFDropDownOption::hScrollBar);
+    plan.list->percentWidth = settings.percentWidth;
+    plan.list->lines = settings.lines;
+}
+
+void planStyle(RFEditorPlan& plan, const RFEditMaskSettings& settings) {
+    plan.look.limit = 0; // the column's number is the step of spinning
+    plan.look.isReadOnly = settings.options.has(RFEditMaskOption::readOnly);
+    plan.takesEnter = false;
+    plan.hasButton = settings.options.hasAny({RFEditMaskOption::spin, RFEditMaskOption::calendar});
+}
+
+void planStyle(RFEditorPlan&, const RFCheckBoxSettings&) {}
+void planStyle(RFEditorPlan&, const RFRadioButtonsSettings&) {}
+
+void planStyle(RFEditorPlan& plan, const auto& settings) {
+    planText(plan, settings.options);
+}
+
+// A mask that fits no values of the column leaves a plain editor.
+void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& column, const RFEditMaskSettings& edit) {
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    const bool spins = edit.options.has(RFEditMaskOption::spin);
+    RFMaskPlan mask{{std::u16string(rfInstanceEvalStringProperty(instance, edit.mask)), type, plan.look.isReadOnly,
+                     edit.spinIncrement, edit.spinRange},
+                    edit.options.has(RFEditMaskOption::autoSkip),
+                    spins,
+                    !spins && edit.options.has(RFEditMaskOption::calendar) && rfIsDateTime(type) &&
+                        type != RFValueType::time};
+    if (edit.options.has(RFEditMaskOption::codeTable))
+        for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
+            mask.settings.choices.push_back({entry.display, entry.value});
+    if (!ShrEditMask::create(mask.settings, instance.formats.region()))
+        return;
+    plan.mask = std::move(mask);
+    plan.look.kind = CVEditorLook::Kind::guided;
+}
+
+// A theme leaves alone what depends on the row.
+void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column) {
+    const auto isPlain = [](const RFProperty& property) { return !property || property->isConstant(); };
+    const CVBackground own = rfReadBackground(instance, column.background);
+    const bool isSeeThrough = own.hasNoColor || rfInstanceEvalInteger(instance, column.background.mode) == 1;
+    look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, column.color)));
+    look.ground = isSeeThrough ? rfDetailBandColor(instance) : own.color;
+    const std::optional<RFObjectStyle> themed = rfThemeGetReportStyle(instance).column;
+    if (themed && isPlain(column.color))
+        look.text = themed->text.value_or(look.text);
+    if (themed && !isSeeThrough && isPlain(column.background.color))
+        look.ground = themed->background.value_or(look.ground);
+}
+
+bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column) {
+    return instance.columns->columns[size_t(column.column)].type == RFValueType::string &&
+           (column.flags.has(RFObjectFlag::heightAutosize) ||
+            2 * column.GetLineHeight(instance) < column.GetHeight(instance));
+}
+
+} // namespace
+
+const RFColumnGob* rfEditableObject(RFInstance& instance) {
+    const RFColumnGob* column = rfCurrentObject(*instance.rowframe);
+    if (!column || instance.rowframe->settings.isReadOnly || instance.isDropDownChild || instance.units.isOnPaper())
+        return nullptr;
+    const RFRowPass pass(*instance.columns);
+    const RFEvaluationRow row(instance, instance.columns->currentRow);
+    return rfIsTabStop(*column) && !rfObjectRefusesFocus(instance, *column) ? column : nullptr;
+}
+
+std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob& column) {
+    if (rfIsChoiceItem(column))
+        return std::nullopt;
+    RFEditorPlan plan;
+    plan.look.font = column.GetFont(instance);
+    plan.look.isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
+    plan.look.alignment = plan.look.isRightToLeft ? 1 : rfInstanceEvalInteger(instance, column.alignment);
+    plan.look.limit = std::max<int>(0, column.limit);
+    plan.takesEnter = holdsSeveralLines(instance, column);
+    planColors(plan.look, instance, column);
+    if (rfHasImpliedList(instance, column))
+        planStyle(plan, RFDropDownListSettings{RFDropDownListOption::allowEdit});
+    else
+        std::visit([&](const auto& settings) { planStyle(plan, settings); }, column.edit);
+    if (const auto* mask = column.editAs<RFEditMaskSettings>())
+        planMask(plan, instance, column, *mask);
+    return plan;
+}

@@ -1,0 +1,237 @@
+#include "rf/control/edit/in_place_editor.h"
+
+#include "platform/windows/calendar.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/raised_flag.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/paint/parts.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/theme/lookup.h"
+
+RFInPlaceEditor::RFInPlaceEditor(RFRowframeCtrl& control)
+    : m_control(control), m_instance(control.instance()), m_field(*this, *control.window()) {}
+
+RFInPlaceEditor::~RFInPlaceEditor() {
+    dropHandle();
+}
+
+const RFColumnGob& RFInPlaceEditor::column() const {
+    return *static_cast<const RFColumnGob*>(m_item.object.get());
+}
+
+void RFInPlaceEditor::noticeChange() {
+    m_isDue = true;
+    if (m_isFollowing || std::exchange(m_isPosted, true))
+        return;
+    m_control.post([](RFRowframeCtrl& control) {
+        control.editor().m_isPosted = false;
+        if (!control.instance().isRedrawOff)
+            control.editor().followIfDue();
+    });
+}
+
+void RFInPlaceEditor::followIfDue() {
+    if (m_isDue)
+        follow();
+}
+
+void RFInPlaceEditor::follow() {
+    if (m_isFollowing || m_control.isBusy() || m_instance.columns->rows().isInPass())
+        return;
+    const RFRaisedFlag following(m_instance, m_isFollowing);
+    m_control.BringUpToDate();
+    const RFColumnTable& table = *m_instance.columns;
+    const RFColumnGob* object = rfEditableObject(m_instance);
+    std::optional<RFEditorPlan> plan;
+    if (object) {
+        const RFRowPass pass(*m_instance.columns);
+        const RFEvaluationRow row(m_instance, table.currentRow);
+        plan = rfEditorPlan(m_instance, *object);
+    }
+    if (plan) {
+        const Item item{m_control.marks().watch(object), table.primary.row(table.currentRow).id};
+        const bool isArriving = item != m_item || plan->list != m_plan.list || plan->mask != m_plan.mask ||
+                                plan->look.kind != m_plan.look.kind;
+        if (isArriving)
+            leave();
+        m_item = item;
+        m_plan = *plan;
+        load(isArriving);
+        place();
+    } else {
+        leave();
+        m_field.hide();
+    }
+    const bool hasKeys = plan && m_instance.view.hasFocus;
+    m_layouts.enter(hasKeys ? table.currentColumn : 0, m_plan.look.isRightToLeft);
+    m_isDue = false;
+}
+
+bool RFInPlaceEditor::staysAt(const Item& item) {
+    followIfDue();
+    return hasItem() && m_item == item && !m_isDue;
+}
+
+void RFInPlaceEditor::leave() {
+    closeList();
+    endSearch();
+    m_list.reset();
+    m_mask.reset();
+    m_calendar.reset();
+    m_item = {};
+}
+
+void RFInPlaceEditor::revert() {
+    rfForgetTypedText(*m_instance.rowframe);
+    leave();
+    follow();
+}
+
+void RFInPlaceEditor::load(bool isArriving) {
+    const bool hasNewList =
+        m_plan.list && (isArriving || (!m_plan.list->isReport && m_listed != column().codeTable(m_instance).text));
+    if (hasNewList)
+        makeList();
+    if (isArriving && m_plan.mask)
+        m_mask = ShrEditMask::create(m_plan.mask->settings, m_instance.formats.region());
+    applyLook();
+    std::u16string text = rfEditorText(*m_instance.rowframe);
+    if (isArriving || text != m_text) {
+        m_text = std::move(text);
+        if (m_mask)
+            return loadMask();
+        m_field.setText(m_text);
+        m_field.select({0, m_plan.selectsAll ? m_text.size() : 0});
+    } else if (!hasNewList) {
+        return;
+    }
+    showEntryOfText();
+}
+
+// What cannot be typed has no caret: its colours show the focus.
+void RFInPlaceEditor::applyLook() {
+    CVEditorLook look = m_plan.look;
+    if (look.kind == CVEditorLook::Kind::choice && m_instance.view.hasFocus && !isListOpen()) {
+        const RFReportStyle style = rfThemeGetReportStyle(m_instance);
+        look.text = style.selectionText.value_or(GetSysColor(CVSystemColor::highlightText));
+        look.ground = style.selection.value_or(GetSysColor(CVSystemColor::highlight));
+    }
+    m_field.setLook(look);
+}
+
+// Nothing while it is out of view.
+std::optional<CVRect> RFInPlaceEditor::itemRect() {
+    const RFRowPass pass(*m_instance.columns);
+    const bool isInSecondPane = m_control.scrolling().isInSecondPane();
+    std::optional<CVRect> rect =
+        rfInstanceGetColumnRect(m_instance, m_instance.columns->currentRow, column(), isInSecondPane);
+    if (!rect)
+        return std::nullopt;
+    rect->bottom = std::max(rect->bottom, rect->top + m_plan.look.font.metrics().height);
+    const CVRect seen =
+        rect->intersected(rfBandPlaces(m_instance).rows).intersected(rfPaneRect(m_instance, isInSecondPane));
+    return seen.isEmpty() ? std::nullopt : std::optional(seen);
+}
+
+void RFInPlaceEditor::place() {
+    const bool isWanted = (m_instance.view.hasFocus || m_instance.columns->typed) && m_control.marks().cells.empty() &&
+                          !m_control.mouse().isDragging();
+    const std::optional<CVRect> rect = isWanted ? itemRect() : std::nullopt;
+    if (std::exchange(m_rect, rect.value_or(CVRect())) != m_rect || !m_instance.view.hasFocus)
+        closeList();
+    if (!rect)
+        return m_field.hide();
+    CVRect text = *rect;
+    const bool isTyped = m_plan.look.kind != CVEditorLook::Kind::choice;
+    if (m_plan.hasButton)
+        text =
+            rfLayOutDropDown(m_instance, *rect, m_plan.list && isTyped, m_plan.list && m_plan.look.isRightToLeft).text;
+    if (m_plan.list)
+        text.left += isTyped || !m_plan.hasButton ? 1 : 2;
+    m_field.show(text);
+    if (m_plan.list && m_plan.list->isAlwaysOpen && !isListOpen())
+        m_control.post([item = m_item](RFRowframeCtrl& control) {
+            if (control.editor().staysAt(item))
+                control.editor().openList();
+        });
+}
+
+void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
+    m_text = std::move(text);
+    if (!code)
+        code = rfCodeForWord(m_instance, column(), m_text).value_or(m_text);
+    rfTypeText(*m_instance.rowframe, m_text, std::move(code));
+}
+
+// False when the host has gone on to another item.
+bool RFInPlaceEditor::announceEdit() {
+    const Item item = m_item;
+    const RFHostObject object(&column());
+    const std::u16string text = m_field.text();
+    m_instance.rowframe->FireEvent(RFEventCode::textEdited, {m_instance.columns->currentRow + 1, object.asArgument(),
+                                                             std::u16string_view(text), column().column});
+    return staysAt(item);
+}
+
+void RFInPlaceEditor::edited() {
+    if (!m_control.hasReport())
+        return;
+    rfWithoutExceptions([&] {
+        const Typing typing = std::exchange(m_typing, Typing::none);
+        // A menu may have been open while the host went on: the text must not land in another item.
+        if (!staysAt(Item(m_item)))
+            return leave(), noticeChange();
+        if (m_mask) // by a shortcut that the mask knows nothing of
+            return showMask();
+        const std::u16string text = m_field.text();
+        if (text == m_text)
+            return;
+        store(text, std::nullopt);
+        if (!announceEdit() || m_text != text || !m_list)
+            return;
+        suggest(typing);
+    });
+}
+
+void RFInPlaceEditor::prepareForInput() {
+    rfWithoutExceptions([&] { followIfDue(); });
+}
+
+bool RFInPlaceEditor::keyPressed(const CVKeyStroke& stroke) {
+    bool isTaken = true;
+    if (!m_control.isBusy())
+        rfWithoutExceptions([&] { isTaken = takeKey(stroke); });
+    return isTaken;
+}
+
+void RFInPlaceEditor::commanded(CVEditCommand command) {
+    rfWithoutExceptions([&] { run(command); });
+}
+
+// The report hears of everything but the press that belongs to a list.
+bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
+    bool isTaken = true;
+    if (m_control.isBusy())
+        return true;
+    rfWithoutExceptions([&] {
+        const Item item = m_item;
+        if (!staysAt(item))
+            return;
+        if (m_list && event.isLeft(CVMouseAction::pressed)) {
+            if (m_plan.look.kind == CVEditorLook::Kind::choice)
+                toggleList();
+            isTaken = false;
+            return;
+        }
+        const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
+        isTaken = isRefused || !staysAt(item);
+    });
+    return isTaken;
+}

@@ -1,0 +1,116 @@
+// The one editor of a report's window. It follows the current item: shows its text in the way of its edit style, lies
+// over it while that can be seen, and passes on what is typed. The text that counts is the model's (typed_text.h).
+//
+// Whatever tells the host may end the report and the editor with it: RFInvalidObjectException leaves the call then.
+#pragma once
+
+#include "rf/control/edit/choice_list.h"
+#include "rf/control/edit/editor_plan.h"
+#include "rf/control/edit/keyboard_layouts.h"
+#include "rf/control/handles.h"
+#include "rf/engine/render/marks.h"
+
+#include <chrono>
+
+class CVCalendar;
+class RFRowframeCtrl;
+
+class RFInPlaceEditor final : public RFMessageTarget, private CVEditorOwner {
+public:
+    explicit RFInPlaceEditor(RFRowframeCtrl& control);
+    ~RFInPlaceEditor() override;
+
+    // Changes come by the thousand: it follows them once, before anybody can see or use it.
+    void noticeChange();
+    void followIfDue();
+    void follow();
+    bool hasItem() const { return bool(m_item.object); } // one that is edited with a text
+    CVEditor& field() { return m_field; }
+    void revert(); // to the item's value
+
+    // Keys (editor_keys.cpp)
+    bool takeKey(const CVKeyStroke& stroke); // true when the field is not to get it
+    void type(std::u16string_view text);
+    void replaceSelection(std::u16string_view text); // the same without any search
+    void run(CVEditCommand command);
+    bool canUndo() const;
+    int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
+
+    // Lists (editor_list.cpp)
+    void click(CVPoint point, bool hasArrived); // on the current item
+    bool isListOpen() const { return m_list && m_list->isOpen(); }
+    void openList();
+    void closeList();
+    void endSearch(); // the list shows all its entries again
+    bool turnListWheel(int angle);
+    uint32_t listHandle() const; // of a plain list; 0 for none
+    void pickCurrentEntry();
+
+private:
+    struct Item {
+        RFObjectRef object;
+        int32_t rowId = 0;
+        bool operator==(const Item& other) const { return object.get() == other.object.get() && rowId == other.rowId; }
+    };
+    // The last key, for the search that follows it
+    enum class Typing { none, erasing, adding };
+
+    void prepareForInput() override;
+    bool keyPressed(const CVKeyStroke& stroke) override;
+    bool mouseUsed(const CVMouseEvent& event) override;
+    void edited() override;
+    void commanded(CVEditCommand command) override;
+
+    const RFColumnGob& column() const;
+    bool staysAt(const Item& item); // after an event
+    void leave();
+    void load(bool isArriving);
+    void place();
+    void applyLook();
+    std::optional<CVRect> itemRect();
+    void store(std::u16string text, std::optional<std::u16string> code);
+    bool announceEdit();
+
+    bool pressEnter(CVHeldKeys held);
+    bool pressUpOrDown(const CVKeyStroke& stroke);
+    bool forward(const CVKeyStroke& stroke);
+
+    void makeList();
+    void placeList();
+    void toggleList();
+    void showEntryOfText();
+    void stepList(int direction);
+    void searchList(std::u16string_view typed);
+    void suggest(Typing typing);
+    void pick(int index);
+
+    // Masks (editor_mask.cpp)
+    void loadMask();
+    void showMask();
+    void changeMask(const std::function<bool(ShrEditMask&)>& change);
+    void typeIntoMask(std::u16string_view text);
+    bool pressInMask(const CVKeyStroke& stroke);
+    void runInMask(CVEditCommand command);
+    void spin(int steps);
+    void openCalendar();
+
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    CVEditor m_field;
+    RFColumnLayouts m_layouts;
+    bool m_isDue = false, m_isPosted = false, m_isFollowing = false;
+
+    Item m_item;
+    RFEditorPlan m_plan;
+    std::u16string m_text; // of the model, that the field stands for
+    CVRect m_rect;         // of the item, as last placed
+    Typing m_typing = Typing::none;
+
+    std::unique_ptr<RFChoiceList> m_list;
+    std::u16string m_listed; // the code table that a plain list was filled from
+    std::u16string m_search;
+    std::chrono::steady_clock::time_point m_searchedAt;
+
+    std::unique_ptr<ShrEditMask> m_mask;
+    std::unique_ptr<CVCalendar> m_calendar;
+};

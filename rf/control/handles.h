@@ -1,0 +1,44 @@
+// Whatever takes numbered messages has a handle: a report's window, an editor, a list, a dialog, a window of the host.
+// A handle is a small number that is never given twice, so that one whose window is gone finds nothing.
+#pragma once
+
+#include "platform/windows/parent.h"
+
+#include <cstdint>
+#include <exception>
+
+class RFMessageTarget {
+public:
+    RFMessageTarget();
+    virtual ~RFMessageTarget();
+    RFMessageTarget(const RFMessageTarget&) = delete;
+
+    uint32_t handle() const { return m_handle; }
+    // 0 for a number that means nothing to it. It may be gone afterwards.
+    virtual int64_t WindowProc(uint32_t message, int64_t first, int64_t second) = 0;
+
+    // As the parent of reports: where they stand, and whether their events come to it as RF_WM_COMMAND.
+    virtual CVParent asParent() const { return {}; }
+    virtual bool hearsChildren() const { return false; }
+
+protected:
+    void dropHandle(); // before its parts go, when that takes time
+
+private:
+    const uint32_t m_handle;
+};
+
+RFMessageTarget* rfFindWindow(uint32_t handle); // null when there is none
+int64_t rfSendToWindow(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);
+// Arrives after what is being done now, if the window is still there then.
+void rfPostMessage(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);
+
+// The windows of the platform know no exceptions. One comes when the host destroyed the report, and its window with it,
+// or when memory ran out: then the next try may do.
+template <typename Work>
+void rfWithoutExceptions(Work work) noexcept {
+    try {
+        work();
+    } catch (const std::exception&) {
+    }
+}

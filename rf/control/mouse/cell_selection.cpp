@@ -1,0 +1,148 @@
+#include "rf/control/mouse/cell_selection.h"
+
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/geometry.h"
+
+namespace {
+
+bool isCell(const RFGob& object) {
+    return object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute;
+}
+
+void show(RFInstance& instance, std::vector<RFCellRange> ranges) {
+    rfRendererOf(instance).marks.cells = std::move(ranges);
+    instance.display->InvalidateAll();
+    instance.display->EditorChanged();
+}
+
+// The first later copy of each goes.
+void dropRepeated(std::vector<RFObjectRef>& objects) {
+    for (size_t i = 0; i < objects.size(); ++i) {
+        const auto later = objects.begin() + ptrdiff_t(i) + 1;
+        if (const auto copy = std::ranges::find(later, objects.end(), objects[i].get(), &RFObjectRef::get);
+            copy != objects.end())
+            objects.erase(copy);
+    }
+}
+
+// Where the mouse began: a row, and a point in that row's band.
+struct Corner {
+    int row = 0;
+    CVPoint point;
+};
+struct LastCorner : Corner {};
+
+class CellRangeDrag final : public RFDrag {
+public:
+    CellRangeDrag(RFRowframeCtrl& control, CVPoint start, CVHeldKeys held, bool isFromEditor)
+        : m_instance(control.instance()), m_marks(control.marks()), m_isWaiting(isFromEditor),
+          m_rowChanges(m_instance.columns->rowChanges) {
+        Corner& last = m_instance.states.of<LastCorner>();
+        const bool stretches = held.shift && !held.control && !m_marks.cells.empty();
+        if (held.control || stretches)
+            m_kept = m_marks.cells;
+        if (stretches) {
+            last.row = m_kept.back().startRow;
+            m_kept.pop_back();
+        } else {
+            last = cornerAt(start);
+        }
+        m_start = last;
+    }
+
+    void track(CVPoint point) override {
+        if (m_rowChanges != m_instance.columns->rowChanges || !m_instance.columns->primary.isRow(m_start.row))
+            return;
+        const RFCellRange range = rangeTo(cornerAt(point));
+        m_isWaiting = m_isWaiting && range.startRow == range.endRow && range.objects.size() <= 1;
+        if (m_isWaiting)
+            return;
+        std::vector<RFCellRange> ranges = m_kept;
+        ranges.push_back(range);
+        show(m_instance, std::move(ranges));
+    }
+    void finish(CVPoint) override { abandon(); }
+    void abandon() override {
+        if (!m_isWaiting)
+            rfSetCellSelection(m_instance, m_marks.cells);
+    }
+    bool coversEditor() const override { return !m_isWaiting; }
+
+private:
+    Corner cornerAt(CVPoint point) const {
+        const int row = std::max(0, rfInstanceRowAtPoint(m_instance, point));
+        const bool isSecondPane = m_instance.view.splitX > 0 && point.x > m_instance.view.splitX;
+        const int32_t y = rfClientToStripY(m_instance, rfBandPlaces(m_instance), point.y);
+        const RFDataBuffer& rows = m_instance.columns->primary;
+        return {row,
+                {point.x - rfInstanceReportToClientX(m_instance, 0, isSecondPane),
+                 rows.isRow(row) ? y - rows.layout(row).top : 0}};
+    }
+
+    // The cells of a grid are as high as their row; so is everything once the range goes over several.
+    RFCellRange rangeTo(const Corner& end) const {
+        const RFRowPass pass(*m_instance.columns);
+        const RFEvaluationRow row(m_instance, m_start.row);
+        const CVPoint a = m_start.point, b = end.point;
+        CVRect swept{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x) + 1, std::max(a.y, b.y) + 1};
+        if (end.row != m_start.row || rfIsGrid(m_instance.presentation))
+            swept = swept.grown(0, INT16_MAX);
+        RFCellRange range{m_start.row, end.row};
+        for (const auto& object : m_instance.rowframe->detail->objects)
+            if (isCell(*object) && rfIsVisible(m_instance, *object) &&
+                rfDefinedRect(m_instance, *object).intersects(swept))
+                range.objects.push_back(m_marks.watch(object.get()));
+        return range;
+    }
+
+    RFInstance& m_instance;
+    RFMarks& m_marks;
+    std::vector<RFCellRange> m_kept;
+    Corner m_start;
+    bool m_isWaiting;
+    const uint32_t m_rowChanges;
+};
+
+} // namespace
+
+int rfCompareCellObjects(RFInstance& instance, const RFGob& a, const RFGob& b) {
+    if (!isCell(a) || !isCell(b))
+        return 0;
+    const int32_t left = a.GetX(instance), right = b.GetX(instance);
+    return (left > right) - (left < right);
+}
+
+void rfSetCellSelection(RFInstance& instance, std::vector<RFCellRange> ranges) {
+    const RFRowPass pass(*instance.columns);
+    std::vector<RFCellRange> merged;
+    for (RFCellRange& range : ranges) {
+        std::erase_if(range.objects, [](const RFObjectRef& object) { return !object; });
+        const auto same = std::ranges::find_if(merged, [&](const RFCellRange& other) {
+            return other.firstRow() == range.firstRow() && other.lastRow() == range.lastRow();
+        });
+        if (same != merged.end())
+            same->objects.insert(same->objects.end(), range.objects.begin(), range.objects.end());
+        else if (!range.objects.empty())
+            merged.push_back(range);
+    }
+    for (RFCellRange& range : merged) {
+        const RFEvaluationRow row(instance, range.startRow);
+        dropRepeated(range.objects);
+        std::ranges::stable_sort(range.objects, {},
+                                 [&](const RFObjectRef& object) { return object.get()->GetX(instance); });
+    }
+    show(instance, std::move(merged));
+}
+
+void rfClearCellSelection(RFInstance& instance) {
+    if (!rfRendererOf(instance).marks.cells.empty())
+        show(instance, {});
+}
+
+std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl& control, CVPoint start, CVHeldKeys held, bool isFromEditor) {
+    return std::make_unique<CellRangeDrag>(control, start, held, isFromEditor);
+}

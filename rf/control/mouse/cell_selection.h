@@ -1,0 +1,17 @@
+// Ranges of cells that users select as in a spreadsheet, and their forms as texts: "3/5/id/name;7/7/total" for
+// rowframe.selected, lines of values with tabs between them for rowframe.selected.data.
+#pragma once
+
+#include "rf/control/mouse/drag.h"
+#include "rf/engine/definition/attributes/attributes.h"
+
+// Ranges over the same rows become one, with its objects from left to right.
+void rfSetCellSelection(RFInstance&, std::vector<RFCellRange> ranges);
+void rfClearCellSelection(RFInstance&);
+// Below 0 when the first stands further left. 0 unless both are columns or computed fields.
+int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
+
+// Ctrl adds a range, Shift stretches the last one. From an item that is being edited, it begins only in another cell.
+std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKeys, bool isFromEditor);
+
+std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

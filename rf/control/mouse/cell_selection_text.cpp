@@ -1,0 +1,125 @@
+#include "rf/control/mouse/cell_selection.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/requests/report_answers.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/render/rendering_engine.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+std::vector<const RFGob*> livingObjects(const RFCellRange& range) {
+    std::vector<const RFGob*> objects;
+    for (const RFObjectRef& object : range.objects)
+        if (object)
+            objects.push_back(object.get());
+    return objects;
+}
+
+std::u16string nameOf(const RFGob& object) {
+    if (!object.name.empty())
+        return object.name;
+    return object.kind == RFObjectKind::column ? u"#" + ShrIntegerText(static_cast<const RFColumnGob&>(object).column)
+                                               : u"no name";
+}
+
+std::u16string GetCellSelectionText(const RFRowframe& report) {
+    std::u16string text;
+    for (const RFCellRange& range : rfRendererOf(report.instance).marks.cells) {
+        const std::vector<const RFGob*> objects = livingObjects(range);
+        if (objects.empty())
+            continue;
+        text +=
+            (text.empty() ? u"" : u";") + ShrIntegerText(range.startRow + 1) + u"/" + ShrIntegerText(range.endRow + 1);
+        for (const RFGob* object : objects)
+            text += u"/" + nameOf(*object);
+    }
+    return text;
+}
+
+std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
+    const RFEvaluationRow evaluation(instance, row);
+    if (object.kind == RFObjectKind::compute)
+        return rfInstanceEvalExprAsText(instance, static_cast<const RFComputeGob&>(object).expression);
+    if (object.kind != RFObjectKind::column)
+        return {};
+    return rfInstanceGetEditText(instance, row, static_cast<const RFColumnGob&>(object));
+}
+
+std::u16string GetCellSelectionData(const RFRowframe& report) {
+    const RFRowPass pass(*report.instance.columns);
+    std::u16string text;
+    std::u16string_view separator;
+    for (const RFCellRange& range : std::vector(rfRendererOf(report.instance).marks.cells)) {
+        const std::vector<const RFGob*> objects = livingObjects(range);
+        for (int row = range.firstRow(); row <= range.lastRow() && row < report.RowCount() && !objects.empty(); ++row) {
+            for (const RFGob* object : objects)
+                (text += std::exchange(separator, u"\t")) += valueOf(report.instance, *object, row);
+            separator = u"\r\n";
+        }
+    }
+    return text;
+}
+
+// Takes what stands before the first of the marks, and that mark.
+std::u16string_view takeUpTo(std::u16string_view& text, char16_t mark) {
+    const std::u16string_view part = text.substr(0, text.find(mark));
+    text.remove_prefix(std::min(text.size(), part.size() + 1));
+    return part;
+}
+
+// -1 for anything but a row of the report.
+int rowOf(const RFRowframe& report, std::u16string_view digits) {
+    constexpr size_t kMostDigits = 12;
+    if (digits.size() > kMostDigits || digits.find_first_not_of(u"0123456789") != digits.npos)
+        return -1;
+    int64_t number = 0;
+    for (const char16_t digit : digits)
+        number = number * 10 + (digit - u'0');
+    return number <= report.RowCount() ? int(number) - 1 : -1;
+}
+
+std::optional<std::vector<RFCellRange>> readRanges(const RFRowframe& report, std::u16string_view text) {
+    std::vector<RFCellRange> ranges;
+    // A number alone at the end names nothing.
+    while (text.find_first_not_of(u"0123456789 ") != text.npos) {
+        std::u16string_view part = takeUpTo(text, u';');
+        const int startRow = rowOf(report, ShrTrim(takeUpTo(part, u'/')));
+        RFCellRange range{startRow, rowOf(report, takeUpTo(part, u'/'))};
+        if (range.firstRow() < 0 || part.empty())
+            return std::nullopt;
+        while (!part.empty()) {
+            const std::u16string_view name = takeUpTo(part, u'/');
+            const RFGob* object = !name.empty() && ShrIsAlphabetic(name[0]) ? report.FindObjectByName(name) : nullptr;
+            if (!object)
+                return std::nullopt;
+            range.objects.push_back(rfRendererOf(report.instance).marks.watch(object));
+        }
+        ranges.push_back(std::move(range));
+    }
+    return ranges;
+}
+
+bool SetCellSelectionText(RFCompileContext& context, const RFAttribute&, void*) {
+    const std::optional<std::u16string> text = context.readText();
+    auto ranges = text ? readRanges(*context.instance.rowframe, *text) : std::nullopt;
+    if (ranges)
+        rfSetCellSelection(context.instance, std::move(*ranges));
+    return ranges.has_value();
+}
+
+constexpr RFAttributeCodec kSelected = {SetCellSelectionText, kAnswer<GetCellSelectionText>.describe, nullptr};
+
+constexpr RFAttribute kAnswers[] = {
+    custom(u"selected", kSelected).notInStatement().unwritten(),
+    answer<GetCellSelectionData>(u"selected.data"),
+};
+
+} // namespace
+
+std::span<const RFAttribute> rfCellSelectionAnswers() {
+    return kAnswers;
+}

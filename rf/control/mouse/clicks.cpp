@@ -1,0 +1,278 @@
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/drag.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/mouse/tooltip.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/hit_test.h"
+#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/output/preview/preview.h"
+
+namespace {
+
+const RFButtonGob* asButton(const RFGob* object) {
+    return object && object->kind == RFObjectKind::button ? static_cast<const RFButtonGob*>(object) : nullptr;
+}
+
+const RFColumnGob* asColumn(const RFGob* object) {
+    return object && object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object) : nullptr;
+}
+
+bool isInSecondPane(const RFInstance& instance, CVPoint point) {
+    return instance.view.splitX > 0 && point.x > instance.view.splitX;
+}
+
+// Columns take it as items.
+bool rfInstanceObjectTakesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
+    const RFGob* object = target.object.get();
+    const RFEvaluationRow row(instance, std::max(0, target.row));
+    return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object);
+}
+
+} // namespace
+
+RFMouse::RFMouse(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
+RFMouse::~RFMouse() = default;
+
+int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
+    if (m_control.isBusy())
+        return 0;
+    m_control.BringUpToDate();
+    if (event.action == CVMouseAction::moved)
+        return OnMouseMove(event, isOverEditor);
+    m_tooltip.reset();
+    if (event.button != CVButton::left)
+        return event.button == CVButton::right ? OnRButton(event) : 0;
+    const int64_t answer = event.action == CVMouseAction::pressed    ? OnLButtonDown(event, isOverEditor)
+                           : event.action == CVMouseAction::released ? OnLButtonUp(event.point)
+                                                                     : OnLButtonDblClk(event.point, isOverEditor);
+    m_control.editor().followIfDue();
+    return answer;
+}
+
+RFMouse::Target RFMouse::locate(CVPoint point) const {
+    RFMarks& marks = m_control.marks();
+    const RFViewPoint seen(m_instance, point);
+    const RFItemHit item = rfInstanceFindObjectAtPoint(m_instance, seen.point());
+    const RFHit hit = rfInstanceHitTest(m_instance, seen.point());
+    Target target{.point = point, .row = item.row, .rowChanges = m_instance.columns->rowChanges};
+    target.object = item.column ? RFObjectInRow{marks.watch(item.column), item.row}
+                                : RFObjectInRow{marks.watch(hit.object), hit.row};
+    if (m_instance.units.isPreview)
+        return target;
+    if (const auto editable = rfInstanceFindEditableColumnAtPoint(m_instance, point, hit.object))
+        target.item = {marks.watch(editable->column), editable->row};
+    const int right = rfInstanceReportToClientX(m_instance, m_instance.units.toPixelsX(m_instance.contentWidth),
+                                                isInSecondPane(m_instance, point));
+    target.isBesideGrid = rfIsGrid(m_instance.presentation) && item.row >= 0 && !hit.object && !hit.isAtRowEnd &&
+                          point.x > right && !m_instance.isDropDownChild;
+    return target;
+}
+
+// A row that is only partly seen scrolls in first, and the point goes with it.
+RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
+    const int row = locate(point).row;
+    const std::optional<CVRect> before = rfInstanceGetRowRect(m_instance, row);
+    if (!before || row <= m_instance.view.lastRow || m_instance.units.isPreview)
+        return locate(point);
+    if (isInSecondPane(m_instance, point) != m_control.scrolling().isInSecondPane()) {
+        rfPostMessage(m_control.handle(), RFM_SCROLLTOROW, 0, row + 1);
+        return locate(point);
+    }
+    const uint32_t rowChanges = m_instance.columns->rowChanges;
+    m_control.scrolling().Navigate(RFNavigation::clickedRow, row + 1);
+    m_control.BringUpToDate();
+    const std::optional<CVRect> after = rfInstanceGetRowRect(m_instance, row);
+    Target target = locate({point.x, point.y + (after ? after->top - before->top : 0)});
+    // Who was refused the row once is not asked again.
+    if (rowChanges != target.rowChanges || rfCurrentRow(*m_instance.rowframe) != row + 1)
+        target.rowChanges = ~target.rowChanges;
+    return target;
+}
+
+// Other rows stand there now.
+bool RFMouse::isStale(const Target& target) const {
+    return target.rowChanges != m_instance.columns->rowChanges;
+}
+
+int32_t RFMouse::FireMouseEvent(RFEventCode code, const Target& target) {
+    const RFColumnGob* column = asColumn(target.object.object.get());
+    const RFHostObject object(target.object.object.get());
+    const bool isTree =
+        m_instance.presentation == RFPresentation::tree || m_instance.presentation == RFPresentation::treeGrid;
+    const bool isMirrored = isTree && (m_control.style() & RF_RIGHT_TO_LEFT);
+    const int x = isMirrored ? m_control.window()->size().width - target.point.x : target.point.x;
+    const Clicked outer = std::exchange(m_clicked, {target.row + 1, column ? column->column : 0,
+                                                    column && column->options.has(RFDataOption::criteriaRequired)});
+    const int32_t answer =
+        m_instance.rowframe->FireEvent(code, {x, target.point.y, target.row + 1, object.asArgument()});
+    m_clicked = outer;
+    m_control.BringUpToDate();
+    return answer;
+}
+
+int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
+    cancel();
+    const bool hasGrip = !isOverEditor && rfGripAt(m_instance, event.point).isEdge();
+    const Target target = hasGrip ? locate(event.point) : bringIntoView(event.point);
+    pressButton(target);
+    const bool isRefused = FireMouseEvent(RFEventCode::clicked, target) != 0 || isStale(target);
+    if (isOverEditor)
+        return 0;
+    if (!isRefused && target.isBesideGrid)
+        return 1;
+    if (!(m_control.style() & (RF_DROP_DOWN | RF_PASSIVE)))
+        m_control.takeFocus();
+    const bool mayStartRange =
+        !isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
+    const RFGrip grip = m_isButtonHeld || isStale(target) ? RFGrip() : rfGripAt(m_instance, target.point);
+    const bool addsToRange = mayStartRange && !target.item.object && (event.held.shift || event.held.control);
+    if (!addsToRange)
+        rfClearCellSelection(m_instance);
+    const bool hasMoved = !isRefused && !grip.isEdge() && !isStale(target) && moveTo(target);
+    if (isStale(target))
+        return 0;
+
+    if ((m_control.style() & RF_SELECTS_CURRENT_ROW) && !grip.isOfGrid())
+        beginDrag(rfRowTracking(m_control), target.point);
+    else if (grip.kind != RFGrip::Kind::none && !(isRefused && grip.isOfGrid()))
+        beginDrag(rfDragOf(m_control, grip, target.point, event.held), target.point);
+    else if (mayStartRange && hasMoved && target.row >= 0 && !m_control.editor().isListOpen())
+        beginDrag(rfCellRangeDrag(m_control, target.point, event.held, bool(target.item.object)), target.point);
+    return 0;
+}
+
+// False when the current item had to stay.
+bool RFMouse::moveTo(const Target& target) {
+    RFRowframe& report = *m_instance.rowframe;
+    RFScrollService& scrolling = m_control.scrolling();
+    if (m_instance.units.isPreview)
+        return false;
+    const RFObjectInRow& stop = target.item.object ? target.item : target.object;
+    if (!target.item.object && !rfInstanceObjectTakesClickFocus(m_instance, stop)) {
+        m_control.editor().closeList();
+        if (target.row >= 0)
+            scrolling.Navigate(RFNavigation::clickedRow, target.row + 1);
+        return rfCurrentRow(report) == target.row + 1;
+    }
+    const RFBandKind band = stop.object.get()->band->kind;
+    const bool hasRow =
+        band == RFBandKind::detail || band == RFBandKind::groupHeader || band == RFBandKind::groupTrailer;
+    const int row = hasRow ? stop.row : m_instance.columns->currentRow;
+    const bool isCurrent = scrolling.currentObject() == stop.object.get() && rfCurrentRow(report) == row + 1;
+    if (row < 0)
+        return false;
+    if (!isCurrent && (!scrolling.acceptText() || isStale(target) || !stop.object ||
+                       !scrolling.GoToObject(*stop.object.get(), row))) {
+        showPressed(m_isButtonHeld = false);
+        return false;
+    }
+    scrolling.enterPane(isInSecondPane(m_instance, target.point));
+    actOnItem(target, !isCurrent);
+    return true;
+}
+
+void RFMouse::actOnItem(const Target& target, bool hasArrived) {
+    const RFColumnGob* column = asColumn(target.item.object.get());
+    if (!column || isStale(target) || column != rfCurrentObject(*m_instance.rowframe) ||
+        target.item.row != m_instance.columns->currentRow)
+        return;
+    if (!rfIsChoiceItem(*column))
+        return m_control.editor().click(target.point, hasArrived);
+    m_control.BringUpToDate();
+    const std::optional<CVRect> rect =
+        rfInstanceGetObjectRect(m_instance, target.item.row, *column, isInSecondPane(m_instance, target.point));
+    if (!rect)
+        return;
+    const int choice = [&] {
+        const RFEvaluationRow row(m_instance, target.item.row);
+        return rfChoiceAt(rfLayOutChoices(m_instance, *column, target.item.row, *rect), target.point);
+    }();
+    if (choice >= 0)
+        m_control.choose(choice);
+}
+
+void RFMouse::pressButton(const Target& target) {
+    const RFButtonGob* button = asButton(target.object.object.get());
+    const RFEvaluationRow row(m_instance, std::max(0, target.object.row));
+    if (!button || !button->isEnabled(m_instance) ||
+        (m_instance.units.isPreview && !m_instance.rowframe->settings.print.previewHasButtons))
+        return;
+    m_control.marks().pressed = target.object;
+    showPressed(m_isButtonHeld = true);
+}
+
+void RFMouse::showPressed(bool isDown) {
+    RFMarks& marks = m_control.marks();
+    if (std::exchange(marks.isPressedDown, isDown) != isDown)
+        m_control.window()->invalidateAll();
+}
+
+int64_t RFMouse::OnLButtonUp(CVPoint point) {
+    std::shared_ptr<RFDrag> drag = endDrag();
+    Target target = locate(point);
+    const RFObjectInRow pressed = m_control.marks().pressed;
+    const bool pushes =
+        std::exchange(m_isButtonHeld, false) && pressed.is(target.object.object.get(), target.object.row);
+    showPressed(false);
+    if (pushes) {
+        m_control.PerformButtonAction(*asButton(pressed.object.get()), target.object.row);
+        m_control.BringUpToDate();
+        if (!m_instance.columns->primary.isRow(target.row))
+            target.row = -1;
+    }
+    const int32_t answer = FireMouseEvent(RFEventCode::mouseReleased, target);
+    if (drag)
+        answer == 0 ? drag->finish(point) : drag->abandon();
+    return answer;
+}
+
+int64_t RFMouse::OnLButtonDblClk(CVPoint point, bool isOverEditor) {
+    const Target target = bringIntoView(point);
+    if (FireMouseEvent(RFEventCode::doubleClicked, target) == 0 &&
+        (!isOverEditor || m_control.editor().field().look().kind == CVEditorLook::Kind::choice))
+        actOnItem(target, false);
+    return 0;
+}
+
+int64_t RFMouse::OnRButton(const CVMouseEvent& event) {
+    const RFEventCode code = event.action == CVMouseAction::pressed    ? RFEventCode::rightPressed
+                             : event.action == CVMouseAction::released ? RFEventCode::rightReleased
+                                                                       : RFEventCode::rightDoubleClicked;
+    return FireMouseEvent(code, locate(event.point));
+}
+
+bool RFMouse::isDragging() const {
+    return m_drag && m_drag->coversEditor();
+}
+
+void RFMouse::beginDrag(std::unique_ptr<RFDrag> drag, CVPoint point) {
+    m_drag = std::move(drag);
+    if (!m_drag)
+        return;
+    m_drag->begin(point);
+    m_control.EditorChanged();
+}
+
+std::shared_ptr<RFDrag> RFMouse::endDrag() {
+    if (m_drag) {
+        m_drag->stop();
+        m_control.window()->setOverlay({});
+        m_control.EditorChanged();
+    }
+    return std::move(m_drag);
+}
+
+void RFMouse::cancel() {
+    showPressed(m_isButtonHeld = false);
+    if (const std::shared_ptr<RFDrag> drag = endDrag())
+        drag->abandon();
+}

@@ -1,0 +1,117 @@
+#include "rf/control/mouse/drag.h"
+
+#include "platform/timer.h"
+#include "rf/control/control_window.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/output/preview/preview.h"
+
+namespace {
+
+class RowTracking final : public RFDrag {
+public:
+    explicit RowTracking(RFRowframeCtrl& control)
+        : m_control(control), m_timer([this] { rfWithoutExceptions([&] { scrollOn(); }); }) {}
+
+    void begin(CVPoint point) override {
+        m_y = point.y;
+        m_timer.startRepeating(std::chrono::milliseconds(100));
+        // A list may have shown this row without marking it.
+        RFRowframe& report = *m_control.instance().rowframe;
+        if (const int row = rowAt(point); row > 0 && row == rfCurrentRow(report))
+            rfSelectRow(report, row, true);
+    }
+    void track(CVPoint point) override {
+        m_y = point.y;
+        if (const int row = rowAt(point))
+            m_control.scrolling().Navigate(RFNavigation::clickedRow, row);
+    }
+    void stop() override { m_timer.stop(); }
+    void finish(CVPoint) override {
+        if ((m_control.style() & RF_DROP_DOWN) && !(m_control.style() & RF_STAYS_OPEN))
+            m_control.window()->close();
+        m_control.instance().rowframe->FireEvent(RFEventCode::selectionMoved);
+    }
+    bool coversEditor() const override { return false; }
+
+private:
+    int rowAt(CVPoint point) const {
+        RFInstance& instance = m_control.instance();
+        return instance.units.isPreview ? 0 : rfInstanceFindObjectAtPoint(instance, {0, point.y}).row + 1;
+    }
+    void scrollOn() {
+        if (!m_control.isBusy() && (m_y < 0 || m_y >= m_control.window()->pictureSize().height))
+            m_control.scrolling().Navigate(m_y < 0 ? RFNavigation::priorRow : RFNavigation::nextRow);
+    }
+
+    RFRowframeCtrl& m_control;
+    CVTimer m_timer;
+    int m_y = 0;
+};
+
+} // namespace
+
+std::optional<CVPointerShape> RFGrip::pointer() const {
+    const bool isAcross = edges.left || edges.right, isDown = edges.top || edges.bottom;
+    switch (kind) {
+    case Kind::columnEdge:
+        return CVPointerShape::splitColumns;
+    case Kind::rowEdge:
+        return CVPointerShape::splitRows;
+    case Kind::margin:
+        return isAcross ? CVPointerShape::splitColumns : CVPointerShape::splitRows;
+    case Kind::objectEdge:
+        if (isAcross && isDown)
+            return edges.left == edges.top ? CVPointerShape::sizeFalling : CVPointerShape::sizeRising;
+        return isAcross ? CVPointerShape::sizeHorizontal : CVPointerShape::sizeVertical;
+    default:
+        return std::nullopt;
+    }
+}
+
+RFGrip rfGripAt(RFInstance& instance, CVPoint point) {
+    if (const RFGrip margin = rfMarginGripAt(instance, point); margin.kind != RFGrip::Kind::none)
+        return margin;
+    const RFViewPoint seen(instance, point);
+    if (const RFGrip grid = rfGridGripAt(instance, seen.point()); grid.kind != RFGrip::Kind::none)
+        return grid;
+    const RFHit hit = rfInstanceHitTest(instance, seen.point());
+    if (hit.isAtRowEnd && !instance.rowframe->detail->heightAutosize)
+        return {RFGrip::Kind::rowEdge, {.row = hit.row}};
+    const RFObjectInRow object{rfRendererOf(instance).marks.watch(hit.object), hit.row};
+    if (const RFEdges edges = rfEdgesAtPoint(hit, seen.point()); edges != RFEdges())
+        return {RFGrip::Kind::objectEdge, object, edges, hit.rect};
+    if (hit.object && hit.object->flags.has(RFObjectFlag::moveable))
+        return {RFGrip::Kind::object, object, {true, true, true, true}, hit.rect};
+    return {};
+}
+
+std::unique_ptr<RFDrag> rfDragOf(RFRowframeCtrl& control, const RFGrip& grip, CVPoint start, CVHeldKeys held) {
+    if (grip.kind == RFGrip::Kind::margin)
+        return rfMarginDrag(control, grip.edges, start);
+    if (grip.kind == RFGrip::Kind::rowEdge)
+        return rfRowHeightDrag(control, grip.object.row, start);
+    if (!grip.object.object)
+        return nullptr;
+    return grip.isOfGrid() ? rfGridDrag(control, grip, start, held) : rfObjectDrag(control, grip, start);
+}
+
+std::unique_ptr<RFDrag> rfRowTracking(RFRowframeCtrl& control) {
+    return std::make_unique<RowTracking>(control);
+}
+
+CVPoint rfWindowToView(RFInstance& instance, CVPoint point) {
+    return RFViewPoint(instance, point).point();
+}
+
+CVPoint rfViewToWindow(RFInstance& instance, CVPoint point) {
+    const CVPoint back = RFViewPoint(instance, {0, 0}).distanceFrom(point);
+    return {-back.x, -back.y};
+}
+
+CVRect rfUprightBar(int x, int width) {
+    return CVRect::at(x - width / 2, 0, width, INT16_MAX);
+}
+
+CVRect rfLevelBar(int y) {
+    return CVRect::at(0, y - 1, INT16_MAX, 2);
+}

@@ -1,0 +1,169 @@
+// The header of a grid: a column is moved by its heading, and sized by that heading's right edge.
+#include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/drag.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
+
+namespace {
+
+constexpr int kLeastTreeWidth = 2; // pixels
+
+// A column as it is seen in the pane of a point.
+struct Stretch {
+    RFDataGob* object;
+    int left, right;
+};
+
+std::vector<Stretch> stretchesAt(RFInstance& instance, CVPoint inView) {
+    std::vector<Stretch> all;
+    const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
+    if (!grid)
+        return all;
+    const RFRowPass pass(*instance.columns);
+    const RFEvaluationRow row(instance, 0);
+    const bool isSecondPane = instance.view.splitX > 0 && inView.x > instance.view.splitX;
+    for (const RFGridColumn& column : grid->shown()) {
+        const int left = rfInstanceReportToClientX(
+            instance, column.object->GetX(instance) + grid->shiftOnPaper(*column.object), isSecondPane);
+        all.push_back({column.object, left, left + instance.units.toPixelsX(column.width(instance))});
+    }
+    return all;
+}
+
+// Their count when it is gone.
+int indexOf(const std::vector<Stretch>& columns, const RFGob* object) {
+    return int(std::ranges::find(columns, object, &Stretch::object) - columns.begin());
+}
+
+int DropIndexAt(const std::vector<Stretch>& columns, int x) {
+    const auto reached = std::ranges::find_if(columns, [&](const Stretch& column) {
+        return column.right > column.left && (column.left + column.right) / 2 > x;
+    });
+    return int(reached - columns.begin());
+}
+
+void gridChanged(RFInstance& instance) {
+    instance.rowframe->settings.isModified = true;
+    ++instance.changeCount;
+    instance.isLayoutStale = true;
+    instance.display->InvalidateAll();
+}
+
+class ColumnMove final : public RFDrag {
+public:
+    ColumnMove(RFRowframeCtrl& control, RFObjectRef column, CVHeldKeys held)
+        : m_control(control), m_instance(control.instance()), m_column(std::move(column)), m_held(held) {}
+
+    // As in a spreadsheet. Shift takes in all from the first selected one.
+    void begin(CVPoint point) override {
+        const std::vector<Stretch> columns = stretchesAt(m_instance, rfWindowToView(m_instance, point));
+        const std::vector<RFCellRange>& cells = m_control.marks().cells;
+        const int count = int(columns.size()), own = indexOf(columns, m_column.get());
+        const bool extends = m_held.shift && !cells.empty() && !cells.front().objects.empty();
+        const int anchor = extends ? indexOf(columns, cells.front().objects.front().get()) : count;
+        const int other = anchor < count ? anchor : own;
+        RFCellRange range{0, m_instance.rowframe->RowCount() - 1};
+        for (int index = std::min(own, other); index <= std::max(own, other) && index < count; ++index)
+            range.objects.push_back(m_control.marks().watch(columns[size_t(index)].object));
+        std::vector<RFCellRange> ranges = m_held.shift || m_held.control ? cells : std::vector<RFCellRange>();
+        if (range.endRow >= 0 && !m_instance.selectsCurrentRow)
+            ranges.push_back(range);
+        rfSetCellSelection(m_instance, std::move(ranges));
+    }
+
+    void track(CVPoint point) override {
+        const CVPoint inView = rfWindowToView(m_instance, point);
+        const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
+        if (columns.empty())
+            return;
+        const int before = DropIndexAt(columns, inView.x);
+        const int x = before == 0 ? columns.front().left : columns[size_t(before) - 1].right;
+        m_control.window()->setOverlay({rfUprightBar(rfViewToWindow(m_instance, {x, 0}).x, 4)});
+    }
+
+    void finish(CVPoint point) override {
+        const CVPoint inView = rfWindowToView(m_instance, point);
+        const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
+        if (columns.empty() ||
+            !rfLayoutOf(m_instance).gridColumns->Move(indexOf(columns, m_column.get()), DropIndexAt(columns, inView.x)))
+            return;
+        gridChanged(m_instance);
+        m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+    }
+
+private:
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    const RFObjectRef m_column;
+    const CVHeldKeys m_held;
+};
+
+class ColumnResize final : public RFDrag {
+public:
+    ColumnResize(RFRowframeCtrl& control, RFObjectRef column, CVPoint start)
+        : m_control(control), m_instance(control.instance()), m_column(std::move(column)), m_start(start) {}
+
+    void track(CVPoint point) override { m_control.window()->setOverlay({rfUprightBar(point.x)}); }
+
+    void finish(CVPoint point) override {
+        const std::vector<Stretch> columns = stretchesAt(m_instance, rfWindowToView(m_instance, m_start));
+        const int index = indexOf(columns, m_column.get());
+        if (index == int(columns.size()) || point.x == m_start.x)
+            return;
+        const Stretch& column = columns[size_t(index)];
+        const int least = index == 0 && m_instance.presentation == RFPresentation::treeGrid ? kLeastTreeWidth : 0;
+        const int width = std::max(least, rfWindowToView(m_instance, point).x - column.left);
+        if (width == 0 && column.right == column.left)
+            return;
+        rfLayoutOf(m_instance).gridColumns->Resize(index, m_instance.units.fromPixelsX(width));
+        gridChanged(m_instance);
+        m_control.BringUpToDate();
+        m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+        m_instance.rowframe->FireEvent(RFEventCode::gridLaidOut);
+    }
+
+private:
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    const RFObjectRef m_column;
+    const CVPoint m_start;
+};
+
+} // namespace
+
+RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
+    if (!rfGridLinesVisible(instance))
+        return {};
+    const RFBandPlaces places = rfBandPlaces(instance);
+    if (inView.y < places.headers.front().top || inView.y >= places.headers.back().bottom)
+        return {};
+    const int reach = GetSystemMetrics(CVSystemMetric::frameWidth) + GetSystemMetrics(CVSystemMetric::paddedBorder);
+    const std::vector<Stretch> columns = stretchesAt(instance, inView);
+    const auto gripOf = [&](RFGrip::Kind kind, const Stretch& column) {
+        return RFGrip{kind, {rfRendererOf(instance).marks.watch(column.object)}};
+    };
+    for (auto column = columns.begin(); column != columns.end(); ++column) {
+        if (column->right <= column->left && column != columns.begin())
+            continue;
+        if (inView.x >= column->left && inView.x < column->right - reach)
+            return instance.rowframe->settings.grid.movesColumns ? gripOf(RFGrip::Kind::columnHead, *column) : RFGrip();
+        if (inView.x < column->right - reach || inView.x >= column->right + reach)
+            continue;
+        // Right of the edge, a column that was closed can be opened again.
+        const bool isRight = inView.x >= column->right;
+        while (isRight && column + 1 != columns.end() && column[1].right <= column[1].left)
+            ++column;
+        return gripOf(RFGrip::Kind::columnEdge, *column);
+    }
+    return {};
+}
+
+std::unique_ptr<RFDrag> rfGridDrag(RFRowframeCtrl& control, const RFGrip& grip, CVPoint start, CVHeldKeys held) {
+    if (grip.kind == RFGrip::Kind::columnHead)
+        return std::make_unique<ColumnMove>(control, grip.object.object, held);
+    return std::make_unique<ColumnResize>(control, grip.object.object, start);
+}

@@ -1,0 +1,104 @@
+// The mouse moves: its pointer says what it could do, what lies under it lights up and shows its tip, and drags go on.
+#include "rf/control/mouse/drag.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/mouse/tooltip.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/expr/pointers.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/paint/choice_item.h"
+#include "rf/output/preview/preview.h"
+
+namespace {
+
+CVPointerShape shapeOf(RFPointer pointer) {
+    using enum CVPointerShape;
+    constexpr CVPointerShape kShapes[] = {arrow,        arrow,       cross,          beam,    sizeRising,
+                                          sizeVertical, sizeFalling, sizeHorizontal, upArrow, wait,
+                                          forbidden,    busy,        help,           move,    hand};
+    return size_t(pointer) < std::size(kShapes) ? kShapes[size_t(pointer)] : arrow;
+}
+
+bool lightsUp(const RFGob* object) {
+    return object && (object->kind == RFObjectKind::column || object->kind == RFObjectKind::button);
+}
+
+} // namespace
+
+int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
+    if (!event.isLeftDown) // its release may have been lost
+        cancel();
+    const bool tellsHost = rfInstanceWantsEvent(m_instance, RFEventCode::mouseMoved);
+    const int32_t answer = tellsHost ? FireMouseEvent(RFEventCode::mouseMoved, locate(event.point)) : 0;
+    if (const std::shared_ptr<RFDrag> drag = m_drag) {
+        drag->track(event.point);
+        return answer;
+    }
+    const RFRowPass pass(*m_instance.columns);
+    const CVPoint inView = RFViewPoint(m_instance, event.point).point();
+    const RFHit hit = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, event.point).point());
+    if (m_isButtonHeld)
+        showPressed(m_control.marks().pressed.is(hit.object, hit.row));
+    if (!isOverEditor)
+        showPointer(event.point, hit);
+    showHot(hit, inView);
+    showTooltip(hit, event.point);
+    return answer;
+}
+
+void RFMouse::OnMouseLeave() {
+    showHot({}, {});
+    m_tipped = {};
+    // People may be on their way to its close button.
+    if (m_tooltip && (!m_tooltip->look().hasCloseButton || !m_control.window()->isShown()))
+        m_tooltip.reset();
+}
+
+void RFMouse::showPointer(CVPoint point, const RFHit& hit) {
+    CVWindow& window = *m_control.window();
+    if (const std::optional<CVPointerShape> shape = rfGripAt(m_instance, point).pointer())
+        return window.setPointer(*shape);
+    const std::u16string name = rfInstancePointerForHit(m_instance, hit);
+    const RFPointer pointer = rfPointerNamed(name);
+    const CVPicture picture =
+        pointer == RFPointer::file
+            ? rfRendererOf(m_instance).pictures.find({.file = m_instance.rowframe->ResolveResourceName(name)})
+            : CVPicture();
+    picture ? window.setPointer(picture) : window.setPointer(shapeOf(pointer));
+}
+
+// Only the flat controls of a theme show it.
+void RFMouse::showHot(const RFHit& hit, CVPoint inView) {
+    RFMarks& marks = m_control.marks();
+    const RFGob* object = lightsUp(hit.object) && rfRendererOf(m_instance).theme() ? hit.object : nullptr;
+    int choice = -1;
+    if (object && object->kind == RFObjectKind::column && rfIsChoiceItem(*static_cast<const RFColumnGob*>(object))) {
+        const RFEvaluationRow row(m_instance, std::max(0, hit.row));
+        choice = rfChoiceAt(rfLayOutChoices(m_instance, *static_cast<const RFColumnGob*>(object), hit.row, hit.rect),
+                            inView);
+    }
+    if (object ? marks.hot.is(object, hit.row) && choice == marks.hotChoice : !marks.hot.object)
+        return;
+    const RFObjectInRow before = std::exchange(marks.hot, {marks.watch(object), hit.row});
+    marks.hotChoice = choice;
+    for (const RFObjectInRow& changed : {before, marks.hot}) {
+        if (m_instance.isLayoutStale || m_control.isBusy())
+            m_control.window()->invalidateAll();
+        else if (changed.object)
+            rfInstanceRefreshObject(m_instance, *changed.object.get(), changed.row);
+    }
+}
+
+void RFMouse::showTooltip(const RFHit& hit, CVPoint point) {
+    if (m_tipped.is(hit.object, hit.row))
+        return;
+    m_tipped = {m_control.marks().watch(hit.object), hit.row};
+    const RFEvaluationRow row(m_instance, std::max(0, hit.row));
+    if (const std::optional<RFTooltipLook> look = hit.object ? rfTooltipLook(m_instance, *hit.object) : std::nullopt)
+        m_tooltip = std::make_unique<RFTooltipWindow>(*m_control.window(), *look, point);
+    else if (m_tooltip && !m_tooltip->look().hasCloseButton)
+        m_tooltip.reset();
+}

@@ -1,0 +1,75 @@
+// What the mouse does in a report's window: clicks (clicks.cpp), moves (hover.cpp) and drags (drag.h). The host hears
+// of each first, and may end the report: RFInvalidObjectException leaves the call then.
+#pragma once
+
+#include "platform/windows/input.h"
+#include "rf/engine/render/marks.h"
+
+#include <optional>
+
+class RFDrag;
+class RFRowframeCtrl;
+class RFTooltipWindow;
+struct RFHit;
+struct RFInstance;
+enum class RFEventCode : uint16_t;
+
+class RFMouse {
+public:
+    explicit RFMouse(RFRowframeCtrl& control);
+    ~RFMouse();
+
+    // Gives the answer of the message that stands for it. The editor passes on what happens over it.
+    int64_t take(const CVMouseEvent& event, bool isOverEditor = false);
+    void OnMouseLeave();
+    void cancel(); // whatever is being dragged stays as it was
+    bool isDragging() const;
+
+    // What the event that is running is about
+    struct Clicked {
+        int row = 0, column = 0; // from 1
+        bool isCriteriaRequired = false;
+    };
+    const Clicked& clicked() const { return m_clicked; }
+    const RFTooltipWindow* tooltip() const { return m_tooltip.get(); }
+
+private:
+    // What lies under a point, in a form that outlasts events.
+    struct Target {
+        CVPoint point;
+        int row = -1;         // in the detail band, from 0
+        RFObjectInRow object; // a column of that row, else whatever is on top
+        RFObjectInRow item;   // the column that a click would edit
+        bool isBesideGrid = false;
+        uint32_t rowChanges = 0;
+    };
+    Target locate(CVPoint point) const;
+    Target bringIntoView(CVPoint point);
+    bool isStale(const Target& target) const;
+    int32_t FireMouseEvent(RFEventCode code, const Target& target);
+
+    int64_t OnLButtonDown(const CVMouseEvent& event, bool isOverEditor);
+    int64_t OnLButtonUp(CVPoint point);
+    int64_t OnLButtonDblClk(CVPoint point, bool isOverEditor);
+    int64_t OnRButton(const CVMouseEvent& event);
+    int64_t OnMouseMove(const CVMouseEvent& event, bool isOverEditor);
+
+    bool moveTo(const Target& target);
+    void actOnItem(const Target& target, bool hasArrived);
+    void pressButton(const Target& target);
+    void showPressed(bool isDown);
+    void beginDrag(std::unique_ptr<RFDrag> drag, CVPoint point);
+    std::shared_ptr<RFDrag> endDrag();
+
+    void showPointer(CVPoint point, const RFHit& hit);
+    void showHot(const RFHit& hit, CVPoint inView);
+    void showTooltip(const RFHit& hit, CVPoint point);
+
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    Clicked m_clicked;
+    std::shared_ptr<RFDrag> m_drag; // whoever calls it holds it: an event may end it
+    bool m_isButtonHeld = false;    // one of the report
+    RFObjectInRow m_tipped;
+    std::unique_ptr<RFTooltipWindow> m_tooltip;
+};

@@ -1,0 +1,41 @@
+// The note that an object shows while the pointer rests on it.
+#pragma once
+
+#include "platform/timer.h"
+#include "platform/windows/window.h"
+
+#include <optional>
+
+class RFGob;
+struct RFInstance;
+
+struct RFTooltipLook {
+    enum class Icon { none, information, warning, error };
+    std::u16string text, title;
+    Icon icon = Icon::none;
+    CVColor textColor = kBlack, ground = kWhite;
+    bool isBubble = false, hasCloseButton = false;
+    std::chrono::milliseconds delay{0}, duration{0};
+};
+
+// For the evaluation row. Nothing when the object has none, or nothing to say.
+std::optional<RFTooltipLook> rfTooltipLook(RFInstance&, const RFGob&);
+
+class RFTooltipWindow final : private CVWindowOwner {
+public:
+    // Comes after its delay near a point of the window, and goes by itself.
+    RFTooltipWindow(const CVWindow& over, RFTooltipLook look, CVPoint point);
+
+    const RFTooltipLook& look() const { return m_look; }
+    CVWindow& window() const { return *m_window; }
+
+private:
+    void paint(CVPictureDevice& device, const CVRegion&) override;
+    bool mouseUsed(const CVMouseEvent& event) override;
+    CVSize layOut();
+
+    const RFTooltipLook m_look;
+    CVRect m_icon, m_title, m_text, m_closeButton;
+    std::unique_ptr<CVWindow> m_window;
+    CVTimer m_timer;
+};

@@ -1,0 +1,42 @@
+#include "rf/control/quick_filter.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+// 0 when the text has no wild cards to escape.
+char16_t escapeFor(std::u16string_view text) {
+    constexpr std::u16string_view kCandidates = u"!@#$^&*()+`-=[];:\",./<>?{}|abcdefghijklmnopq";
+    if (text.find_first_of(u"%_") == text.npos)
+        return 0;
+    const size_t unused = kCandidates.find_first_not_of(text);
+    return kCandidates[unused == kCandidates.npos ? 0 : unused];
+}
+
+std::u16string containing(std::u16string_view column, std::u16string_view text) {
+    const char16_t escape = escapeFor(text);
+    std::u16string pattern;
+    for (const char16_t c : text) {
+        if (escape && (c == u'%' || c == u'_' || c == escape))
+            pattern += escape;
+        if (c == u'\'' || c == u'~')
+            pattern += u'~';
+        pattern += c;
+    }
+    const std::u16string clause = escape ? u" escape '" + std::u16string(1, escape) + u"'" : u"";
+    return u"lower(string(" + std::u16string(column) + u")) like '%" + pattern + u"%'" + clause;
+}
+
+} // namespace
+
+void rfQuickFilter(RFRowframe& report, std::u16string_view column, std::u16string_view text) {
+    if (column.empty() || text.empty())
+        return report.ApplyPendingFilter();
+    const RFInstanceGuard guard(report.instance);
+    const std::u16string own = report.SetFilterPending(), search = containing(column, ShrLower(text));
+    report.SetFilter(own.empty() ? search : u"(" + own + u") and (" + search + u")");
+    guard.requireAlive();
+    report.ApplyFilter();
+}

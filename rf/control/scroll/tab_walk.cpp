@@ -1,0 +1,139 @@
+// Where the tab key leads: through the stops of a line of rows, those of the bands around it, and on to the next line.
+#include "rf/control/scroll/scroll_service.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/rendering_engine.h"
+
+namespace {
+
+bool isInDetail(const RFGob* object) {
+    return object->band->kind == RFBandKind::detail;
+}
+
+class TabWalk {
+public:
+    TabWalk(RFInstance& instance, int direction)
+        : m_instance(instance), m_pass(*instance.columns), m_stops(rfTabStops(*instance.rowframe)),
+          m_direction(direction), m_firstDetail(std::ranges::find_if(m_stops, isInDetail) - m_stops.begin()),
+          m_lastDetail(std::find_if(m_stops.rbegin(), m_stops.rend(), isInDetail).base() - m_stops.begin() - 1) {}
+
+    bool goesThroughRows() const { return m_lastDetail >= 0; }
+
+    // Behind a stop of the line, or from the line's end without one. Null when nothing is left in it.
+    RFGob* next(int line, const RFGob* from, bool isNewLine) const {
+        const auto known = std::ranges::find(m_stops, from);
+        const ptrdiff_t count = std::ssize(m_stops);
+        const ptrdiff_t start = known != m_stops.end() ? known - m_stops.begin() : m_direction > 0 ? -1 : count;
+        for (ptrdiff_t index = start + m_direction; index >= 0 && index < count; index += m_direction)
+            if (reaches(index, line, isNewLine) && takesFocus(*m_stops[size_t(index)], line))
+                return m_stops[size_t(index)];
+        return nullptr;
+    }
+
+private:
+    bool takesFocus(const RFGob& object, int line) const {
+        const RFEvaluationRow row(m_instance, line + rfPlaceInLine(object));
+        return rfObjectTakesFocus(m_instance, object);
+    }
+
+    // What stands before or behind the rows is reached from the first or the last one in view.
+    bool reaches(ptrdiff_t index, int line, bool isNewLine) const {
+        const RFGob& object = *m_stops[size_t(index)];
+        RFStrip strip(m_instance);
+        const RFBandKind band = object.band->kind;
+        if (band == RFBandKind::detail)
+            return rfPlaceInLine(object) < strip.rowsInLine(line) &&
+                   strip.lineBottom(line) > m_instance.columns->primary.layout(line).top;
+        if (band == RFBandKind::groupHeader || band == RFBandKind::groupTrailer || band == RFBandKind::summary) {
+            const std::vector<RFStripBand>& bands = strip.bandsOfLine(line);
+            return std::ranges::find(bands, object.band, &RFStripBand::band) != bands.end();
+        }
+        const bool isBefore = index<m_firstDetail, isBehind = index> m_lastDetail;
+        if (!goesThroughRows() || (!isBefore && !isBehind))
+            return true;
+        if (isBehind != (m_direction > 0))
+            return !isNewLine;
+        return isBehind ? line + strip.rowsInLine(line) > m_instance.view.lastRow : line <= m_instance.view.firstRow;
+    }
+
+    RFInstance& m_instance;
+    const RFRowPass m_pass;
+    const std::vector<RFGob*> m_stops;
+    const int m_direction;
+    const ptrdiff_t m_firstDetail, m_lastDetail;
+};
+
+} // namespace
+
+RFGob* RFScrollService::currentObject() const {
+    const RFRowframe& report = *m_instance.rowframe;
+    if (rfCurrentRow(report) == 0)
+        return nullptr;
+    return rfCurrentColumn(report) ? rfCurrentObject(report) : rfRendererOf(m_instance).marks.focus.object.get();
+}
+
+void RFScrollService::findFocusObject() {
+    const RFColumnTable& table = *m_instance.columns;
+    if (currentObject() || !table.primary.isRow(table.currentRow) || m_instance.units.isPreview)
+        return;
+    UpdateScrollBars();
+    const int line = RFStrip(m_instance).lineOf(table.currentRow);
+    RFMarks& marks = rfRendererOf(m_instance).marks;
+    if (const RFGob* stop = TabWalk(m_instance, 1).next(line, nullptr, false);
+        stop && stop->kind != RFObjectKind::column)
+        marks.focus = {marks.watch(stop), line};
+}
+
+bool RFScrollService::tabOn(int direction) {
+    UpdateScrollBars();
+    int line = RFStrip(m_instance).lineOf(std::max(0, m_instance.columns->currentRow));
+    for (bool isNewLine = false;;) {
+        RFGob* stop = nullptr;
+        {
+            const TabWalk walk(m_instance, direction);
+            for (; m_instance.columns->primary.isRow(line); isNewLine = true) {
+                if ((stop = walk.next(line, isNewLine ? nullptr : currentObject(), isNewLine)))
+                    break;
+                if (!walk.goesThroughRows() || (direction < 0 && line == 0))
+                    return false;
+                const RFStrip strip(m_instance);
+                line = direction > 0 ? line + strip.rowsInLine(line) : strip.lineOf(line - 1);
+            }
+        }
+        if (stop) {
+            if (GoToObject(*stop, line + rfPlaceInLine(*stop)))
+                showCurrentItem(RFNavigation::nextColumn);
+            return true;
+        }
+        if (!reachRow(line))
+            return false;
+        UpdateScrollBars();
+    }
+}
+
+bool RFScrollService::GoToObject(const RFGob& object, int row) {
+    RFRowframe& report = *m_instance.rowframe;
+    RFMarks& marks = rfRendererOf(m_instance).marks;
+    const RFObjectRef target = marks.watch(&object);
+    const int column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob&>(object).column : 0;
+    const RFCurrentItem item{row + 1, column};
+    rfGoToItem(report, item);
+    if (item != RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)} || !target)
+        return false;
+    m_instance.display->RefreshCurrentItem();
+    marks.focus = {column ? RFObjectRef() : target, row};
+    m_instance.display->RefreshCurrentItem();
+    if (column == 0) {
+        const RFHostObject told(target.get());
+        const RFBandKind band = target.get()->band->kind;
+        const bool hasRow =
+            band == RFBandKind::detail || band == RFBandKind::groupHeader || band == RFBandKind::groupTrailer;
+        report.FireEvent(RFEventCode::itemFocusChanged, {hasRow ? row + 1 : 0, told.asArgument(), 0});
+    }
+    return true;
+}

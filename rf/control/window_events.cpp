@@ -1,0 +1,118 @@
+// What the platform tells a report's window, on its way in.
+#include "platform/draw/painter_device.h"
+#include "rf/control/control_window.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/mouse/mouse.h"
+
+bool RFRowframeCtrl::prepareToPaint() {
+    if (isBusy() || m_instance.isRedrawOff)
+        return false;
+    if (m_parent)
+        rfPostMessage(m_parent, RFM_CHILDNOTIFY, handle());
+    rfWithoutExceptions([&] {
+        BringUpToDate();
+        startTimer();
+    });
+    return true;
+}
+
+void RFRowframeCtrl::paint(CVPictureDevice& device, const CVRegion& area) {
+    rfWithoutExceptions([&] {
+        {
+            const CVSavedState saved(device);
+            device.clip(area);
+            device.fillRect(area.bounds(), kWhite);
+            paintParentBackground(device);
+        }
+        Paint(device, area);
+    });
+}
+
+void RFRowframeCtrl::resized() {
+    rfWithoutExceptions([&] { OnSize(m_window->size(), 0); });
+}
+
+void RFRowframeCtrl::moved() {
+    rfWithoutExceptions([&] { OnMove(); });
+}
+
+void RFRowframeCtrl::displaced() {
+    if (m_isEnding || !hasReport())
+        return;
+    m_editor->closeList();
+    m_mouse->OnMouseLeave();
+}
+
+void RFRowframeCtrl::parentEnded() {
+    if (hasReport())
+        rfDestroyReport(m_instance);
+}
+
+void RFRowframeCtrl::focusChanged(bool hasFocus) {
+    if (!m_isEnding && hasReport())
+        rfWithoutExceptions([&] { OnFocus(hasFocus); });
+}
+
+void RFRowframeCtrl::prepareForInput() {
+    if (!isBusy())
+        rfWithoutExceptions([&] { m_editor->followIfDue(); });
+}
+
+bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
+    bool isTaken = true;
+    if (isBusy())
+        return true;
+    rfWithoutExceptions([&] {
+        if (stroke.held.alt && !stroke.text.empty()) {
+            isTaken = OnSysChar(stroke.text.front());
+            return;
+        }
+        const RFKeyResult result = stroke.key == CVKey::none ? RFKeyResult::unused : OnKeyDown(stroke.key, stroke.held);
+        if (result != RFKeyResult::unused)
+            return;
+        isTaken = !stroke.text.empty();
+        if (isTaken)
+            OnChar(stroke.text);
+    });
+    return isTaken;
+}
+
+bool RFRowframeCtrl::mouseUsed(const CVMouseEvent& event) {
+    m_wheelAngle = 0;
+    rfWithoutExceptions([&] { m_mouse->take(event); });
+    return true;
+}
+
+void RFRowframeCtrl::pointerLeft() {
+    if (!m_isEnding && !isBusy())
+        rfWithoutExceptions([&] { m_mouse->OnMouseLeave(); });
+}
+
+void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
+    if (!isBusy())
+        rfWithoutExceptions([&] { m_scrolling.Scroll(bar, step, position); });
+}
+
+// The print preview, which always follows the thumb, may have come or gone.
+void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
+    if (isHeld)
+        applyStyle();
+    m_scrolling.ThumbHeld(bar, isHeld);
+}
+
+void RFRowframeCtrl::splitDragged(int x) {
+    if (!isBusy())
+        rfWithoutExceptions([&] { m_scrolling.SetSplitPosition(x + 1); });
+}
+
+void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
+    if (!isBusy())
+        rfWithoutExceptions([&] {
+            if (!m_editor->turnListWheel(angle))
+                OnWheel(angle, held);
+        });
+}
+
+void RFRowframeCtrl::timerElapsed() {
+    rfWithoutExceptions([&] { OnTimer(); });
+}

@@ -1,0 +1,215 @@
+#include "rf/engine/objects/columns/drop_down_report.h"
+
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <map>
+
+namespace {
+
+// Objects that show the same column share one.
+struct Children {
+    std::map<int, RFDropDownReport> byColumn;
+};
+
+struct Origin {
+    RFInstance* parent = nullptr;
+    std::u16string name;
+};
+
+RFValue valueOf(RFInstance& child, const RFDataBuffer& rows, int row, int column) {
+    const RFComputeGob* field = rfReportComputedField(*child.rowframe, column);
+    if (!field || !field->expression)
+        return rows.item(row, column);
+    return rfExprEvaluate(*field->expression, {child, *child.columns, row, rows.GetKind()});
+}
+
+// What the host gave the old one, the new one keeps, as far as its columns allow.
+void handOver(RFRowframe& old, RFRowframe& next) {
+    next.SetTransaction(old.table->connection.transaction);
+    RFColumnTable& table = *old.instance.columns;
+    if (!table.ownsRows()) {
+        old.RowOwner().ShareData(next.instance);
+        return;
+    }
+    old.ApplyPendingFilter();
+    if (!table.hasSameColumns(*next.instance.columns))
+        return;
+    if (next.RowCount() + next.FilteredCount() == 0) {
+        for (RFDataBuffer* rows : table.buffers())
+            if (const int kind = int(rows->GetKind()); rows->rowCount() > 0)
+                old.MoveRows(1, rows->rowCount(), kind, next.instance, 1, kind);
+        next.ResetUpdate();
+    }
+    if (next.table->filter.empty() && table.filtered.condition && next.SetFilter(old.table->filter) == 0)
+        next.ApplyFilter();
+    while (table.rows().reports().size() > 1 && next.ShareData(table.rows().reports().back()->instance) == 0) {
+    }
+}
+
+bool needsRows(const RFRowframe& child) {
+    const RFColumnTable& table = *child.instance.columns;
+    return child.RowCount() + child.FilteredCount() == 0 && table.ownsRows() && child.table->kind != RFTableKind::none;
+}
+
+void retrieveOver(const RFTableConnection& parent, RFRowframe& child) {
+    const RFInstanceGuard guard(child.instance);
+    RFTableConnection& own = child.table->connection;
+    CVTransaction* const before = own.transaction;
+    if (parent.transaction)
+        own.transaction = parent.transaction;
+    else if (!before)
+        own.login = parent.login;
+    child.Retrieve();
+    if (guard.isAlive())
+        child.RetrieveMore(true); // every row may be needed to show a value
+    if (guard.isAlive())
+        own.transaction = before;
+}
+
+} // namespace
+
+RFDropDownReport* RFDropDownReport::of(RFInstance& parent, const RFColumnGob& column) {
+    const auto* settings = column.editAs<RFDropDownSettings>();
+    if (!settings)
+        return nullptr;
+    RFDropDownReport& report = parent.states.of<Children>().byColumn[column.column];
+    report.follow(parent, *settings);
+    return report.hasChild() ? &report : nullptr;
+}
+
+RFDropDownReport::~RFDropDownReport() {
+    if (hasChild())
+        m_child->extensions.endReport(*m_child);
+}
+
+void RFDropDownReport::follow(RFInstance& parent, const RFDropDownSettings& settings) {
+    const bool knowsHiddenRows = settings.options.has(RFDropDownOption::suggest);
+    if (m_displayColumn != settings.displayColumn || m_dataColumn != settings.dataColumn ||
+        m_knowsHiddenRows != knowsHiddenRows) {
+        m_displayColumn = settings.displayColumn;
+        m_dataColumn = settings.dataColumn;
+        m_knowsHiddenRows = knowsHiddenRows;
+        m_readAt.reset();
+    }
+    if (m_name != settings.name || (!m_child && m_searchedLibraries != parent.libraries))
+        load(parent, settings.name);
+}
+
+void RFDropDownReport::load(RFInstance& parent, std::u16string name) {
+    RFInstance* const old = hasChild() ? m_child : nullptr;
+    m_name = name;
+    m_searchedLibraries = parent.libraries;
+    m_readAt.reset();
+    m_guard.reset();
+    const bool isCircle = rfDropDownMatchName(parent, name);
+    m_child = name.empty() || isCircle ? nullptr : parent.extensions.loadReport(parent, name).release();
+    if (m_child) {
+        m_guard.emplace(*m_child);
+        m_child->states.of<Origin>() = {&parent, name};
+        m_child->isDropDownChild = true;
+        m_child->isDataStore = parent.isDataStore;
+        m_child->isQuiet = parent.isQuiet;
+        m_child->rowframe->InitRuntime();
+        if (old)
+            handOver(*old->rowframe, *m_child->rowframe);
+    } else if (!name.empty() && !isCircle && !parent.libraries.empty()) {
+        ShrLog(ShrLogSeverity::warning,
+               u"The drop-down report " + name + u" cannot be loaded: its column shows codes.");
+    }
+    if (old && rfInstanceIsAlive(old))
+        old->extensions.endReport(*old);
+}
+
+const std::vector<RFDropDownReport::Entry>& RFDropDownReport::entries() {
+    RFInstance& child = *m_child;
+    RFColumnTable& table = *child.columns;
+    const std::pair now(child.changeCount, table.filtered.rowCount());
+    if (m_readAt == now)
+        return m_entries;
+    const RFRowPass pass(table);
+    const int data = rfReportColumnNumber(*child.rowframe, m_dataColumn);
+    const int display = rfReportColumnNumber(*child.rowframe, m_displayColumn);
+    std::vector<Entry> entries;
+    const auto read = [&](const RFDataBuffer& rows) {
+        for (int row = 0; data != 0 && row < rows.rowCount(); ++row) {
+            const RFValue code = valueOf(child, rows, row, data);
+            const RFValue shown = display != 0 ? valueOf(child, rows, row, display) : code;
+            entries.push_back(
+                {rfInstanceValueDataText(child, code), rfInstanceValueDataText(child, shown), shown, code.isNull()});
+        }
+    };
+    read(table.primary);
+    if (m_knowsHiddenRows)
+        read(table.filtered);
+
+    m_readAt = now;
+    m_dataType = table.isColumn(data) ? table.columns[size_t(data)].type : RFValueType::none;
+    m_byData.clear();
+    m_byDisplay.clear();
+    m_entries = std::move(entries);
+    for (size_t i = 0; i < m_entries.size(); ++i) {
+        m_byData.emplace(m_entries[i].data, int(i));
+        m_byDisplay.emplace(m_entries[i].display, int(i));
+    }
+    return m_entries;
+}
+
+int RFDropDownReport::findData(const RFValueView& value) {
+    entries();
+    const bool isOtherDate = rfIsDateTime(value.type) && rfIsDateTime(m_dataType) && value.type != m_dataType;
+    const std::optional<RFValue> converted = isOtherDate ? RFValue(value).convertedTo(m_dataType) : std::nullopt;
+    return findData(rfInstanceValueDataText(*m_child, converted ? converted->view() : value));
+}
+
+int RFDropDownReport::findData(std::u16string_view text) {
+    entries();
+    const auto found = m_byData.find(text);
+    return found == m_byData.end() ? -1 : found->second;
+}
+
+int RFDropDownReport::findDisplay(std::u16string_view text) {
+    entries();
+    const auto found = m_byDisplay.find(text);
+    return found == m_byDisplay.end() ? -1 : found->second;
+}
+
+void rfDropDownAutoRetrieve(RFInstance& parent) {
+    const RFInstanceGuard guard(parent);
+    for (int number = 1; number < parent.columns->count() && !parent.isQueryMode; ++number) {
+        const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
+        const auto* settings = column ? column->editAs<RFDropDownSettings>() : nullptr;
+        if (!settings || !settings->options.has(RFDropDownOption::autoRetrieve))
+            continue;
+        const RFTableConnection& connection = parent.rowframe->RowOwner().table->connection;
+        if (!connection.transaction && !connection.login.isComplete())
+            return;
+        const RFDropDownReport* report = RFDropDownReport::of(parent, *column);
+        if (!report || !needsRows(*report->child().rowframe))
+            continue;
+        if (parent.columns->ownsRows() || report->child().columns->arguments.empty())
+            retrieveOver(connection, *report->child().rowframe);
+        guard.requireAlive();
+    }
+}
+
+bool rfDropDownMatchName(const RFInstance& instance, std::u16string_view name) {
+    const Origin* origin = instance.states.find<Origin>();
+    return origin && (ShrEqualsIgnoringCase(origin->name, name) || rfDropDownMatchName(*origin->parent, name));
+}
+
+void rfDropDownChanged(const RFInstance& child) {
+    if (const Origin* origin = child.states.find<Origin>(); origin && rfInstanceIsAlive(origin->parent)) {
+        origin->parent->display->InvalidateAll();
+        origin->parent->display->EditorChanged();
+    }
+}

@@ -1,0 +1,63 @@
+// The report that a column drops down: a rowframe of its own, whose rows say what people see for each stored value.
+#pragma once
+
+#include "rf/engine/common/instance.h"
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class RFColumnGob;
+struct RFDropDownSettings;
+
+class RFDropDownReport {
+public:
+    // Loaded on its first use. Null when the column has another style, or when the report that it names is missing,
+    // does not compile, or would drop itself down.
+    static RFDropDownReport* of(RFInstance& parent, const RFColumnGob& column);
+
+    RFDropDownReport() = default;
+    ~RFDropDownReport();
+    RFDropDownReport(const RFDropDownReport&) = delete;
+
+    RFInstance& child() const { return *m_child; }
+
+    // One row of the child, with its two values as plain texts; empty for null.
+    struct Entry {
+        std::u16string data, display;
+        RFValue displayValue;
+        bool isNull = false; // the data
+    };
+    // The shown rows in their order. Hidden ones follow when they are only hidden while somebody types.
+    const std::vector<Entry>& entries();
+    // The first of equal ones; -1 for none.
+    int findData(const RFValueView& value);
+    int findData(std::u16string_view text);
+    int findDisplay(std::u16string_view text);
+
+private:
+    using Index = std::unordered_map<std::u16string_view, int>;
+
+    bool hasChild() const { return m_guard && m_guard->isAlive(); }
+    void follow(RFInstance& parent, const RFDropDownSettings& settings);
+    void load(RFInstance& parent, std::u16string name);
+
+    RFInstance* m_child = nullptr; // ours, but hosts can get at it and end it
+    std::optional<RFInstanceGuard> m_guard;
+    std::u16string m_name, m_displayColumn, m_dataColumn;
+    std::vector<std::u16string> m_searchedLibraries;
+    bool m_knowsHiddenRows = false;
+
+    std::vector<Entry> m_entries;
+    Index m_byData, m_byDisplay;
+    RFValueType m_dataType = RFValueType::none;
+    std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows
+};
+
+// Those that ask for it and have no rows get theirs, over the connection of the report. Throws when the report ended.
+void rfDropDownAutoRetrieve(RFInstance& parent);
+// Whether this report, or one that it drops down from, was loaded by that name.
+bool rfDropDownMatchName(const RFInstance&, std::u16string_view name);
+// The report that this one drops down from shows other words now.
+void rfDropDownChanged(const RFInstance& child);

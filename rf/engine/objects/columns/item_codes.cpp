@@ -1,0 +1,37 @@
+#include "rf/engine/objects/columns/item_codes.h"
+
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+
+namespace {
+
+bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
+    if (const auto* edit = column.editAs<RFEditSettings>())
+        return edit->options.has(RFEditOption::codeTable) || rfHasImpliedList(instance, column);
+    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
+}
+
+} // namespace
+
+bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {
+    return !column.namesEditStyle && !column.codeTable(instance).entries.empty();
+}
+
+std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
+    if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
+        if (const int entry = report->findData(code); entry >= 0)
+            return report->entries()[size_t(entry)].display;
+    const int entry = usesCodeTable(instance, column) ? column.codeTable(instance).findValue(code) : -1;
+    return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].display);
+}
+
+std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, std::u16string_view word) {
+    if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
+        if (const int index = report->findDisplay(word); index >= 0) {
+            const RFDropDownReport::Entry& entry = report->entries()[size_t(index)];
+            return entry.isNull ? u"null!" : entry.data;
+        }
+    }
+    const int entry = usesCodeTable(instance, column) ? column.codeTable(instance).findDisplay(word) : -1;
+    return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].value);
+}

@@ -1,0 +1,16 @@
+// Columns that show words for their values: by a code table, or by the rows of a drop-down report. Values are plain
+// texts here; "null!" stands for null.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+class RFColumnGob;
+struct RFInstance;
+
+// A column that names no edit style is edited with a list when it has a code table.
+bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
+// Nothing when the column has no such words, or none for this.
+std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
+std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, std::u16string_view word);

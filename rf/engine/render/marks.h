@@ -1,0 +1,56 @@
+// What the user's hands leave on a report in its window: the object that has the focus, lies under the pointer or is
+// pressed, and the cells that were selected. Paper shows none of it.
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+class RFGob;
+
+// An object for as long as it lives: null once it was destroyed, as hosts may do in any event.
+class RFObjectRef {
+public:
+    RFObjectRef() = default;
+    RFGob* get() const { return m_object ? *m_object : nullptr; }
+    explicit operator bool() const { return get() != nullptr; }
+
+private:
+    friend class RFMarks;
+    std::shared_ptr<RFGob*> m_object;
+};
+
+// An object as it stands in one row, counted from 0.
+struct RFObjectInRow {
+    RFObjectRef object = {};
+    int row = -1;
+
+    // The row counts only in bands that come with rows.
+    bool is(const RFGob* other, int otherRow) const;
+};
+
+struct RFCellRange {
+    int startRow = 0, endRow = 0; // from 0, in the order in which they were reached
+    std::vector<RFObjectRef> objects = {};
+
+    int firstRow() const { return std::min(startRow, endRow); }
+    int lastRow() const { return std::max(startRow, endRow); }
+};
+
+class RFMarks {
+public:
+    RFObjectRef watch(const RFGob* object);
+    void forget(const RFGob& object);
+    bool isSelected(const RFGob& object, int row) const;
+
+    RFObjectInRow focus; // of an object that is no column, while no column is current
+    RFObjectInRow hot;
+    int hotChoice = -1; // among radio buttons
+    RFObjectInRow pressed;
+    bool isPressedDown = false; // the pointer is still over it
+    std::vector<RFCellRange> cells;
+
+private:
+    std::unordered_map<const RFGob*, RFObjectRef> m_watched;
+};

@@ -1,0 +1,80 @@
+#include "rf/storage/drop_down_rows.h"
+
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/storage/data_stream.h"
+#include "rf/storage/report_file.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+struct DropDown {
+    std::u16string name, stream;
+    RFInstance& child;
+    RFInstanceGuard guard;
+
+    // A list may have lists of its own, whose streams would get the names of its parent's.
+    std::u16string ownStorage() const { return stream + u"_stg"; }
+};
+
+std::vector<DropDown> dropDownsOf(RFInstance& instance) {
+    const std::vector<int> columns = rfKVRStoredColumns(*instance.columns);
+    std::vector<DropDown> found;
+    instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::column || object.flags.has(RFObjectFlag::labelCopy))
+            return;
+        const auto& column = static_cast<const RFColumnGob&>(object);
+        const RFDropDownReport* report = RFDropDownReport::of(instance, column);
+        if (!report)
+            return;
+        const auto number = std::ranges::find(columns, column.column) - columns.begin() + 1; // as it is written
+        found.push_back({column.editAs<RFDropDownSettings>()->name,
+                         u"dataddrf_0_" + ShrIntegerText(number) + u"_" + ShrIntegerText(column.rowInDetail),
+                         report->child(), RFInstanceGuard(report->child())});
+    });
+    return found;
+}
+
+} // namespace
+
+void rfForEachDropDownChild(RFInstance& instance, const RFStoredPart::ChildVisitor& visit) {
+    for (const DropDown& list : dropDownsOf(instance))
+        if (list.guard.isAlive())
+            visit(list.name, list.child);
+}
+
+bool rfKVRWriteDropDownData(const RFStoredRows& rows) {
+    if (rows.buffer.GetKind() != RFBufferKind::primary)
+        return true;
+    for (const DropDown& list : dropDownsOf(rows.instance)) {
+        if (!list.guard.isAlive())
+            continue;
+        const auto own = std::make_shared<ShrStorage>();
+        auto stream = rfKVRWriteDataStream(list.child, {.nested = own});
+        if (!stream)
+            return false;
+        rows.nested->createStream(list.stream, std::move(*stream));
+        if (own->streams().size() > 0)
+            own->copyTo(rows.nested->createStorage(list.ownStorage()));
+    }
+    return true;
+}
+
+// A list that shows the rows of another report keeps them.
+bool rfKVRReadDropDownData(const RFStoredRows& rows) {
+    if (rows.buffer.GetKind() != RFBufferKind::primary || !rows.nested)
+        return true;
+    const RFInstanceGuard guard(rows.instance);
+    for (const DropDown& list : dropDownsOf(rows.instance)) {
+        if (!list.guard.isAlive() || !list.child.columns->ownsRows())
+            continue;
+        const auto stream = rows.nested->findStream(list.stream);
+        const auto read = [&] {
+            return rfKVRReadRows(list.child, stream->bytes, {.nested = rows.nested->findStorage(list.ownStorage())});
+        };
+        if (!stream || !rfKVRReplaceRows(list.child, true, read))
+            return false;
+        guard.requireAlive();
+    }
+    return true;
+}

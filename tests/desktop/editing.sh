@@ -1,0 +1,82 @@
+#!/usr/bin/env bash
+# editing.sh BIN SOURCES: people at a real X server, with a window manager, work in the program and in two hosts.
+set -euo pipefail
+bin=$1 sources=$2
+[ -n "${ON_OWN_SERVER:-}" ] || ON_OWN_SERVER=1 exec xvfb-run -a -s '-screen 0 1024x768x24 -noreset' "$0" "$@"
+
+work=$(mktemp -d)
+trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$work"' EXIT
+export LANG=C.UTF-8 QT_QPA_PLATFORM=xcb XDG_RUNTIME_DIR=$work ROWFRAME_SETTINGS=$work/none.ini
+openbox >/dev/null 2>&1 &
+
+# until_true WHAT COMMAND...
+until_true() {
+  for _ in $(seq 400); do "${@:2}" >/dev/null 2>&1 && return; sleep 0.1; done
+  echo "never: $1"; cat "$work/said" 2>/dev/null; exit 1
+}
+is_active() { [ "$(xdotool getactivewindow getwindowname)" = "$1" ]; }
+is_gone() { ! kill -0 "$1"; }
+said() { until_true "$1" grep -qxF "$1" "$work/said"; }
+keys() { /usr/bin/python3 "$sources/tests/desktop/keys.py" "$@"; }
+has_layout() { [ "$(keys layout)" = "$1" ]; }
+click() { xdotool mousemove --window "$(xdotool getactivewindow)" "$1" "$2" click 1; }
+start() { "${@:2}" >"$work/said" 2>&1 & pid=$!; until_true "$1 opens" is_active "$1"; sleep 0.5; }
+end() { until_true "it ends" is_gone $pid; wait $pid; }
+until_true "the window manager runs" xdotool get_num_desktops
+
+echo "An order is entered, refused once at closing, and saved"
+/usr/bin/python3 "$sources/examples/make_sales.py" "$work/sales.db"
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
+click 858 105
+xdotool key alt+n type --delay 1 $'sola\tm\t202612243\t19.5\t'
+xdotool key Right Tab space shift+Tab shift+Tab shift+Tab 0
+sleep 1 # closing does not queue behind the keys
+xdotool key alt+F4
+until_true "the refusal is shown" is_active "Rowframe Error"
+xdotool key Return
+until_true "the window is back" is_active Orders
+xdotool key BackSpace 7
+sleep 1
+xdotool key alt+F4
+end
+saved=$(/usr/bin/python3 -c 'import sqlite3, sys
+print(*sqlite3.connect(sys.argv[1]).execute("SELECT * FROM orders WHERE id = 513").fetchone())' "$work/sales.db")
+[ "$saved" = "513 6 Monitor 2026-12-24 7 19.5 E Y" ] || { echo "saved: $saved"; exit 1; }
+
+echo "An Xlib host hands the keys over and gets them back"
+start "Xlib host" "$bin/example-xlib-host"
+click 300 60
+said "report has the keys"
+xdotool type $'Ayr\t'
+said "report: Ayr"
+said "host has the keys"
+xdotool key h
+said "host: h"
+: >"$work/said"
+xdotool key F2
+until_true "the keys go back to the report" grep -qa "report has the keys" "$work/said"
+xdotool key Tab
+until_true "the host has them again" grep -qa "host has the keys" "$work/said"
+xdotool key q
+end
+
+echo "So does a Qt host; dead keys work, and two columns keep two layouts"
+setxkbmap de
+start "Qt host" "$bin/qt_host"
+click 60 30
+xdotool key dead_acute e Tab Tab o k Return
+said "report: é"
+said "host: ok"
+setxkbmap us,ru
+click 300 30
+sleep 1
+tab=23 f=41
+keys g1 $f
+click 60 30
+said "report: а"
+keys g0 $tab
+until_true "the second column is Russian again" has_layout 1
+click 60 30
+until_true "the first column is English again" has_layout 0
+xdotool key alt+F4
+end

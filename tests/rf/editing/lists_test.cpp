@@ -1,0 +1,171 @@
+#include "tests/rf/editing/form.h"
+#include "tests/support/test_database.h"
+
+#include <fstream>
+
+namespace {
+
+constexpr const char* kCountries = R"(values="Germany~tD/Estonia~tE/Georgia~tG/Greece~tH/50% off~tP/")";
+
+std::u16string listForm(const std::string& style) {
+    return formOf({{"land", "char(20)", style, kCountries}, {"b"}}, R"(data("E", "", "D", "",))");
+}
+
+TEST(DropDownList, IsChosenFromByKeys) {
+    for (const auto& [keys, typed, stored] : {std::tuple{"Down", u"", "G"},
+                                              {"Up, Up", u"", "D"},
+                                              {"F4, Down, Down, F4", u"", "H"},
+                                              {"Shift", u"ger", "D"},
+                                              {"Shift", u"gg", "H"},
+                                              {"Shift", u"q", "E"}}) {
+        Form form(listForm("ddlb.allowedit=no"));
+        EXPECT_EQ(form.edited(), "Estonia");
+        form.press(keys);
+        form.type(typed);
+        EXPECT_EQ(form.item(1, 1), stored) << keys << ShrToUtf8(typed);
+        EXPECT_FALSE(form.isListOpen());
+    }
+}
+
+TEST(DropDownList, IsChosenFromByMouseAndLeavesTheKeysWithTheEditor) {
+    Form form(listForm("ddlb.sorted=yes"));
+    form.click(cell(2, 1));
+    ASSERT_TRUE(form.isListOpen());
+    EXPECT_THAT(form.events(), testing::Not(testing::Contains(RF_FOCUS_LOST)));
+    form.click({30, 66});
+    EXPECT_EQ(form.item(2, 1), "P");
+    EXPECT_FALSE(form.isListOpen());
+    form.press("Alt+Down");
+    EXPECT_TRUE(form.isListOpen());
+    form.click(cell(1, 2));
+    EXPECT_FALSE(form.isListOpen());
+    form.answers[RF_DROP_DOWN_OPENING] = 1;
+    form.click(cell(1, 1));
+    EXPECT_FALSE(form.isListOpen());
+}
+
+TEST(DropDownList, FiltersCompletesAndValidates) {
+    Form form(listForm("ddlb.allowedit=yes ddlb.autocompletemode=suggestappend ddlb.validation=yes"));
+    const auto list = [&](uint32_t message) {
+        return rfWinProcListbox(RFWindow(form.toEditor(RF_EM_GETLIST)), message, 0, 0);
+    };
+    form.type(u"ge");
+    EXPECT_TRUE(form.isListOpen());
+    EXPECT_EQ(list(RFLBM_GETCOUNT), 2);
+    EXPECT_EQ(form.edited(), "Germany");
+    form.type(u"o");
+    form.press("Tab");
+    EXPECT_EQ(form.item(1, 1), "G");
+    form.press("Tab");
+    EXPECT_EQ(list(RFLBM_GETCOUNT), 5);
+    form.type(u"Mars\t");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("already exists in the dropdown")));
+}
+
+TEST(DropDownList, AWordThatIsAlsoAnotherCodeStoresItsOwn) {
+    Form form(formOf({{"a", "long", "ddlb.allowedit=yes", R"(values="1~t2/2~t3/")"}, {"b"}}, R"(data(2, "",))"));
+    form.type(u"2\t");
+    EXPECT_EQ(form.item(1, 1), "3");
+}
+
+class DropDownReport : public testing::Test {
+protected:
+    DropDownReport() {
+        std::filesystem::create_directories(folder);
+        database.run(u"CREATE TABLE towns (id INTEGER, town TEXT); CREATE TABLE people (name TEXT, home INTEGER);"
+                     u"INSERT INTO towns VALUES (1, 'Ayr'), (2, 'Bath'), (3, 'Bath'), (4, 'O''Cork ~');"
+                     u"INSERT INTO people VALUES ('Ann', 2), ('Bob', 9)");
+        write("towns", formOf({{"id", "long"}, {"town"}}, ""), "SELECT id, town FROM towns");
+    }
+    ~DropDownReport() override { std::filesystem::remove_all(folder); }
+
+    static std::u16string withSelect(std::u16string definition, const std::string& select) {
+        return definition.insert(definition.find(u") column(band"), ShrFromUtf8("retrieve=\"" + select + "\""));
+    }
+    void write(const std::string& name, const std::u16string& definition, const std::string& select) {
+        std::ofstream(folder / (name + ".srf")) << ShrToUtf8(withSelect(definition, select));
+    }
+    static std::u16string people(const std::string& style, const std::string& name = "towns") {
+        return withSelect(
+            formOf(
+                {{"home", "long",
+                  "ddrf.name=" + name + " ddrf.displaycolumn=town ddrf.datacolumn=id ddrf.percentwidth=220 " + style},
+                 {"name"}},
+                R"srf(compute(name=shown band=detail expression="lookupdisplay(home)" x="300" y="0" width="50" height="9"))srf"),
+            "SELECT home, name FROM people");
+    }
+    void open(const HostedReport& form) {
+        const std::u16string library = folder.u16string();
+        const char16_t* libraries[] = {library.c_str()};
+        rfSetLibrary(form.report, libraries, 1);
+        rfSetTrans(form.window, transaction.get());
+        ASSERT_EQ(rfRetrieve(form.window, nullptr, 0), 2);
+    }
+    static std::string shown(const HostedReport& form) {
+        return form.describe(u"evaluate('lookupdisplay(home)', 1) evaluate('lookupdisplay(home)', 2)");
+    }
+
+    TestDatabase database{TestDatabaseKind::sqlite};
+    const std::unique_ptr<CVTransaction> transaction = database.connect();
+    const std::filesystem::path folder = testing::TempDir() + "drop_downs_" + std::to_string(getpid());
+};
+
+TEST_F(DropDownReport, ShowsItsWordsAlsoWithoutAWindowAndFollowsItsRows) {
+    HostedReport store(people(""));
+    open(store);
+    EXPECT_EQ(shown(store), "Bath\n9");
+    const auto child = RFWindow(store.send(RFM_GETCHILDHWND, 0, address(u"Home")));
+    EXPECT_EQ(rfSendMessage(child, RFM_MATCHDROPDOWN, 0, address(u"TOWNS")), 1);
+    rfSetItemString(child, 2, 2, u"Bristol");
+    EXPECT_EQ(shown(store), "Bristol\n9");
+    rfDestroyWindow(child);
+    EXPECT_EQ(shown(store), "2\n9");
+}
+
+TEST_F(DropDownReport, StoresTheValueOfThePickedRowAmongEqualWords) {
+    Form form(people(""));
+    open(form);
+    form.press("Down");
+    EXPECT_EQ(form.item(1, 1), "3");
+    EXPECT_EQ(form.edited(), "Bath");
+    form.click(cell(1, 1));
+    ASSERT_TRUE(form.isListOpen());
+    form.click({30, 40 + 20 + 10});
+    EXPECT_EQ(form.item(1, 1), "1");
+    EXPECT_FALSE(form.isListOpen());
+}
+
+TEST_F(DropDownReport, TakesAnythingAsASearchAndKeepsItsOwnFilter) {
+    Form form(people("ddrf.allowedit=yes ddrf.autocompletemode=suggest"));
+    open(form);
+    const auto child = RFWindow(form.send(RFM_GETCHILDHWND, 0, address(u"home")));
+    rfModify(child, u"rowframe.table.filter='id > 1'");
+    rfSendMessage(child, RFM_FILTER, 0, 0);
+    for (const auto& [typed, rows] :
+         {std::pair{u"a", 2}, {u"'c", 1}, {u"~", 1}, {u"~' or 1=1 or '", 0}, {u"%", 0}, {u"_!", 0}}) {
+        form.type(typed);
+        EXPECT_EQ(rfRowCount(child, RF_PRIMARY), rows) << ShrToUtf8(typed);
+        EXPECT_EQ(shown(form), "Bath\n9");
+        form.press("Escape");
+        EXPECT_EQ(rfRowCount(child, RF_PRIMARY), 3);
+    }
+    EXPECT_THAT(form.messages, testing::IsEmpty());
+    form.type(u"Ayr\t");
+    EXPECT_EQ(form.item(1, 1), "1");
+}
+
+TEST_F(DropDownReport, MayBeMissingNameItselfOrEndWhileItIsOpen) {
+    write("circle",
+          formOf({{"id", "long", "ddrf.name=circle ddrf.displaycolumn=town ddrf.datacolumn=id"}, {"town"}}, ""),
+          "SELECT id, town FROM towns");
+    for (const char* name : {"missing", "circle", "towns"}) {
+        Form form(people("", name));
+        open(form);
+        form.press("F4");
+        rfDestroyWindow(RFWindow(form.send(RFM_GETCHILDHWND, 0, address(u"home"))));
+        form.press("Down, A, F4, Tab");
+        EXPECT_EQ(form.item(1, 1), "2") << name;
+    }
+}
+
+} // namespace

@@ -1,0 +1,223 @@
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/mouse/tooltip.h"
+#include "rf/output/preview/preview.h"
+#include "tests/rf/editing/form.h"
+#include "tests/support/test_database.h"
+
+#include <QApplication>
+#include <QLineEdit>
+
+namespace {
+
+constexpr const char* kRows = R"(data("a", "b", "c", "d", "e", "f", "g", "h", "i",))";
+const FormColumn kShownA{"a", "char(9)", "tabsequence=0"}, kShownB{"b", "char(9)", "tabsequence=0"};
+
+std::string button(const std::string& name, int action, const std::string& band, int x, const std::string& more = {}) {
+    return "button(name=" + name + " band=" + band + " text=\"&" + name + "\" action=\"" + std::to_string(action) +
+           "\" x=\"" + std::to_string(x) + "\" y=\"1\" width=\"50\" height=\"18\" enabled=yes " + more + ") ";
+}
+
+TEST(Clicks, TellTheHostWhatWasHitBeforeTheItemMoves) {
+    Form form(formOf({{"a"}, {"b"}, {"c", "char(9)", R"(protect="1")"}}, kRows));
+    std::string told;
+    form.during = [&](int event, const int64_t* arguments) {
+        if (event == RF_CLICKED)
+            told = std::to_string(arguments[0]) + " " + std::to_string(arguments[2]) + " " +
+                   ShrToUtf8(objectArgument(arguments[3]).name) + " " + std::to_string(form.send(RFM_GETCLICKEDROW)) +
+                   std::to_string(form.send(RFM_GETCLICKEDCOLUMN));
+    };
+    form.click(cell(2, 2));
+    EXPECT_EQ(told, "112 2 b 22");
+    EXPECT_THAT(form.events(), ElementsAre(RF_CLICKED, RF_ROW_FOCUS_CHANGING, RF_ROW_FOCUS_CHANGED,
+                                           RF_ITEM_FOCUS_CHANGED, RF_MOUSE_RELEASED));
+    form.doubleClick(Form::kWindow, cell(1, 1));
+    EXPECT_THAT(form.events(), testing::Contains(RF_DOUBLE_CLICKED));
+    form.click(cell(3, 3));
+    EXPECT_EQ(form.at(), At(3, 1));
+    form.answers[RF_CLICKED] = 1;
+    form.click(cell(1, 2));
+    EXPECT_EQ(form.at(), At(3, 1));
+}
+
+TEST(Clicks, ARowThatIsPartlySeenScrollsIn) {
+    std::string rows;
+    for (int row = 0; row < 30; ++row)
+        rows += R"("a", "b",)";
+    Form form(formOf({{"a"}, {"b"}}, "data(" + rows + ")", "", 25));
+    const int height = form.control().window()->pictureSize().height, row = (height - 20) / 25 + 1;
+    ASSERT_NE((height - 20) % 25, 0);
+    form.click({100, height - 1});
+    EXPECT_EQ(form.at(), At(row, 2));
+    EXPECT_EQ(form.describe(u"rowframe.lastrowonpage"), std::to_string(row));
+}
+
+TEST(Buttons, ActOnTheirOwnRowHoweverTheyArePushed) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows + button("drop", 10, "detail", 260, "tabsequence=40")));
+    form.press("Down, Tab, Tab, Tab, Return");
+    EXPECT_EQ(form.rows(), "a g");
+    form.drag({280, 30}, {280, 100});
+    form.answers[RF_BUTTON_CLICKING] = 5;
+    form.click({280, 30});
+    EXPECT_EQ(form.rows(), "a g");
+    EXPECT_THAT(form.events(), testing::Contains(RF_BUTTON_CLICKED).Times(1));
+    form.answers.clear();
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_BUTTON_CLICKING)
+            rfInsertRow(form.window, 1);
+    };
+    form.click({280, 50});
+    EXPECT_EQ(form.rows(), "null a");
+    char16_t name[4];
+    EXPECT_EQ(form.send(RFM_GETLASTTEXT, 4, address(name)), 2);
+    EXPECT_EQ(ShrToUtf8(name), "dro");
+}
+
+TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (n INTEGER); INSERT INTO t VALUES (1)");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"n", "long", "", "key=yes"}},
+                                       button("load", 2, "header", 0) + button("add", 11, "header", 60) +
+                                           button("drop", 10, "header", 120) + button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n FROM t" update="t" updatewhere=0)");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    form.click({20, 10});
+    form.press("Alt+D");
+    form.click({80, 10});
+    form.type(u"x");
+    form.press("Alt+S");
+    EXPECT_EQ(form.messages.size(), 1u);
+    EXPECT_EQ(database.query(u"SELECT n FROM t"), "1\n");
+    form.press("Backspace");
+    form.type(u"2");
+    form.click({200, 10});
+    EXPECT_EQ(database.query(u"SELECT n FROM t"), "2\n");
+    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
+TEST(Dragging, SizesAndMovesTheColumnsOfAGrid) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows, "processing=1"));
+    form.drag({82, 10}, {112, 10});
+    EXPECT_EQ(form.describe(u"a.width b.x"), "110\n114");
+    EXPECT_THAT(form.events(), ElementsAre(RF_CLICKED, RF_MOUSE_RELEASED, RF_OBJECT_DRAGGED, RF_COLUMN_RESIZED));
+    form.drag({150, 10}, {10, 10});
+    EXPECT_EQ(form.describe(u"b.x a.x rowframe.selected"), "2\n84\n1/3/b");
+    form.drag({194, 10}, {20, 10});
+    EXPECT_EQ(form.describe(u"a.width"), "0");
+    form.drag({85, 10}, {124, 10});
+    EXPECT_EQ(form.describe(u"a.width"), "40");
+}
+
+TEST(Dragging, ALostReleaseChangesNothing) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows, "processing=1"));
+    for (const uint32_t loss : {RF_WM_MOUSEMOVE, RF_WM_CANCELMODE}) {
+        form.send(RF_WM_LBUTTONDOWN, 1, RF_PAIR(82, 10));
+        form.send(RF_WM_MOUSEMOVE, 1, RF_PAIR(120, 10));
+        form.send(loss, 0, RF_PAIR(120, 10));
+        form.send(RF_WM_LBUTTONUP, 0, RF_PAIR(120, 10));
+        EXPECT_EQ(form.describe(u"a.width"), "80");
+    }
+}
+
+TEST(Dragging, GivesARowItsOwnHeightButNoneBelowNothing) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows, "processing=1 row.resize=1"));
+    form.drag({300, 39}, {300, 54});
+    EXPECT_EQ(form.describe(u"evaluate('rowheight()', 1) evaluate('rowheight()', 2)"), "35\n20");
+    EXPECT_THAT(form.describe(u"a.height"), testing::HasSubstr("18\trowheight()-(1)"));
+    form.drag({300, 74}, {300, 2});
+    EXPECT_EQ(form.describe(u"evaluate('rowheight()', 2)"), "0");
+}
+
+TEST(Dragging, MovesAndSizesObjects) {
+    Form form(
+        formOf({{"a"}},
+               R"(rectangle(name=box band=foreground x="200" y="60" width="60" height="60" moveable=1 resizeable=1))"));
+    form.drag({230, 90}, {240, 70});
+    form.drag({271, 101}, {281, 106});
+    EXPECT_EQ(form.describe(u"box.x box.y box.width box.height"), "210\n40\n70\n65");
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_MOUSE_RELEASED)
+            form.modify(u"destroy box");
+    };
+    form.drag({240, 70}, {250, 80});
+    EXPECT_EQ(form.describe(u"box.x"), "!");
+}
+
+TEST(Dragging, SelectsRangesOfCells) {
+    Form form(formOf({kShownA, kShownB, {"c"}}, kRows, "processing=1"));
+    form.drag(cell(3, 2), cell(2, 1));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "3/2/a/b");
+    EXPECT_THAT(form.describe(u"rowframe.selected.data"), testing::HasSubstr("d\te\r\ng\th"));
+    EXPECT_EQ(form.control().window()->picture().pixel({70, 50}), kBlack);
+    form.click(cell(1, 3));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "");
+    form.drag(cell(2, 3), cell(3, 3));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "2/3/c");
+
+    for (const char16_t* wrong : {u"2/3/", u"0/2/a", u"2/99999/a", u"2/3/9x", u"2/3/z", u"1/1/a;x"})
+        EXPECT_NE(form.modify((u"rowframe.selected='" + std::u16string(wrong) + u"'").c_str()), "") << ShrToUtf8(wrong);
+    EXPECT_EQ(form.modify(u"rowframe.selected='1/2/c/;2/1/a/c;3/3/b;' destroy b"), "");
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/a/c");
+}
+
+TEST(Dragging, MovesTheMarginsOfAPreview) {
+    Form form(formOf({{"a"}}, "", "print.margin.left=40 print.margin.right=40"));
+    form.modify(u"rowframe.print.preview=yes rowframe.print.preview.rulers=yes rowframe.print.preview.zoom=50");
+    form.wait();
+    const int x = rfPreviewOf(*form.report)->canvas().margins.left;
+    form.drag({x, 8}, {x + 10, 8});
+    EXPECT_EQ(form.describe(u"rowframe.print.margin.left"), "60");
+    EXPECT_EQ(form.events().back(), RF_MARGINS_CHANGED);
+}
+
+TEST(Hovering, ShowsTheTipAndThePointerOfTheRow) {
+    Form form(formOf(
+        {{"a"},
+         {"b", "char(9)",
+          R"(pointer="Cross!" tooltip.enabled="1" tooltip.tip="?~t'is ' + b" tooltip.title="B" tooltip.icon="2")"},
+         {"c"}},
+        kRows));
+    form.moveMouse(Form::kWindow, cell(2, 2));
+    const RFTooltipWindow* tip = form.control().mouse().tooltip();
+    ASSERT_TRUE(tip);
+    EXPECT_EQ(ShrToUtf8(tip->look().text), "is e");
+    EXPECT_EQ(tip->look().icon, RFTooltipLook::Icon::warning);
+    EXPECT_TRUE(tip->window().isShown());
+    EXPECT_EQ(form.widget(Form::kWindow)->cursor().shape(), Qt::CrossCursor);
+    form.moveMouse(Form::kWindow, cell(2, 1));
+    EXPECT_FALSE(form.control().mouse().tooltip());
+}
+
+std::vector<int> heardByParent;
+
+TEST(Embedding, AQtHostHearsItsReportGetsTheKeysBackAndTakesItAlong) {
+    ScriptedUser user;
+    auto host = std::make_unique<QWidget>();
+    host->resize(400, 200);
+    const RFWindow parent = rfAdoptWindow(RF_QT_WIDGET, uintptr_t(host.get()),
+                                          [](RFWindow, uint32_t message, int64_t first, int64_t) -> int64_t {
+                                              if (message == RF_WM_COMMAND && (first & 0xFFFF) == 7)
+                                                  heardByParent.push_back(int(first >> 16));
+                                              return 0;
+                                          });
+    RFInstance* report = rfCompile(formOf({{"a"}}, R"(data("a",))").c_str(), nullptr, nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_BORDER, 0, 30, 300, 100, parent,
+                                           reinterpret_cast<void*>(7), nullptr, report);
+    auto* own = new QLineEdit(host.get());
+    host->show();
+    user.click(ScriptedUser::kWindow, {30, 60});
+    user.type(u"in\tout");
+    EXPECT_EQ(own->text().toStdString(), "out");
+    EXPECT_THAT(heardByParent, testing::IsSupersetOf({RF_FOCUS_GOT, RF_ITEM_CHANGING, RF_TABBED_OUT, RF_FOCUS_LOST}));
+    user.press("Shift+Tab");
+    user.type(u"x");
+    char16_t text[9] = {};
+    rfGetCurrentText(window, text, 9);
+    EXPECT_EQ(ShrToUtf8(text), "inx");
+    host.reset();
+    EXPECT_EQ(rfGetProgram(window), nullptr);
+    EXPECT_EQ(rfDestroyWindow(parent), 1);
+}
+
+} // namespace

@@ -1,0 +1,272 @@
+#include "platform/clipboard.h"
+#include "tests/rf/editing/form.h"
+
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QWidget>
+
+namespace {
+
+const std::u16string kPeople =
+    formOf({{"name"}, {"age", "long"}, {"town"}}, R"(data("Ann", 30, "Ayr", "Bob", 40, "Bath",))");
+
+TEST(Typing, TabStoresTheTextAndTellsTheHostInOrder) {
+    Form form(kPeople);
+    form.type(u"X\t");
+    EXPECT_EQ(form.item(1, 1), "X");
+    EXPECT_THAT(form.events(),
+                ElementsAre(RF_KEY_PRESSED, RF_TEXT_EDITED, RF_KEY_PRESSED, RF_ITEM_CHANGING, RF_ITEM_FOCUS_CHANGED));
+    form.press("Tab, Tab");
+    EXPECT_THAT(form.events(), ElementsAre(RF_KEY_PRESSED, RF_ITEM_FOCUS_CHANGED, RF_KEY_PRESSED, RF_ROW_FOCUS_CHANGING,
+                                           RF_ROW_FOCUS_CHANGED, RF_ITEM_FOCUS_CHANGED));
+    EXPECT_EQ(form.edited(), "Bob");
+}
+
+TEST(Typing, KeysThatComeAtOnceLoseNothing) {
+    Form form(kPeople);
+    for (const QChar c : QStringLiteral("Cy\t7\tCork\tDi\t8\t")) {
+        QKeyEvent key(QEvent::KeyPress, c == u'\t' ? Qt::Key_Tab : c.toUpper().unicode(), {}, c);
+        QApplication::sendEvent(QApplication::focusWidget(), &key);
+    }
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Cy\t7\tCork\r\nDi\t8\tBath");
+}
+
+TEST(Typing, KeysMoveTheCurrentItemAndTellOfTheEnds) {
+    struct Case {
+        const char* keys;
+        At at;
+        int lastEvent;
+    };
+    for (const Case& c : {Case{"Shift+Tab", {1, 1}, RF_TABBED_BACK_OUT},
+                          {"Up", {1, 1}, RF_MOVED_UP_OUT},
+                          {"Tab, Return", {2, 2}, RF_ITEM_FOCUS_CHANGED},
+                          {"Down, Down", {2, 1}, RF_MOVED_DOWN_OUT},
+                          {"Ctrl+End, Tab", {2, 3}, RF_TABBED_OUT},
+                          {"Down, Shift+Tab", {1, 3}, RF_ITEM_FOCUS_CHANGED},
+                          {"End, Left", {1, 1}, RF_KEY_PRESSED}}) {
+        Form form(kPeople);
+        form.press(c.keys);
+        EXPECT_EQ(form.at(), c.at) << c.keys;
+        EXPECT_EQ(form.events().back(), c.lastEvent) << c.keys;
+    }
+}
+
+TEST(Typing, TabPassesOverWhatIsProtectedByTheTextJustTyped) {
+    Form form(formOf(
+        {{"a"}, {"b", "char(9)", R"x(protect="0~tif(a = 'x', 1, 0)")x"}, {"c", "char(9)", R"(visible="0")"}, {"d"}},
+        R"(data("", "", "", "",))"));
+    form.type(u"x\t");
+    EXPECT_EQ(form.at(), At(1, 4));
+}
+
+TEST(Typing, TheHostsVetoesHold) {
+    for (const auto& [event, keys] :
+         {std::pair{RF_KEY_PRESSED, "Down"}, {RF_ENTER_PRESSED, "Return"}, {RF_ROW_FOCUS_CHANGING, "Down"}}) {
+        Form form(kPeople);
+        form.answers[event] = 1;
+        form.press(keys);
+        EXPECT_EQ(form.at(), At(1, 1)) << event;
+    }
+}
+
+TEST(Typing, ARefusedTextStaysUntilEscape) {
+    Form form(kPeople);
+    form.type(u"\told\t");
+    EXPECT_THAT(form.messages, ElementsAre("Item 'old' does not pass the validation test."));
+    EXPECT_EQ(form.at(), At(1, 2));
+    form.type(u"er");
+    EXPECT_EQ(form.edited(), "older");
+    form.modify(u"rowframe.nouserprompt=yes");
+    form.click(cell(2, 1));
+    EXPECT_EQ(form.messages.size(), 1u);
+    EXPECT_EQ(form.at(), At(1, 2));
+    form.press("Escape");
+    EXPECT_EQ(form.edited(), "30");
+}
+
+TEST(Typing, ARequiredItemCannotBeLeftEmpty) {
+    Form form(formOf({{"a", "char(9)", "edit.required=yes"}, {"b"}}, "data(null, null,)"));
+    form.press("Tab");
+    EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
+    EXPECT_EQ(form.at(), At(1, 1));
+}
+
+TEST(Typing, TheEditStyleShapesTheText) {
+    struct Case {
+        const char* style;
+        const char16_t* typed;
+        const char* stored;
+    };
+    for (const Case& c : {Case{"edit.limit=3 edit.autoselect=yes", u"abcde", "abc"},
+                          {"edit.case=upper edit.autoselect=yes", u"aßé", "AßÉ"},
+                          {"edit.autoselect=no", u"x", "xold"},
+                          {"edit.displayonly=yes", u"x", "old"},
+                          {"edit.password=yes edit.autoselect=yes", u"secret", "secret"},
+                          {"edit.autoselect=yes righttoleft=1", u"שלום", "שלום"},
+                          {"inkedit.autoselect=yes", u"ink", "ink"}}) {
+        Form form(formOf({{"a", "char(20)", c.style}, {"b"}}, R"(data("old", "",))"));
+        form.type(c.typed);
+        form.press("Tab");
+        EXPECT_EQ(form.item(1, 1), c.stored) << c.style;
+    }
+}
+
+TEST(Typing, UndoClipboardAndInputMethodsWork) {
+    Form form(kPeople);
+    form.press("Ctrl+X, Tab, Tab, End, Ctrl+V");
+    QInputMethodEvent composed;
+    composed.setCommitString(QStringLiteral("é日"));
+    QApplication::sendEvent(QApplication::focusWidget(), &composed);
+    form.press("Down");
+    EXPECT_EQ(form.item(1, 1), "");
+    EXPECT_EQ(form.item(1, 3), "AyrAnné日");
+    form.press("Backspace, Ctrl+Z");
+    EXPECT_EQ(form.edited(), "Bath");
+}
+
+TEST(Typing, AHugePasteIsRefusedWholeAndCutNowhere) {
+    Form form(kPeople);
+    cvSetClipboardText(std::u16string(1 << 20, u'x'));
+    form.toEditor(RF_WM_PASTE);
+    EXPECT_EQ(form.toEditor(RF_WM_GETTEXTLENGTH), 1 << 20);
+    EXPECT_EQ(form.send(RFM_ACCEPTTEXT), RF_FAILED);
+    EXPECT_EQ(form.item(1, 1), "Ann");
+}
+
+TEST(Typing, ATallItemTakesSeveralLines) {
+    Form form(formOf({{"note", "char(99)"}}, R"(data("a~r~nb", "c",))", "", 60));
+    form.press("Right, Return");
+    form.type(u"xy");
+    EXPECT_EQ(form.toEditor(RF_EM_GETLINECOUNT), 3);
+    EXPECT_EQ(form.toEditor(RF_EM_LINEINDEX, -1), 6);
+    EXPECT_EQ(form.toEditor(RF_EM_GETSEL), RF_PAIR(8, 8));
+    char16_t line[8] = {8};
+    EXPECT_EQ(form.toEditor(RF_EM_GETLINE, 2, address(line)), 2);
+    form.press("Up, Down");
+    EXPECT_EQ(form.currentRow(), 1);
+    form.press("Down");
+    EXPECT_EQ(form.currentRow(), 2);
+    EXPECT_EQ(form.item(1, 1), "a\r\nb\r\nxy");
+}
+
+TEST(Typing, HostsDriveTheEditorByMessages) {
+    Form form(kPeople);
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_ITEM_FOCUS_CHANGED)
+            form.toEditor(RF_EM_SETSEL, 1, 2);
+    };
+    rfSetCurrentRowCol(form.window, 2, 3);
+    EXPECT_EQ(form.toEditor(RF_EM_CANUNDO), 0);
+    form.type(u"o");
+    form.toEditor(RF_EM_REPLACESEL, 0, address(u"o"));
+    EXPECT_EQ(form.edited(), "Booth");
+    EXPECT_EQ(form.toEditor(RF_EM_GETMODIFY), 1);
+    rfSetCurrentText(form.window, u"Cork");
+    EXPECT_EQ(form.edited(), "Cork");
+    rfSetItemString(form.window, 2, 3, u"Derby");
+    EXPECT_EQ(form.edited(), "Derby");
+    form.modify(u"rowframe.readonly=yes");
+    EXPECT_EQ(form.send(RFM_GETEDITORWINDOW), 0);
+}
+
+TEST(Typing, BringsTheItemBackIntoView) {
+    std::string rows;
+    for (int row = 0; row < 60; ++row)
+        rows += "\"r\",";
+    Form form(formOf({{"a"}}, "data(" + rows + ")"));
+    form.turnWheel(-5);
+    EXPECT_FALSE(form.control().editor().field().isShown());
+    form.type(u"xy");
+    EXPECT_EQ(form.describe(u"rowframe.firstrowonpage"), "1");
+    EXPECT_EQ(form.edited(), "xy");
+}
+
+TEST(Masks, GuideSkipAndSpin) {
+    Form form(formOf(
+        {{"phone", "char(9)", R"(editmask.mask="##-##" editmask.autoskip=yes)"},
+         {"day", "date", R"(editmask.mask="dd.mm.yyyy" editmask.autoskip=yes)"},
+         {"count", "long", R"(editmask.mask="##0" editmask.spin=yes editmask.spinincr=5 editmask.spinrange="0~~20")"}},
+        "data(null, null, 3,)"));
+    form.type(u"1x2");
+    EXPECT_THAT(form.edited(), testing::StartsWith("12-"));
+    form.type(u"34"
+              u"24122026"
+              u"9");
+    form.press("Up");
+    form.click(cell(1, 3, 75));
+    form.ScriptedUser::click(Form::kWindow, {82 * 2 + 75, 23});
+    form.press("Tab");
+    EXPECT_EQ(form.item(1, 1), "1234");
+    EXPECT_EQ(form.describe(u"evaluate('string(day, ~'yyyy-mm-dd~')', 1)"), "2026-12-24");
+    EXPECT_EQ(form.item(1, 3), "14");
+}
+
+TEST(Masks, TheCalendarPicksADay) {
+    Form form(formOf({{"day", "date", R"(editmask.mask="dd.mm.yyyy" editmask.ddcalendar=yes)"}}, "data(2026-03-14,)"));
+    form.click(cell(1, 1, 75));
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    form.press("Right, Down, Return");
+    EXPECT_EQ(form.edited(), "22.03.2026");
+    EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+const std::u16string kChoices =
+    formOf({{"paid", "char(1)", R"(checkbox.text="&Paid" checkbox.on="Y" checkbox.off="N")"},
+            {"size", "char(1)", "radiobuttons.columns=2", R"(values="&S~ts/&L~tl/")"},
+            {"note", "char(9)", R"(accelerator="n")"}},
+           R"(data("N", null, "", "Y", "s", "",))");
+
+TEST(Choices, TakeKeysMnemonicsAndClicks) {
+    Form form(kChoices);
+    form.press("Space, Tab, Right, Right");
+    EXPECT_EQ(form.item(1, 1) + form.item(1, 2), "Yl");
+    form.press("Alt+N, Alt+P, Alt+S");
+    EXPECT_EQ(form.item(1, 1) + form.item(1, 2), "Ns");
+    form.click(cell(2, 1));
+    form.click(cell(2, 2, 60));
+    EXPECT_EQ(form.item(2, 1) + form.item(2, 2), "Nl");
+    form.answers[RF_ITEM_CHANGING] = form.answers[RF_ITEM_REFUSED] = 1;
+    form.click(cell(1, 1));
+    form.press("Tab");
+    EXPECT_EQ(form.item(1, 1), "N");
+    EXPECT_EQ(form.at(), At(1, 2));
+}
+
+// Whichever event it is: nothing crashes, and what was typed for one row never reaches another.
+TEST(Typing, SurvivesAHostThatTakesThingsAway) {
+    const std::function<void(Form&)> mischiefs[] = {
+        [](Form& form) { rfDestroyWindow(form.window); },
+        [](Form& form) { rfDeleteRow(form.window, 1); },
+        [](Form& form) { form.modify(u"destroy age"); },
+        [](Form& form) { form.modify(u"destroy column age"); },
+    };
+    for (const auto& mischief : mischiefs) {
+        for (size_t when = 1; when < 16; ++when) {
+            Form form(kPeople);
+            form.modify(u"rowframe.nouserprompt=yes");
+            bool isDone = false;
+            form.during = [&](int, const int64_t*) {
+                if (form.heard.size() == when && !std::exchange(isDone, true))
+                    mischief(form);
+            };
+            const std::function<void()> steps[] = {[&] { form.click(cell(1, 2)); }, [&] { form.type(u"7"); },
+                                                   [&] { form.type(u"x"); }, [&] { form.click(cell(2, 3)); }};
+            for (const auto& step : steps)
+                if (!isDone)
+                    step();
+            if (rfGetProgram(form.window) && rfRowCount(form.window, RF_PRIMARY) > 0) {
+                form.send(RFM_ACCEPTTEXT);
+                EXPECT_THAT(form.describe(u"rowframe.data"), testing::ContainsRegex("Bob\t(40\t)?Bath")) << when;
+            }
+        }
+    }
+}
+
+TEST(Typing, SurvivesTheEndOfTheReportDuringItsMessageBox) {
+    Form form(kPeople);
+    form.inNextMessageBox([&] { rfDestroyWindow(form.window); });
+    form.type(u"\tx\t");
+    EXPECT_EQ(rfGetProgram(form.window), nullptr);
+}
+
+} // namespace
