@@ -1,4 +1,5 @@
 // Every flat function of charts with arguments that make no sense. Most faults show under the sanitizers only.
+#include "include/rowframe/graph_pages.h"
 #include "include/rowframe/graph_script.h"
 #include "tests/rf/graph/hosted_graph.h"
 
@@ -123,6 +124,9 @@ TEST_F(GraphNonsense, FlatFunctions) {
 
 TEST_F(GraphNonsense, FilesPagesAndInterface) {
     tryAll(ZIV_SaveAs, ZIV_Import, rfContextForbidFiles, rfCreateGraphFunctions);
+    tryAll(ZIV_GraphDefDlg, ZIV_Graph3DDlg, ZIV_GraphGalleryDlg, ZIV_GraphAXDlg, ZIV_GraphTextDlg, ZIV_GetPropertyPages,
+           ZIV_FreePropertyPages, CVBGraphDefDlgProc, CVBGraphAXDlgProc, CVBGraphTextDlgProc, GraphWindowProc,
+           ZIV_TextSampleWindowProc, ZIV_EnableChildWindowProc);
 }
 
 TEST_F(GraphNonsense, ScriptFunctions) {

@@ -1,0 +1,233 @@
+// Exported functions: the property sheet of a chart, modal or among the pages of the host.
+#include "include/rowframe/graph_pages.h"
+#include "platform/windows/window.h"
+#include "resources/dialogs/graph_pages.h"
+#include "rf/api/exports/graph/graph_entry.h"
+#include "rf/control/handles.h"
+#include "rf/engine/common/messages.h"
+#include "rf/graph/dialogs/property_sheet.h"
+#include "rf/graph/model/anchor.h"
+
+#include <list>
+
+static_assert(sizeof(RFGraphPage) == 72 && sizeof(GraphPropertyRequest) == 76 &&
+              offsetof(RFGraphDialogRecord, text) == 324);
+
+namespace {
+
+CVParent parentOf(RFWindow window) {
+    const RFMessageTarget* target = rfFindWindow(window);
+    return target ? target->asParent() : CVParent();
+}
+
+bool isText(int32_t text) {
+    return text >= ZIV_TITLE && text <= ZIV_PIE_LABELS;
+}
+
+int32_t showSheet(RFWindow owner, const RFGraphDialogRecord* record, int page, int32_t text = ZIV_TITLE) {
+    return withGraph(record ? record->graph : nullptr, [&](BGRGRAPH& chart) {
+        return zivShowGraphPropertySheet(chart, page, BGRText(text), {.hostContext = record->host_context},
+                                         parentOf(owner));
+    });
+}
+
+// What stands behind a request of the host.
+struct HostedPages {
+    GraphPropertyRequest* request;
+    RFGraph copy;
+    BGRText firstText = BGRText::title;
+    std::array<std::u16string, kGraphPageCount> titles = {};
+    std::array<RFGraphPage, kGraphPageCount> records = {}; // the parameter of each is its own address
+
+    struct Shown {
+        RFWindow window;
+        std::shared_ptr<BGRPage> page;
+    };
+    std::vector<Shown> shown = {};
+};
+
+// Never destroyed: pages that nobody freed cannot go once the program has ended.
+std::list<HostedPages>& allHosted() {
+    static auto& all = *new std::list<HostedPages>;
+    return all;
+}
+
+std::pair<HostedPages*, std::shared_ptr<BGRPage>> findPage(RFWindow window) {
+    for (HostedPages& pages : allHosted())
+        if (const auto found = std::ranges::find(pages.shown, window, &HostedPages::Shown::window);
+            found != pages.shown.end())
+            return {&pages, found->page};
+    return {};
+}
+
+BGRPageHolder holderFor(RFWindow window, const HostedPages& pages, const BGRGRAPH& copy) {
+    auto axisMatters = [window, first = copy.allowDataTypeChange ? 5 : 4](BGRAxisKind axis, bool isUsable) {
+        if (axis == BGRAxisKind::series)
+            rfSendToWindow(window, ZIV_PAGES_FOLLOW, 0, window);
+        rfSendToWindow(window, isUsable ? ZIV_PAGE_USABLE : ZIV_PAGE_UNUSABLE, first + int(axis));
+    };
+    return {
+        [window] { rfSendToWindow(window, ZIV_PAGE_CHANGED, window); }, axisMatters, {}, pages.request->host_context};
+}
+
+int beginPage(RFWindow window, const RFGraphPage* record) {
+    for (HostedPages& pages : allHosted()) {
+        const auto own =
+            std::ranges::find(pages.records, record ? record->parameter : nullptr, &RFGraphPage::parameter);
+        const std::shared_ptr<BGRGRAPH> copy = zivFindGraph(handleOf(pages.copy));
+        if (own == pages.records.end() || !copy || !CVWindow::isPossible() || !parentOf(window) ||
+            findPage(window).first)
+            continue;
+        const int index = int(own - pages.records.begin());
+        const std::shared_ptr<BGRPage> page =
+            zivMakePage(index, pages.firstText, copy, holderFor(window, pages, *copy));
+        pages.shown.push_back({window, page});
+        page->dialog.showInside(parentOf(window));
+        page->refresh();
+        if (index == kTextPage)
+            rfSendToWindow(window, ZIV_PAGE_UNCHANGED, window);
+        return 1;
+    }
+    return -1;
+}
+
+int notifyPage(RFWindow window, GraphPropertyRequest& request, BGRPage& page, int32_t code) {
+    if (code == ZIV_PAGE_ENTERED)
+        page.refresh();
+    if (code == ZIV_PAGE_HELP)
+        page.showHelp();
+    if ((code == ZIV_PAGE_LEFT || code == ZIV_PAGE_APPLY) && !page.mayLeave())
+        return 1;
+    if (code == ZIV_PAGE_APPLY &&
+        withGraph(request.graph, [&](BGRGRAPH& chart) { return page.writeBack(chart), 0; }) == 0) {
+        request.applied = 1;
+        if (request.on_apply)
+            request.on_apply(request.argument);
+        rfSendToWindow(window, ZIV_PAGE_UNCHANGED, window);
+    }
+    return 0;
+}
+
+int16_t pageProcedure(RFWindow window, uint32_t message, int64_t second) {
+    return rfCaught<int16_t>([&] {
+        if (message == ZIV_PAGE_BEGIN)
+            return beginPage(window, std::bit_cast<const RFGraphPage*>(second));
+        const auto [pages, page] = findPage(window);
+        if (page && message == ZIV_PAGE_END)
+            std::erase_if(pages->shown, [&](const HostedPages::Shown& shown) { return shown.window == window; });
+        if (page && message == ZIV_PAGE_NOTIFY && second)
+            return notifyPage(window, *pages->request, *page, std::bit_cast<const RFGraphPageNotice*>(second)->code);
+        return 0;
+    });
+}
+
+int64_t pictureProcedure(RFWindow window, uint32_t message, int picture) {
+    if (const auto page = findPage(window).second; page && message == RF_WM_PAINT)
+        page->dialog.repaint(picture);
+    return 0;
+}
+
+void describePages(HostedPages& pages) {
+    constexpr uint32_t kHasTitleAndHelp = 0x28;
+    for (int page = 0; page < kGraphPageCount; page++) {
+        RFGraphPage& record = pages.records[size_t(page)];
+        record = {.size = sizeof record,
+                  .flags = kHasTitleAndHelp,
+                  .template_number = page == kGraphPage  ? 1500u
+                                     : page == kTextPage ? 1900u
+                                                         : 1700u,
+                  .title = (pages.titles[size_t(page)] = zivPageTitle(page)).c_str(),
+                  .procedure = page == kGraphPage  ? CVBGraphDefDlgProc
+                               : page == kTextPage ? CVBGraphTextDlgProc
+                                                   : CVBGraphAXDlgProc,
+                  .parameter = &record};
+    }
+}
+
+} // namespace
+
+int32_t ZIV_GraphDefDlg(RFWindow owner, const RFGraphDialogRecord* record) {
+    return showSheet(owner, record, kGraphPage);
+}
+
+int32_t ZIV_Graph3DDlg(RFWindow owner, const RFGraphDialogRecord* record) {
+    return showSheet(owner, record, kGraphPage);
+}
+
+int32_t ZIV_GraphGalleryDlg(RFWindow owner, const RFGraphDialogRecord* record) {
+    return showSheet(owner, record, kGraphPage);
+}
+
+int32_t ZIV_GraphAXDlg(RFWindow owner, const RFGraphDialogRecord* record) {
+    return record && uint32_t(record->axis) <= ZIV_VALUE_AXIS ? showSheet(owner, record, kFirstAxisPage + record->axis)
+                                                              : -1;
+}
+
+int32_t ZIV_GraphTextDlg(RFWindow owner, const RFGraphDialogRecord* record) {
+    return record && isText(record->text) ? showSheet(owner, record, kTextPage, record->text) : -1;
+}
+
+int16_t ZIV_GetPropertyPages(GraphPropertyRequest* request) {
+    enum Kind { kGraph = 1, kAxis, kText };
+    if (!request || (request->kind == kText && !isText(request->object)))
+        return -1;
+    const RFGraph copy = ZIV_CopyGraph(request->graph);
+    if (!copy)
+        return -2;
+    return int16_t(withGraph(copy, [&](BGRGRAPH& chart) {
+        if (chart.GetPointCount() == 0)
+            chart.CreateSampleData(BGRSampleData::test);
+        HostedPages& pages = allHosted().emplace_back(
+            HostedPages{request, copy, BGRText(request->kind == kText ? request->object : ZIV_TITLE)});
+        describePages(pages);
+        request->page_count = kGraphPageCount;
+        request->pages = pages.records.data();
+        request->working_copy = copy;
+        request->applied = 0;
+        request->private_block = &pages;
+        if (request->kind != kAxis)
+            request->start_page = request->kind == kGraph ? kGraphPage : request->kind == kText ? kTextPage : -1;
+        else if (uint32_t(request->object) <= ZIV_VALUE_AXIS)
+            request->start_page = kFirstAxisPage + request->object;
+        return 0;
+    }));
+}
+
+int16_t ZIV_FreePropertyPages(GraphPropertyRequest* request) {
+    const auto pages = std::ranges::find_if(
+        allHosted(), [&](HostedPages& each) { return request && &each == request->private_block; });
+    if (pages == allHosted().end())
+        return 0;
+    ZIV_DestroyGraph(pages->copy);
+    allHosted().erase(pages);
+    request->working_copy = nullptr;
+    request->pages = nullptr;
+    request->private_block = nullptr;
+    return 0;
+}
+
+int16_t CVBGraphDefDlgProc(RFWindow window, uint32_t message, int64_t, int64_t second) {
+    return pageProcedure(window, message, second);
+}
+
+int16_t CVBGraphAXDlgProc(RFWindow window, uint32_t message, int64_t, int64_t second) {
+    return pageProcedure(window, message, second);
+}
+
+int16_t CVBGraphTextDlgProc(RFWindow window, uint32_t message, int64_t, int64_t second) {
+    return pageProcedure(window, message, second);
+}
+
+int64_t GraphWindowProc(RFWindow window, uint32_t message, int64_t, int64_t) {
+    return pictureProcedure(window, message, graphpage::kPreview);
+}
+
+int64_t ZIV_TextSampleWindowProc(RFWindow window, uint32_t message, int64_t, int64_t) {
+    return pictureProcedure(window, message, textpage::kSample);
+}
+
+int32_t ZIV_EnableChildWindowProc(RFWindow window, int64_t enables) {
+    if (const auto page = findPage(window).second)
+        page->enableAll(enables != 0);
+    return 1;
+}
