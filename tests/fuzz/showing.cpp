@@ -153,8 +153,12 @@ void doSomething(RFWindow window, Choices& choose) {
         return modify(window, object + "." + choose.of(kObjectNumbers) + "='" + std::to_string(first) + "'");
     }
     case 2:
-    case 3:
-        return modify(window, std::string("rowframe.") + choose.of(kReportNumbers) + "=" + std::to_string(first));
+    case 3: {
+        // A sheet of a thousand labels makes every later step slow, so it is seldom asked for.
+        const std::string setting = choose.of(kReportNumbers);
+        const bool isKeptSmall = (setting == "label.rows" || setting == "label.columns") && second != INT32_MAX;
+        return modify(window, "rowframe." + setting + "=" + std::to_string(isKeptSmall ? first % 5 : first));
+    }
     case 4:
     case 5:
         return modify(window, choose.of(kChanges));
@@ -196,7 +200,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 200, 120, 0, nullptr, nullptr, report);
     if (window == 0)
         std::abort();
-    while (choose.areLeft())
+    constexpr int kMostSteps = 40;
+    for (int step = 0; step < kMostSteps && choose.areLeft(); ++step)
         doSomething(window, choose);
     rfFree(report);
     return 0;
