@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <sys/stat.h>
 #include <system_error>
@@ -59,4 +60,15 @@ void writeFile(const std::string& name, const std::string& text) {
     const int error = errno;
     unlink(beside.c_str());
     fail(error, "could not write " + name);
+}
+
+void requireWritable(const std::string& name) {
+    const std::filesystem::path path = name, folder = path.has_parent_path() ? path.parent_path() : ".";
+    std::error_code error;
+    if (!std::filesystem::is_directory(folder, error))
+        throw std::runtime_error("could not write " + name + ": there is no folder " + folder.string());
+    if (std::filesystem::is_directory(path, error))
+        fail(EISDIR, "could not write " + name);
+    if (access(std::filesystem::is_other(path, error) ? path.c_str() : folder.c_str(), W_OK) != 0)
+        fail(errno, "could not write " + name);
 }

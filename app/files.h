@@ -6,3 +6,5 @@
 std::string readFile(const std::string& name);
 // The file appears only when it is complete.
 void writeFile(const std::string& name, const std::string& text);
+// Throws with the reason when no such file can be made.
+void requireWritable(const std::string& name);

@@ -77,6 +77,11 @@ Login readLogin(const std::string& target) {
     const std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;
     if (access(text.c_str(), R_OK) == 0)
         return {.vendor = "SQLite", .database = text};
+    // It is not repeated: it may hold a password.
+    if (const size_t scheme = text.find("://"); scheme < text.find('='))
+        throw std::runtime_error("--db takes no address like " + text.substr(0, scheme) +
+                                 "://..., but a file or an ODBC connection string: 'Driver={PostgreSQL "
+                                 "Unicode};SERVER=host;DATABASE=name;UID=user'");
     if (text.find('=') == text.npos)
         throw std::runtime_error(isInFile ? target.substr(1) + " names no database" : "there is no database " + text);
 

@@ -1,6 +1,8 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
 #include "files.h"
+#include "generate.h"
 #include "import.h"
+#include "messages.h"
 #include "options.h"
 #include "progress.h"
 #include "report.h"
@@ -29,13 +31,27 @@ void save(const Report& report, const Output& output, bool hasHeadings) {
         writeFile(output.file, report.describe("rowframe.syntax"));
         break;
     }
+    sayWaitingErrors();
     Progress::say("Wrote " + output.file + remark);
 }
 
+Definition readDefinition(const std::string& file) {
+    constexpr std::string_view kMark = "\ufeff"; // some editors begin every file with it
+    const std::string text = isReportFile(file) ? "" : readFile(file);
+    return {file, text.substr(text.starts_with(kMark) ? kMark.size() : 0)};
+}
+
 void run(const Options& options) {
-    Report report(options.report, options.shows);
+    for (const Output& output : options.outputs)
+        requireWritable(output.file);
+    const Login login = options.database.empty() ? Login() : readLogin(options.database);
+    Report report(options.select.empty() ? readDefinition(options.report)
+                                         : Definition{"--select", generateDefinition(options, login)},
+                  options.shows);
+    if (!options.select.empty())
+        finishGenerated(report, options);
     if (!options.database.empty())
-        report.connect(options.database);
+        report.connect(login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
@@ -68,17 +84,21 @@ void run(const Options& options) {
 
 int main(int count, char** words) {
     std::setlocale(LC_CTYPE, "C.UTF-8");
+    listenToLibrary();
     try {
         const Options options = readOptions(count, words);
         if (options.wantsHelp)
             printHelp();
+        else if (options.wantsVersion)
+            std::cout << "rowframe " ROWFRAME_VERSION "\n";
         else
             run(options);
+        sayWaitingErrors();
         if (!std::cout.flush())
             throw std::runtime_error("could not write to the standard output");
         return 0;
     } catch (const std::exception& error) {
-        std::cerr << "rowframe: " << error.what() << '\n';
+        sayFailure(error.what());
         return 1;
     }
 }

@@ -18,6 +18,10 @@ Options readOptions(int count, char** words) {
     const std::map<std::string, std::function<void(std::string)>> withValue = {
         {"--db", [&](std::string value) { options.database = std::move(value); }},
         {"--arg", [&](std::string value) { options.arguments.push_back(std::move(value)); }},
+        {"--select", [&](std::string value) { options.select = std::move(value); }},
+        {"--style", [&](std::string value) { options.style = std::move(value); }},
+        {"--group-by", [&](std::string value) { options.groupBy = std::move(value); }},
+        {"--title", [&](std::string value) { options.title = std::move(value); }},
         {"--filter", [&](std::string value) { options.filter = std::move(value); }},
         {"--sort", [&](std::string value) { options.sort = std::move(value); }},
         {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
@@ -28,6 +32,7 @@ Options readOptions(int count, char** words) {
     const std::map<std::string, bool Options::*> alone = {{"--update", &Options::updates},
                                                           {"--show", &Options::shows},
                                                           {"--no-headings", &Options::omitsHeadings},
+                                                          {"--version", &Options::wantsVersion},
                                                           {"--help", &Options::wantsHelp},
                                                           {"-h", &Options::wantsHelp}};
     for (int i = 1; i < count; ++i) {
@@ -46,12 +51,15 @@ Options readOptions(int count, char** words) {
             options.report = word;
         }
     }
-    if (options.wantsHelp)
+    if (options.wantsHelp || options.wantsVersion)
         return options;
-    if (options.report.empty())
-        throw std::runtime_error("which report? Name its definition, a .srf file; --help shows how");
-    if (options.database.empty() && (options.updates || !options.arguments.empty()))
-        throw std::runtime_error("--arg and --update are for a database: name one with --db");
+    if (options.report.empty() == options.select.empty())
+        throw std::runtime_error(
+            "which report? Name either its definition, a .srf file, or a --select; --help shows how");
+    if (options.select.empty() && !(options.style + options.groupBy + options.title).empty())
+        throw std::runtime_error("--style, --group-by and --title are for a --select");
+    if (options.database.empty() && (options.updates || !options.arguments.empty() || !options.select.empty()))
+        throw std::runtime_error("--select, --arg and --update are for a database: name one with --db");
     return options;
 }
 
@@ -59,10 +67,10 @@ void printHelp() {
     std::cout << R"(rowframe: reports and data from a definition and a database
 
   rowframe REPORT.srf [options]
+  rowframe --select SQL [--group-by COLUMNS] [--title TEXT] [--style WORD] ...
 
   --db TARGET      a SQLite file, an ODBC connection string ("DSN=shop;UID=ann")
-                   or @FILE with one. The password comes from PWD= in that file,
-                   from ROWFRAME_PASSWORD, or is asked for.
+                   or @FILE with one; the password from ROWFRAME_PASSWORD
   --arg VALUE      an argument of the report's select, in order
   --filter EXPR    only rows for which this holds:   "amount > 100"
   --sort KEYS      in this order:                    "region a, amount d"

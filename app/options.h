@@ -13,6 +13,7 @@ struct Output {
 
 struct Options {
     std::string report;
+    std::string select, style, groupBy, title; // in the place of a report
     std::string database;
     std::vector<std::string> arguments;
     std::string filter, sort;
@@ -22,7 +23,7 @@ struct Options {
     bool omitsHeadings = false;
     bool updates = false;
     bool shows = false;
-    bool wantsHelp = false;
+    bool wantsHelp = false, wantsVersion = false;
 
     bool printsRows() const { return questions.empty() && outputs.empty() && !shows; }
     bool needsRows() const; // the definition alone will not do

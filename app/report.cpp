@@ -2,7 +2,7 @@
 
 #include "files.h"
 #include "import.h"
-#include "login.h"
+#include "messages.h"
 #include "progress.h"
 #include "text.h"
 
@@ -52,13 +52,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     return 0;
 }
 
-// What the library would show in a message box.
-void onLog(int32_t severity, const char16_t* text) {
-    constexpr int32_t kWarning = 3;
-    if (severity <= kWarning)
-        Progress::say(toUtf8(text));
-}
-
 // A file that was saved is another one than before. 0 when there is none.
 ino_t identityOf(const std::string& file) {
     struct stat status {};
@@ -75,18 +68,12 @@ std::string withDatabaseError(const std::string& what) {
     return databaseError.empty() ? what : what + ": " + databaseError;
 }
 
-std::u16string readDefinition(const std::string& file) {
-    std::u16string text = toUtf16(readFile(file));
-    if (text.starts_with(u'\ufeff')) // some editors begin every file with this mark
-        text.erase(0, 1);
-    return text;
-}
-
-RFInstance* compileDefinition(const std::string& file) {
+RFInstance* compileDefinition(const Definition& definition) {
     std::u16string error(kErrorLength, u'\0');
-    RFInstance* report = rfCompile(readDefinition(file).c_str(), error.data(), nullptr);
+    RFInstance* report = rfCompile(toUtf16(definition.text).c_str(), error.data(), nullptr);
     if (!report)
-        throw std::runtime_error(file + ": " + (error[0] ? toUtf8(error.c_str()) : "this is no report definition"));
+        throw std::runtime_error(markedError(definition.name, definition.text,
+                                             error[0] ? toUtf8(error.c_str()) : "this is no report definition"));
     return report;
 }
 
@@ -105,10 +92,9 @@ bool isReportFile(const std::string& file) {
     return strcasecmp(std::filesystem::path(file).extension().c_str(), ".kvr") == 0;
 }
 
-Report::Report(const std::string& definitionFile, bool isSeen) {
-    rfInitLog(onLog);
-    m_report.reset(isReportFile(definitionFile) ? loadReportFile(definitionFile) : compileDefinition(definitionFile));
-    const std::u16string folder = toUtf16(std::filesystem::absolute(definitionFile).parent_path().string());
+Report::Report(const Definition& definition, bool isSeen) {
+    m_report.reset(isReportFile(definition.name) ? loadReportFile(definition.name) : compileDefinition(definition));
+    const std::u16string folder = toUtf16(std::filesystem::absolute(definition.name).parent_path().string());
     const char16_t* const libraries[] = {folder.c_str()};
     rfSetLibrary(m_report.get(), libraries, 1);
     DS_SetNotifyFunc(m_report.get(), onEvent);
@@ -116,10 +102,10 @@ Report::Report(const std::string& definitionFile, bool isSeen) {
     m_window =
         rfCreateWindowEx(RF_EX_FLAT_CONTROLS, nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report.get());
     if (m_window == 0)
-        throw std::runtime_error(definitionFile + ": this report cannot be opened");
+        throw std::runtime_error(definition.name + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);
-    if (isReportFile(definitionFile) && rfLoadData(toUtf16(definitionFile).c_str(), m_window) < 0)
-        throw std::runtime_error(definitionFile + ": the rows in this file are damaged");
+    if (isReportFile(definition.name) && rfLoadData(toUtf16(definition.name).c_str(), m_window) < 0)
+        throw std::runtime_error(definition.name + ": the rows in this file are damaged");
 }
 
 bool Report::hasSelect() const {
@@ -127,10 +113,9 @@ bool Report::hasSelect() const {
     return (select != "!" && select != "?") || answerTo("rowframe.table.procedure") != "!";
 }
 
-void Report::connect(const std::string& target) {
+void Report::connect(const Login& login) {
     if (!hasSelect())
         throw std::runtime_error("this report has no select, so it has no use for --db");
-    const Login login = readLogin(target);
     rfSetDBvendor(m_window, toUtf16(login.vendor).c_str());
     rfSetDBserver(m_window, toUtf16(login.server).c_str());
     rfSetDBdatabase(m_window, toUtf16(login.database).c_str());
@@ -193,7 +178,7 @@ void Report::modify(const std::string& request) {
         return;
     const std::string message = toUtf8(error);
     rfStgFree(m_window, error);
-    throw std::runtime_error(withDatabaseError("--modify " + request + ": " + message));
+    throw std::runtime_error(withDatabaseError(markedError("--modify", request, message)));
 }
 
 void Report::filter(const std::string& condition) {

@@ -1,6 +1,8 @@
 // A report as the program uses it: the exported functions with texts in UTF-8 and errors as exceptions.
 #pragma once
 
+#include "login.h"
+
 #include <rowframe.h>
 
 #include <memory>
@@ -10,22 +12,28 @@
 // It brings its rows along.
 bool isReportFile(const std::string& file);
 
+struct Definition {
+    std::string name; // of its file
+    std::string text; // none in a report file
+};
+
 class Report {
 public:
     // Only a report that is made to be seen can be shown.
-    explicit Report(const std::string& definitionFile, bool isSeen = false);
+    explicit Report(const Definition& definition, bool isSeen = false);
 
     RFWindow window() const { return m_window; }
     int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
 
     // The database: a SQLite file, or an ODBC connection string.
     bool hasSelect() const; // or a procedure
-    void connect(const std::string& target);
+    void connect(const Login& login);
     void retrieve(const std::vector<std::string>& arguments);
     void update();
 
     // Questions and changes
     std::string describe(const std::string& request) const;
+    std::string answerTo(const std::string& request) const; // as it comes, marks of failure included
     void modify(const std::string& request);
     void filter(const std::string& condition);
     void sort(const std::string& keys);
@@ -36,7 +44,6 @@ public:
     int savePictures(const std::string& file) const; // gives the number of pages
 
 private:
-    std::string answerTo(const std::string& request) const; // as it comes, marks of failure included
     std::vector<std::string> argumentNames() const;
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};

@@ -21,8 +21,14 @@ std::filesystem::path ownFolder() {
 
 CVModule::CVModule(std::string_view name) {
     const std::filesystem::path folder = ownFolder();
+    const std::string file = std::string(name) + ".so";
+    std::error_code error;
+    const bool isInstalled =
+        std::filesystem::is_directory(folder / "rowframe", error) && !std::filesystem::exists(folder / file, error);
     if (!folder.empty())
-        m_handle = dlopen((folder / name).concat(".so").c_str(), RTLD_NOW | RTLD_LOCAL);
+        m_handle = dlopen((isInstalled ? folder / "rowframe" / file : folder / file).c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!m_handle)
+        m_failure = folder.empty() ? file : dlerror();
 }
 
 void* CVModule::address(const char* name) const {

@@ -1,13 +1,16 @@
-// Optional modules: libraries of our own that lie beside this one and are loaded when a feature wants them. A missing
-// one only switches its feature off; a loaded one stays, since what it drew may hold on to its code.
+// Optional modules: libraries of our own that lie beside this one, or in the folder "rowframe" there, and are loaded
+// when a feature wants them. A missing one only switches its feature off; a loaded one stays, since what it drew may
+// hold on to its code.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 class CVModule {
 public:
     explicit CVModule(std::string_view name);
     explicit operator bool() const { return m_handle != nullptr; }
+    const std::string& failure() const { return m_failure; } // names the file; empty when it was loaded
 
     // None when the module lacks the entry point.
     template <typename Function>
@@ -19,4 +22,5 @@ private:
     void* address(const char* name) const;
 
     void* m_handle = nullptr;
+    std::string m_failure;
 };

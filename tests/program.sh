@@ -104,6 +104,52 @@ check "no display" refuses "there is no display" "$rowframe" "$report" --db sale
 check "half a set of pictures" bash -c "mkdir -p half/x-2.png; ! $rowframe $report --db sales.db -o half/x.png && [ ! -e half/x-1.png ]"
 check "no folder" refuses "could not write" "$rowframe" "$report" --db sales.db -o /nowhere/x.pdf
 
+says() { # says TEXT COMMAND...: once, in one line, whether the command succeeds or not
+    local text=$1
+    shift
+    "$@" >printed.txt 2>said.txt
+    cat said.txt
+    [ "$(grep -c -- "$text" said.txt)" = 1 ]
+}
+changed() { # changed SCRIPT OPTION...: the sample, changed by sed, as a PDF
+    sed "$1" "$report" >changed.srf
+    shift
+    "$rowframe" changed.srf --db sales.db -o changed.pdf "$@"
+}
+check "the place of a mistake" says '^                   ^$' changed 's/^summary(height=450/summary(height="450"/'
+check "and its file" says '^rowframe: changed.srf:5:16: Line 5  Column 16: incorrect syntax.$' changed 's/^summary(height=450/summary(height="450"/'
+check "in a request too" says '^    title.x=1 nope.text=1$' changed '' --modify 'title.x=1 nope.text=1'
+check "an expression that does not compile" says 'total: expression="totl.2" does not compile.*"totl"' changed 's/sum(amount for all)/totl*2/'
+check "a colour that is none" says 'subtitle: color="#ff0000"' changed '/name=subtitle/,+1s/color="8421504"/color="#ff0000"/'
+check "a cut number" says 'amount: It is too narrow for [0-9]' changed '' --modify 'amount.width=300'
+check "a band without height" says 'page_number: Its band has no height' changed '/^footer/d'
+check "a missing picture" says 'logo.png is missing' changed '$a bitmap(band=detail filename="logo.png" x="0" y="0" width="99" height="99")'
+check "fewer columns" says 'fewer columns' changed 's/, amount FROM/ FROM/'
+check "more columns" says '"extra" is left out' changed 's/, amount FROM/, amount, 1 AS extra FROM/'
+check "columns in another order" says '"product" goes into the column "customer"' changed 's/customer, product, sold, q/product, customer, sold, q/'
+check "columns that do not fit" says '"region", does not fit.*"id"' changed 's/SELECT id, region/SELECT region, id/'
+check "sheets across" says 'title: It reaches beyond the paper' changed '' --modify 'title.width=9000'
+check "a filter of the definition" says 'The filter "totl > 1".*"totl"' changed 's/ sort=/ filter="totl > 1" sort=/'
+check "an unknown name in a filter" says 'Nothing is called "totl"' changed '' --filter 'totl > 1'
+check "and in a sort" says 'Nothing is called "totl"' changed '' --sort 'region a, totl d'
+check "a folder that is missing" says 'there is no folder /nowhere' changed '' -o /nowhere/x.pdf
+check "a range without pages" says 'page range "7-9" has none of the 3 pages' changed '' --modify "rowframe.print.page.range='7-9'"
+check "an address as database" says 'no address like postgresql://\.\.\.,' "$rowframe" "$report" --db postgresql://anna:secret@host/shop
+check "version" prints '^rowframe [0-9]' "$rowframe" --version
+
+select="select region, customer, sold, amount from sales"
+check "a report from a select" bash -c "$rowframe --db sales.db --select '$select' --group-by REGION --title '\"Q~1\"' -o made.pdf &&
+    pdftotext -layout made.pdf - >made.txt && grep -q '142,453.60' made.txt && grep -q '\"Q~1\"' made.txt"
+wide="select * from sales a join sales b on a.id = b.id + 1"
+check "a wide one takes one sheet across" bash -c "$rowframe --db sales.db --select '$wide' --title Pairs -o wide.pdf -o wide.srf 2>&1 | grep -vc ^Wrote | grep -qx 0"
+check "and its definition gives the same pages" bash -c "$rowframe wide.srf --db sales.db -o again.pdf && cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)"
+for style in tabular form label tree "style(type=grid) text(color=255)"; do
+    check "style $style" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
+done
+check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
+check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
+check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"
+
 if [ -x "$bin/example-host" ]; then
     check "a host in C" "$bin/example-host" "$report" sales.db host.pdf
     check "its PDF" bash -c "pdftotext host.pdf - | grep -q 'Sales by region'"

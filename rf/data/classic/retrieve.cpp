@@ -9,6 +9,8 @@
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -51,6 +53,36 @@ bool fits(ShrDbType type, const RFColumnDef& column) {
     }
 }
 
+struct Warned {
+    bool ofOtherColumns = false;
+};
+
+// Columns are bound by position, whatever they are called.
+void warnOfOtherColumns(RFInstance& instance, const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
+    const std::vector<RFColumnDef>& columns = instance.columns->columns;
+    const auto calledAlike = [](const RFColumnDef& column, const ShrDbColumn& selected) {
+        return ShrEqualsIgnoringCase(column.name, selected.name) ||
+               ShrEqualsIgnoringCase(ShrSqlSplitName(column.databaseName).back().text, selected.name);
+    };
+    std::u16string fault;
+    for (size_t i = 0; i < result.size() && fault.empty(); ++i) {
+        const RFColumnDef& target = columns[size_t(match.targets[i])];
+        const auto isNamesake = [&](const RFColumnDef& column) {
+            return isFetched(column) && calledAlike(column, result[i]);
+        };
+        if (match.targets[i] == 0)
+            fault = u"The select has more columns than the table: \"" + result[i].name + u"\" is left out.";
+        else if (!calledAlike(target, result[i]) && std::ranges::any_of(columns, isNamesake))
+            fault = u"The select's \"" + result[i].name + u"\" goes into the column \"" + target.name +
+                    u"\": columns are bound by position.";
+    }
+    if (fault.empty() && !match.isComplete)
+        fault = u"The select has fewer columns than the table: those behind the first " +
+                ShrIntegerText(int64_t(result.size())) + u" stay empty.";
+    if (!fault.empty() && !std::exchange(instance.states.of<Warned>().ofOtherColumns, true))
+        ShrLog(ShrLogSeverity::warning, fault);
+}
+
 } // namespace
 
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result) {
@@ -64,8 +96,13 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
             match.isComplete = false;
             break;
         }
-        if (!fits(result[next].type, column))
+        if (!fits(result[next].type, column)) {
+            ShrLog(ShrLogSeverity::error, u"Column " + ShrIntegerText(int64_t(next) + 1) + u" of the select, \"" +
+                                              result[next].name + u"\", does not fit the table's column \"" +
+                                              column.name + u"\" of type " +
+                                              std::u16string(rfColumnTypeWord(column.type)) + u".");
             return std::nullopt;
+        }
         match.targets[next++] = number;
     }
     match.isComplete = match.isComplete && next == result.size();
@@ -151,6 +188,7 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     if (!match)
         return false;
     m_targets = match->targets;
+    warnOfOtherColumns(m_rowframe.instance, result, *match);
     std::vector<ShrDbWanted> wanted(result.size());
     for (size_t i = 0; i < result.size(); ++i) {
         if (m_targets[i] == 0)

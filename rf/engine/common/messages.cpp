@@ -77,7 +77,7 @@ void rfShowMessage(RFInstance& instance, std::u16string_view text) {
     if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
         handler(instance, title, text);
     else if (instance.isDataStore || !cvShowMessageBox(title, text))
-        ShrLog(ShrLogSeverity::warning, title + u": " + std::u16string(text));
+        ShrLog(ShrLogSeverity::error, title + u": " + std::u16string(text));
 }
 
 bool rfMayAskUser(const RFInstance& instance) {

@@ -89,6 +89,16 @@ const RFStatement* rfStatementOf(const RFInstance& instance, std::u16string_view
     return isFound ? found : nullptr;
 }
 
+std::vector<const RFStatement*> rfStatements(const RFInstance& instance) {
+    std::vector<const RFStatement*> statements;
+    for (const std::span<const RFStatement> table :
+         {std::span<const RFStatement>(kStatements), instance.extensions.statements})
+        for (const RFStatement& statement : table)
+            if (statement.parseObject || statement.parseSettings)
+                statements.push_back(&statement);
+    return statements;
+}
+
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {
     // The text places the fields of the rich-text style.
     const bool isField = object->kind == RFObjectKind::compute || object->kind == RFObjectKind::column;

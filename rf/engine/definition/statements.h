@@ -19,5 +19,7 @@ struct RFStatement {
 // Null for a word that begins no statement.
 const RFStatement* rfStatementOf(const RFInstance&, std::u16string_view keyword);
 
+std::vector<const RFStatement*> rfStatements(const RFInstance&); // all that can be read
+
 // Hands the object over to its band, which keeps it from then on. Fails the compile when the object names none.
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext&, std::unique_ptr<RFGob> object);

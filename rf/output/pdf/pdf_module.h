@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/draw/recording.h"
-#include "platform/module.h"
+#include "runtime/module.h"
 
 #include <cstddef>
 #include <optional>
@@ -46,7 +46,7 @@ public:
 private:
     bool SetProperty(std::u16string_view name, std::u16string_view value);
 
-    CVModule m_module;
+    ShrModule m_module;
     int m_id = -1;
 };
 

@@ -7,9 +7,12 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <optional>
@@ -87,9 +90,14 @@ void RFPrintJob::printAll() {
     report.FireEvent(RFEventCode::printStart, {int(findPages().size())});
     catchUpWithChanges();
     const std::vector<Page> pages = findPages();
+    rfWarnOfSheetsAcross(m_instance);
     const int firstCopy = m_options.targetMakesCopies ? m_options.copies : 1;
     for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy)
         printCopy(copy, pages);
+    if (const std::u16string& range = report.settings.print.pageRange;
+        m_sheetsDone == 0 && !range.empty() && !m_isCancelled)
+        ShrLog(ShrLogSeverity::error, u"The page range \"" + range + u"\" has none of the " +
+                                          ShrIntegerText(int64_t(pages.size())) + u" pages.");
     report.FireEvent(RFEventCode::printEnd, {m_sheetsDone});
     mayGoOn();
 }

@@ -10,6 +10,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/explain.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -84,6 +85,7 @@ int RFRowframe::SetFilter(std::u16string_view text) {
     std::u16string message;
     std::optional<Condition> condition = Condition::compile(owner.instance, text, message);
     if (!condition) {
+        rfExprTellUnknownName(owner.instance, text);
         rfShowMessage(instance, message);
         return kRefused;
     }

@@ -7,6 +7,7 @@
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/explain.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -90,6 +91,7 @@ int RFRowframe::SetSort(std::u16string_view text) {
     std::u16string message;
     std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
     if (keys.empty() && !ShrTrim(text).empty()) {
+        rfExprTellUnknownName(owner.instance, text);
         rfShowMessage(instance, message);
         return kRefused;
     }

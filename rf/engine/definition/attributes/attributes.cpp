@@ -332,6 +332,7 @@ bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry,
 }
 
 RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object) const {
+    context.lastTable = this;
     auto name = context.scanner.next(ShrTokenClass::word);
     if (!name)
         return RFOutcome::notMine;
@@ -344,6 +345,7 @@ RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object
 }
 
 bool RFAttributeTable::parse(RFCompileContext& context, RFObject& object) const {
+    context.lastTable = this;
     std::bitset<512> given;
     size_t requiredGiven = 0;
     while (auto name = context.scanner.next(ShrTokenClass::word)) {

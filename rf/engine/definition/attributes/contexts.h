@@ -11,6 +11,7 @@
 #include <unordered_map>
 #include <vector>
 
+class RFAttributeTable;
 class RFGob;
 class RFObject;
 class RFExprContext;
@@ -53,6 +54,8 @@ public:
 
     int level = 0; // the number in brackets behind the statement's keyword: "header[2](...)"
     int index = 0; // the number in parentheses behind an indexed attribute: "crosstabdata(2)=..."
+
+    const RFAttributeTable* lastTable = nullptr; // that was asked for an attribute: the reference is made by this
 
     // Properties whose text names something not known yet. They are compiled again at the end.
     std::vector<std::shared_ptr<RFPropertyExpr>> deferred;

@@ -4,8 +4,10 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table_codecs.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -296,9 +298,13 @@ bool rfSyntaxParseTable(RFCompileContext& context) {
 void rfTableApplyRowSettings(RFInstance& instance) {
     RFRowframe& report = *instance.rowframe;
     bool wasQuiet = std::exchange(instance.isQuiet, true); // what does not compile keeps its text
-    if (!report.table->sort.empty())
-        report.SetSort(std::u16string(report.table->sort));
-    if (!report.table->filter.empty())
-        report.SetFilter(std::u16string(report.table->filter));
+    const auto warn = [&](const char16_t* what, const std::u16string& text) {
+        ShrLog(ShrLogSeverity::warning,
+               what + (u" \"" + text) + u"\" does not compile and is not used." + rfExprUnknownName(instance, text));
+    };
+    if (const std::u16string sort = report.table->sort; !sort.empty() && report.SetSort(sort) < 0)
+        warn(u"The sort", sort);
+    if (const std::u16string filter = report.table->filter; !filter.empty() && report.SetFilter(filter) < 0)
+        warn(u"The filter", filter);
     instance.isQuiet = wasQuiet;
 }

@@ -47,6 +47,14 @@ std::span<const RFExprOperation* const> rfExprFindFunction(std::u16string_view n
     return table().find(ShrUpper(name));
 }
 
+std::vector<const RFExprOperation*> rfExprFunctions() {
+    std::vector<const RFExprOperation*> functions;
+    for (const auto& [name, rows] : table().byName)
+        if (name != ShrLower(name))
+            functions.insert(functions.end(), rows.begin(), rows.end());
+    return functions;
+}
+
 std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view name) {
     return table().find(ShrLower(name));
 }

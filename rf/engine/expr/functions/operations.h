@@ -81,6 +81,7 @@ struct RFExprPrepared {
 
 // All rows of a name, in the order in which they are tried. Empty: there is no such function or operator.
 std::span<const RFExprOperation* const> rfExprFindFunction(std::u16string_view name); // in any case
+std::vector<const RFExprOperation*> rfExprFunctions();                                // all, in no order
 std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view name); // in lower case
 // The row of a node that the compiler makes itself. When a token has several rows, the first.
 const RFExprOperation& rfExprOperation(int token);

@@ -13,6 +13,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
 
 #include <algorithm>
@@ -34,6 +35,7 @@ int rowWithin(const RFInstance& instance, int row) {
 } // namespace
 
 void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& update) {
+    rfWarnOfDefinition(instance);
     RFPaintService(instance, device, update).VisitRowframe(*instance.rowframe);
 }
 

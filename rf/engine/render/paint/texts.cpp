@@ -132,6 +132,8 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     else
         rfRendererOf(m_instance).DrawText(m_device, text);
     rfWarnOfMissingCharacters(m_instance, object, font, lettering.text);
+    if (isOnPaper())
+        rfWarnOfCutNumber(m_instance, object, font, lettering.text, lettering.rect, flags);
 }
 
 void RFPaintService::showDefinition(Lettering& lettering, std::u16string_view definition) const {

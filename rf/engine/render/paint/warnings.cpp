@@ -1,20 +1,56 @@
 #include "rf/engine/render/paint/warnings.h"
 
 #include "platform/draw/text/font.h"
+#include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/explain.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
 struct Warned {
-    std::set<const RFGob*> ofCharacters, ofPictures;
+    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers;
+    bool ofDefinition = false, ofSheetsAcross = false;
 };
 
-void warn(const RFGob& object, const std::u16string& text) {
-    ShrLog(ShrLogSeverity::warning, object.name.empty() ? text : object.name + u": " + text);
+// An object without a name goes by that of its column, or by its kind.
+void warn(const RFInstance& instance, const RFGob& object, const std::u16string& text) {
+    std::u16string name = object.name;
+    if (name.empty() && object.kind == RFObjectKind::column)
+        name = instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].name;
+    ShrLog(ShrLogSeverity::warning,
+           (name.empty() ? std::u16string(rfObjectKeyword(object.kind)) : name) + u": " + text);
+}
+
+bool showsNumbers(const RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::compute)
+        return rfIsNumeric(static_cast<const RFComputeGob&>(object).valueType());
+    return object.kind == RFObjectKind::column &&
+           rfIsNumeric(instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].type);
+}
+
+bool isWithoutHeight(const RFBand& band) {
+    return band.height <= 0 && !band.heightAutosize && band.kind != RFBandKind::background &&
+           band.kind != RFBandKind::foreground;
+}
+
+bool countsSheetsAcross(RFRowframe& report) {
+    bool counts = false;
+    report.forEachProperty([&](RFProperty& property, const RFAttribute&) {
+        if (property && property->tree)
+            for (const std::u16string_view function : rfExprCollectReferences(*property->tree).functions)
+                counts |= function.ends_with(u"ACROSS");
+    });
+    return counts;
 }
 } // namespace
 
@@ -25,11 +61,59 @@ void rfWarnOfMissingCharacters(RFInstance& instance, const RFGob& object, const 
         return;
     if (const std::optional<char32_t> missing = font.missingCharacter(text)) {
         warned.insert(&object);
-        warn(object, u"No installed font can show the character " + cvCharacterName(*missing) + u"; it is a box.");
+        warn(instance, object,
+             u"No installed font can show the character " + cvCharacterName(*missing) + u"; it is a box.");
     }
 }
 
 void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16string_view file) {
     if (instance.states.of<Warned>().ofPictures.insert(&object).second)
-        warn(object, u"The picture " + std::u16string(file) + u" is missing or cannot be read.");
+        warn(instance, object, u"The picture " + std::u16string(file) + u" is missing or cannot be read.");
+}
+
+void rfWarnOfCutNumber(RFInstance& instance, const RFGob& object, const CVFont& font, std::u16string_view text,
+                       const CVRect& rect, CVTextFlags flags) {
+    // Few characters are wider than a digit, so most numbers need no measuring.
+    if (!showsNumbers(instance, object) || int64_t(text.size()) * font.textExtent(u"0").width <= rect.width())
+        return;
+    std::set<const RFGob*>& warned = instance.states.of<Warned>().ofNumbers;
+    if (warned.contains(&object) || font.textExtent(ShrTrim(text)).width <= rect.width())
+        return;
+    if (flags.has(CVTextBit::wordBreak) && ShrMeasureText(text, rect.width(), font, flags).height <= rect.height())
+        return;
+    warned.insert(&object);
+    warn(instance, object, u"It is too narrow for " + std::u16string(ShrTrim(text)) + u"; the number is cut.");
+}
+
+void rfWarnOfDefinition(RFInstance& instance) {
+    if (std::exchange(instance.states.of<Warned>().ofDefinition, true))
+        return;
+    instance.rowframe->forEachObject([&](RFGob& object) {
+        if (object.flags.has(RFObjectFlag::labelCopy))
+            return;
+        object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
+            if (property && property->deferred)
+                warn(instance, object,
+                     std::u16string(attribute.name) + u"=\"" + property->source + u"\" does not compile. " +
+                         rfExprExplain(instance, *property));
+        });
+        const bool isHidden = object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
+        if (isWithoutHeight(*object.band) && !isHidden)
+            warn(instance, object, u"Its band has no height, so it is not shown.");
+    });
+}
+
+void rfWarnOfSheetsAcross(RFInstance& instance) {
+    const int sheets = instance.layout->sheetsAcross();
+    if (sheets == 1 || std::exchange(instance.states.of<Warned>().ofSheetsAcross, true) ||
+        countsSheetsAcross(*instance.rowframe))
+        return;
+    const RFGob* furthest = nullptr;
+    instance.rowframe->forEachObject([&](RFGob& object) {
+        if (!furthest || object.designedRight() > furthest->designedRight())
+            furthest = &object;
+    });
+    if (furthest)
+        warn(instance, *furthest,
+             u"It reaches beyond the paper, so every page takes " + ShrIntegerText(sheets) + u" sheets across.");
 }

@@ -1,0 +1,70 @@
+#include "messages.h"
+
+#include "progress.h"
+#include "text.h"
+
+#include <rowframe.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+#include <vector>
+
+namespace {
+
+std::vector<std::string> waitingErrors;
+
+void onLog(int32_t severity, const char16_t* words) {
+    constexpr int32_t kWarning = 3;
+    constexpr std::string_view kUsualTitle = "Rowframe Error: ";
+    std::string text = toUtf8(words);
+    if (text.starts_with(kUsualTitle))
+        text.erase(0, kUsualTitle.size());
+    if (severity == kWarning)
+        Progress::say("rowframe: warning: " + text);
+    else if (severity < kWarning && std::ranges::find(waitingErrors, text) == waitingErrors.end())
+        waitingErrors.push_back(text);
+}
+
+std::u16string lineOf(std::u16string_view text, size_t number) {
+    for (; number > 1 && text.find(u'\n') != text.npos; --number)
+        text.remove_prefix(text.find(u'\n') + 1);
+    std::u16string line(text.substr(0, text.find(u'\n')));
+    std::ranges::replace_if(
+        line, [](char16_t c) { return c < u' '; }, u' ');
+    return line;
+}
+
+} // namespace
+
+void listenToLibrary() {
+    rfInitLog(onLog);
+}
+
+void sayWaitingErrors() {
+    for (const std::string& error : std::exchange(waitingErrors, {}))
+        Progress::say("rowframe: " + error);
+}
+
+void sayFailure(const std::string& what) {
+    Progress::say("rowframe: " + what);
+    for (const std::string& error : std::exchange(waitingErrors, {}))
+        if (what.find(error) == what.npos)
+            Progress::say("  " + error);
+}
+
+std::string markedError(const std::string& name, const std::string& text, const std::string& error) {
+    constexpr size_t kShownBefore = 50, kShownBehind = 24;
+    size_t number = 0, column = 0;
+    if (std::sscanf(error.c_str(), "Line %zu Column %zu", &number, &column) != 2)
+        return name + ": " + error;
+    // The column is the one behind the last word that was read.
+    const std::u16string line = lineOf(toUtf16(text), number);
+    const size_t place = std::min(column - 1, line.size());
+    const size_t start = place > kShownBefore ? place - kShownBefore : 0;
+    const std::string before = (start > 0 ? "..." : "") + toUtf8(line.substr(start, place - start).c_str());
+    const std::string behind =
+        toUtf8(line.substr(place, kShownBehind).c_str()) + (place + kShownBehind < line.size() ? "..." : "");
+    return name + ":" + std::to_string(number) + ":" + std::to_string(column) + ": " + error + "\n    " + before +
+           behind + "\n    " + std::string(terminalWidth(before), ' ') + "^";
+}

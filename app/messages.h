@@ -1,0 +1,13 @@
+// What the library has to say, and how the program says that something failed.
+#pragma once
+
+#include <string>
+
+// Warnings are printed at once. Errors wait, since they are mostly the reason for a failure that is about to be told.
+void listenToLibrary();
+void sayWaitingErrors();
+// Everything once: what failed, and below it what the library said that this does not.
+void sayFailure(const std::string& what);
+
+// "NAME:3:14: " and the error; for one that names a line and column, also that line and a mark under the place.
+std::string markedError(const std::string& name, const std::string& text, const std::string& error);

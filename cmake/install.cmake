@@ -1,0 +1,21 @@
+# What "cmake --install" puts where. Modules lie in a folder of their own beside the library (platform/module.cpp).
+include(CMakePackageConfigHelpers)
+
+install(TARGETS rowframe EXPORT rowframe INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+install(TARGETS rowframe-program)
+install(DIRECTORY include/ TYPE INCLUDE)
+install(DIRECTORY docs/ DESTINATION ${CMAKE_INSTALL_DOCDIR}/docs)
+install(DIRECTORY examples/ DESTINATION ${CMAKE_INSTALL_DOCDIR}/examples PATTERN CMakeLists.txt EXCLUDE PATTERN __pycache__ EXCLUDE)
+install(FILES README.md TYPE DOC)
+
+file(RELATIVE_PATH libraryFromProgram ${CMAKE_INSTALL_FULL_BINDIR} ${CMAKE_INSTALL_FULL_LIBDIR})
+set_target_properties(rowframe-program PROPERTIES INSTALL_RPATH $ORIGIN/${libraryFromProgram})
+
+set(package ${CMAKE_INSTALL_LIBDIR}/cmake/rowframe)
+install(EXPORT rowframe NAMESPACE rowframe:: FILE rowframe-config.cmake DESTINATION ${package})
+write_basic_package_version_file(rowframe-config-version.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${CMAKE_BINARY_DIR}/rowframe-config-version.cmake DESTINATION ${package})
+
+file(RELATIVE_PATH headersFromLibrary ${CMAKE_INSTALL_FULL_LIBDIR} ${CMAKE_INSTALL_FULL_INCLUDEDIR})
+configure_file(cmake/rowframe.pc.in rowframe.pc @ONLY)
+install(FILES ${CMAKE_BINARY_DIR}/rowframe.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

@@ -1,0 +1,67 @@
+#include "rf/engine/expr/explain.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Answers like the report, and remembers what it was last asked for in vain.
+class WatchedNames final : public RFExprContext {
+public:
+    explicit WatchedNames(RFInstance& instance) : RFExprContext(instance), m_names(*instance.names) {}
+
+    int columnNumber(std::u16string_view name) const override {
+        const int number = m_names.columnNumber(name);
+        const auto isIt = [&](const RFRetrievalArgument& argument) {
+            return ShrEqualsIgnoringCase(argument.name, name);
+        };
+        if (number == 0 && !instance.rowframe->FindObjectByName(name) && std::ranges::none_of(arguments(), isIt))
+            unknown = name;
+        return number;
+    }
+    const RFPropertyExpr* computedField(std::u16string_view name) const override { return m_names.computedField(name); }
+    std::span<const RFRetrievalArgument> arguments() const override { return m_names.arguments(); }
+    int groupCount() const override { return m_names.groupCount(); }
+
+    mutable std::u16string unknown;
+
+private:
+    const RFExprContext& m_names;
+};
+
+} // namespace
+
+std::u16string rfExprUnknownName(RFInstance& instance, std::u16string_view text) {
+    WatchedNames names(instance);
+    std::u16string message;
+    if (!instance.rowframe || rfExprCompile(names, text, RFExprKind::any, RFExprForm::whole, message) ||
+        names.unknown.empty())
+        return {};
+    return u" Nothing is called \"" + names.unknown + u"\".";
+}
+
+void rfExprTellUnknownName(RFInstance& instance, std::u16string_view list) {
+    for (const std::u16string_view text : ShrSqlSplitList(instance.isQuiet ? u"" : list))
+        if (const std::u16string remark = rfExprUnknownName(instance, text); !remark.empty())
+            return ShrLog(ShrLogSeverity::error, ShrTrim(remark));
+}
+
+std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& property) {
+    const bool isWhole = property.expected == RFExprKind::any || property.expected == RFExprKind::number ||
+                         property.expected == RFExprKind::list;
+    const size_t tab = isWhole ? std::u16string::npos : property.source.find(u'\t');
+    std::u16string message;
+    rfExprCompile(*instance.names, property.source, property.expected,
+                  isWhole ? RFExprForm::whole : RFExprForm::defaultAndExpression, message);
+    if (message.empty() || !message.ends_with(u'.'))
+        message += message.empty() ? u"It is no value of this kind." : u".";
+    return message + (isWhole || tab != std::u16string::npos
+                          ? rfExprUnknownName(instance, property.source.substr(tab + 1))
+                          : u"");
+}
