@@ -103,6 +103,16 @@ TEST_F(Bridge, EachTypeHasItsEntries) {
     EXPECT_THAT(show(ZIV_PIE_3D), Not(HasSubstr("CreatePieChartSeries 2")));
 }
 
+TEST_F(Bridge, DrawingLeavesTheBodyToTheModule) {
+    ZIV_SetGraphType(graph, ZIV_COLUMN_3D);
+    EXPECT_EQ(graph.chart().Draw(device, {0, 0, 400, 300}), 0);
+    EXPECT_THAT(calls(), testing::AllOf(HasSubstr("CategoryTic 1 'b' 'b'"), HasSubstr("ValuesTic 1 '5' '5'"),
+                                        HasSubstr("Column 1 2 "), HasSubstr("ShowChart")));
+    EXPECT_EQ(graph.chart().GetClickedObject({200, 10}).kind, BGRObjectKind::title);
+    for (int x = 0; x < 400; x += 5)
+        EXPECT_EQ(graph.chart().GetClickedObject({x, 200}).kind, BGRObjectKind::graph);
+}
+
 TEST_F(Bridge, PlanesAnswerForTheirAxes) {
     using Kind = BGRObjectKind;
     const std::tuple<int, CVPoint, Kind> cases[] = {

@@ -4,7 +4,9 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/graph/model/graph.h"
+#include "rf/graph/render/draw_root.h"
 #include "rf/graph/report/chart_rows.h"
 #include "rf/graph/report/chart_settings.h"
 #include "runtime/text/text.h"
@@ -205,11 +207,10 @@ void RFGraphGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& pla
     const Chart::Busy busy(m_chart);
     const RFInstanceGuard guard(instance);
     const bool isPicture = device.metrics().kind == CVDeviceKind::picture && !instance.units.isOnPaper();
-    if (isPicture && !(graph->colors.background & kTransparentColor))
-        graph->Draw(device, place);
-    else
-        graph->DrawDirect(device, place);
+    isPicture ? graph->Draw(device, place) : graph->DrawDirect(device, place);
     guard.requireAlive();
+    for (const BGRPlacedText& text : graph->drawRoot->scene().texts())
+        rfWarnOfMissingCharacters(instance, *this, text.lettering->font(), text.shown.text);
 }
 
 RFGraphGob* rfFindGraphObject(const RFRowframe& report, std::u16string_view name) {

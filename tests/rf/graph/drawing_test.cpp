@@ -4,6 +4,7 @@
 #include "rf/graph/render/scene/symbols.h"
 #include "tests/platform/drawing.h"
 #include "tests/rf/graph/drawn_chart.h"
+#include "tests/rf/layout/painted_report.h"
 
 #include <gtest/gtest.h>
 
@@ -203,6 +204,31 @@ TEST(GraphDrawing, EveryPointCanBeClickedInEveryTypeAndLook) {
         EXPECT_EQ(parts.contains(BGRObjectKind::seriesAxis), chart.graph.is3D && !isPie) << type;
         EXPECT_GT(chart.count(chart.colorOf(2)), 5) << type;
     }
+}
+
+TEST(GraphDrawing, LabelsOfThinSlicesKeepApart) {
+    DrawnChart chart(Type::pie, {{40, 3, 3, 45, 5, 2}});
+    chart.draw();
+    std::vector<CVRect> blocks;
+    for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
+        if (text.shown.text.empty())
+            continue;
+        const CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
+        for (const CVRect& other : blocks)
+            EXPECT_FALSE(block.grown(0, -2).intersects(other)) << ShrToUtf8(text.shown.text);
+        blocks.push_back(block);
+    }
+    EXPECT_EQ(blocks.size(), 6u);
+}
+
+TEST(GraphDrawing, AReportShowsItsRowsAsTheyChange) {
+    PaintedReport report(R"(detail(height=0) graph(band=foreground name=g x="10" y="20" width="300" height="200"
+        graphtype="13" backcolor="16777215" category="name" values="amount"))",
+                         {{"a", "", 5}});
+    const BGRPalette palette;
+    EXPECT_EQ(report.paint(400, 300).pixel({140, 130}), palette.zivDefaultSeriesColor(1));
+    report.add({"b", "", 5});
+    EXPECT_EQ(report.paint(400, 300).pixel({140, 130}), palette.zivDefaultSeriesColor(2));
 }
 
 TEST(GraphDrawing, SymbolsDiffer) {

@@ -33,8 +33,13 @@ private:
     double seenSpacing(std::span<const BGRAxisStop> stops) const {
         if (stops.size() < 2)
             return m_direction.length() * m_drawing.layout.view.GetScale();
-        const CVPoint first = seen(stops.front().at), last = seen(stops.back().at);
-        return std::abs(m_isHorizontal ? last.x - first.x : last.y - first.y) / double(stops.size() - 1);
+        auto between = [&](size_t first, size_t last) {
+            const CVPoint a = seen(stops[first].at), b = seen(stops[last].at);
+            return std::abs(m_isHorizontal ? b.x - a.x : b.y - a.y) / double(last - first);
+        };
+        // Perspective crowds the far end.
+        const size_t last = stops.size() - 1, third = std::max<size_t>(last / 3, 1);
+        return m_drawing.graph.is3D ? std::min(between(0, third), between(last - third, last)) : between(0, last);
     }
 
     // How much of the axis a slanted line takes.
@@ -99,8 +104,8 @@ private:
                   longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
         if (m_lettering.isSlanted())
             text.clip = stripOf(text, width);
-        else if (longest > length && !(m_hasScale && runsAlong()))
-            text.shown.text = m_lettering.cut(text.shown.text, length);
+        else if (longest > length && !(m_hasScale && runsAlong())) // with some air before the next one
+            text.shown.text = m_lettering.cut(text.shown.text, length - m_lettering.lineHeight() / 4);
         // Labels across the axis have their middle at their place.
         if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
             const CVPoint shift = m_lettering.turned(0, -(m_lettering.MeasureTextBlock(text.shown.text).height / 2));

@@ -2,6 +2,7 @@
 #include "rf/graph/render/parts/parts.h"
 #include "rf/graph/render/scene/solids.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -39,7 +40,7 @@ private:
         return m_graph.is3D ? std::sqrt(ring * m_radius * m_radius / m_count) : int(m_radius * ring / m_count + 0.5);
     }
 
-    void addSlices(int number) const {
+    void addSlices(int number) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
         long double sum = 0, done = 0; // the sum of doubles may be no double
         for (int position = 1; position <= series.GetItemCount(); position++)
@@ -54,7 +55,7 @@ private:
         }
     }
 
-    void addSlice(int number, int position, double start, double end) const {
+    void addSlice(int number, int position, double start, double end) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const BGRITEM& point = *series.GetItem(position);
         const double radius = radiusOf(number), middle = (start + end) / 2;
@@ -81,7 +82,7 @@ private:
                      zivPointAtAngle(m_centre, 1.1 * m_room, middle));
     }
 
-    void addRingLabel(int number) const {
+    void addRingLabel(int number) {
         const double angle = number / (m_count + 1.) * kHalfTurn + kTop;
         const double middle = (radiusOf(number - 1) + radiusOf(number)) / 2;
         const BGRMeaning meaning = zivSeriesMeaning(number, -1);
@@ -95,16 +96,43 @@ private:
 
     CVPoint seen(CVPoint onTop) const { return m_drawing.layout.view.ProjectPoint({onTop.x, onTop.y, m_z}).flat(); }
 
-    // With a line from what it names.
-    void addLabel(const BGRMeaning& meaning, int number, uint32_t lineColor, CVPoint from, CVPoint at) const {
+    // With a line from what it names. A label steps away from the pie when another has its place, and is left out when
+    // there is none near by.
+    void addLabel(const BGRMeaning& meaning, int number, uint32_t lineColor, CVPoint from, CVPoint at) {
         const BGRShownText& shown = m_drawing.texts.at(BGRText::pieLabels, number);
         if (shown.text.empty())
             return;
+        const bool isRight = at.x > m_centre.x, isAbove = at.y < m_centre.y;
+        const BGRTextAlignment away = {isRight ? BGRAlignment::left : BGRAlignment::right,
+                                       isAbove ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
+        const CVRect block = zivBoundsOf(m_lettering.cornersOf(shown.text, at, away));
+        const std::optional<CVPoint> step = stepToFreePlace(block, isRight ? 1 : -1, isAbove ? -1 : 1);
+        if (!step)
+            return;
+        at = {at.x + step->x, at.y + step->y};
+        m_labels.push_back(block.moved(step->x, step->y).grown(0, -m_lettering.lineHeight() / 10));
         m_drawing.scene.addLine({meaning, {lineColor}, kFrontLayer}, from, at, 0);
-        const BGRTextAlignment away = {at.x > m_centre.x ? BGRAlignment::left : BGRAlignment::right,
-                                       at.y < m_centre.y ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
         m_drawing.addLabel({{meaning.clicked, BGRObjectKind::pieLabels, meaning.series, std::max(meaning.point, 0)}},
                            {&m_lettering, shown, at, away}, false);
+    }
+
+    std::optional<CVPoint> stepToFreePlace(const CVRect& block, int sideways, int outwards) const {
+        const int half = block.height() / 2 + 1;
+        const CVRect room = m_drawing.layout.area(BGRArea::body).united(block);
+        // At the top and at the bottom of the pie there is room on the other side of the line.
+        const bool isAtPole = std::abs((sideways > 0 ? block.left : block.right) - m_centre.x) < m_room / 2;
+        const CVPoint steps[] = {{0, 0},
+                                 {0, outwards * half},
+                                 {0, outwards * 2 * half},
+                                 {isAtPole ? -sideways * block.width() : 0, 0},
+                                 {sideways * (block.width() + half), 0}};
+        for (const CVPoint step : steps) {
+            const CVRect place = block.moved(step.x, step.y);
+            if (room.united(place) == room &&
+                std::ranges::none_of(m_labels, [&](const CVRect& other) { return other.intersects(place); }))
+                return step;
+        }
+        return std::nullopt;
     }
 
     const BGRDrawing& m_drawing;
@@ -115,6 +143,7 @@ private:
     const int m_room; // half of what the layout gave
     const double m_radius;
     int m_thickness, m_step, m_z; // of rings in 3-D
+    std::vector<CVRect> m_labels;
 };
 
 } // namespace

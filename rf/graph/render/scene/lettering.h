@@ -18,6 +18,7 @@ class BGRLettering {
 public:
     explicit BGRLettering(const QMCPPDISPLAYDEF&);
 
+    const CVFont& font() const { return m_font; }
     int escapement() const { return m_escapement; } // 0 to 3599
     bool isSlanted() const { return m_escapement % 900 != 0; }
     bool isUpright() const { return m_escapement % 1800 == 900; }

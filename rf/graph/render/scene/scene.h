@@ -95,6 +95,7 @@ public:
     void PaintAll(CVDevice&, const BGRPaintRules&) const;
     const BGRMeaning* FindObjectAt(CVPoint) const;
     std::optional<CVRect> boundsOfText(BGRObjectKind) const;
+    const std::vector<BGRPlacedText>& texts() const { return m_texts; }
 
 private:
     friend class BGRScenePainter;
