@@ -114,6 +114,11 @@ class Pdfs(unittest.TestCase):
         for line in lines[0], lines[5], lines[8]:
             self.assertIn(line, by_codes)
 
+    def test_words_from_right_to_left_keep_to_one_font(self):
+        # Firefox turns back only what stands in one font.
+        self.pages(texts(["שלום עולם"]))
+        self.assertEqual(len(self.read("pdffonts", "a.pdf").splitlines()[2:]), 1)
+
     def test_more_letters_than_codes(self):
         letters = "".join(map(chr, range(0x4E00, 0x4E00 + 9000)))
         rows = "".join(f'"{letters[i:i + 50]}",' for i in range(0, len(letters), 50))
@@ -191,6 +196,13 @@ class Pdfs(unittest.TestCase):
                 f'rowframe(units=1) detail(height={detail}) summary(height=60) footer(height=20) {TABLE} '
                 f'text(band=summary text="total" {place(height=16)}) '
                 f'''compute(band=footer expression="page() + ' of ' + pagecount()" {place()}) data(1,)'''), detail)
+
+    def test_a_trailer_is_not_cut(self):
+        for detail, pages in [(1080, ["a b", "a b"]), (1100, ["", "a b", "", "a b"]), (2220, ["", "", "a b"] * 2)]:
+            self.assertEqual(pages, self.pages(
+                f'rowframe(units=1) detail(height={detail}) {TABLE} group(level=1 header.height=0 trailer.height=40 by=("n")) '
+                f'text(band=trailer.1 text="a" {place(height=16)}) text(band=trailer.1 text="b" {place(y=20, height=16)}) '
+                'data(1, 2,)'), detail)
 
     def test_nothing_is_hidden_in_the_margins(self):
         self.assertEqual(["one", "two"], self.pages(

@@ -109,6 +109,7 @@ const RFExtensions& rfExtensions() {
         .makeLayout = make<RFLayout, RFLayoutService>,
         .makeDisplay = make<RFDisplay, RFRenderingEngine>,
         .makePreview = make<RFPreviewMode, RFPreview>,
+        .bringViewUpToDate = rfBringViewUpToDate,
         .retrieveDataTable = rfDataTableRetrieve,
         .endReport = rfDestroyReport,
         .data = kDataAccess,

@@ -1,6 +1,7 @@
 #include "rf/api/items.h"
 
 #include "rf/api/entry.h"
+#include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
@@ -15,14 +16,8 @@ namespace {
 
 // Gives the field that is addressed like a column; the result says what is wrong with the rest of the place.
 const RFComputeGob* computedAt(RFRowframe& report, const RFItemPlace& place, RFItemResult& problem) {
-    // Totals of the page need to know its rows, and a data store is laid out only when somebody looks.
-    const RFColumnTable& table = *report.instance.columns;
-    const bool needsPages = !table.aggregates.page.empty() && !table.rows().isInPass();
-    if (RFRowframeCtrl* control = needsPages ? rfWindowGetRowframeCtrl(rfControlOf(report.instance)) : nullptr) {
-        const RFInstanceGuard guard(report.instance);
-        control->BringUpToDate();
-        guard.requireAlive();
-    }
+    if (const RFComputeGob* asked = rfReportComputedField(report, place.column); asked && asked->expression)
+        rfLayOutIfAskedForPages(report.instance, *asked->expression);
     const RFComputeGob* field = rfReportComputedField(report, place.column);
     const RFDataBuffer* rows = report.instance.columns->buffer(place.buffer);
     problem = !field || !field->expression    ? RFItemResult::noColumn

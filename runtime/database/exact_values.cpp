@@ -1,5 +1,12 @@
 #include "runtime/database/exact_values.h"
 
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
+
+#include <algorithm>
+#include <charconv>
 #include <cmath>
 
 namespace {
@@ -18,18 +25,25 @@ bool isNear(double stored, double number) {
     return std::fabs(stored - number) <= std::fabs(number) * kNoise;
 }
 
-bool holdsNumber(const ShrDbColumn& column, const RFValueView& value) {
+double numberOf(const RFValueView& value) {
+    return value.type == RFValueType::real ? ShrDbWiden(value.real) : value.asNumber();
+}
+
+bool fitsScale(int scale, const RFValueView& value) {
+    if (value.type == RFValueType::decimal)
+        return value.decimal.scale() <= scale || value.decimal.rounded(scale) == value.decimal;
+    const double number = numberOf(value);
+    const RFDecimal digits = RFDecimal::fromDouble(number);
+    return digits.isNull() || isNear(digits.rounded(scale).toDouble(), number);
+}
+
+bool fitsDigits(ShrDbDigits digits, const RFValueView& value) {
     const bool isDecimal = value.type == RFValueType::decimal;
-    const auto number = [&] { return value.type == RFValueType::real ? ShrDbWiden(value.real) : value.asNumber(); };
-    switch (column.digits) {
-    case ShrDbDigits::upToScale: {
-        if (isDecimal)
-            return value.decimal.scale() <= column.scale || value.decimal.rounded(column.scale) == value.decimal;
-        const RFDecimal digits = RFDecimal::fromDouble(number());
-        return digits.isNull() || isNear(digits.rounded(column.scale).toDouble(), number());
+    switch (digits) {
+    case ShrDbDigits::single: {
+        const double number = numberOf(value);
+        return std::fabs(number) <= double(FLT_MAX) * (1 + 0x1p-25) && isNear(ShrDbWiden(float(number)), number);
     }
-    case ShrDbDigits::single:
-        return std::fabs(number()) <= double(FLT_MAX) * (1 + 0x1p-25) && isNear(ShrDbWiden(float(number())), number());
     case ShrDbDigits::twofold:
         return !isDecimal || survivesAsNumber(value.decimal);
     case ShrDbDigits::twofoldOrWhole:
@@ -39,28 +53,112 @@ bool holdsNumber(const ShrDbColumn& column, const RFValueView& value) {
     }
 }
 
-bool holdsMoment(const ShrDbColumn& column, const RFDateTime& moment) {
-    if (column.digits != ShrDbDigits::upToScale || !moment.hasTime())
+bool holdsMoment(const ShrDbTarget& column, const RFDateTime& moment) {
+    if (!column.scale || !moment.hasTime())
         return true;
     if (column.type == ShrDbType::date)
         return ShrDbIsMidnight(moment);
     int step = 1;
-    for (int digit = column.scale; digit < 6; ++digit)
+    for (int digit = *column.scale; digit < 6; ++digit)
         step *= 10;
     return moment.microseconds <= 0 || moment.microseconds % step == 0;
 }
 
+// The number that a database would make of a text: " 007", "1.10", "12e3".
+std::optional<double> numberIn(std::u16string_view text) {
+    const auto isOfNumber = [](char16_t c) {
+        return ShrIsDigit(c) || c <= u' ' || std::u16string_view(u"+-.eE").find(c) != std::u16string_view::npos;
+    };
+    if (!std::ranges::all_of(text, isOfNumber))
+        return std::nullopt;
+    const std::string digits = ShrToUtf8(ShrTrim(text));
+    const char* const end = digits.data() + digits.size();
+    double number = INFINITY; // stays when it is out of range
+    const auto read = std::from_chars(digits.data() + digits.starts_with('+'), end, number);
+    return read.ec != std::errc::invalid_argument && read.ptr == end ? std::optional(number) : std::nullopt;
+}
+
+// SQLite makes a number of such a text in every column of a type that it does not know, such as "string" or "uuid".
+bool holdsText(const ShrDbTarget& column, std::u16string_view text) {
+    const bool makesNumbers = column.type == ShrDbType::anything && column.digits == ShrDbDigits::twofoldOrWhole;
+    const std::optional<double> number = makesNumbers ? numberIn(text) : std::nullopt;
+    if (!number)
+        return true;
+    const std::optional<int64_t> whole = RFDecimal::fromText(text).toInteger();
+    return (whole && ShrIntegerText(*whole) == text) || (std::isfinite(*number) && rfNumberText(*number) == text);
+}
+
+// Case counts where the database makes something of it.
+bool isNamed(const ShrSqlWriter& writer, std::u16string_view column, std::u16string_view stored) {
+    const std::u16string name = writer.storedName(ShrSqlSplitName(column).back());
+    const bool ignoresCase = writer.storedName({u"aB"}) == u"aB";
+    return ignoresCase ? ShrEqualsIgnoringCase(name, stored) : name == stored;
+}
+
+// Drivers describe time(0) like a time of any precision, and numeric(28,6) like a numeric without limits.
+void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::span<const std::u16string_view> columns,
+                  std::span<ShrDbTarget> targets) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().scalesQuery, table));
+    if (!statement || !statement->execute({}))
+        return;
+    const ShrDbWanted wanted[] = {{RFValueType::string}, {RFValueType::longInteger}, {RFValueType::string}};
+    statement->fetchAs(wanted);
+    while (statement->fetch()) {
+        const std::span<const RFValueView> row = statement->row();
+        for (size_t i = 0; i < columns.size() && !row[1].isNull(); ++i) {
+            if (!isNamed(writer, columns[i], row[0].text))
+                continue;
+            targets[i].scale = row[1].longInteger;
+            if (row[2].text == u"date")
+                targets[i].type = ShrDbType::date;
+        }
+    }
+}
+
 } // namespace
 
-bool ShrDbHoldsExactly(const ShrDbColumn& column, const RFValueView& value) {
+std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u16string_view table,
+                                              std::span<const std::u16string_view> columns) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    std::u16string query;
+    for (const std::u16string_view column : columns)
+        query.append(query.empty() ? u"select " : u", ").append(writer.lastName(column));
+    std::vector<ShrDbTarget> targets;
+    if (const auto statement = ShrDbPrepare(transaction, query + u" from " + writer.name(table) + u" where 1 = 0")) {
+        for (const ShrDbColumn& column : statement->describe()) {
+            const bool hasScale = column.digits == ShrDbDigits::upToScale;
+            targets.push_back({column.type, column.digits, hasScale ? std::optional(column.scale) : std::nullopt});
+        }
+    }
+    targets.resize(columns.size());
+    const auto isInDoubt = [](const ShrDbTarget& target) { return !target.scale && target.type != ShrDbType::text; };
+    if (!writer.dialect().scalesQuery.empty() && std::ranges::any_of(targets, isInDoubt))
+        askCatalogue(transaction, table, columns, targets);
+    return targets;
+}
+
+bool ShrDbMayBeRounded(const RFValueView& value) {
+    constexpr double kLastOfAnyType = 1 << 24;
+    if (value.isNull())
+        return false;
+    if (rfIsText(value.type))
+        return numberIn(value.text).has_value();
+    const bool isInteger = value.type == RFValueType::longInteger || value.type == RFValueType::unsignedLong;
+    return !isInteger || std::fabs(value.asNumber()) > kLastOfAnyType;
+}
+
+bool ShrDbHoldsExactly(const ShrDbTarget& column, const RFValueView& value) {
     if (value.isNull())
         return true;
     if (rfIsDateTime(value.type))
         return holdsMoment(column, value.dateTime);
-    return !rfIsNumeric(value.type) || holdsNumber(column, value);
+    if (!rfIsNumeric(value.type))
+        return holdsText(column, value.text);
+    return (!column.scale || fitsScale(*column.scale, value)) && fitsDigits(column.digits, value);
 }
 
-bool ShrDbTakesAsText(const ShrDbColumn& column, const RFValueView& value) {
+bool ShrDbTakesAsText(const ShrDbTarget& column, const RFValueView& value) {
     if (value.isNull() || !rfIsNumeric(value.type))
         return false;
     return column.type == ShrDbType::looseText ||

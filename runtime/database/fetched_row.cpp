@@ -177,7 +177,9 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
         text.resize(utf8.size());
     if (!widenAscii(utf8, text.data())) {
         const std::u16string wide = ShrFromUtf8(utf8);
-        return putText(column, wide);
+        // Bytes that are no UTF-8 are shown as U+FFFD, which is the key of another row or of none.
+        const bool isOtherKey = m_wanted[column].isKey && wide.find(u'\uFFFD') != wide.npos && ShrToUtf8(wide) != utf8;
+        return !isOtherKey && putText(column, wide);
     }
     const std::u16string_view wide(text.data(), utf8.size());
     if (!rfIsText(view.type))

@@ -128,11 +128,17 @@ bool OdbcConnection::open(CVTransaction& transaction) {
                      : nameCase == SQL_IC_UPPER ? ShrSqlNameCase::upper
                                                 : ShrSqlNameCase::kept,
                      parameters.isOn(u"DelimitIdentifier"));
-    if (m_dialect.useUtf8.empty())
-        return true;
-    const auto statement = prepare(m_dialect.useUtf8);
-    const ShrDbOutcome& outcome = statement ? static_cast<ShrDbOutcome&>(*statement) : *this;
-    return (statement && statement->execute({})) || transaction.fail(outcome.status, outcome.errorText);
+    return m_dialect.firstStatement.empty() || command(m_dialect.firstStatement) || transaction.fail(status, errorText);
+}
+
+// The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not
+// prepared.
+bool OdbcConnection::command(std::u16string_view sql) {
+    clear();
+    const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
+    std::u16string text(sql);
+    return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) ||
+           odbcFail(*this, SQL_HANDLE_STMT, statement);
 }
 
 std::u16string OdbcConnection::info(SQLUSMALLINT what) {

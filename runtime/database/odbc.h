@@ -49,6 +49,7 @@ public:
     bool commit() override { return end(SQL_COMMIT); }
     bool rollback() override { return end(SQL_ROLLBACK); }
     bool isAlive() override;
+    bool command(std::u16string_view sql) override;
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
     std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override;
@@ -71,7 +72,7 @@ class OdbcStatement : public ShrDbStatement {
 public:
     explicit OdbcStatement(std::shared_ptr<OdbcConnection> connection)
         : m_connection(std::move(connection)), m_handle(m_connection->handle()),
-          m_speaksUtf8(!m_connection->writer().dialect().useUtf8.empty()) {}
+          m_speaksUtf8(m_connection->writer().dialect().speaksUtf8) {}
 
     bool prepare(std::u16string_view sql);
 

@@ -354,6 +354,14 @@ bool OdbcStatement::read(size_t column) {
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putInteger(column, value);
     }
+    case SQL_REAL: { // as a text it may come with six digits only
+        if (isTextWanted)
+            break;
+        SQLREAL value = 0;
+        if (!check(SQLGetData(m_handle, number, SQL_C_FLOAT, &value, sizeof value, &length)))
+            return false;
+        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, ShrDbWiden(value));
+    }
     case SQL_TYPE_DATE:
     case SQL_TYPE_TIMESTAMP: {
         if (isTextWanted)

@@ -24,11 +24,18 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .calls = Dialect::Calls::selectOrCall,
         .locksRows = true,
         .countsChangesOnly = true,
-        .useUtf8 =
-            u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4",
+        .speaksUtf8 = true,
+        // A server that is not strict cuts texts and numbers to fit.
+        .firstStatement =
+            u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
+            u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
-        .identityQuery = u"select last_insert_id()"};
+        .identityQuery = u"select last_insert_id()",
+        .scalesQuery =
+            u"select column_name, coalesce(numeric_scale, datetime_precision, if(data_type = 'date', 0, null)), "
+            u"data_type from information_schema.columns where table_name = {'table'} and "
+            u"table_schema = coalesce(nullif({'schema'}, ''), database())"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -43,9 +50,16 @@ constexpr Dialect kDialects[] = {
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
      .comparesLongTexts = true,
+     .hasSavepoints = true,
      .calls = Dialect::Calls::selectOrCall,
      .locksRows = true,
      .identityQuery = u"select currval(pg_get_serial_sequence({'table name'}, {'column'}))",
+     .scalesQuery =
+         u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
+         u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "
+         u"else information_schema._pg_datetime_precision(base, modifier) end, base::regtype::text "
+         u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
+         u"information_schema._pg_truetypmod(a, t) modifier where attrelid = to_regclass({'table name'})",
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))"},

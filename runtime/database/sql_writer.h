@@ -33,19 +33,19 @@ struct ShrSqlDialect {
     bool comparesLongTexts = false; // texts without a length can stand in a WHERE clause
     bool hasPlainDates = false;     // dates are texts; other databases get {ts '...'} and the like
     bool marksUnicode = false;      // N'...' for texts beyond ASCII
-    // The driver of PostgreSQL sets savepoints around every statement, among which others are lost.
     bool hasSavepoints = false;
     bool releasesSavepoints = true;
     Calls calls = Calls::escape;
-    bool readersBlockWriters = false; // an open cursor keeps other connections from writing
-    bool locksRows = false;           // knows "select ... for update"
-    bool countsChangesOnly = false;   // a row that holds the new values already is not counted as updated
-    // The driver miscounts UTF-16 texts that hold letters like U+00D8: values travel as UTF-8. This statement says so.
-    std::u16string_view useUtf8 = {};
+    bool readersBlockWriters = false;        // an open cursor keeps other connections from writing
+    bool locksRows = false;                  // knows "select ... for update"
+    bool countsChangesOnly = false;          // a row that holds the new values already is not counted as updated
+    bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
+    std::u16string_view firstStatement = {}; // of every connection
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
     std::u16string_view identityQuery = {};  // what the last INSERT put into the identity column
+    std::u16string_view scalesQuery = {};    // by column: its name, the digits it keeps behind the point, its type
     std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function; empty:
                                              // only procedures can be called
 };

@@ -39,6 +39,7 @@ public:
     bool commit() override { return !isInTransaction() || run("commit"); }
     bool rollback() override { return !isInTransaction() || run("rollback"); }
     bool isAlive() override { return true; }
+    bool command(std::u16string_view sql) override { return run(ShrToUtf8(sql).c_str()); }
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
     std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override {

@@ -148,6 +148,7 @@ public:
     virtual bool commit() = 0;
     virtual bool rollback() = 0;
     virtual bool isAlive() = 0;
+    virtual bool command(std::u16string_view sql) = 0; // of our own, without values or rows
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.
     virtual std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) = 0;

@@ -26,6 +26,12 @@ bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)())
     return (connection.*step)() || transaction.fail(connection.status, connection.errorText);
 }
 
+bool command(CVTransaction& transaction, std::u16string_view sql) {
+    transaction.clear();
+    ShrDbConnection& connection = *transaction.connection;
+    return connection.command(sql) || transaction.fail(connection.status, connection.errorText);
+}
+
 } // namespace
 
 void ShrDbOutcome::clear() {
@@ -113,18 +119,17 @@ bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) 
 }
 
 bool ShrDbSetSavepoint(CVTransaction& transaction) {
-    return ShrDbBegin(transaction) && (!transaction.connection->writer().dialect().hasSavepoints ||
-                                       ShrDbExecuteImmediate(transaction, u"savepoint rf_update"));
+    return ShrDbBegin(transaction) &&
+           (!transaction.connection->writer().dialect().hasSavepoints || command(transaction, u"savepoint rf_update"));
 }
 
 bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
     const ShrSqlDialect& dialect = transaction.connection->writer().dialect();
     return !dialect.hasSavepoints || !dialect.releasesSavepoints ||
-           ShrDbExecuteImmediate(transaction, u"release savepoint rf_update");
+           command(transaction, u"release savepoint rf_update");
 }
 
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     return !transaction.connection->writer().dialect().hasSavepoints ||
-           (ShrDbExecuteImmediate(transaction, u"rollback to savepoint rf_update") &&
-            ShrDbReleaseSavepoint(transaction));
+           (command(transaction, u"rollback to savepoint rf_update") && ShrDbReleaseSavepoint(transaction));
 }

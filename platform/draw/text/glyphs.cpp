@@ -80,7 +80,11 @@ struct ThreadFontsOwner {
     ThreadFonts* fonts = new ThreadFonts;
     bool isMainThread = QThread::currentThread() == QCoreApplication::instance()->thread();
     ~ThreadFontsOwner() {
-        if (!isMainThread)
+        // That need not be the first thread of the process: it may end early, and its fonts are no leak then.
+        [[maybe_unused]] static ThreadFonts* volatile kept = nullptr;
+        if (isMainThread)
+            kept = fonts;
+        else
             delete fonts;
     }
 };

@@ -72,6 +72,7 @@ public:
                 ordered.push_back(std::move(m_glyphs[glyph]));
         }
         m_glyphs = std::move(ordered);
+        joinWords();
     }
 
     CVShapedText take(bool hasMeanings) {
@@ -154,6 +155,25 @@ private:
             m_glyphs[glyph].isMark = true;
         if (isRightToLeft)
             std::ranges::reverse(cluster.glyphs);
+    }
+
+    // Some readers turn the words from right to left back only as far as the font stays the same. So the blanks between
+    // such words come from the font of their letters.
+    void joinWords() {
+        const auto isRightToLeft = [](const Glyph& glyph) { return QStringView(glyph.meaning).isRightToLeft(); };
+        for (std::size_t i = 1; i + 1 < m_glyphs.size(); ++i) {
+            Glyph& glyph = m_glyphs[i];
+            const Glyph &left = m_glyphs[i - 1], &right = m_glyphs[i + 1];
+            if (glyph.meaning != u" " || !isRightToLeft(left))
+                continue;
+            const QRawFont font = m_runs[left.run].rawFont();
+            if (isStandIn(font) || font != m_runs[right.run].rawFont())
+                continue;
+            if (const quint32 blank = font.glyphIndexesForString(QStringLiteral(" ")).value(0)) {
+                glyph.run = left.run;
+                glyph.index = blank;
+            }
+        }
     }
 
     void findOwnGlyphs() {

@@ -6,16 +6,20 @@
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
+// Not for an expression, which may be part of that very work.
+void rfBringViewUpToDate(RFInstance& instance) {
+    if (instance.columns->rows().isInPass())
+        return;
+    if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(instance)))
+        control->BringUpToDate();
+    else if (RFPreview* preview = rfPreviewOf(instance))
+        preview->bringUpToDate();
+}
+
 namespace {
 
-// A window lays its rows out only when somebody looks; not for an expression, which may be part of that very work.
 const RFView& viewOf(const RFRowframe& report) {
-    if (report.instance.columns->rows().isInPass())
-        return report.instance.view;
-    if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance)))
-        control->BringUpToDate();
-    else if (RFPreview* preview = rfPreviewOf(report.instance))
-        preview->bringUpToDate();
+    rfBringViewUpToDate(report.instance);
     return report.instance.view;
 }
 

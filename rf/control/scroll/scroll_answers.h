@@ -4,3 +4,6 @@
 #include "rf/engine/definition/attributes/attributes.h"
 
 std::span<const RFAttribute> rfScrollAnswers();
+
+// A window lays its rows out only when somebody looks.
+void rfBringViewUpToDate(RFInstance&);

@@ -170,7 +170,9 @@ bool RFUpdateDbi::writeRow(const Row& row) {
 }
 
 bool RFUpdateDbi::finish() {
+    // Nobody knows which row a constraint objects to that is checked only now.
     m_sql.clear();
+    m_currentBuffer = m_currentRow = 0;
     return (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context)) || fail(*m_context);
 }
 

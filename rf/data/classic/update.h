@@ -8,6 +8,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/table/table.h"
+#include "runtime/database/exact_values.h"
 
 #include <unordered_map>
 
@@ -59,12 +60,12 @@ private:
     bool updateByStatement(const Row& row);
     void beginStatement(std::u16string_view verb);
     void appendValue(const Row& row, int column, bool original);
-    const ShrDbColumn& storedAs(int column);
+    const ShrDbTarget& storedAs(int column);
     bool isInserted(int column) const;
     bool isChanged(const Row& row, int column) const;
     bool isWritten(int column) const;
     Outcome execute(const Row& row, ShrDbStatementKind kind);
-    bool executeInsert(ShrDbStatement& statement, const Row& row);
+    bool executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs);
     bool executeBatch();
     bool failBatch(const ShrDbStatement& statement);
     ShrDbStatement* statementFor(const std::u16string& sql);
@@ -79,6 +80,7 @@ private:
     void appendWhere(const Row& row, Match match = Match::exact);
     void appendComparison(const Row& row, int column, Match match);
     bool isInWhere(const Row& row, int column) const;
+    bool mayBeStoredOtherwise(const Row& row, int column);
     bool isUntouched(const Row& row);
     bool executeByKey(const Row& row, ShrDbStatementKind kind);
 
@@ -102,7 +104,7 @@ private:
     // How the database names things
     std::u16string m_tableName;
     std::vector<std::u16string> m_names; // by column
-    std::vector<ShrDbColumn> m_stored;   // by column; asked for when a value could be rounded
+    std::vector<ShrDbTarget> m_stored;   // by column; asked for when a value could be rounded
     std::u16string m_identityQuery;
     int m_identity = 0;  // column that the database fills in
     int m_timestamp = 0; // column that tells one version of a row from the next

@@ -36,6 +36,7 @@ RFValue textOf(const RFValue& value) {
 } // namespace
 
 std::optional<bool> RFUpdateDbi::byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
+    setCurrent(row);
     if (method.isDefined && method.kind == RFMethodKind::procedure)
         return executeBatch() && callProcedure(row, method, kind);
     if (method.isDefined && method.kind == RFMethodKind::webService)
@@ -86,7 +87,6 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
 }
 
 bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
-    setCurrent(row);
     m_sql = u"execute " + method.procedure + u" ";
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     if (answer == kStop || answer == kSkip)

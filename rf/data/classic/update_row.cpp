@@ -4,11 +4,9 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -22,13 +20,6 @@ enum PreviewAnswer { kExecute = 0, kStop = 1 };
 bool isHexadecimal(const RFColumnDef& column, const RFValueView& value) {
     return column.flags.has(RFColumnFlag::binaryHex) ||
            (column.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x"));
-}
-
-// Texts and small integers fit, or the database refuses them.
-bool mayBeRounded(const RFValueView& value) {
-    constexpr double kLastOfAnyType = 1 << 24;
-    const bool isInteger = value.type == RFValueType::longInteger || value.type == RFValueType::unsignedLong;
-    return !value.isNull() && !rfIsText(value.type) && (!isInteger || std::fabs(value.asNumber()) > kLastOfAnyType);
 }
 
 } // namespace
@@ -50,30 +41,28 @@ void RFUpdateDbi::beginStatement(std::u16string_view verb) {
     m_obstacle.clear();
 }
 
-// A table that cannot be asked is trusted with every value.
-const ShrDbColumn& RFUpdateDbi::storedAs(int column) {
+const ShrDbTarget& RFUpdateDbi::storedAs(int column) {
     if (!m_stored.empty())
         return m_stored[column];
-    m_stored.resize(size_t(m_columns.count()), {.type = ShrDbType::other});
     std::vector<int> numbers;
-    std::u16string query;
+    std::vector<std::u16string_view> names;
     for (int number = 1; number < m_columns.count(); ++number) {
         if (!isWritten(number) || !m_columns.columns[number].flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::key}))
             continue;
-        query.append(numbers.empty() ? u"select " : u", ").append(m_names[number]);
         numbers.push_back(number);
+        names.push_back(m_columns.columns[number].databaseName);
     }
-    const auto statement = ShrDbPrepare(*m_context, query + u" from " + m_tableName + u" where 1 = 0");
-    std::vector<ShrDbColumn> described = statement ? statement->describe() : std::vector<ShrDbColumn>();
-    for (size_t i = 0; i < std::min(described.size(), numbers.size()); ++i)
-        m_stored[numbers[i]] = std::move(described[i]);
+    const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(*m_context, m_table.updateTable, names);
+    m_stored.resize(size_t(m_columns.count()));
+    for (size_t i = 0; i < numbers.size(); ++i)
+        m_stored[numbers[i]] = targets[i];
     return m_stored[column];
 }
 
 void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
     const RFValueView value = row.buffer.item(row.index, column, original);
     ShrDbBind bind = {value, isHexadecimal(m_columns.columns[column], value)};
-    if (mayBeRounded(value)) {
+    if (ShrDbMayBeRounded(value)) {
         bind.isText = ShrDbTakesAsText(storedAs(column), value);
         if (!original && !ShrDbHoldsExactly(storedAs(column), value))
             m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
@@ -182,21 +171,23 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
         return Outcome::failed;
     if (statement->parameterCount() == 0)
         m_values.clear(); // the host wrote a statement of its own
+    const bool isOurs = !isShown || m_sql == ours;
     bool isDone = false;
     if (kind == ShrDbStatementKind::insert)
-        isDone = executeInsert(*statement, row);
+        isDone = executeInsert(*statement, row, isOurs);
     else if (!statement->execute(m_values))
         fail(*statement);
-    else if (statement->affectedRows == 0 && (!isShown || m_sql == ours))
+    else if (statement->affectedRows == 0 && isOurs)
         isDone = executeByKey(row, kind);
     else
         isDone = checkAffected(statement->affectedRows);
     return isDone ? Outcome::done : Outcome::failed;
 }
 
-// Rows that only have to be added wait for others like them. Those with answers from the database cannot.
-bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row) {
-    if (m_values.empty() || m_identity != 0 || m_timestamp != 0)
+// Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
+// those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
+bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
+    if (!isOurs || m_values.empty() || m_identity != 0 || m_timestamp != 0)
         return (statement.execute(m_values) && statement.requireRow()) || fail(statement);
     if (!m_batch) {
         m_batch = &statement;

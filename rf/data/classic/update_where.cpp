@@ -36,6 +36,18 @@ bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
     }
 }
 
+// Besides: a null may have been an empty text among numbers, U+FFFD any broken bytes, and "7" a number.
+bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
+    const RFValueType type = m_columns.columns[column].type;
+    const RFValueView value = row.buffer.item(row.index, column, true);
+    if (isApproximate(type))
+        return true;
+    if (value.isNull())
+        return !rfIsText(type);
+    return (rfIsText(type) && value.text.find(u'\uFFFD') != value.text.npos) ||
+           storedAs(column).type == ShrDbType::anything;
+}
+
 void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
     const RFValueView value = row.buffer.item(row.index, column, true);
     if (value.isNull()) {
@@ -68,7 +80,7 @@ void RFUpdateDbi::appendWhere(const Row& row, Match match) {
     };
     for (int number = 1; number < m_columns.count(); ++number) {
         const RFColumnDef& column = m_columns.columns[number];
-        if (isInWhere(row, number) && (match == Match::exact || isKey(column) || !isApproximate(column.type)))
+        if (isInWhere(row, number) && (match == Match::exact || isKey(column) || !mayBeStoredOtherwise(row, number)))
             append(number);
     }
     if (m_timestamp != 0)

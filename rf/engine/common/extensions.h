@@ -41,6 +41,7 @@ struct RFExtensions {
     std::unique_ptr<RFLayout> (*makeLayout)(RFInstance&);
     std::unique_ptr<RFDisplay> (*makeDisplay)(RFInstance&);
     std::unique_ptr<RFPreviewMode> (*makePreview)(RFInstance&);
+    void (*bringViewUpToDate)(RFInstance&); // the layout, and which rows are in view
     int (*retrieveDataTable)(RFRowframe&, int32_t table, bool isLinked);
     void (*endReport)(RFInstance&); // with its window
     const RFDataAccess& data;

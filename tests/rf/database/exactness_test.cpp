@@ -59,6 +59,14 @@ TEST_P(Exactness, KeysAreNeverRounded) {
             << ShrToUtf8(test.value + u" as " + test.type);
 }
 
+TEST_P(Exactness, AKeyIsNoBrokenText) {
+    if (!isSqlite())
+        GTEST_SKIP() << "servers store no broken text";
+    const Text key = u"key=yes type=char(9)";
+    EXPECT_EQ(open(u"id text, v text", u"(cast(x'4be46c' as text), 'a')", key, kText), -1);
+    EXPECT_EQ(open(u"id text, v text", u"('K\uFFFDl', 'a')", key, kText), 1);
+}
+
 TEST_P(Exactness, ArgumentsAreCountedAndNeverRounded) {
     open(u"id bigint, v text", u"(9007199254740992, 'a')", kKey, kText);
     const auto retrieve = [&](const Text& declared, std::vector<const char16_t*> given) {
@@ -102,10 +110,10 @@ TEST_P(Exactness, AnInsertThatWroteNothingFails) {
                 report.events.statement += u" on conflict do nothing";
         };
         add(u"2", u"new");
-        add(u"3", u"other");
-        add(u"4", u"a");
+        add(u"3", u"a");
+        add(u"4", u"other");
         EXPECT_EQ(report().Update(), -1);
-        EXPECT_THAT(error(), testing::AllOf(HasSubstr("did not store the row"), EndsWith(" 0 4")));
+        EXPECT_THAT(error(), testing::AllOf(HasSubstr("did not store the row"), EndsWith(" 0 3")));
         EXPECT_EQ(stored(), "100|a\n");
     }
 }
@@ -154,6 +162,15 @@ TEST_P(Exactness, ValuesArriveWholeOrNotAtAll) {
         {u"real", u"real", u"1.2345678e-27", true},
         {u"date", u"datetime", u"2024-01-31 10:20:30", isSqlite()},
         {isMariaDb() ? u"datetime" : u"timestamp(0)", u"datetime", u"2024-01-31 10:20:30.5", isSqlite()},
+        {u"time(0)", u"time", u"10:20:30.5", isSqlite()},
+        {u"time(6)", u"time", u"10:20:30.5", true},
+        {u"numeric(28,6)", u"decimal(8)", u"1.12345678", isSqlite()},
+        {isMariaDb() ? u"double(7,2)" : u"numeric(7,2)", u"number", u"1.2345", isSqlite()},
+        {isMariaDb() ? u"float" : u"real", u"real", u"1.234567", true},
+        {isSqlite() ? u"string" : u"text", u"char(40)", u"007", !isSqlite()},
+        {isSqlite() ? u"uuid" : u"text", u"char(40)", u"1234e567", !isSqlite()},
+        {isSqlite() ? u"string" : u"text", u"char(40)", u"10115", true},
+        {isSqlite() ? u"string" : u"text", u"char(40)", u"1-2", true},
         {u"text", u"char(40)", u"A Última Guerra, Østergaard 高橋さん 😀Ø", true},
         {u"text", u"char(40)", Text{u'a', char16_t(0xD83D), u'b'}, false},
     };
@@ -174,6 +191,31 @@ TEST_P(Exactness, ValuesArriveWholeOrNotAtAll) {
     }
 }
 
+TEST_P(Exactness, ALenientServerCutsNothing) {
+    if (!isMariaDb())
+        GTEST_SKIP() << "only MariaDB can be lenient";
+    database.run(u"set global sql_mode = ''");
+    open(u"id integer, v varchar(3)", u"(1, 'a')", kKey, kText);
+    change(0, 2, u"abcd");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(stored(), "1|a\n");
+    database.run(u"set global sql_mode = default");
+}
+
+TEST_P(Exactness, AFailureTakesItsPartOfAHostsWorkBack) {
+    open(u"id integer primary key, v text", u"", kKey, kText);
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1, 'host')"));
+    add(u"2", u"good");
+    add(u"1", u"twice");
+    EXPECT_EQ(report().Update(), -1);
+    change(1, 1, u"3");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(stored(), "1|host\n2|good\n3|twice\n");
+}
+
 TEST_P(Exactness, ARowThatNobodyChangedIsFound) {
     struct Case {
         Text column, stored, type, other;
@@ -189,6 +231,10 @@ TEST_P(Exactness, ARowThatNobodyChangedIsFound) {
             cases.push_back({u"datetime", u"'2024-01-31" + moment, u"datetime", u"'2024-02-01'"});
         cases.push_back({u"time", u"'10:20'", u"time", u"'10:21'"});
         cases.push_back({u"text", u"'1.50'", u"decimal(2)", u"'1.51'"});
+        cases.push_back({u"integer", u"''", u"long", u"2", false});
+        cases.push_back({u"", u"7", u"char(9)", u"8", false});
+        cases.push_back({u"", u"'7'", u"long", u"8", false});
+        cases.push_back({u"text", u"cast(x'4be46c' as text)", u"char(9)", u"'b'", false});
     }
     for (const auto settings : kBothWays) {
         for (const Case& test : cases) {

@@ -216,6 +216,7 @@ TEST_P(Update, ARefusedCommitIsAFailure) {
     EXPECT_EQ(table().deleted.rowCount(), 1);
     EXPECT_TRUE(table().primary.row(0).isModified());
     EXPECT_EQ(host->heard.back(), "updated");
+    EXPECT_TRUE(host->heard[host->heard.size() - 2].ends_with(" ")) << "an empty statement, and no row behind it";
     database.run(u"delete from boss");
     EXPECT_EQ(report().Update(), 0) << messages.back();
     EXPECT_EQ(stored(), "1|Anna|1000.5\n2|O'Brien|2000\n");

@@ -60,6 +60,7 @@ TEST(DefinitionEdges, RequestsAndTheirAnswers) {
         {kGroups + u"tree() text(band=header.1 name=t text=\"x\"" + kBox + u")", u"", u"t.band", "tree.level.1"},
         {u"table(column=(type=char(9) name=a dbname=\"a\" values=\"x//y\t1/z/\"))", u"", u"rowframe.syntax", "z/\""},
         {u"table(" + kA + u"sort=\"nosuch\")", u"", u"rowframe.syntax", "sort=\"nosuch A\""},
+        {kTable, u"rowframe.table.sort=\" \"", u"rowframe.table.sort", " "},
         {u"rowframe(processing=2)" + kTable, u"", u"rowframe.syntax", "label.name=\"\""},
         {kTable + u"tree(selectnodebymouse=no)", u"", u"rowframe.syntax", "rtollayout=no"},
         {u"table(" + kB + u"filter=\"b>1\")", u"rowframe.table.filter=", u"rowframe.table.filter", "b>1"},
@@ -140,6 +141,15 @@ TEST(DefinitionEdges, TotalsOfThePageFollowTheItems) {
     const int32_t ten = 10;
     rfSetItemLong(host.window, 1, 1, &ten);
     EXPECT_EQ(host.item(1, total), "15");
+}
+
+TEST(DefinitionEdges, QuestionsAboutPagesLayTheRowsOut) {
+    const std::pair<Text, std::string> cases[] = {{u"sum(b for page)", "15"}, {u"pagecount()", "3"}, {u"c0 + 1", "4"}};
+    for (const auto& [expression, answer] : cases) {
+        const HostedReport host((kRows + field(0, u"page()") + u"data(1,2,3,4,5,6,7,8,9,10,11,12)").c_str());
+        host.modify(u"rowframe.datastoreheight=120");
+        EXPECT_EQ(host.describe((u"evaluate(\"" + expression + u"\",12)").c_str()), answer);
+    }
 }
 
 TEST(DefinitionEdges, SortKeysSeeNoOtherRow) {

@@ -5,6 +5,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -51,6 +52,7 @@ bool describeEvaluation(RFDescribeContext& context) {
 
     if (RFPreviewMode* preview = context.instance.shownPreview())
         preview->bringUpToDate(); // for the numbers of pages
+    rfLayOutIfAskedForPages(context.instance, *expression);
     const RFColumnTable& table = *context.instance.columns;
     int index = int(std::clamp<int64_t>(number, 1, std::max(table.primary.rowCount(), 1))) - 1;
     RFEvaluationRow evaluation(context.instance, index);

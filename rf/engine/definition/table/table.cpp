@@ -162,7 +162,7 @@ bool endsInDirection(std::u16string_view text) {
 void writeSort(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
     std::u16string text = sortText(*ownerAs<RFTable>(owner), u", ",
                                    [&](const std::u16string& source) { return writer.renumbered(source); });
-    if (!text.empty())
+    if (!ShrTrim(text).empty())
         writeLine(writer, name, endsInDirection(text) ? text : text + u" A");
 }
 

@@ -198,9 +198,32 @@ void RFLayoutPass::place(Line& line) {
             placed.headers.reset();
     }
     advance(line.detailHeight);
-    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get())
+    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
         groupBreak->trailersTop = m_y;
+        if (cutsTrailers(line)) {
+            advance(m_pageHeight - m_yOnPage);
+            groupBreak->trailersTop = m_y;
+        }
+    }
     advance(line.trailingHeight);
+}
+
+// Behind a row that leaves them too little of its page, trailers are better off on the next one, if they fit there.
+bool RFLayoutPass::cutsTrailers(const Line& line) const {
+    const int32_t room = m_pageHeight - m_yOnPage;
+    if (!m_hasPages || !m_instance.units.isOnPaper() || line.trailingHeight <= room || m_yOnPage == 0)
+        return false;
+    const int32_t pageEnd = m_y + room;
+    bool isCut = false;
+    int32_t lowest = m_y;
+    RFStrip strip(m_instance);
+    for (const RFStripBand& band : strip.bandsOfLine(line.first)) {
+        if (band.top < m_y || band.band == m_report.summary.get())
+            continue;
+        lowest = band.top + lowestInk(band);
+        isCut |= band.top < pageEnd && lowest > pageEnd;
+    }
+    return isCut && lowest - m_y <= m_pageHeight;
 }
 
 bool RFLayoutPass::startsPage(const Line& line) const {

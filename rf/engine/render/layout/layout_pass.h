@@ -32,6 +32,7 @@ private:
 
     void place(Line& line);
     bool startsPage(const Line& line) const;
+    bool cutsTrailers(const Line& line) const;
     void beginPage();
     void advance(int32_t height);
     void finishLastPage();
