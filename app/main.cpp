@@ -57,7 +57,7 @@ void run(const Options& options) {
         report.modify(change);
 
     if (!options.database.empty())
-        report.retrieve(options.arguments);
+        report.retrieve(options.arguments, options.shows);
     else if (options.needsRows() && options.imports.empty() && report.hasSelect() && report.rowCount() == 0 &&
              !isReportFile(options.report))
         throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");

@@ -132,13 +132,14 @@ std::vector<std::string> Report::argumentNames() const {
     return names;
 }
 
-void Report::retrieve(const std::vector<std::string>& arguments) {
-    if (const std::vector<std::string> names = argumentNames(); names.size() != arguments.size()) {
-        std::string wanted;
-        for (const std::string& name : names)
-            wanted += " --arg <" + name + ">";
-        throw std::runtime_error(names.empty() ? "this report takes no --arg" : "this report takes" + wanted);
-    }
+void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
+    const std::vector<std::string> names = argumentNames();
+    std::string wanted = names.empty() ? "this report takes no --arg" : "this report takes";
+    for (const std::string& name : names)
+        wanted += " --arg <" + name + ">";
+    const bool asks = mayAsk && arguments.empty() && !names.empty();
+    if (names.size() != arguments.size() && !asks)
+        throw std::runtime_error(wanted);
     std::vector<std::u16string> texts;
     for (const std::string& argument : arguments)
         texts.push_back(toUtf16(argument));
@@ -148,7 +149,8 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
 
     const Progress progress("Retrieving");
     if (rfRetrieve(m_window, pointers.data(), int32_t(pointers.size())) < 0)
-        throw std::runtime_error(withDatabaseError("the rows could not be retrieved"));
+        throw std::runtime_error(asks && databaseError.empty() ? wanted
+                                                               : withDatabaseError("the rows could not be retrieved"));
 }
 
 void Report::update() {

@@ -28,7 +28,7 @@ public:
     // The database: a SQLite file, or an ODBC connection string.
     bool hasSelect() const; // or a procedure
     void connect(const Login& login);
-    void retrieve(const std::vector<std::string>& arguments);
+    void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
     void update();
 
     // Questions and changes

@@ -64,7 +64,9 @@ enum {
     RF_HORIZONTAL_BAR = 0x100000,
     RF_VERTICAL_BAR = 0x200000,
     RF_BORDER = 0x800000,
-    RF_VISIBLE = 0x10000000 /* shown at once, by a host that runs the windows' messages itself */
+    RF_REPORT_BY_NAME = 0x80,     /* as without a report: the name is "library(report)", which is loaded from there */
+    RF_REPORT_IN_RECORD = 0x1000, /* in the report's place stands a record, whose third pointer is the report */
+    RF_VISIBLE = 0x10000000       /* shown at once, by a host that runs the windows' messages itself */
 };
 #define RF_POP_UP 0x80000000u /* over its parent, not in it: placed on the screen, and never has the keys */
 
@@ -605,12 +607,8 @@ RF_API int64_t rfBuildXHTMLTemplate(RFWindow window, void* first, void* second);
 RF_API int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t* context);
 RF_API int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t verb);
 
-/* Dialogs answer as when users cancel them: the first 0, the others RF_REFUSED. */
+/* It answers 0, as when users cancel it. */
 RF_API int64_t rfCrosstabDLG(RFWindow window);
-RF_API int16_t rfExprDialog(RFWindow window, const char16_t* expression, void* ignored, char16_t* buffer,
-                            int16_t option);
-RF_API int16_t rfValidationExprDialog(RFWindow window, const char16_t* rule, void* ignored, char16_t* buffer,
-                                      int16_t option);
 
 #ifdef __cplusplus
 }

@@ -34,3 +34,7 @@ CVModule::CVModule(std::string_view name) {
 void* CVModule::address(const char* name) const {
     return m_handle ? dlsym(m_handle, name) : nullptr;
 }
+
+void* cvLoadedAddress(const char* name) {
+    return dlsym(RTLD_DEFAULT, name);
+}

@@ -24,3 +24,10 @@ private:
     void* m_handle = nullptr;
     std::string m_failure;
 };
+
+// A function that the host, or what it has loaded for all to see, exports. Null when there is none.
+void* cvLoadedAddress(const char* name);
+template <typename Function>
+Function* cvLoadedFunction(const char* name) {
+    return reinterpret_cast<Function*>(cvLoadedAddress(name));
+}

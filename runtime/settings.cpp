@@ -114,3 +114,7 @@ ShrSettingsOverride::ShrSettingsOverride(ShrSettings settings)
 ShrSettingsOverride::~ShrSettingsOverride() {
     currentProfile().store(m_before);
 }
+
+std::filesystem::path ShrSettingsFolder() {
+    return userFile().parent_path();
+}

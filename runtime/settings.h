@@ -28,6 +28,8 @@ private:
     std::map<std::u16string, std::u16string, std::less<>> m_values; // by section, line feed, key
 };
 
+std::filesystem::path ShrSettingsFolder(); // where that file lies
+
 // The user's own settings. They are read once; any thread may ask.
 std::u16string ShrProfileGetString(std::u16string_view section, std::u16string_view key,
                                    std::u16string_view otherwise = {});

@@ -188,14 +188,17 @@ void putIntoCell(QGridLayout& grid, QWidget& widget, const CVControl& control) {
     const CVCell& cell = control.cell;
     grid.addWidget(&widget, cell.row, cell.column, cell.rows, cell.columns);
     const QFontMetrics font = widget.fontMetrics();
-    if (control.width > 0) {
-        widget.setMinimumWidth(control.width * font.averageCharWidth());
-        if (cell.columns == 1)
-            grid.setColumnStretch(cell.column, control.width);
+    // A least size of the widget itself would take the place of what its text or its own controls need.
+    if (control.width > 0 && cell.columns == 1) {
+        grid.setColumnMinimumWidth(cell.column, control.width * font.averageCharWidth());
+        grid.setColumnStretch(cell.column, control.width);
+    } else if (control.width > 0) {
+        widget.setMinimumWidth(std::max(control.width * font.averageCharWidth(), widget.minimumSizeHint().width()));
     }
     if (control.height > 0) {
-        widget.setMinimumHeight(control.height * font.lineSpacing());
-        grid.setRowStretch(cell.row + cell.rows - 1, control.height);
+        const int last = cell.row + cell.rows - 1;
+        grid.setRowMinimumHeight(last, (control.height - cell.rows + 1) * font.lineSpacing());
+        grid.setRowStretch(last, control.height);
     }
 }
 

@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLayout>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
@@ -144,7 +145,8 @@ CVParent CVDialog::asParent() const {
 
 CVDialogFont CVDialog::font() const {
     const QFontInfo font = m_frame->fontInfo();
-    return {font.family().toStdU16String(), font.pointSize()};
+    return {font.family().toStdU16String(), font.pointSize(),
+            m_frame->fontMetrics().height() + m_frame->layout()->spacing()};
 }
 
 bool CVDialog::isShown() const {
@@ -186,6 +188,10 @@ void CVDialog::focus(int id) {
     if (QWidget* widget = m_frame->find(id))
         widget->setFocus();
     m_frame->change<QLineEdit>(id, [](QLineEdit& edit) { edit.selectAll(); });
+}
+
+int CVDialog::focused() const {
+    return m_frame->focusWidget() ? m_frame->focusWidget()->objectName().toInt() : 0;
 }
 
 void CVDialog::click(int id) {

@@ -39,6 +39,7 @@ struct CVListEntry {
 struct CVDialogFont {
     std::u16string face;
     int points;
+    int linePixels = 0; // from one row of labels to the next
 };
 
 class CVDialog {
@@ -63,8 +64,9 @@ public:
     void setShown(int id, bool isShown);
     void setEnabled(int id, bool isEnabled);
     bool isEnabled(int id) const;
-    void focus(int id); // selects the text of an edit
-    void click(int id); // as a user would; nothing when it is hidden or disabled
+    void focus(int id);  // selects the text of an edit
+    int focused() const; // 0: none
+    void click(int id);  // as a user would; nothing when it is hidden or disabled
 
     // A check box is 0 or 1, a list the index of its entry or -1, a spin or bar its number.
     int value(int id) const;

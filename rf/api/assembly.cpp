@@ -2,12 +2,14 @@
 
 #include "rf/api/slots/data_tables.h"
 #include "rf/control/control_window.h"
+#include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/file_dialogs.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_answers.h"
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
 #include "rf/data/classic/update.h"
+#include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/save_as.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/definition/statements.h"
@@ -86,6 +88,11 @@ constexpr RFStoredPart kStoredParts[] = {
 constexpr RFDataAccess kDataAccess = {rfRetrieveRows, rfRetrieveMoreRows, rfCancelRetrieve,
                                       rfUpdateRows,   rfReselectOneRow,   rfReplaceSelect};
 
+constexpr RFUserQuestions kQuestions = {
+    rfRetrievalArgumentsDialog, [](RFInstance& instance, const std::u16string& select, CVTransaction& transaction) {
+        return rfQueryCriteriaDialog(instance, {.select = select, .transaction = &transaction});
+    }};
+
 template <typename Interface, typename Service>
 std::unique_ptr<Interface> make(RFInstance& instance) {
     return std::make_unique<Service>(instance);
@@ -114,6 +121,7 @@ const RFExtensions& rfExtensions() {
         .endReport = rfDestroyReport,
         .data = kDataAccess,
         .files = kFileAccess,
+        .ask = kQuestions,
         .print = rfPrintReport,
         .loadReport = rfLoadNamedReport,
     };

@@ -1,6 +1,7 @@
 #include "rf/api/items.h"
 
 #include "rf/api/entry.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -79,6 +80,7 @@ RFValueView rfWithColumnDecimals(const RFColumnTable& table, int column, const R
 }
 
 RFItemAnswer<RFValue> rfReportItem(RFRowframe& report, const RFItemPlace& place) {
+    const RFDataRows dataRows(report.instance);
     RFInstance& instance = report.instance;
     if (place.column < kFirstComputedField) {
         if (const auto isNull = rfTableIsItemNull(*instance.columns, place); !isNull.isDone())
@@ -94,6 +96,7 @@ RFItemAnswer<RFValue> rfReportItem(RFRowframe& report, const RFItemPlace& place)
 }
 
 RFItemAnswer<std::u16string> rfReportItemText(RFRowframe& report, const RFItemPlace& place) {
+    const RFDataRows dataRows(report.instance);
     if (place.column < kFirstComputedField)
         return rfTableGetItemString(*report.instance.columns, place);
     return rfReportFormattedItemText(report, place);

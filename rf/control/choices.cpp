@@ -58,7 +58,7 @@ const RFGob* findMnemonic(RFInstance& instance, RFObjectKind kind, char16_t uppe
 bool RFRowframeCtrl::choose(int choice) {
     RFRowframe& report = *m_instance.rowframe;
     const RFColumnGob* column = rfEditableObject(m_instance);
-    if (!column || !rfIsChoiceItem(*column))
+    if (!column || !rfIsChoiceItem(m_instance, *column, m_instance.columns->currentRow))
         return false;
     const std::optional<std::u16string> value =
         rfValueAfterChoice(m_instance, *column, m_instance.columns->currentRow, choice);

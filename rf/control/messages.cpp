@@ -1,6 +1,8 @@
 #include "rf/control/messages.h"
 
 #include "rf/control/control_window.h"
+#include "rf/control/dialogs/dialogs.h"
+#include "rf/control/dialogs/profile_request.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/report_list.h"
 #include "rf/control/message_table.h"
@@ -346,9 +348,9 @@ constexpr Message kMessages[] = {
     {RFM_RETRIEVE, retrieve},
     {RFM_DELETEROW, [](In in) -> Answer { return in.report.DeleteRow(in.second.number()); }},
     {RFM_SORT, calls<&RFRowframe::Sort>},
-    {RFM_SETSORT, callsWithText<&RFRowframe::SetSort>},
+    {RFM_SETSORT, [](In in) -> Answer { return rfSetSortOrAsk(in.report, in.second.address<const char16_t>()); }},
     {RFM_FILTER, calls<&RFRowframe::ApplyFilter>},
-    {RFM_SETFILTER, callsWithText<&RFRowframe::SetFilter>},
+    {RFM_SETFILTER, [](In in) -> Answer { return rfSetFilterOrAsk(in.report, in.second.address<const char16_t>()); }},
     {RFM_INSERTROW, [](In in) -> Answer { return in.report.InsertRow(in.second.number()); }},
     {RFM_GETROW, calls<rfCurrentRow>},
     {RFM_GETCOLUMN, [](In in) { return rfCurrentColumnForHost(in.report, in.first.low() != 0); }},
@@ -394,7 +396,7 @@ constexpr Message kMessages[] = {
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
     {RFM_LOADTYPEDROWS, loadTypedRows},
     {RFM_SETFONTMETRICS, answers<0>}, // nothing is measured by the host's font
-    {RFM_SAVEROWSAS, answers<RF_FAILED>},
+    {RFM_SAVEROWSAS, [](In in) -> Answer { return rfServeProfileRequest(in.report, in.first.number()); }},
     {RFM_GETLASTTEXT, givePressedButton},
     {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},
     {RFM_PRINTDIALOG,

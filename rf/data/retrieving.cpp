@@ -3,6 +3,7 @@
 #include "rf/data/classic/arguments.h"
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve.h"
+#include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
@@ -82,8 +83,11 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     if (start == kDoNotRetrieve)
         return kRefusedByHost;
     if (!arguments && !instance.columns->arguments.empty()) {
-        tellEnd(rowframe);
-        return kFailed;
+        const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance);
+        if (!asked)
+            tellEnd(rowframe);
+        if (!asked || !rfInstanceSetArguments(instance, *asked))
+            return kFailed;
     }
 
     rowframe.table->connection.retrieve = nullptr;
@@ -108,6 +112,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     if (owner.instance.isRetrieving)
         return kBusy;
     const RetrieveMark mark(owner.instance);
+    const RFArgumentPrompts prompts;
     try {
         return retrieve(owner, tellsEveryRow, arguments);
     } catch (const RFInvalidObjectException&) {

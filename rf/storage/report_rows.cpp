@@ -1,4 +1,5 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/report_file.h"
@@ -59,6 +60,7 @@ std::vector<std::u16string_view> rfKVRDataStreamNames() {
 }
 
 bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    const RFDataRows dataRows(instance);
     if (!writeRows(storage, instance, kPrimary, withStatus))
         return false;
     clearStaleRows(storage, storage.findStream(kPrimary.rows)->bytes);
@@ -66,6 +68,7 @@ bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withS
 }
 
 bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) {
+    const RFDataRows dataRows(instance);
     const auto hasRows = [&](const Elements& elements) {
         return rfKVRSavedTable(instance).buffer(elements.kind).rowCount() > 0;
     };
@@ -99,6 +102,7 @@ bool rfKVRCopyData(ShrStorage& target, const ShrStorage& source, std::initialize
 }
 
 bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function<bool()>& read) {
+    const RFDataRows dataRows(instance);
     RFRowframe& report = *instance.rowframe;
     if (instance.columns->rows().isInPass() || instance.isRetrieving)
         return false;

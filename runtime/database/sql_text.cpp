@@ -190,3 +190,79 @@ std::u16string ShrSqlJoinLines(std::u16string_view sql) {
     }
     return joined;
 }
+
+namespace {
+
+bool isAnyWord(std::u16string_view text, std::initializer_list<std::u16string_view> words) {
+    return std::ranges::any_of(words, [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); });
+}
+
+// Behind "select" and what qualifies it, up to its "from".
+std::u16string_view selectList(std::u16string_view sql) {
+    SqlScanner scanner(sql.substr(std::min(ShrSqlFindClause(sql, u"select"), sql.size())));
+    const auto skipOne = [&] {
+        while (scanner.nextToken() != Piece::end && scanner.depth > 0) {
+        }
+    };
+    scanner.nextToken();
+    for (scanner.nextToken(); isAnyWord(scanner.text(), {u"distinct", u"all", u"on", u"top"}); scanner.nextToken())
+        if (isAnyWord(scanner.text(), {u"on", u"top"}))
+            skipOne();
+    const char16_t* const begin = scanner.text().data();
+    for (std::u16string_view before; !scanner.text().empty(); before = scanner.text(), scanner.nextToken())
+        if (scanner.depth == 0 && scanner.isWord(u"from") && !isAnyWord(before, {u"distinct"}))
+            break;
+    return {begin, scanner.text().data()};
+}
+
+std::u16string withoutAlias(std::u16string_view entry) {
+    struct Token {
+        Piece piece;
+        std::u16string_view text;
+        bool followsGap;
+    };
+    std::vector<Token> tokens;
+    bool isCondition = false;
+    SqlScanner scanner(entry);
+    for (size_t end = 0;; end = scanner.end) {
+        const Piece piece = scanner.nextToken();
+        if (piece == Piece::end)
+            break;
+        // A doubled quote reads as two names side by side.
+        if (piece == Piece::quotedName && !tokens.empty() && tokens.back().piece == piece && scanner.begin == end)
+            tokens.back().text = {tokens.back().text.data(), scanner.text().data() + scanner.text().size()};
+        else
+            tokens.push_back({piece, scanner.text(), !tokens.empty() && scanner.begin > end});
+        isCondition |= scanner.depth == 0 &&
+                       isAnyWord(scanner.text(), {u"and", u"or", u"not", u"is", u"in", u"like", u"=", u"<", u">"});
+    }
+    if (tokens.size() >= 2) {
+        const Token &last = tokens.back(), &before = tokens.end()[-2];
+        const bool isName = (last.piece == Piece::word || last.piece == Piece::quotedName) &&
+                            !isAnyWord(last.text, {u"end", u"null", u"true", u"false"});
+        const bool wantsOperand =
+            before.piece == Piece::punctuation ||
+            isAnyWord(before.text, {u"and", u"or", u"not", u"is", u"like", u"collate", u"escape"});
+        if (isAnyWord(before.text, {u"as"}))
+            tokens.resize(tokens.size() - 2);
+        else if (isName && !wantsOperand)
+            tokens.pop_back();
+    }
+    std::u16string expression;
+    for (const Token& token : tokens)
+        expression.append(token.followsGap ? u" " : u"").append(token.text);
+    return isCondition ? u'(' + expression + u')' : expression;
+}
+
+} // namespace
+
+std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, int column) {
+    for (const std::u16string_view entry : ShrSqlSplitList(selectList(sql))) {
+        const std::u16string expression = withoutAlias(entry);
+        if (expression.empty() || expression.ends_with(u'*'))
+            break;
+        if (--column == 0)
+            return expression;
+    }
+    return std::nullopt;
+}

@@ -1,6 +1,7 @@
 // Finding one's way in the text of a select. Quoted texts, quoted names and comments are passed over.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,10 @@ size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql);
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);
 // Whether the position lies between a SELECT and its FROM, in the statement or in a subselect.
 bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position);
+
+// What the select computes for a column, counted from 1, without its alias and ready to be compared. Nothing when a "*"
+// leaves that open.
+std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, int column);
 
 // The parts between commas that stand outside of parentheses, without the blanks around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);

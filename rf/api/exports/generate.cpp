@@ -1,6 +1,7 @@
 // Exported functions: new definitions and their names.
 #include "include/rowframe/generate.h"
 #include "rf/api/entry.h"
+#include "rf/api/host_arguments.h"
 #include "rf/api/transactions.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/select/generated_names.h"
@@ -33,19 +34,6 @@ RFDescText given(const char16_t* text) {
 
 std::u16string copied(const char16_t* text) {
     return std::u16string(rfHostText(text));
-}
-
-std::vector<RFRetrieveArgument> argumentsOf(const RFArgumentInfo* block) {
-    using enum RFValueType;
-    constexpr RFValueType kTypes[] = {number, string, datetime, date, time, decimal};
-    std::vector<RFRetrieveArgument> arguments;
-    for (int i = 0; block && i < block->count; ++i) {
-        const RFArgumentEntry* const entry = reinterpret_cast<const RFArgumentEntry*>(block + 1) + i;
-        const size_t type = size_t(entry->type - 1) / 2;
-        arguments.push_back(
-            {textIn(entry, 0, 128), type < std::size(kTypes) ? kTypes[type] : none, entry->type % 2 == 0});
-    }
-    return arguments;
 }
 
 RFDescFont fontOf(const RFDescFontRecord& font) {
@@ -169,7 +157,7 @@ char16_t* generated(const char16_t* sql, const RFArgumentInfo* block, const char
     if (error)
         *error = u'\0';
     return newText([&] {
-        const std::vector<RFRetrieveArgument> arguments = argumentsOf(block);
+        const std::vector<RFRetrieveArgument> arguments = rfArgumentsOfHost(block);
         RFGenerated result =
             generate({sql ? std::optional<std::u16string_view>(sql) : std::nullopt, arguments, rfHostText(style)});
         if (error)
@@ -219,7 +207,8 @@ char16_t* rfDefaultArgs(void*, const char16_t* sql, void* transaction, const RFA
                         int16_t* firstUnused) {
     constexpr int16_t kFailed = -2;
     return newText([&]() -> std::optional<std::u16string> {
-        const auto statement = rfDefaultArgs(rfHostText(sql), rfLiveTransaction(transaction), argumentsOf(arguments));
+        const auto statement =
+            rfDefaultArgs(rfHostText(sql), rfLiveTransaction(transaction), rfArgumentsOfHost(arguments));
         if (firstUnused)
             *firstUnused = statement ? int16_t(statement->firstUnused) : kFailed;
         return statement ? std::optional(statement->sql) : std::nullopt;
@@ -250,4 +239,17 @@ char16_t* rfGenXTableName(void*, void*, int32_t isHeading, int32_t index, int32_
                                .rowCount = count,
                                .isWhole = true});
     });
+}
+
+std::vector<RFRetrieveArgument> rfArgumentsOfHost(const RFArgumentInfo* block) {
+    using enum RFValueType;
+    constexpr RFValueType kTypes[] = {number, string, datetime, date, time, decimal};
+    std::vector<RFRetrieveArgument> arguments;
+    for (int i = 0; block && i < block->count; ++i) {
+        const RFArgumentEntry* const entry = reinterpret_cast<const RFArgumentEntry*>(block + 1) + i;
+        const size_t type = size_t(entry->type - 1) / 2;
+        arguments.push_back(
+            {textIn(entry, 0, 128), type < std::size(kTypes) ? kTypes[type] : none, entry->type % 2 == 0});
+    }
+    return arguments;
 }

@@ -1,5 +1,7 @@
 // Exported functions: rows, and which of them are shown in which order.
 #include "rf/api/entry.h"
+#include "rf/control/dialogs/dialogs.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/required_item.h"
 #include "rf/engine/common/rows/search.h"
 #include "rf/engine/common/store/items.h"
@@ -57,6 +59,7 @@ int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
 
 int16_t rfClearOriginalValues(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) -> int {
+        const RFDataRows dataRows(rowframe.instance);
         if (rowframe.instance.columns->rows().isInPass()) // an update is going through the deleted rows
             return RF_FAILED;
         rowframe.ResetUpdate();
@@ -77,14 +80,14 @@ int16_t rfShareDataOff(RFWindow window) {
 
 int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const int result = rowframe.SetFilter(rfHostText(condition));
+        const int result = rfSetFilterOrAsk(rowframe, condition);
         return result < 0 ? result : rowframe.ApplyFilter();
     });
 }
 
 int32_t rfSetSort(RFWindow window, const char16_t* keys) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const int result = rowframe.SetSort(rfHostText(keys));
+        const int result = rfSetSortOrAsk(rowframe, keys);
         return result < 0 ? result : rowframe.Sort();
     });
 }

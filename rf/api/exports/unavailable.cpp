@@ -26,10 +26,6 @@ int64_t rfBuildXHTMLTemplate(RFWindow window, void*, void*) { return fails(windo
 int64_t rfSetHTMLAction(RFWindow window, Text, Text) { return fails(window, RF_FAILED); }
 
 int64_t rfCrosstabDLG(RFWindow) { return 0; }
-int16_t rfExprDialog(RFWindow window, Text, void*, char16_t* out, int16_t) { return fails(window, RF_REFUSED, out); }
-int16_t rfValidationExprDialog(RFWindow window, Text, void*, char16_t* out, int16_t) {
-    return fails(window, RF_REFUSED, out);
-}
 // clang-format on
 
 // No column shows an embedded object.

@@ -1,8 +1,12 @@
 // Exported functions: the windows of reports, and messages to them.
 #include "platform/application.h"
+#include "resources/dialogs/tables.h"
+#include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/control/host_window.h"
 #include "rf/control/messages.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/storage/library.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -61,8 +65,29 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
     return window;
 }
 
+// "library(report)". The library "typ" holds the lists of dialogs.
+std::unique_ptr<RFInstance> loadByTitle(std::u16string_view title) {
+    const size_t open = std::min(title.find(u'('), title.size());
+    const std::u16string_view library = title.substr(0, open), rest = title.substr(std::min(open + 1, title.size()));
+    const std::u16string_view entry = rest.substr(0, rest.find(u')'));
+    std::u16string error;
+    if (library == u"typ")
+        return rfCompile(rfExtensions(), cvListDefinition(entry), error);
+    const std::u16string libraries[] = {std::u16string(library == u"rfo" ? u"cvrfo.dll" : library)};
+    return library.empty() ? nullptr : rfLibraryLoadReport(rfExtensions(), libraries, entry, nullptr);
+}
+
 RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
+    if ((request.style & RF_REPORT_IN_RECORD) && report)
+        report = reinterpret_cast<RFInstance**>(report)[2];
+    if ((request.style & RF_REPORT_IN_RECORD) && !report)
+        return 0;
+    RFInstance* loaded = nullptr;
+    if ((request.style & RF_REPORT_BY_NAME) || !rfInstanceIsAlive(report))
+        rfWithoutExceptions([&] { report = loaded = loadByTitle(request.title).release(); });
     const auto window = rfWithReport<int64_t>(report, 0, [&](RFRowframe& alive) { return create(request, alive); });
+    if (window <= 0 && rfInstanceIsAlive(loaded))
+        rfDestroyReport(*loaded);
     return window > 0 && rfControlReport(RFWindow(window)) ? RFWindow(window) : 0;
 }
 

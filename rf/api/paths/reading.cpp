@@ -1,6 +1,7 @@
 // The values at the end of a path: one item, those of a column or computed field, or rows of them.
 #include "rf/api/items.h"
 #include "rf/api/paths/path.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/objects/columns/column_requests.h"
 
 #include <numeric>
@@ -45,6 +46,7 @@ std::vector<int> rowsOf(const RFPath& path, const RFPathRange& range, int rowCou
 } // namespace
 
 RFPathResult rfStorageGetData(VmCall& call, const RFPath& path, RFPathIndexes indexes) {
+    const RFDataRows dataRows(*path.instance);
     RFPathRange range;
     if (const RFPathResult result = rfPathRange(path, indexes, range); result != done)
         return result;

@@ -2,6 +2,7 @@
 #include "rf/api/items.h"
 #include "rf/api/paths/path.h"
 #include "rf/engine/common/above/data_table.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -228,6 +229,7 @@ RFPathResult Assignment::store() {
 } // namespace
 
 RFPathResult rfStorageSetData(const RFPath& path, RFPathIndexes indexes, const RFHostValue& value) {
+    const RFDataRows dataRows(*path.instance);
     RFPathRange range;
     if (const RFPathResult result = rfPathRange(path, indexes, range); result != done)
         return result;

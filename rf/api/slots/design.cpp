@@ -1,7 +1,8 @@
 // Slots: checks and lists for design tools.
 #include "include/rowframe/design.h"
-#include "rf/api/design/checks.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/function_templates.h"
 
 namespace {
 

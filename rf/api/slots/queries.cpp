@@ -1,5 +1,7 @@
 // Slots: query mode and its criteria, and the dialog for expressions.
 #include "rf/api/slots/adapters.h"
+#include "rf/control/dialogs/criteria_grid.h"
+#include "rf/engine/common/query/query_mode.h"
 
 namespace RFExternalFunctions {
 
@@ -7,24 +9,42 @@ int32_t IsQueryMode(RFInstance* instance, int32_t* flag) {
     return rfSlotGives(instance, flag, [&](RFRowframe& report) { return report.instance.isQueryMode; });
 }
 
-int32_t AcceptCriteriaText(RFInstance* instance, int32_t, int16_t, RFText, int32_t* result) {
-    return rfSlotIsUnbuilt(instance, result);
+// Rows of criteria count from 0 in these two.
+int32_t AcceptCriteriaText(RFInstance* instance, int32_t row, int16_t column, RFText text, int32_t* result) {
+    return rfSlotAnswers(instance, result, [&](RFRowframe&) {
+        return RFQueryMode::of(*instance).AcceptCriteriaText(std::u16string(rfHostText(text)), column, row);
+    });
 }
 
-int32_t SetQueryCriteria(RFInstance* instance, int16_t, int32_t, RFText, int32_t* result) {
-    return rfSlotIsUnbuilt(instance, result);
+int32_t SetQueryCriteria(RFInstance* instance, int16_t column, int32_t row, RFText text, int32_t* result) {
+    return rfSlotAnswers(instance, result, [&](RFRowframe&) {
+        return !RFQueryMode::of(*instance).SetCriteria(rfHostText(text), column, row);
+    });
 }
 
-int32_t QueryModeCanChange(RFInstance*, int32_t*) {
-    return 0;
+int32_t QueryModeCanChange(RFInstance* instance, int32_t* flag) {
+    return rfSlotGives(instance, flag, [](RFRowframe& report) { return RFQueryMode::CanChange(report.instance); });
 }
 
-int32_t StoreQueryCriteriaData(RFInstance*, RFInstance*) {
-    return 0;
+int32_t StoreQueryCriteriaData(RFInstance* target, RFInstance* source) {
+    return rfLiveReport(source) && rfSlotDoes(target, [&](RFRowframe&) { rfCriteriaGridSaveData(*target, *source); });
 }
 
-int32_t ModifyExpressionDialog(RFInstance* instance, RFWindow, int32_t, int16_t, char16_t**, int32_t* result) {
-    return rfSlotGives(instance, result, [](RFRowframe&) { return RF_REFUSED; });
+// Who calls this wants the dialog, also for a quiet report.
+int32_t ModifyExpressionDialog(RFInstance* instance, RFWindow parent, int32_t, int16_t, char16_t** expression,
+                               int32_t* result) {
+    return rfSlotAnswers(instance, result, [&](RFRowframe&) -> int {
+        if (!expression)
+            return RF_REFUSED;
+        const RFMessageTarget* owner = rfFindWindow(parent);
+        const bool wasQuiet = std::exchange(instance->isQuiet, false);
+        const auto text = rfExpressionDialog(*instance, {.text = std::u16string(rfHostText(*expression)),
+                                                         .owner = owner ? owner->asParent() : CVParent()});
+        instance->isQuiet = wasQuiet;
+        if (text)
+            *expression = rfNewHostText(*text);
+        return text ? 0 : RF_REFUSED;
+    });
 }
 
 } // namespace RFExternalFunctions

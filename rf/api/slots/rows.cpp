@@ -1,7 +1,9 @@
 // Slots: rows, their order, and what has changed in them.
 #include "rf/api/items.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/control/dialogs/dialogs.h"
 #include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/search.h"
 #include "rf/engine/common/store/items.h"
@@ -128,7 +130,7 @@ int32_t Find(RFInstance* instance, RFText condition, int32_t start, int32_t end,
 int32_t SetFilter(RFInstance* instance, RFText condition, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
         report.SetFilterPending(false);
-        return report.SetFilter(rfHostText(condition));
+        return rfSetFilterOrAsk(report, condition);
     });
 }
 
@@ -140,7 +142,7 @@ int32_t Filter(RFInstance* instance) {
 }
 
 int32_t SetSort(RFInstance* instance, RFText keys, int32_t* result) {
-    return rfSlotAnswers(instance, result, [&](RFRowframe& report) { return report.SetSort(rfHostText(keys)); });
+    return rfSlotAnswers(instance, result, [&](RFRowframe& report) { return rfSetSortOrAsk(report, keys); });
 }
 
 int32_t Sort(RFInstance* instance, int32_t* result) {
@@ -209,6 +211,7 @@ int32_t IsNotSharing(RFInstance* instance, int32_t* flag) {
 
 int32_t PreallocateRows(RFInstance* instance, int32_t rows, int32_t count) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
+        const RFDataRows dataRows(report.instance);
         RFColumnTable& table = report.instance.columns->owner();
         if ((rows != RF_DELETED && rows != RF_FILTERED) || count > kMostMadeRows || table.rows().isInPass())
             return;

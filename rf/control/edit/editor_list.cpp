@@ -5,6 +5,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/theme/lookup.h"
@@ -31,6 +32,11 @@ RFListBoxCtrl::Look lookOf(const RFInstance& instance, const RFEditorPlan& plan)
 
 } // namespace
 
+const RFCodeTable& RFInPlaceEditor::listedCodes() const {
+    return rfIsQuerySortRow(m_instance, m_instance.columns->currentRow) ? rfQuerySortChoices()
+                                                                        : column().codeTable(m_instance);
+}
+
 void RFInPlaceEditor::makeList() {
     if (m_plan.list->isReport) {
         m_list = std::make_unique<RFReportList>(m_control, m_item.object, *m_plan.list);
@@ -38,7 +44,7 @@ void RFInPlaceEditor::makeList() {
     }
     auto box = std::make_unique<RFListBoxCtrl>(m_control.asParent(), lookOf(m_instance, m_plan),
                                                [this](int) { pickCurrentEntry(); });
-    const RFCodeTable& codes = column().codeTable(m_instance);
+    const RFCodeTable& codes = listedCodes();
     for (int index = 0; const RFCodeTableEntry& entry : codes.entries) {
         if (codes.findDisplay(entry.display) == index && codes.findValue(entry.value) == index)
             box->add(entry);

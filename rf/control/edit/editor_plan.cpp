@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
@@ -138,7 +139,7 @@ const RFColumnGob* rfEditableObject(RFInstance& instance) {
 }
 
 std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob& column) {
-    if (rfIsChoiceItem(column))
+    if (rfIsChoiceItem(instance, column, instance.evaluationRow))
         return std::nullopt;
     RFEditorPlan plan;
     plan.look.font = column.GetFont(instance);
@@ -147,11 +148,19 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     plan.look.limit = std::max<int>(0, column.limit);
     plan.takesEnter = holdsSeveralLines(instance, column);
     planColors(plan.look, instance, column);
-    if (rfHasImpliedList(instance, column))
+    if (instance.isQueryMode) { // a criterion is one line, and longer than a value
+        plan.look.limit = 0;
+        plan.takesEnter = false;
+    }
+    if (rfIsQuerySortRow(instance, instance.evaluationRow))
+        planStyle(plan, RFDropDownListSettings());
+    else if (rfInstanceUsesQueryPlainEdit(instance, column, instance.evaluationRow))
+        planStyle(plan, RFEditSettings());
+    else if (rfHasImpliedList(instance, column))
         planStyle(plan, RFDropDownListSettings{RFDropDownListOption::allowEdit});
     else
         std::visit([&](const auto& settings) { planStyle(plan, settings); }, column.edit);
-    if (const auto* mask = column.editAs<RFEditMaskSettings>())
+    if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, *mask);
     return plan;
 }

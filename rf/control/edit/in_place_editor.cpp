@@ -95,8 +95,7 @@ void RFInPlaceEditor::revert() {
 }
 
 void RFInPlaceEditor::load(bool isArriving) {
-    const bool hasNewList =
-        m_plan.list && (isArriving || (!m_plan.list->isReport && m_listed != column().codeTable(m_instance).text));
+    const bool hasNewList = m_plan.list && (isArriving || (!m_plan.list->isReport && m_listed != listedCodes().text));
     if (hasNewList)
         makeList();
     if (isArriving && m_plan.mask)

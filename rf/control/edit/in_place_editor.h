@@ -15,6 +15,8 @@
 class CVCalendar;
 class RFRowframeCtrl;
 
+class RFCodeTable;
+
 class RFInPlaceEditor final : public RFMessageTarget, private CVEditorOwner {
 public:
     explicit RFInPlaceEditor(RFRowframeCtrl& control);
@@ -75,6 +77,7 @@ private:
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool forward(const CVKeyStroke& stroke);
 
+    const RFCodeTable& listedCodes() const;
     void makeList();
     void placeList();
     void toggleList();

@@ -185,7 +185,7 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     if (!column || isStale(target) || column != rfCurrentObject(*m_instance.rowframe) ||
         target.item.row != m_instance.columns->currentRow)
         return;
-    if (!rfIsChoiceItem(*column))
+    if (!rfIsChoiceItem(m_instance, *column, target.item.row))
         return m_control.editor().click(target.point, hasArrived);
     m_control.BringUpToDate();
     const std::optional<CVRect> rect =

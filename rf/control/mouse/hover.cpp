@@ -75,7 +75,8 @@ void RFMouse::showHot(const RFHit& hit, CVPoint inView) {
     RFMarks& marks = m_control.marks();
     const RFGob* object = lightsUp(hit.object) && rfRendererOf(m_instance).theme() ? hit.object : nullptr;
     int choice = -1;
-    if (object && object->kind == RFObjectKind::column && rfIsChoiceItem(*static_cast<const RFColumnGob*>(object))) {
+    if (object && object->kind == RFObjectKind::column &&
+        rfIsChoiceItem(m_instance, *static_cast<const RFColumnGob*>(object), hit.row)) {
         const RFEvaluationRow row(m_instance, std::max(0, hit.row));
         choice = rfChoiceAt(rfLayOutChoices(m_instance, *static_cast<const RFColumnGob*>(object), hit.row, hit.rect),
                             inView);

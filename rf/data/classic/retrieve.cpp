@@ -1,7 +1,10 @@
 #include "rf/data/classic/retrieve.h"
 
 #include "platform/application.h"
+#include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/row_digest.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -20,10 +23,6 @@ constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at w
 constexpr int kMessageSelectError = 48;
 constexpr int kMessageColumnsDiffer = 49;
 constexpr int kMessageBadArguments = 68;
-
-bool isFetched(const RFColumnDef& column) {
-    return !column.isDeleted() && !column.compute && !column.isBlob() && !column.flags.has(RFColumnFlag::notFetched);
-}
 
 bool fits(ShrDbType type, const RFColumnDef& column) {
     const RFValueType wanted = column.type;
@@ -83,6 +82,22 @@ void warnOfOtherColumns(RFInstance& instance, const std::vector<ShrDbColumn>& re
         ShrLog(ShrLogSeverity::warning, fault);
 }
 
+// The host's way of asking, else ours.
+bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16string& select) {
+    const RFHostSettings* host = instance.states.find<RFHostSettings>();
+    if (!host || !host->askCriteria) {
+        const std::optional<std::u16string> merged = instance.extensions.ask.criteria(instance, select, transaction);
+        select = merged.value_or(u"");
+        return merged.has_value();
+    }
+    const RFInstanceGuard guard(instance);
+    const char16_t* merged = nullptr;
+    const bool isAnswered = host->askCriteria(&instance, select.c_str(), &merged) > 0 && merged;
+    guard.requireAlive();
+    select = isAnswered ? merged : u"";
+    return isAnswered;
+}
+
 } // namespace
 
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result) {
@@ -90,7 +105,7 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
     size_t next = 0;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[number];
-        if (!isFetched(column))
+        if (!column.isFetched())
             continue;
         if (next == result.size()) {
             match.isComplete = false;
@@ -146,6 +161,9 @@ int RFRetrieveDbi::Run(int rows) {
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
     if (!sql)
         return fail(kMessageBadArguments, {});
+    if (rfPromptsForCriteria(m_rowframe.instance) &&
+        (!askForCriteria(m_rowframe.instance, *m_context, sql->text) || isOver()))
+        return 0;
     m_sql = sql->text;
     if (const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
         return answer;

@@ -1,6 +1,7 @@
 #include "rf/data/classic/retrieve_text.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/criteria_sql.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/painted_select.h"
@@ -17,17 +18,17 @@ namespace {
 constexpr char16_t kMarker = u'\uFDD0';
 constexpr char16_t kFirstReference = u'\u4E00';
 
-std::u16string markReferences(const RFTable& table) {
+std::u16string markReferences(const std::u16string& source, const std::vector<RFArgumentRef>& references) {
     std::u16string text;
     size_t copied = 0;
-    for (size_t i = 0; i < table.references.size(); ++i) {
-        const RFArgumentRef& reference = table.references[i];
-        text.append(table.source, copied, reference.position - copied);
+    for (size_t i = 0; i < references.size(); ++i) {
+        const RFArgumentRef& reference = references[i];
+        text.append(source, copied, reference.position - copied);
         text += kMarker;
         text += char16_t(kFirstReference + i);
         copied = reference.position + reference.length;
     }
-    return text.append(table.source, copied);
+    return text.append(source, copied);
 }
 
 // Nothing equals null: "= " becomes a question for null.
@@ -57,11 +58,18 @@ void appendNullComparison(std::u16string& text) {
 class RetrieveText {
 public:
     RetrieveText(const RFInstance& instance, const CVTransaction& transaction)
-        : m_table(*instance.rowframe->table), m_arguments(instance.columns->arguments), m_transaction(transaction),
-          m_writer(transaction.connection->writer()), m_isProcedure(m_table.kind == RFTableKind::procedure) {}
+        : m_instance(instance), m_table(*instance.rowframe->table), m_arguments(instance.columns->arguments),
+          m_transaction(transaction), m_writer(transaction.connection->writer()),
+          m_isProcedure(m_table.kind == RFTableKind::procedure) {}
 
     std::optional<RFRetrieveSql> build() {
-        std::u16string source = markReferences(m_table);
+        const auto written =
+            rfHasCriteriaRows(m_instance) ? rfSelectWithCriteria(m_instance, m_writer) : m_table.source;
+        const auto references = written ? rfFindArgumentRefs(*written, m_table.arguments) : std::nullopt;
+        if (!references)
+            return std::nullopt;
+        m_references = *references;
+        std::u16string source = markReferences(*written, m_references);
         const bool isPainted = ShrIsPaintedSelect(source);
         if (isPainted) {
             auto select = ShrSelectToSql(source, m_writer);
@@ -69,7 +77,7 @@ public:
                 return std::nullopt;
             source = std::move(*select);
         }
-        if (isPainted || m_table.references.empty())
+        if (isPainted || m_references.empty())
             source = ShrSqlJoinLines(source);
         const bool binds = bindsValues();
         for (size_t i = 0; i < source.size(); ++i) {
@@ -78,8 +86,7 @@ public:
                 continue;
             }
             const bool isInList = ShrSqlIsInSelectList(source, i);
-            const RFRetrievalArgument& argument =
-                m_arguments[m_table.references[source[++i] - kFirstReference].argument];
+            const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
             if (!(argument.isArray ? appendArray(argument) : appendValue(argument, binds && !isInList, isInList)))
                 return std::nullopt;
         }
@@ -91,7 +98,7 @@ private:
         const ShrDbParameters& settings = m_transaction.parameters;
         const bool hasArray = std::any_of(m_arguments.begin(), m_arguments.end(),
                                           [](const RFRetrievalArgument& argument) { return argument.isArray; });
-        return !m_isProcedure && !settings.isOn(u"DisableBind") &&
+        return !m_isProcedure && !rfPromptsForCriteria(m_instance) && !settings.isOn(u"DisableBind") &&
                !(hasArray && settings.isOn(u"DisableBindWhenListInArgs"));
     }
 
@@ -123,11 +130,13 @@ private:
         return true;
     }
 
+    const RFInstance& m_instance;
     const RFTable& m_table;
     const std::vector<RFRetrievalArgument>& m_arguments;
     const CVTransaction& m_transaction;
     const ShrSqlWriter& m_writer;
     const bool m_isProcedure;
+    std::vector<RFArgumentRef> m_references;
     RFRetrieveSql m_sql;
 };
 
@@ -135,4 +144,9 @@ private:
 
 std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, const CVTransaction& transaction) {
     return RetrieveText(instance, transaction).build();
+}
+
+bool rfPromptsForCriteria(const RFInstance& instance) {
+    return instance.rowframe->table->kind == RFTableKind::select &&
+           instance.columns->columns[0].flags.has(RFColumnFlag::criteriaDialog);
 }

@@ -16,3 +16,5 @@ struct RFRetrieveSql {
 
 // Nothing when an argument cannot be written for this database, or the table's text is no select.
 std::optional<RFRetrieveSql> rfRetrieveBuildSql(const RFInstance& instance, const CVTransaction& transaction);
+// The user is shown the select and adds criteria to it: it holds the values of its arguments then.
+bool rfPromptsForCriteria(const RFInstance& instance);

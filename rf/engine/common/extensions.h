@@ -19,6 +19,7 @@ struct RFPrintRequest;
 struct RFSaveAsType;
 struct RFStatement;
 struct RFStoredPart;
+struct RFUserQuestions;
 
 // What a presentation style does beyond showing bands. Each step may be missing.
 struct RFStyle {
@@ -46,6 +47,7 @@ struct RFExtensions {
     void (*endReport)(RFInstance&); // with its window
     const RFDataAccess& data;
     const RFFileAccess& files;
+    const RFUserQuestions& ask;
     bool (*print)(RFRowframe&, const RFPrintRequest&);
     // A report that this one names, not yet made ready for use. Null when there is none.
     std::unique_ptr<RFInstance> (*loadReport)(const RFInstance& parent, std::u16string_view name);

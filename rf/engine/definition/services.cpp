@@ -4,9 +4,11 @@
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/above/save_as.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/extensions.h"
+#include "rf/engine/common/query/criteria_sql.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/painted_select.h"
 
 int32_t RFRowframe::Relayout(bool isFull) {
     instance.layout->placeRows(isFull);
@@ -62,12 +64,15 @@ std::optional<std::u16string> RFRowframe::GetSQLText() const {
     if (source.kind != RFTableKind::select)
         return std::nullopt;
     const CVTransaction* const transaction = source.connection.transaction;
-    if (!transaction || !transaction->connection || !ShrIsPaintedSelect(source.source))
+    if (!transaction || !transaction->connection)
         return source.source;
-    return ShrSelectToSql(source.source, transaction->connection->writer());
+    return rfSelectWithCriteria(RowOwner().instance, transaction->connection->writer());
 }
 
 int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments) {
+    if (instance.isQueryMode && instance.columns->typed && !rfAcceptText(*this))
+        return -1;
+    const RFDataRows dataRows(instance);
     const RFInstanceGuard guard(instance);
     const int result = instance.extensions.data.retrieve(*this, tellsEveryRow, arguments);
     if (auto* link = result >= 0 && guard.isAlive() ? RowOwner().instance.states.find<RFDataTableLink>() : nullptr)
@@ -84,6 +89,7 @@ int RFRowframe::CancelRetrieve() {
 }
 
 int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
+    const RFDataRows dataRows(instance);
     RFInstance& owner = RowOwner().instance;
     if (const auto* link = owner.states.find<RFDataTableLink>(); link && link->isLinked)
         return link->update(owner);
@@ -91,6 +97,7 @@ int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
 }
 
 int RFRowframe::ReselectRow(int row) {
+    const RFDataRows dataRows(instance);
     return instance.extensions.data.reselectRow(*this, row);
 }
 

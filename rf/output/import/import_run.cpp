@@ -4,6 +4,7 @@
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/evaluate.h"
@@ -73,14 +74,15 @@ public:
             return result;
 
         int count = 0, result = 0;
-        while (result == 0) {
-            result = importRow();
+        while (result == 0 && (!m_takesCriteria || count < m_report.RowCount())) {
+            result = importRow(count);
             if (result == 0 && ++count > range.endRow - range.startRow)
                 break;
             if (result == 0)
                 result = m_reader.NextRow();
         }
-        refresh();
+        if (!m_takesCriteria)
+            refresh();
         return result == 0 || result == RFImportData::kEndOfData ? count : result;
     }
 
@@ -100,9 +102,12 @@ private:
         return column >= 1 && column < int(m_targets.size()) ? column : 0;
     }
 
-    int importRow() {
-        rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText).flags.set(RFRowFlag::modified);
-        m_row = table().primary.rowCount() - 1;
+    // Criteria go into the rows that are there.
+    int importRow(int count) {
+        if (!m_takesCriteria)
+            rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText)
+                .flags.set(RFRowFlag::modified);
+        m_row = m_takesCriteria ? count : table().primary.rowCount() - 1;
         if (const int result = m_reader.SkipLeadingColumns(); result != 0)
             return result;
         const RFImportSettings& range = m_reader.settings;
@@ -172,6 +177,11 @@ private:
 
     // False ends the import.
     bool importItem(int column, Text text) {
+        if (m_takesCriteria) {
+            rfAcceptCriteriaText(m_report, text.value_or(u""), column, m_row + 1);
+            findTargets();
+            return true;
+        }
         const std::optional<RFValueView> value = convert(column, text);
         if (!value || !meetsRules(column, text))
             return reject(column, text ? std::optional<std::u16string>(*text) : std::nullopt);
@@ -232,6 +242,7 @@ private:
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
     RFImportData& m_reader;
+    const bool m_takesCriteria = m_instance.isQueryMode;
     ShrRegion m_region;
     RFColumnTable* m_table = nullptr; // of the report that owns the rows
     std::vector<Target> m_targets;    // by column
@@ -241,7 +252,11 @@ private:
 } // namespace
 
 int rfImportRun(RFRowframe& report, RFImportData& reader) {
-    if (report.instance.isQueryMode || report.instance.columns->rows().isInPass())
+    if (report.instance.columns->rows().isInPass())
         return RF_IMPORT_BAD_REQUEST;
+    // A report in query mode takes criteria; one that shows its rows takes rows for it.
+    std::optional<RFDataRows> dataRows;
+    if (!report.instance.isQueryMode)
+        dataRows.emplace(report.instance);
     return Import(report, reader).run();
 }

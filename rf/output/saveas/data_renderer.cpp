@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/text/text.h"
@@ -86,8 +87,7 @@ std::optional<ShrExportFormat> rfExporterFormat(RFSaveAsFormat format) {
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFInstance& instance = report.instance;
     const DataType& type = *dataTypeOf(info.format);
-    if (instance.isQueryMode) // criteria are no rows
-        return RF_FAILED;
+    const RFDataRows dataRows(instance);
     if (!rfAcceptTypedTexts(instance) && type.needsAcceptedText)
         return RF_FAILED;
     const int rows = report.RowCount();

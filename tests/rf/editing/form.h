@@ -58,6 +58,7 @@ struct Form : ScriptedUser, HostedReport {
     std::pair<int, int> at() const { return {currentRow(), currentColumn()}; }
     bool isListOpen() const { return control().editor().isListOpen(); }
 
+    using ScriptedUser::click, ScriptedUser::drag;
     void click(CVPoint point) { ScriptedUser::click(kWindow, point); }
     void drag(CVPoint from, CVPoint to) { ScriptedUser::drag(kWindow, from, kWindow, to); }
     // Without those of the moving mouse; they are forgotten then.

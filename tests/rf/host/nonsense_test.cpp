@@ -287,8 +287,7 @@ TEST_P(Nonsense, OutputAndEvents) {
 }
 
 TEST_P(Nonsense, WhatThisBuildLacks) {
-    TRY(RF_UNKNOWN, rfGenerateHTMLForm, rfBuildXHTMLTemplate, rfSetHTMLAction, rfOleActivateItem, rfExprDialog,
-        rfValidationExprDialog);
+    TRY(RF_UNKNOWN, rfGenerateHTMLForm, rfBuildXHTMLTemplate, rfSetHTMLAction, rfOleActivateItem);
     TRY(0, rfCrosstabDLG);
     TRY(RF_FAILED, rfSaveAsAscii);
 }

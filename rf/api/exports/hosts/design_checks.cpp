@@ -1,11 +1,12 @@
 // Exported functions: checks of expressions, the list of their functions, and what a definition needs.
 #include "include/rowframe/design.h"
 #include "include/rowframe/storage.h"
-#include "rf/api/design/checks.h"
 #include "rf/api/design/records.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/function_templates.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
 #include "runtime/text/text.h"
@@ -14,11 +15,7 @@
 
 namespace {
 
-constexpr int kMessageNotValid = 8, kMessageHasTotal = 9, kMessageNoCondition = 96;
-
-constexpr std::u16string_view kTemplates[] = {
-#include "rf/api/design/function_templates.inc"
-};
+constexpr int kMessageNotValid = 8;
 
 struct ParsedStatements {
     std::vector<RFProperty> all;
@@ -115,27 +112,6 @@ ResourceNames::ResourceNames(RFRowframe& report) {
 }
 
 } // namespace
-
-std::vector<std::u16string> rfFunctionTemplates(int level) {
-    const std::u16string range = level > 0     ? u"group " + ShrIntegerText(level)
-                                 : level == -2 ? u"page"
-                                 : level == -3 ? u"crosstab"
-                                               : u"all";
-    std::vector<std::u16string> texts;
-    for (const std::u16string_view pattern : kTemplates)
-        texts.push_back(rfFormatMessage(pattern, {range}));
-    return texts;
-}
-
-std::u16string rfFilterProblem(RFInstance& instance, std::u16string_view text) {
-    std::u16string problem;
-    const RFProperty condition = compile(instance, text, RFExprKind::any, problem);
-    if (!condition)
-        return problem;
-    if (condition->kind != RFExprKind::boolean)
-        return rfLoadMessage(kMessageNoCondition);
-    return condition->tree && rfExprContainsAggregate(*condition->tree) ? rfLoadMessage(kMessageHasTotal) : u"";
-}
 
 int32_t rfInfoVerifyCompute(RFExprCheck* record) {
     return check<bool>(record, [](RFInstance& instance, std::u16string_view text, std::u16string& problem) {

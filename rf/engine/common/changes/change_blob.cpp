@@ -1,6 +1,7 @@
 // The changes of a report as one block of bytes: what columns it has, then the marked rows of each buffer.
 #include "rf/engine/common/changes/change_rows.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/text/text.h"
@@ -46,6 +47,7 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
 } // namespace
 
 std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
+    const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     rowCount = 0;
     for (RFDataBuffer* buffer : table.buffers())
@@ -74,6 +76,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
 }
 
 int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
+    const RFDataRows dataRows(instance);
     constexpr int kOtherColumns = -3, kDamaged = -1;
     RFColumnTable& table = *instance.columns;
     RF_MI_DATA_BLOB_ITER stream(blob);

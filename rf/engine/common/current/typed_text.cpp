@@ -5,6 +5,7 @@
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/items.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -167,6 +168,17 @@ private:
     const std::u16string* m_outerText;
 };
 
+bool acceptCriterion(RFRowframe& report, int column) {
+    // The text stays typed while the host hears of it; asked again then, nothing is left to do.
+    if (!report.instance.columns->typed || report.instance.events.isRunning(RFEventCode::itemChanging))
+        return true;
+    const bool isAccepted =
+        rfAcceptCriteriaText(report, rfCurrentText(report).value_or(u""), column, rfCurrentRow(report));
+    if (isAccepted)
+        rfForgetTypedText(report);
+    return isAccepted;
+}
+
 } // namespace
 
 std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
@@ -218,7 +230,7 @@ bool rfAcceptText(RFRowframe& report) {
     if (instance.events.isRunning(RFEventCode::itemRefused) ||
         (instance.textBeingChecked && !instance.events.isRunning(RFEventCode::itemChanging)))
         return false;
-    return Acceptance(report, *object).run(*object);
+    return instance.isQueryMode ? acceptCriterion(report, object->column) : Acceptance(report, *object).run(*object);
 }
 
 bool rfAcceptTypedTexts(RFInstance& instance) {

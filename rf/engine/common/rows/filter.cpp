@@ -2,6 +2,7 @@
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/read_ahead.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
@@ -110,6 +111,7 @@ const std::u16string& RFRowframe::SetFilterPending() {
 }
 
 int RFRowframe::ApplyFilter() {
+    const RFDataRows dataRows(instance);
     if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);

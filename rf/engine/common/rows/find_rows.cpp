@@ -1,5 +1,6 @@
 // Rows by their ids, items that must not stay empty, and the heights of single rows.
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/required_item.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
@@ -29,6 +30,8 @@ int RFRowframe::GetRowFromRowId(int id, int bufferNumber) const {
 }
 
 std::optional<RFRequiredItem> RFRowframe::FindRequired(int buffer, int row, int column, bool onlyChanged) const {
+    if (instance.isQueryMode)
+        return RFQueryMode::of(instance).FindRequired(row, column);
     const RFColumnTable& table = *instance.columns;
     const RFDataBuffer* rows = table.buffer(buffer);
     if (!rows || rows == &table.deleted)

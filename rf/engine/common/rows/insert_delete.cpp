@@ -1,6 +1,7 @@
 // Rows come and go.
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/totals/totals.h"
@@ -25,6 +26,13 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     table.deleted.AppendRow(row);
 }
 
+// A report in query mode gets and loses rows of criteria.
+std::optional<RFDataRows> dataRowsUnlessCriteria(const RFInstance& instance, int buffer) {
+    if (instance.isQueryMode && buffer == 0)
+        return std::nullopt;
+    return std::optional<RFDataRows>(std::in_place, instance);
+}
+
 } // namespace
 
 int RFRowframe::RowCount() const {
@@ -32,14 +40,17 @@ int RFRowframe::RowCount() const {
 }
 
 int RFRowframe::FilteredCount() const {
+    const RFDataRows dataRows(instance);
     return instance.columns->filtered.rowCount();
 }
 
 int RFRowframe::DeletedCount() const {
+    const RFDataRows dataRows(instance);
     return instance.columns->deleted.rowCount();
 }
 
 int RFRowframe::InsertRow(int row, int bufferNumber) {
+    const std::optional<RFDataRows> dataRows = dataRowsUnlessCriteria(instance, bufferNumber);
     if (instance.presentation == RFPresentation::crosstab)
         return 0;
     if (!instance.columns->buffer(bufferNumber) || instance.columns->rows().isInPass())
@@ -64,6 +75,7 @@ int RFRowframe::InsertRow(int row, int bufferNumber) {
 }
 
 int RFRowframe::DeleteRow(int row, int bufferNumber) {
+    const std::optional<RFDataRows> dataRows = dataRowsUnlessCriteria(instance, bufferNumber);
     RFColumnTable& table = instance.columns->owner();
     RFDataBuffer* buffer = table.buffer(bufferNumber);
     if (instance.presentation == RFPresentation::crosstab)
@@ -91,6 +103,7 @@ int RFRowframe::DeleteRow(int row, int bufferNumber) {
 }
 
 void RFRowframe::ResetRows() {
+    const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
         return;
@@ -101,6 +114,7 @@ void RFRowframe::ResetRows() {
 }
 
 void RFRowframe::ResetUpdate() {
+    const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     table.deleted.DestroyRows(0, table.deleted.rowCount());
     for (RFDataBuffer* buffer :

@@ -1,6 +1,7 @@
 // Rows move between buffers and reports.
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 
@@ -117,6 +118,7 @@ std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buff
 } // namespace
 
 int RFRowframe::MoveRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
+    const RFDataRows dataRows(instance), targetRows(target);
     const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
     if (!move)
         return kBadArgument;
@@ -134,6 +136,7 @@ int RFRowframe::MoveRows(int first, int last, int buffer, RFInstance& target, in
 }
 
 int RFRowframe::CopyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
+    const RFDataRows dataRows(instance), targetRows(target);
     const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
     if (!move)
         return kBadArgument;
@@ -144,6 +147,7 @@ int RFRowframe::CopyRows(int first, int last, int buffer, RFInstance& target, in
 }
 
 int RFRowframe::DiscardRows(int first, int last, int bufferNumber) {
+    const RFDataRows dataRows(instance);
     RFDataBuffer* buffer = instance.columns->buffer(bufferNumber);
     if (!buffer)
         return kBadArgument;

@@ -6,6 +6,7 @@
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -27,6 +28,10 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRow
     for (size_t i = 0; i < rows->reports().size(); i++) {
         RFColumnTable& table = *rows->reports()[i];
         RFInstance& shown = table.instance;
+        if (&table.rows() != rows.get()) { // it shows criteria just now
+            RFQueryMode::of(shown).forgetParkedLayout();
+            continue;
+        }
         shown.totals->rowsChanged(event);
         if (!shown.rowframe)
             continue;

@@ -1,5 +1,6 @@
 // Several reports show the same rows: each lays them out, groups them and adds them up in its own way.
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -9,6 +10,7 @@ constexpr int kRefused = -5;
 } // namespace
 
 int RFRowframe::ShareData(RFInstance& other) {
+    const RFDataRows dataRows(instance), otherRows(other);
     RFColumnTable& owner = *instance.columns;
     RFColumnTable& peer = *other.columns;
     bool anyCrosstab =
@@ -23,12 +25,14 @@ int RFRowframe::ShareData(RFInstance& other) {
         rfTableDismissPeers(peer);
     if (other.rowframe && other.rowframe->table)
         other.rowframe->table->connection.retrieve = nullptr; // its rows would land among those of the owner
+    peer.dropCriteriaRows();
     peer.showRows(owner.sharedRows());
     rfInstanceRowsChanged(other, {RFRowsChange::replaced});
     return 0;
 }
 
 int RFRowframe::ShareDataOff() {
+    const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     if (table.ownsRows()) {
         rfTableDismissPeers(table);

@@ -2,6 +2,7 @@
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/wait_cursor.h"
@@ -113,6 +114,7 @@ bool RFRowframe::SortRows() {
 }
 
 int RFRowframe::Sort() {
+    const RFDataRows dataRows(instance);
     if (!rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);

@@ -17,28 +17,29 @@ std::u16string join(std::initializer_list<std::u16string_view> parts) {
     return text;
 }
 
+// So that more can follow: without a semicolon, and not in the middle of a comment.
+std::u16string ended(std::u16string_view sql) {
+    const bool isInComment = ShrSqlFindClause(join({sql, u" \uFDEF"}), u"\uFDEF", ShrSqlDepth::anywhere) == sql.npos;
+    if (!isInComment && ShrTrim(sql).ends_with(u';'))
+        sql = sql.substr(0, sql.rfind(u';'));
+    return join({sql, isInComment ? u"\n" : u""});
+}
+
 std::u16string mergeSqlWhere(std::u16string_view sql, std::u16string_view conditions) {
     size_t where = ShrSqlFindClause(sql, u"where");
     if (where == sql.npos) {
         size_t place = ShrSqlFindWhereInsertPoint(sql);
         std::u16string_view rest = sql.substr(place);
-        return join({sql.substr(0, place), u" where ", conditions, rest.empty() ? u"" : u" ", rest});
+        return join({ended(sql.substr(0, place)), u" where ", conditions, rest.empty() ? u"" : u" ", rest});
     }
-    size_t end = sql.size();
-    for (std::u16string_view clause : {u"group by", u"having", u"order by"}) {
-        size_t found = ShrSqlFindClause(sql, clause);
-        if (found != sql.npos) {
-            end = found;
-            break;
-        }
-    }
+    const size_t end = where + ShrSqlFindWhereInsertPoint(sql.substr(where));
     size_t start = where + std::u16string_view(u"where").size();
     std::u16string_view old = sql.substr(start, end - start);
     std::u16string_view rest = sql.substr(end);
     // Otherwise the new conditions would belong to the last alternative only.
     if (ShrSqlFindClause(old, u"or") != old.npos)
-        return join({sql.substr(0, start), u" (", ShrTrim(old), u") and ", conditions, u" ", rest});
-    return join({sql.substr(0, end), u" and ", conditions, u" ", rest});
+        return join({sql.substr(0, start), u" (", ended(ShrTrim(old)), u") and ", conditions, u" ", rest});
+    return join({ended(sql.substr(0, end)), u" and ", conditions, u" ", rest});
 }
 
 // Walks through a stored select from item to item.
@@ -157,8 +158,14 @@ std::u16string rfMergeOrderBy(std::u16string_view select, std::u16string_view or
         size_t old = PainterSelect(select).find(u"order(");
         return old == select.npos ? join({select, u" ", order}) : join({select.substr(0, old), order});
     }
-    constexpr std::u16string_view kOrderBy = u"order by ";
-    size_t old = ShrSqlFindClause(select, u"order by");
-    return old == select.npos ? join({select, u" order by ", order})
-                              : join({select.substr(0, old + kOrderBy.size()), order});
+    // What limits the rows stays behind the order.
+    const size_t old = ShrSqlFindClause(select, u"order by");
+    size_t end = select.size();
+    for (std::u16string_view clause : {u"limit", u"offset", u"fetch", u"for"})
+        end = std::min(end, ShrSqlFindClause(select, clause));
+    const std::u16string_view rest = end > old || old == select.npos ? select.substr(end) : u"";
+    if (old == select.npos)
+        return join({ended(select.substr(0, end)), u" order by ", order, rest.empty() ? u"" : u" ", rest});
+    const size_t list = old + ShrSqlFindClause(select.substr(old), u"by") + 2;
+    return join({select.substr(0, list), u" ", order, rest.empty() ? u"" : u" ", rest});
 }

@@ -17,6 +17,8 @@ RFColumnTable::RFColumnTable(RFInstance& instance)
 }
 
 RFColumnTable::~RFColumnTable() {
+    if (m_showsCriteria)
+        exchangeCriteriaRows();
     leaveRows();
 }
 
@@ -40,11 +42,33 @@ void RFColumnTable::showRows(std::shared_ptr<RFRowStore> rows) {
     m_rows = std::move(rows);
     m_reportIndex = int(m_rows->reports().size());
     m_rows->addReport(*this);
+    bindBuffers();
+    leaveCurrentItem();
+}
+
+void RFColumnTable::bindBuffers() {
     for (RFDataBuffer* buffer : buffers()) {
         buffer->m_store = m_rows.get();
         buffer->m_rows = &m_rows->rows(buffer->m_kind);
     }
-    leaveCurrentItem();
+}
+
+// The table stays among the reports of both stores.
+void RFColumnTable::exchangeCriteriaRows() {
+    if (!m_parkedRows) {
+        m_parkedRows = std::make_shared<RFRowStore>();
+        m_parkedRows->addReport(*this);
+    }
+    std::swap(m_rows, m_parkedRows);
+    m_showsCriteria = !m_showsCriteria;
+    bindBuffers();
+    if (m_showsCriteria)
+        columnsChanged();
+}
+
+void RFColumnTable::dropCriteriaRows() {
+    if (!m_showsCriteria)
+        m_parkedRows = nullptr;
 }
 
 void RFColumnTable::leaveCurrentItem() {
@@ -94,7 +118,7 @@ RFDataBuffer* RFColumnTable::buffer(int number) {
 void RFColumnTable::columnsChanged() {
     std::vector<RFValueType> types;
     for (const RFColumnDef& column : columns)
-        types.push_back(column.type);
+        types.push_back(m_showsCriteria && !types.empty() && !column.isDeleted() ? RFValueType::string : column.type);
     m_rows->setColumns(std::move(types));
 }
 
@@ -102,7 +126,7 @@ void RFColumnTable::syncColumns() {
     if (!m_rows->isEmpty() && m_rows->columns().size() == columns.size())
         return;
     columnsChanged();
-    if (m_rows->isEmpty() && ownsRows() && instance.rowframe && instance.rowframe->table)
+    if (m_rows->isEmpty() && ownsRows() && !m_showsCriteria && instance.rowframe && instance.rowframe->table)
         m_rows->setOnDisk(instance.rowframe->table->isStoredOnDisk);
 }
 

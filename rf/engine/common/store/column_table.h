@@ -43,6 +43,7 @@ struct RFColumnDef {
     RFColumnGob* object = nullptr; // shows the column; none for a column that is not shown
 
     bool isDeleted() const { return type == RFValueType::none; }
+    bool isFetched() const { return !isDeleted() && !compute && !isBlob() && !flags.has(RFColumnFlag::notFetched); }
     bool isBlob() const { return type == RFValueType::blob || type == RFValueType::ink; }
 };
 
@@ -92,6 +93,11 @@ public:
     RFColumnTable& owner() const { return *m_rows->reports().front(); }
     // Shows the rows of another report, or a store of its own again. Columns must be of the same types.
     void showRows(std::shared_ptr<RFRowStore> rows);
+    // For query mode, whose rows hold a text for each column: the rows that are not shown wait meanwhile.
+    void exchangeCriteriaRows(); // they are made at the first time
+    void dropCriteriaRows();     // while they wait
+    bool hasCriteriaRows() const { return m_parkedRows != nullptr; }
+    RFRowStore* criteriaRows() const { return m_showsCriteria ? m_rows.get() : m_parkedRows.get(); }
     // The same number of columns with the same types; a date column may stand for a datetime column.
     bool hasSameColumns(const RFColumnTable& other) const;
     // The rows can be written back to a database: deleted ones are kept until then.
@@ -119,8 +125,10 @@ private:
     friend class RFDataBuffer;
     void syncColumns();
     void leaveRows();
+    void bindBuffers();
     RFItem makeItem(int column, const RFValueView& value);
 
-    std::shared_ptr<RFRowStore> m_rows;
+    std::shared_ptr<RFRowStore> m_rows, m_parkedRows;
+    bool m_showsCriteria = false;
     int m_reportIndex = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/above/data_table.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/row_changes.h"
 
@@ -36,6 +37,7 @@ bool accepts(const RFColumnTable& table, int column, RFValueType given) {
 } // namespace
 
 RFItemAnswer<bool> rfTableIsItemNull(const RFColumnTable& table, const RFItemPlace& place) {
+    const RFDataRows dataRows(table.instance);
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
         return problem;
     return itemAt(table, place).isNull();
@@ -43,6 +45,7 @@ RFItemAnswer<bool> rfTableIsItemNull(const RFColumnTable& table, const RFItemPla
 
 RFItemAnswer<RFValueView> rfTableGetItemTyped(const RFColumnTable& table, RFValueType asType,
                                               const RFItemPlace& place) {
+    const RFDataRows dataRows(table.instance);
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
         return problem;
     RFValueType type = table.columns[place.column].type;
@@ -59,6 +62,7 @@ RFItemAnswer<RFValueView> rfTableGetItemTyped(const RFColumnTable& table, RFValu
 }
 
 RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, const RFItemPlace& place) {
+    const RFDataRows dataRows(table.instance);
     if (place.column < 1 || place.column >= table.count())
         return RFItemResult::noColumn;
     if (!isTyped(table.columns[place.column].type))
@@ -74,6 +78,7 @@ RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, co
 }
 
 RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemPlace& place) {
+    const RFDataRows dataRows(table.instance);
     RFItemResult problem = check(table, place);
     if (problem == RFItemResult::noRow)
         return RFItemResult::noBuffer;
@@ -102,6 +107,7 @@ RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemP
 }
 
 RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place, const RFValueView& value) {
+    const RFDataRows dataRows(table.instance);
     if (RFRowsBeingSaved::includes(table))
         return RFItemResult::noRow;
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
@@ -121,6 +127,7 @@ RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place,
 }
 
 RFItemAnswer<RFRowStatus> rfTableGetRowStatus(const RFColumnTable& table, int buffer, int row) {
+    const RFDataRows dataRows(table.instance);
     const RFDataBuffer* rows = table.buffer(buffer);
     if (!rows)
         return RFItemResult::noBuffer;
@@ -130,6 +137,7 @@ RFItemAnswer<RFRowStatus> rfTableGetRowStatus(const RFColumnTable& table, int bu
 }
 
 RFItemResult rfTableSetRowStatus(RFColumnTable& table, int buffer, int row, int status) {
+    const RFDataRows dataRows(table.instance);
     if (RFRowsBeingSaved::includes(table))
         return RFItemResult::noRow;
     RFDataBuffer* rows = table.buffer(buffer);
@@ -142,6 +150,7 @@ RFItemResult rfTableSetRowStatus(RFColumnTable& table, int buffer, int row, int 
 }
 
 RFItemAnswer<bool> rfTableGetColumnStatus(const RFColumnTable& table, const RFItemPlace& place) {
+    const RFDataRows dataRows(table.instance);
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
         return problem;
     const RFRow& row = table.buffer(place.buffer)->row(place.row - 1);
@@ -151,6 +160,7 @@ RFItemAnswer<bool> rfTableGetColumnStatus(const RFColumnTable& table, const RFIt
 }
 
 RFItemResult rfTableSetColumnStatus(RFColumnTable& table, const RFItemPlace& place, int status) {
+    const RFDataRows dataRows(table.instance);
     if (RFRowsBeingSaved::includes(table))
         return RFItemResult::noRow;
     if (RFItemResult problem = check(table, place); problem != RFItemResult::done)
@@ -162,6 +172,7 @@ RFItemResult rfTableSetColumnStatus(RFColumnTable& table, const RFItemPlace& pla
 }
 
 int rfTableModifiedCount(const RFColumnTable& table) {
+    const RFDataRows dataRows(table.instance);
     int count = 0;
     for (const RFDataBuffer* rows : {&table.primary, static_cast<const RFDataBuffer*>(&table.filtered)})
         for (int row = 0; row < rows->rowCount(); ++row)

@@ -58,6 +58,8 @@ private:
 } // namespace
 
 void RFTotals::sortGroups() {
+    if (m_instance.isQueryMode) // criteria stay where they were typed
+        return;
     if (m_instance.columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
         return;
     GroupSorter sorter(m_instance, *this);

@@ -2,6 +2,7 @@
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -39,6 +40,8 @@ void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
     RFRowframe& report = *instance.rowframe;
     ++instance.changeCount;
+    if (instance.columns->hasCriteriaRows() && context.effects != RFFlags<RFModifyEffect>())
+        RFQueryMode::of(instance).forgetParkedLayout();
     instance.hasRowProperties |= context.hasRowProperties;
     if (context.effects.has(RFModifyEffect::regroup))
         instance.totals->markStale();

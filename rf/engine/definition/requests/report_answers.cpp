@@ -51,11 +51,6 @@ std::u16string storageInFull(const RFRowframe& report) {
     return u"Total:" + bytes + u",Count:" + ShrIntegerText(memory.pieces) + u",Alloc:" + bytes + u",Free:0";
 }
 
-// Unless a room above has a query mode.
-std::u16string sortsNoQuery(const RFRowframe&) {
-    return u"no";
-}
-
 std::u16string objectNames(const RFRowframe& report) {
     return rfDescribeObjectNames(report, false);
 }
@@ -96,8 +91,6 @@ constexpr RFAttribute kAnswers[] = {
     unanswered(u"horizontalscrollposition"),
     unanswered(u"horizontalscrollposition2"),
     unanswered(u"horizontalscrollsplit"),
-    unanswered(u"queryclear").unlisted(),
-    answer<sortsNoQuery>(u"querysort"),
     unanswered(u"selected"),
     unanswered(u"selected.data"),
     answer<storage>(u"storage"),

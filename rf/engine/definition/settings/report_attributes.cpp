@@ -1,5 +1,6 @@
 // The attributes of the report statement and of requests about the report as a whole.
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/rowframe.h"
@@ -388,7 +389,6 @@ constexpr RFAttribute kTableRequests[] = {request(yesNo<&RFTable::retrievesAsNee
 
 constexpr RFAttribute kState[] = {
     yesNo<&RFInstance::isNestedChild>(u"nested").answersOnly(),
-    yesNo<&RFInstance::isQueryMode>(u"querymode").answersOnly(),
 };
 
 const RFRowframe& reportOf(const RFObject& object) {
@@ -462,6 +462,7 @@ const RFAttributeTable& RFRowframe::attributes() const {
         ::settings(kSettingRequests),
         ::table(kTableRequests),
         ::instance(kState),
+        ::instance(rfQueryAttributes()),
         own<RFRowframe>(rfReportAnswers()),
     });
     return table;

@@ -1,6 +1,7 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -73,6 +74,7 @@ bool takeRowsForNewColumns(RFInstance& instance) {
 } // namespace
 
 bool rfModifyCreateColumn(RFModifyContext& context) {
+    const RFDataRows dataRows(context.instance);
     RFColumnTable& table = *context.instance.columns;
     // One pair of parentheses will do; a second one around the column has always been accepted.
     size_t start = context.scanner.position();
@@ -100,6 +102,7 @@ bool rfModifyCreateColumn(RFModifyContext& context) {
 }
 
 bool rfModifyDestroyColumn(RFModifyContext& context) {
+    const RFDataRows dataRows(context.instance);
     RFInstance& instance = context.instance;
     RFColumnTable& table = *instance.columns;
     int number = 0;
@@ -121,6 +124,7 @@ bool rfModifyDestroyColumn(RFModifyContext& context) {
 }
 
 bool rfModifyTable(RFModifyContext& context) {
+    const RFDataRows dataRows(context.instance);
     if (!context.scanner.expect(ShrTokenClass::open))
         return false;
     auto parts = rfSyntaxReadTable(context);
@@ -152,6 +156,7 @@ bool rfModifyTable(RFModifyContext& context) {
         rfModifyDestroyObject(context, *object);
     recompileExpressions(context);
     destroyBrokenFields(context);
+    RFQueryMode::of(instance).takeCriteriaFrom(*old);
     rfTableApplyRowSettings(instance);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     context.effects.set(RFModifyEffect::relayout);

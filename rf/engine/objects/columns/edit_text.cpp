@@ -27,6 +27,8 @@ std::u16string rfInstanceValueDataText(RFInstance& instance, const RFValueView& 
 }
 
 std::u16string rfInstanceFormatItem(RFInstance& instance, const RFValueView& value, const RFColumnGob& column) {
+    if (instance.isQueryMode)
+        return rfInstanceValueDataText(instance, value);
     if (value.isNull())
         return {};
     std::u16string text;
@@ -50,7 +52,7 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
     if (!instance.columns->primary.isRow(row))
         return {};
     const RFValueView item = instance.columns->primary.item(row, column.column);
-    if (item.isNull()) {
+    if (item.isNull() && !instance.isQueryMode) {
         const RFCodeTable& table = column.codeTable(instance);
         const int entry = table.findValue(u"null!");
         return entry >= 0 ? table.entries[size_t(entry)].display : std::u16string();

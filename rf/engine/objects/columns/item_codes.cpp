@@ -1,5 +1,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 
@@ -18,6 +20,8 @@ bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {
 }
 
 std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
+    if (rfInstanceUsesQueryPlainEdit(instance, column, instance.columns->currentRow))
+        return std::nullopt;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         if (const int entry = report->findData(code); entry >= 0)
             return report->entries()[size_t(entry)].display;
@@ -26,6 +30,8 @@ std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumn
 }
 
 std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, std::u16string_view word) {
+    if (rfInstanceUsesQueryPlainEdit(instance, column, instance.columns->currentRow))
+        return std::nullopt;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
         if (const int index = report->findDisplay(word); index >= 0) {
             const RFDropDownReport::Entry& entry = report->entries()[size_t(index)];

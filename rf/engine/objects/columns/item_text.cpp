@@ -1,11 +1,13 @@
 #include "rf/engine/objects/columns/item_text.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -50,6 +52,14 @@ int findEntry(RFInstance& instance, const RFCodeTable& table, const RFValueView&
     return table.findValue(plain);
 }
 
+// As it was typed, or the word that was picked for it. What is not sorted by looks empty.
+std::u16string criterionText(RFInstance& instance, const RFColumnGob& column, int row, const RFValueView& cell) {
+    if (cell.isNull() || !rfIsText(cell.type) || (rfIsQuerySortRow(instance, row) && cell.text.starts_with(u'(')))
+        return {};
+    const bool isPlain = rfInstanceUsesQueryPlainEdit(instance, column, row);
+    return (isPlain ? std::nullopt : rfWordForCode(instance, column, cell.text)).value_or(std::u16string(cell.text));
+}
+
 } // namespace
 
 void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
@@ -79,6 +89,10 @@ const RFCodeTable& RFColumnGob::codeTable(const RFInstance& instance) const {
 std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     const RFEvaluationRow evaluation(instance, row + rowInDetail);
     const RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
+    if (instance.isQueryMode) {
+        buffer.formatColor = 0;
+        return buffer.text = criterionText(instance, *this, row, item);
+    }
     const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
     if (const auto* mask = editAs<RFEditMaskSettings>())
         buffer.formatColor = formatWithMask(instance, *mask, pattern, item, buffer.text);

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -132,8 +133,9 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
 
 } // namespace
 
-bool rfIsChoiceItem(const RFColumnGob& column) {
-    return column.editAs<RFCheckBoxSettings>() || column.editAs<RFRadioButtonsSettings>();
+bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int row) {
+    return (column.editAs<RFCheckBoxSettings>() || column.editAs<RFRadioButtonsSettings>()) &&
+           !rfInstanceUsesQueryPlainEdit(instance, column, row);
 }
 
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {

@@ -25,7 +25,7 @@ struct RFChoice {
     RFChoiceLook look = RFChoiceLook::plain;
 };
 
-bool rfIsChoiceItem(const RFColumnGob&);
+bool rfIsChoiceItem(const RFInstance&, const RFColumnGob&, int row);
 // The choices of an item that stands in a rectangle, for a row counted from 0. One for a check box, one for each entry
 // of the code table for radio buttons.
 std::vector<RFChoice> rfLayOutChoices(RFInstance&, const RFColumnGob&, int row, const CVRect& rect);

@@ -1,6 +1,7 @@
 // Items of columns, each in the way its edit style shows it while nobody edits it.
 #include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -52,6 +53,9 @@ RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) con
                          .hasArrow = isShown && !options.has(Option::showList),
                          .scrollsAcross = isShown || options.has(Option::autoHScroll)};
     };
+    if (rfInstanceUsesQueryPlainEdit(m_instance, column, m_instance.evaluationRow))
+        return rfIsQuerySortRow(m_instance, m_instance.evaluationRow) ? dropDown(RFFlags<RFDropDownListOption>())
+                                                                      : ItemStyle();
     if (hasFocus(column) && rfHasImpliedList(m_instance, column))
         return dropDown(RFFlags(RFDropDownListOption::allowEdit));
     if (const auto* edit = column.editAs<RFEditSettings>())
@@ -79,7 +83,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
         return 1;
     const RFEvaluationRow evaluation(m_instance, row);
     const ItemStyle style = styleOf(column);
-    const bool isChoice = rfIsChoiceItem(column);
+    const bool isChoice = rfIsChoiceItem(m_instance, column, row);
     int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance);
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
         defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
@@ -139,7 +143,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     lettering.formatColor = m_text.formatColor;
     if (settings.replacesTabWithSpace)
         lettering.text = m_text.text = withBlanksForTabs(lettering.text);
-    if (!column.options.has(RFDataOption::isPicture))
+    if (!column.options.has(RFDataOption::isPicture) || m_instance.isQueryMode)
         paintText(column, lettering);
     else if (!m_repeated.hides(column))
         paintPicture(column, lettering.text, place, {});

@@ -1,0 +1,83 @@
+/* Asking the user, and searching by example (docs/searching.md). rfSetFilter and rfSetSort ask when their text is null,
+ * and a retrieve does when it lacks its arguments. A report with nouserprompt=yes, a data store and a program without a
+ * display never ask: the dialog counts as cancelled. */
+#ifndef ROWFRAME_DIALOGS_H
+#define ROWFRAME_DIALOGS_H
+
+#include <rowframe.h>
+#include <rowframe/arguments.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
+RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report);
+
+/* Let the user edit an expression, or a condition. 0 after OK: `out` has the new text then, for rfStgFree, or null for
+ * an empty one where that is allowed. Else RF_REFUSED. */
+RF_API int16_t rfExprDialog(RFWindow window, const char16_t* expression, void* ignored, char16_t** out,
+                            int16_t may_be_empty);
+RF_API int16_t rfValidationExprDialog(RFWindow window, const char16_t* rule, void* ignored, char16_t** out,
+                                      int16_t may_be_empty);
+
+/* Asks for criteria, and gives the select with them, for rfStgFree; null after Cancel. `select_arguments` are those
+ * that the select names. With `names`, every column takes criteria, which may refer to these as ":name"; the dialog
+ * then starts with `criteria` and gives the new ones in the select's place: tabs between the cells, a row a line. */
+RF_API char16_t* rfQryDialog(RFWindow window, const char16_t* select, const RFArgumentInfo* names,
+                             const char16_t* criteria, const RFArgumentInfo* select_arguments);
+
+/* RF_WM_COMMAND, with the number of a button or check box as `first`, works that control of the open dialog of the
+ * kind. They answer 1 when such a dialog is open. The controls' numbers stand in docs/searching.md. */
+RF_API int64_t rfFilterDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfModifyExprDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t RF_SortDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfSelectArgDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfQryDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+RF_API int64_t rfMessageBoxDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+/* RF_WM_KEYDOWN with a key that steers, for the value field of the arguments dialog that has the focus. */
+RF_API int64_t RF_SubClassArgEditProc(RFWindow field, uint32_t message, int64_t first, int64_t second);
+/* File boxes place themselves: it leaves every message to them, and answers 0. */
+RF_API int64_t RF_Print_Filename_Proc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+
+/* The criteria grid as a page of the host's own sheet. The host adopts a widget (rfAdoptWindow) and hands that window's
+ * messages to RF_QMXcritDlgProc:
+ *   RF_WM_INITDIALOG (0, RFCriteriaPage*) builds the page; the record must last until RF_WM_DESTROY, which ends it.
+ *   RF_WM_NOTIFY (0, RFPageNotice*)
+ * The adopted window's procedure hears RF_PAGE_CHANGED and RF_PAGE_UNCHANGED, and RF_WM_COMMAND 1 for Enter. */
+enum { RF_WM_NOTIFY = 78, RF_WM_INITDIALOG = 272, RF_PAGE_CHANGED = 1128, RF_PAGE_UNCHANGED = 1133 };
+enum { RF_PAGE_ENTERED = -200, RF_PAGE_LEFT = -201, RF_PAGE_APPLY = -202, RF_PAGE_HELP = -205 };
+enum { RF_PAGE_REBUILD = 0x20, RF_PAGE_BUILT = 0x40, RF_PAGE_HANDED_OVER = 0x80 };
+
+typedef struct {
+    int32_t code;       /* RF_PAGE_ENTERED ... */
+    int32_t is_refused; /* set for RF_PAGE_LEFT and RF_PAGE_APPLY: 1 when the page must stay */
+} RFPageNotice;
+
+typedef struct RFCriteriaPage {
+    RFWindow window; /* of the report */
+    int64_t help;
+    void *heap, *pool; /* not used */
+    void (*apply)(struct RFCriteriaPage* page);
+    const char16_t* select;
+    char16_t** criteria; /* the host's text: null, or one that rfStgFree takes */
+    const RFArgumentInfo *select_arguments, *names;
+    void* reserved;
+    uint8_t flags; /* RF_PAGE_REBUILD is the host's to set: the page is built again when it is entered next */
+} RFCriteriaPage;
+
+RF_API int64_t RF_QMXcritDlgProc(RFWindow page, uint32_t message, int64_t first, int64_t second);
+/* Puts the criteria that were applied last in the place of the host's text. 0 when the record names no report. */
+RF_API int32_t rfInvokeCriteriaUpdate(RFCriteriaPage* page);
+
+/* Entries for dialog editors, for which a report has no settings: they answer 0, the procedure 1. */
+RF_API int32_t rfControlFlags(void);
+RF_API int32_t rfControlInfo(void);
+RF_API int32_t rfControlStyle(void);
+RF_API int64_t rfControlStyleDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,33 @@
+// The dialogs of a report, with the numbers of their controls.
+#pragma once
+
+#include "resources/dialogs/template.h"
+
+#include <string>
+
+// What the filter and the expression dialog have in common
+struct CVExpressionTemplate {
+    CVDialogTemplate dialog;
+    int text, verify, help, functions, columns;
+};
+extern const CVExpressionTemplate kFilterDialog, kExpressionDialog;
+
+namespace sortDialog {
+enum { keys = 111, sources = 112, help = 116 };
+extern const CVDialogTemplate kTable;
+} // namespace sortDialog
+
+namespace criteriaDialog {
+enum { grid = 111, help = 112 };
+extern const CVDialogTemplate kTable, kPage;
+} // namespace criteriaDialog
+
+// The controls of each further row have numbers that are higher by a step.
+namespace argumentsDialog {
+enum { marker = 110, position, name, type, value, isNull = 135, step = 5, rows = 4 };
+enum { bar = 130, help, frame, cancelAll, remember };
+extern const CVDialogTemplate kTable;
+} // namespace argumentsDialog
+
+// The definitions of the library "typ": lists that are reports. Empty for any other name.
+std::u16string cvListDefinition(std::u16string_view name);

@@ -1,0 +1,210 @@
+// Exported functions: dialogs and their procedures.
+#include "include/rowframe/dialogs.h"
+
+#include "platform/dialogs/user.h"
+#include "platform/module.h"
+#include "resources/dialogs/tables.h"
+#include "rf/api/entry.h"
+#include "rf/api/host_arguments.h"
+#include "rf/control/dialogs/criteria_dialog.h"
+#include "rf/control/message_table.h"
+#include "rf/engine/common/query/query_mode.h"
+
+#include <map>
+
+namespace {
+
+int16_t editExpression(RFWindow window, RFExpressionQuestion question, char16_t** out) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        const auto text = out ? rfExpressionDialog(report.instance, question) : std::nullopt;
+        if (text)
+            *out = text->empty() ? nullptr : rfNewHostText(*text);
+        return text ? 0 : out ? RF_REFUSED : RF_UNKNOWN;
+    });
+}
+
+RFCriteriaQuestion criteriaQuestion(RFInstance& instance, const char16_t* select, const RFArgumentInfo* names,
+                                    const char16_t* criteria, const RFArgumentInfo* selectArguments) {
+    RFCriteriaQuestion question{std::u16string(rfHostText(select)), rfArgumentsOfHost(selectArguments)};
+    if (names) {
+        question.names.emplace();
+        for (const RFRetrieveArgument& argument : rfArgumentsOfHost(names))
+            question.names->push_back(argument.name);
+    }
+    if (names && criteria)
+        RFQueryMode::of(instance).savedCriteria = criteria;
+    return question;
+}
+
+// The criteria grid in a window of the host.
+class CriteriaPage {
+public:
+    CriteriaPage(RFWindow window, RFCriteriaPage& record) : m_window(window), m_record(record) {}
+
+    // By the host's window. They outlast the program's end rather than its windows.
+    static std::map<RFWindow, std::shared_ptr<CriteriaPage>>& all() {
+        static auto& pages = *new std::map<RFWindow, std::shared_ptr<CriteriaPage>>;
+        return pages;
+    }
+
+    bool build() {
+        RFInstance* report = rfControlReport(m_record.window);
+        const RFMessageTarget* window = rfFindWindow(m_window);
+        if (!report || !window || !window->asParent().widget())
+            return false;
+        m_dialog.reset();
+        const RFCriteriaQuestion question =
+            criteriaQuestion(*report, m_record.select, m_record.names, m_record.criteria ? *m_record.criteria : nullptr,
+                             m_record.select_arguments);
+        m_dialog = std::make_shared<RFCriteriaDialog>(
+            *report, question, window->asParent(),
+            RFCriteriaDialog::Sheet{[this] { setChanged(true); },
+                                    [to = m_window] { rfPostMessage(to, RF_WM_COMMAND, kOkButton); }});
+        m_record.flags = uint8_t((m_record.flags | RF_PAGE_BUILT) & ~RF_PAGE_REBUILD);
+        setChanged(false);
+        return true;
+    }
+
+    bool hear(RFPageNotice& notice) {
+        if (!rfControlReport(m_record.window))
+            return false;
+        if (notice.code == RF_PAGE_ENTERED)
+            return !(m_record.flags & RF_PAGE_REBUILD) || build();
+        if (notice.code == RF_PAGE_HELP) {
+            constexpr int kHelpKind = 200;
+            if (const auto show = CVModule("cvsys").entry<void(int64_t, int32_t)>("CV_HelpForDialogEx"))
+                show(m_record.help, kHelpKind);
+            return true;
+        }
+        if (notice.code != RF_PAGE_LEFT && notice.code != RF_PAGE_APPLY)
+            return false;
+        const std::shared_ptr<RFCriteriaDialog> dialog = m_dialog;
+        notice.is_refused = dialog && (m_isChanged || !(m_record.flags & RF_PAGE_HANDED_OVER)) && !dialog->apply();
+        if (!notice.is_refused && notice.code == RF_PAGE_APPLY && m_isChanged && all().contains(m_window)) {
+            setChanged(false);
+            if (m_record.apply)
+                m_record.apply(&m_record);
+        }
+        return true;
+    }
+
+private:
+    void setChanged(bool isChanged) {
+        m_isChanged = isChanged;
+        rfPostMessage(m_window, isChanged ? RF_PAGE_CHANGED : RF_PAGE_UNCHANGED, m_window);
+    }
+
+    const RFWindow m_window;
+    RFCriteriaPage& m_record;
+    std::shared_ptr<RFCriteriaDialog> m_dialog;
+    bool m_isChanged = false;
+};
+
+bool runPage(RFWindow window, uint32_t message, RFParameter parameter) {
+    auto& pages = CriteriaPage::all();
+    if (message == RF_WM_INITDIALOG && parameter && rfFindWindow(window))
+        pages[window] = std::make_shared<CriteriaPage>(window, *parameter.address<RFCriteriaPage>());
+    const std::shared_ptr<CriteriaPage> page = pages.contains(window) ? pages[window] : nullptr;
+    if (page && message == RF_WM_DESTROY)
+        return pages.erase(window);
+    if (!page || !parameter)
+        return false;
+    if (message == RF_WM_INITDIALOG)
+        return page->build() || !pages.erase(window);
+    return message == RF_WM_NOTIFY && page->hear(*parameter.address<RFPageNotice>());
+}
+
+} // namespace
+
+int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report) {
+    return rfWithReport<int32_t>(report ? report : rfControlReport(window), RF_UNKNOWN,
+                                 [](RFRowframe& alive) { return RFQueryMode::CanChange(alive.instance); });
+}
+
+int16_t rfExprDialog(RFWindow window, const char16_t* expression, void*, char16_t** out, int16_t mayBeEmpty) {
+    return editExpression(window, {std::u16string(rfHostText(expression)), false, mayBeEmpty != 0}, out);
+}
+
+int16_t rfValidationExprDialog(RFWindow window, const char16_t* rule, void*, char16_t** out, int16_t mayBeEmpty) {
+    return editExpression(window, {std::u16string(rfHostText(rule)), true, mayBeEmpty != 0}, out);
+}
+
+char16_t* rfQryDialog(RFWindow window, const char16_t* select, const RFArgumentInfo* names, const char16_t* criteria,
+                      const RFArgumentInfo* selectArguments) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& report) {
+        RFInstance& instance = report.instance;
+        const auto merged =
+            select
+                ? rfQueryCriteriaDialog(instance, criteriaQuestion(instance, select, names, criteria, selectArguments))
+                : std::nullopt;
+        return merged ? rfNewHostText(names ? RFQueryMode::of(instance).savedCriteria : *merged) : nullptr;
+    });
+}
+
+int64_t rfFilterDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return RFReportDialog::procedure(kFilterDialog.dialog, message, first);
+}
+
+int64_t rfModifyExprDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return RFReportDialog::procedure(kExpressionDialog.dialog, message, first);
+}
+
+int64_t RF_SortDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return RFReportDialog::procedure(sortDialog::kTable, message, first);
+}
+
+int64_t rfSelectArgDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return RFReportDialog::procedure(argumentsDialog::kTable, message, first);
+}
+
+int64_t RF_SubClassArgEditProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return message == RF_WM_KEYDOWN &&
+           RFReportDialog::sendKey(argumentsDialog::kTable,
+                                   {CVKey(first), CVWindow::isPossible() ? CVWindow::heldKeys() : CVHeldKeys()});
+}
+
+int64_t rfQryDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return RFReportDialog::procedure(criteriaDialog::kTable, message, first);
+}
+
+int64_t rfMessageBoxDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    if (message == RF_WM_COMMAND && uint16_t(first) == kOkButton)
+        cvCloseMessageBox();
+    return message == RF_WM_COMMAND || message == RF_WM_INITDIALOG;
+}
+
+int64_t RF_Print_Filename_Proc(RFWindow, uint32_t, int64_t, int64_t) {
+    return 0;
+}
+
+int64_t RF_QMXcritDlgProc(RFWindow page, uint32_t message, int64_t, int64_t second) {
+    bool isHandled = false;
+    rfWithoutExceptions([&] { isHandled = runPage(page, message, {second}); });
+    return isHandled;
+}
+
+int32_t rfInvokeCriteriaUpdate(RFCriteriaPage* page) {
+    return rfWithWindow<int32_t>(page ? page->window : 0, 0, [&](RFRowframe& report) {
+        const std::u16string& saved = RFQueryMode::of(report.instance).savedCriteria;
+        if (page->criteria)
+            rfStgFree(page->window, std::exchange(*page->criteria, saved.empty() ? nullptr : rfNewHostText(saved)));
+        page->flags |= RF_PAGE_HANDED_OVER;
+        return 1;
+    });
+}
+
+int32_t rfControlFlags() {
+    return 0;
+}
+
+int32_t rfControlInfo() {
+    return 0;
+}
+
+int32_t rfControlStyle() {
+    return 0;
+}
+
+int64_t rfControlStyleDlgProc(RFWindow, uint32_t, int64_t, int64_t) {
+    return 1;
+}

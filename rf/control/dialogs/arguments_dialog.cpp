@@ -1,0 +1,182 @@
+// The dialog that asks for the values of a retrieve's arguments, four at a time.
+#include "platform/dialogs/remembered.h"
+#include "platform/module.h"
+#include "resources/dialogs/tables.h"
+#include "rf/control/dialogs/dialogs.h"
+#include "rf/control/dialogs/report_dialog.h"
+#include "rf/engine/common/above/questions.h"
+#include "rf/engine/common/messages.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+using namespace argumentsDialog;
+
+constexpr int kMessageNoValue = 83, kCancelledAll = -1;
+constexpr std::u16string_view kUntitled = u"Preview - (untitled)";
+
+std::u16string typeName(RFValueType type, bool isArray) {
+    constexpr int kString = 150, kStringArray = 155, kDecimal = 293;
+    return rfLoadMessage(type == RFValueType::decimal ? kDecimal + isArray
+                                                      : (isArray ? kStringArray : kString) + int(type) - 1);
+}
+
+// Values are remembered for those who develop a report, and run it again and again.
+bool isBeingDeveloped() {
+    const auto targetName = cvLoadedFunction<const char16_t*()>("CV_UtilGetCVTargetName");
+    return targetName && targetName();
+}
+
+class ArgumentsDialog final : public RFReportDialog {
+public:
+    explicit ArgumentsDialog(RFInstance& instance)
+        : RFReportDialog(instance, kTable, help, &RFHelpSettings::retrieveArgument),
+          m_arguments(instance.columns->arguments), m_texts(m_arguments.size()) {
+        if (!instance.isNestedChild && !instance.messageTitle.empty() && isBeingDeveloped())
+            m_key = u"RetrieveArg\\" + instance.messageTitle;
+        m_dialog.setShown(remember, !m_key.empty());
+        m_dialog.setEnabled(remember, instance.messageTitle != kUntitled);
+        if (const auto remembered = m_key.empty() ? std::nullopt : cvRemembered(m_key)) {
+            std::copy_n(remembered->begin(), std::min(remembered->size(), m_texts.size()), m_texts.begin());
+            m_dialog.setValue(remember, true);
+        }
+        m_dialog.setShown(bar, count() > rows);
+        m_dialog.setRange(bar, 0, lastFirst(), 1, rows);
+        fill();
+        m_dialog.focus(value);
+    }
+
+    const std::vector<std::optional<std::u16string>>& texts() const { return m_texts; }
+
+private:
+    int count() const { return int(m_arguments.size()); }
+    int lastFirst() const { return std::max(count() - rows, 0); }
+    // Of a control of this kind; -1 for any other.
+    static int rowOf(int id, int kind) {
+        return id >= kind && id < kind + rows * step && (id - kind) % step == 0 ? (id - kind) / step : -1;
+    }
+
+    void fill() {
+        m_dialog.setValue(bar, m_first);
+        for (int row = 0; row < rows; ++row) {
+            const size_t index = size_t(m_first + row);
+            const int offset = row * step;
+            for (const int id : {position, name, type, value, isNull})
+                m_dialog.setShown(id + offset, index < m_arguments.size());
+            if (index >= m_arguments.size())
+                continue;
+            m_dialog.setText(position + offset, ShrIntegerText(int(index) + 1));
+            m_dialog.setText(name + offset, m_arguments[index].name);
+            m_dialog.setText(type + offset, typeName(m_arguments[index].type, m_arguments[index].isArray));
+            m_dialog.setText(value + offset, m_texts[index].value_or(u""));
+            m_dialog.setValue(isNull + offset, !m_texts[index]);
+        }
+    }
+
+    void scrollTo(int first) {
+        if (first = std::clamp(first, 0, lastFirst()); first != std::exchange(m_first, first))
+            fill();
+    }
+
+    void goTo(int argument) {
+        argument = std::clamp(argument, 0, count() - 1);
+        scrollTo(std::clamp(m_first, argument - rows + 1, argument));
+        m_dialog.focus(value + (argument - m_first) * step);
+    }
+
+    void heard(int id, CVNotice notice) override {
+        const int row = std::max(rowOf(id, value), rowOf(id, isNull));
+        if (rowOf(id, value) >= 0 && notice == CVNotice::focusGot) {
+            m_dialog.repaint(marker + std::exchange(m_marked, row) * step);
+            m_dialog.repaint(marker + row * step);
+        } else if (row >= 0 && (notice == CVNotice::changed || notice == CVNotice::clicked)) {
+            const bool isNone = notice == CVNotice::clicked && m_dialog.value(id);
+            m_texts[size_t(m_first + row)] = isNone ? std::nullopt : std::optional(m_dialog.text(value + row * step));
+            m_dialog.setValue(isNull + row * step, isNone);
+            if (isNone)
+                m_dialog.setText(value + row * step, u"");
+        } else if (id == bar && notice == CVNotice::changed) {
+            scrollTo(m_dialog.value(bar));
+        } else if (id == cancelAll && notice == CVNotice::clicked) {
+            end(kCancelledAll);
+        } else if (id == kOkButton && notice == CVNotice::clicked) {
+            accept();
+        }
+    }
+
+    bool keyPressed(int id, const CVKeyStroke& stroke) override {
+        if (rowOf(id, value) < 0)
+            return false;
+        const int argument = m_first + rowOf(id, value);
+        const int next = argument + (stroke.held.shift ? -1 : 1);
+        if (stroke.key == CVKey::tab && (next < 0 || next == count()))
+            m_dialog.focus(next < 0 ? kCancelButton : kOkButton);
+        else if (stroke.key == CVKey::tab)
+            goTo(next);
+        else if (stroke.key == CVKey::up || stroke.key == CVKey::down)
+            goTo(argument + (stroke.key == CVKey::up ? -1 : 1));
+        else if (stroke.key == CVKey::pageUp || stroke.key == CVKey::pageDown)
+            scrollTo(m_first + (stroke.key == CVKey::pageUp ? -rows : rows)), goTo(m_first);
+        else if (stroke.held.control && (stroke.key == CVKey::home || stroke.key == CVKey::end))
+            goTo(stroke.key == CVKey::home ? 0 : count());
+        else
+            return false;
+        return true;
+    }
+
+    void wheelTurned(int angle) override { scrollTo(m_first + (angle > 0 ? -1 : 1)); }
+
+    void paint(int id, CVDevice& device, CVSize size) override {
+        const int half = std::min(size.width, size.height) / 3, middle = size.height / 2;
+        for (int x = 0; rowOf(id, marker) == m_marked && x < half; ++x)
+            device.fillRect({size.width / 3 + x, middle - half + x, size.width / 3 + x + 1, middle + half - x},
+                            GetSysColor(CVSystemColor::windowText));
+    }
+
+    // Empty when the value will do.
+    std::u16string complaintAbout(size_t index) const {
+        const RFRetrievalArgument& argument = m_arguments[index];
+        if (!m_texts[index])
+            return argument.isArray ? rfLoadMessage(kMessageNoValue, argument.name) : u"";
+        const std::vector<RFValue> elements = argument.isArray
+                                                  ? rfParseArrayArgument(*m_texts[index], RFValueType::string)
+                                                  : std::vector{RFValue(RFValueView::ofText(*m_texts[index]))};
+        for (const RFValue& element : elements)
+            if (!element.isNull() && !ShrParseValue(element.view().text, argument.type))
+                return rfFormatMessage(u"Argument '%s' needs a %s, which '%s' is not.",
+                                       {argument.name, ShrLower(typeName(argument.type, false)), element.view().text});
+        return {};
+    }
+
+    void accept() {
+        for (size_t index = 0; index < m_arguments.size(); ++index) {
+            if (const std::u16string complaint = complaintAbout(index); !complaint.empty()) {
+                warn(complaint);
+                return goTo(int(index));
+            }
+        }
+        if (!m_key.empty())
+            m_dialog.value(remember) ? cvRemember(m_key, m_texts) : cvForget(m_key);
+        end(1);
+    }
+
+    const std::vector<RFRetrievalArgument> m_arguments;
+    std::vector<std::optional<std::u16string>> m_texts; // nothing: null
+    std::u16string m_key;                               // under which they are remembered; empty: they are not
+    int m_first = 0, m_marked = 0;
+};
+
+} // namespace
+
+std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance& instance) {
+    if (!RFReportDialog::mayOpen(instance) || instance.columns->arguments.empty() || RFArgumentPrompts::areCancelled())
+        return {};
+    ArgumentsDialog dialog(instance);
+    const int result = dialog.run();
+    if (result == kCancelledAll)
+        RFArgumentPrompts::cancel();
+    return result == 1 ? rfInstanceArgumentsFromTexts(instance, dialog.texts()) : std::nullopt;
+}

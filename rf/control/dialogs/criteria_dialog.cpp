@@ -1,0 +1,100 @@
+#include "rf/control/dialogs/criteria_dialog.h"
+
+#include "resources/dialogs/tables.h"
+#include "rf/control/dialogs/criteria_grid.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/criteria_sql.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/database/transaction.h"
+
+namespace {
+using namespace criteriaDialog;
+constexpr int kMessageRequired = 33, kMessageNotPossible = 37, kMessageInvalid = 101;
+} // namespace
+
+RFCriteriaDialog::RFCriteriaDialog(RFInstance& instance, const RFCriteriaQuestion& question)
+    : RFReportDialog(instance, kTable, help, &RFHelpSettings::retrieveCriteria) {
+    buildGrid(question);
+}
+
+RFCriteriaDialog::RFCriteriaDialog(RFInstance& instance, const RFCriteriaQuestion& question, const CVParent& window,
+                                   Sheet sheet)
+    : RFReportDialog(instance, kPage, help, &RFHelpSettings::retrieveCriteria), m_sheet(std::move(sheet)) {
+    buildGrid(question);
+    m_dialog.showInside(window);
+}
+
+void RFCriteriaDialog::buildGrid(const RFCriteriaQuestion& question) {
+    std::u16string error;
+    auto report =
+        rfCompile(m_instance.extensions, rfCriteriaGridSyntax(m_instance, question, m_dialog.font()).value_or(u""),
+                  error, m_instance.host);
+    if (!report)
+        return;
+    report->messageTitle = m_instance.messageTitle;
+    const int line = report->units.fromPixelsY(m_dialog.font().linePixels);
+    rfInstanceModify(*report, rfFormatMessage(u"rowframe.header.height=%ld rowframe.detail.height=%ld", {line, line}));
+    m_grid = std::make_unique<RFPlacedReport>(std::move(report), m_dialog, grid, RF_HORIZONTAL_BAR,
+                                              std::bind_front(&RFCriteriaDialog::hearGrid, this));
+    rfCriteriaGridSetup(m_instance, m_grid->instance(), question);
+    m_grid->control().takeFocus();
+}
+
+int RFCriteriaDialog::hearGrid(RFEventCode code) {
+    if (code == RFEventCode::enterPressed) {
+        m_grid->control().post(
+            [this](RFRowframeCtrl&) { m_sheet ? std::function(m_sheet->enterPressed)() : m_dialog.click(kOkButton); });
+        return 1;
+    }
+    if (m_sheet && (code == RFEventCode::textEdited || code == RFEventCode::itemChanging))
+        std::function(m_sheet->changed)(); // the host may end the page
+    else if (code == RFEventCode::tabbedOut || code == RFEventCode::tabbedBackOut)
+        m_dialog.focus(code == RFEventCode::tabbedOut ? kOkButton : kCancelButton);
+    return 0;
+}
+
+void RFCriteriaDialog::heard(int id, CVNotice notice) {
+    if (id == kOkButton && notice == CVNotice::clicked && apply())
+        end(1);
+}
+
+bool RFCriteriaDialog::apply() {
+    if (!m_grid || !m_grid->isThere() || !m_grid->instance().isQueryMode)
+        return false;
+    m_guard.requireAlive();
+    RFRowframe& report = m_grid->report();
+    if (!rfAcceptText(report))
+        return m_grid->control().takeFocus(), false;
+    m_guard.requireAlive();
+    if (const auto missing = report.FindRequired(0, 1, 1, false)) {
+        const RFInstanceGuard guard(report.instance);
+        warn(rfLoadMessage(kMessageRequired, rfInstanceDescribe(report.instance, missing->columnName + u"_t.text")));
+        guard.requireAlive();
+        rfSetCurrentItem(report, missing->row, missing->column);
+        return m_grid->control().takeFocus(), false;
+    }
+    // Without a connection, standard SQL is all that can be written.
+    const CVTransaction* transaction = report.table->connection.transaction;
+    const std::optional<std::u16string> select = rfSelectWithCriteria(
+        report.instance, transaction && transaction->connection ? transaction->connection->writer()
+                                                                : ShrSqlWriter(ShrSqlDialectOf(u"")));
+    if (!select)
+        return warn(rfLoadMessage(kMessageInvalid)), false;
+    m_select = *select;
+    rfCriteriaGridSaveData(m_instance, report.instance);
+    return true;
+}
+
+std::optional<std::u16string> rfQueryCriteriaDialog(RFInstance& instance, const RFCriteriaQuestion& question) {
+    if (!RFReportDialog::mayOpen(instance))
+        return {};
+    if (!RFQueryMode::takesCriteria(instance))
+        return rfShowMessage(instance, rfLoadMessage(kMessageNotPossible)), std::nullopt;
+    RFCriteriaDialog dialog(instance, question);
+    return dialog.run() ? std::optional(dialog.select()) : std::nullopt;
+}

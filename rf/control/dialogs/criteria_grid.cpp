@@ -1,0 +1,160 @@
+#include "rf/control/dialogs/criteria_grid.h"
+
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/gen/generate.h"
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
+
+namespace {
+
+constexpr int kLeastWidth = 1000, kMarkerWidth = 160; // thousandths of an inch
+constexpr int32_t kButtonFace = 0x4000000, kWindow = 0x40000000, kWindowText = 0x2000000;
+
+// Requests about one column of the grid, in which "@" stands for its number.
+class ColumnRequests {
+public:
+    ColumnRequests(RFInstance& grid, int number) : m_grid(grid), m_number(ShrIntegerText(number)) {}
+
+    void apply(std::u16string pattern, std::initializer_list<RFMessageArgument> arguments = {}) const {
+        for (size_t at; (at = pattern.find(u'@')) != pattern.npos;)
+            pattern.replace(at, 1, m_number);
+        rfInstanceModify(m_grid, rfFormatMessage(pattern, arguments));
+    }
+    int measure(std::u16string_view attribute) const {
+        return rfReadLeadingInteger(rfInstanceDescribe(m_grid, u'#' + m_number + u'.' + std::u16string(attribute)));
+    }
+
+private:
+    RFInstance& m_grid;
+    const std::u16string m_number;
+};
+
+std::u16string_view yesNo(bool isOn) {
+    return isOn ? u"yes" : u"no";
+}
+
+void dropDownReport(const ColumnRequests& column, const RFDropDownSettings& settings) {
+    using enum RFDropDownOption;
+    column.apply(
+        u"#@.ddrf.limit=0 #@.ddrf.allowedit=yes #@.ddrf.case=any #@.ddrf.autohscroll=yes #@.ddrf.useasborder=no "
+        u"#@.ddrf.autoretrieve=yes #@.ddrf.hscrollbar=%s #@.ddrf.hsplitscroll=%s #@.ddrf.vscrollbar=%s "
+        u"#@.ddrf.percentwidth=%d #@.ddrf.datacolumn=\"%s\" #@.ddrf.displaycolumn=\"%s\" #@.ddrf.name=\"%s\"",
+        {yesNo(settings.options.has(hScrollBar)), yesNo(settings.options.has(hSplitScroll)),
+         yesNo(settings.options.has(vScrollBar)), settings.percentWidth, rfSyntaxEscapeText(settings.dataColumn),
+         rfSyntaxEscapeText(settings.displayColumn), rfSyntaxEscapeText(settings.name)});
+}
+
+// A check box lists its values alone.
+std::u16string listedValues(const RFInstance& report, const RFColumnGob& object) {
+    const RFCodeTable& codes = object.codeTable(report);
+    if (!object.editAs<RFCheckBoxSettings>())
+        return codes.text;
+    std::u16string values;
+    for (const RFCodeTableEntry& entry : std::span(codes.entries).first(std::min<size_t>(codes.entries.size(), 3))) {
+        for (const char16_t character : entry.value)
+            values.append(character == u'/' ? 2 : 1, character);
+        values += u'/';
+    }
+    return values;
+}
+
+// False when the column is typed plainly.
+bool takeList(const ColumnRequests& column, const RFInstance& report, const RFColumnGob& object) {
+    if (object.options.has(RFDataOption::criteriaOverridesEdit))
+        return false;
+    if (const auto* dropDown = object.editAs<RFDropDownSettings>())
+        return dropDownReport(column, *dropDown), true;
+    const auto* list = object.editAs<RFDropDownListSettings>();
+    const bool hasCodes = object.editAs<RFEditSettings>() && !object.codeTable(report).entries.empty();
+    if (!list && !hasCodes && !object.editAs<RFCheckBoxSettings>() && !object.editAs<RFRadioButtonsSettings>())
+        return false;
+    column.apply(
+        u"#@.ddlb.limit=0 #@.ddlb.allowedit=yes #@.ddlb.case=any #@.ddlb.autohscroll=yes #@.ddlb.useasborder=no "
+        u"#@.ddlb.sorted=%s #@.ddlb.vscrollbar=%s #@.values=\"%s\"",
+        {yesNo(list && list->options.has(RFDropDownListOption::sorted)),
+         yesNo(list && list->options.has(RFDropDownListOption::vScrollBar)),
+         rfSyntaxEscapeText(listedValues(report, object))});
+    return true;
+}
+
+// True when it has a list.
+bool setUpColumn(const ColumnRequests& column, const RFInstance& report, const RFColumnGob* object) {
+    column.apply(u"#@.alignment=0 column_@_t.alignment=0");
+    if (column.measure(u"width") < kLeastWidth)
+        column.apply(u"#@.width=%d", {kLeastWidth});
+    if (object && object->options.has(RFDataOption::criteriaRequired))
+        column.apply(u"#@.criteria.required=yes column_@_t.font.underline=1");
+    const bool hasList = object && takeList(column, report, *object);
+    if (!hasList)
+        column.apply(u"#@.criteria.override_edit=yes");
+    return hasList;
+}
+
+} // namespace
+
+std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, const RFCriteriaQuestion& question,
+                                                   const CVDialogFont& font) {
+    RFResultDescription description;
+    for (int number = 1; number < report.columns->count(); ++number) {
+        const RFColumnDef& column = report.columns->columns[size_t(number)];
+        description.columns.push_back({.name = u"column_" + ShrIntegerText(number),
+                                       .type = column.isFetched() ? column.type : RFValueType::string,
+                                       .length = int32_t(std::clamp<uint32_t>(column.length, 1, 20)),
+                                       .decimals = column.scale,
+                                       .label = column.name.empty() ? column.databaseName : column.name});
+    }
+    const std::u16string letters =
+        rfFormatMessage(u"font.height=%d font.weight=400 font.pitch=1 font.family=2 font.face=\"%s\" color=%ld",
+                        {-font.points, rfSyntaxEscapeText(font.face), kWindowText});
+    const std::u16string style = rfFormatMessage(
+        u"rowframe(color= %ld units=2) text(%s) column(%s Background.Color=%ld Background.Mode=2)  style(type=grid)",
+        {kButtonFace, letters, letters, kWindow});
+    return rfSyntaxFromDesc(description, {question.select, question.arguments, style}).syntax;
+}
+
+void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQuestion& question) {
+    const RFInstanceGuard guard(report);
+    grid.libraries = report.libraries;
+    std::vector<int> asked, withList;
+    for (int number = 1; number < std::min(report.columns->count(), grid.columns->count()); ++number) {
+        const RFColumnDef& own = report.columns->columns[size_t(number)];
+        const ColumnRequests column(grid, number);
+        grid.columns->columns[size_t(number)].databaseName = own.databaseName;
+        grid.columns->columns[size_t(number)].flags.set(RFColumnFlag::notFetched, !own.isFetched());
+        if (!own.isFetched() ||
+            (!question.names && (!own.flags.has(RFColumnFlag::criteriaDialog) || own.databaseName.empty()))) {
+            column.apply(u"#@.visible=0 #@.tabsequence=0");
+            continue;
+        }
+        asked.push_back(number);
+        column.apply(u"#@.tabsequence=%d", {10 * number});
+        if (setUpColumn(column, report, own.object))
+            withList.push_back(number);
+    }
+    for (const int number : withList) {
+        const ColumnRequests column(grid, number);
+        column.apply(
+            u"create text(band=header name=dd_indicator_@_t text='▾' alignment='1' color='%ld' background.mode='1' "
+            u"font.height='-8' x='%ld' y='20' width='%d' height='160')",
+            {kWindowText, column.measure(u"x") + column.measure(u"width") - kMarkerWidth - 20, kMarkerWidth});
+    }
+    const std::u16string saved = RFQueryMode::of(report).savedCriteria;
+    grid.rowframe->SetTransaction(question.transaction ? question.transaction
+                                                       : report.rowframe->table->connection.transaction);
+    RFQueryMode& query = RFQueryMode::of(grid);
+    query.knownNames = question.names;
+    if (!grid.isQueryMode && !query.Toggle())
+        return;
+    query.loadCriteriaText(saved);
+    if (!asked.empty())
+        rfSetCurrentItem(*grid.rowframe, 1, asked.front());
+    guard.requireAlive();
+}
+
+void rfCriteriaGridSaveData(RFInstance& report, RFInstance& grid) {
+    RFQueryMode::of(report).savedCriteria = RFQueryMode::of(grid).criteriaText();
+}

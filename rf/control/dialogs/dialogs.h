@@ -1,0 +1,41 @@
+// Where a host leaves something out, the user is asked. All of these give nothing when the user gives up, when the
+// report is quiet or has no window, and when nobody is there. They throw when the report ended while its dialog was
+// open.
+#pragma once
+
+#include "platform/windows/parent.h"
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/definition/table/table.h"
+
+#include <optional>
+#include <string>
+
+class CVTransaction;
+
+std::optional<std::u16string> rfFilterDialog(RFInstance&);
+std::optional<std::u16string> rfSortDialog(RFInstance&);
+
+struct RFExpressionQuestion {
+    std::u16string text;
+    bool isRule = false; // it must be a condition
+    bool mayBeEmpty = false;
+    std::u16string title = {};
+    CVParent owner = {}; // none: the report's window
+};
+std::optional<std::u16string> rfExpressionDialog(RFInstance&, const RFExpressionQuestion&);
+
+std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance&);
+
+struct RFCriteriaQuestion {
+    std::u16string select;
+    std::vector<RFRetrieveArgument> arguments = {}; // that the select names
+    // With these every column takes criteria, which may refer to them as ":name".
+    std::optional<std::vector<std::u16string>> names = {};
+    CVTransaction* transaction = nullptr; // none: that of the report
+};
+// The select with the criteria. They are kept as the report's saved criteria, with which the next dialog starts.
+std::optional<std::u16string> rfQueryCriteriaDialog(RFInstance&, const RFCriteriaQuestion&);
+
+// As SetFilter and SetSort, for a host's text: the user is asked when it is null.
+int rfSetFilterOrAsk(RFRowframe&, const char16_t* text);
+int rfSetSortOrAsk(RFRowframe&, const char16_t* text);

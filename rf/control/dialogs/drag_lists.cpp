@@ -1,0 +1,147 @@
+#include "rf/control/dialogs/drag_lists.h"
+
+#include "resources/dialogs/tables.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/engine/definition/compiler.h"
+#include "runtime/text/text.h"
+
+namespace {
+// In thousandths of an inch
+constexpr int kMarkerEnd = 41, kMarkerRise = 52, kIndent = 40;
+} // namespace
+
+RFDragLists::RFDragLists(const RFExtensions& extensions, CVDialog& dialog, Listener listener)
+    : m_extensions(extensions), m_dialog(dialog), m_listener(std::move(listener)),
+      m_rowHeight(rfDialogLineHeight(dialog.font())) {}
+
+void RFDragLists::add(int place, std::u16string_view definition, bool takesEntries) {
+    std::u16string error;
+    auto report =
+        std::make_unique<RFPlacedReport>(rfCompile(m_extensions, cvListDefinition(definition), error), m_dialog, place,
+                                         0, std::bind_front(&RFDragLists::hear, this, place));
+    const CVDialogFont font = m_dialog.font();
+    report->modify(rfFormatMessage(
+        u"rowframe.detail.height=%ld entry.y=%ld entry.height=%ld entry.font.height=%ld entry.font.face=\"%s\"",
+        {m_rowHeight, m_rowHeight / 10, m_rowHeight - m_rowHeight / 10, -font.points, rfSyntaxEscapeText(font.face)}));
+    m_lists[place] = {std::move(report), takesEntries};
+}
+
+int RFDragLists::count(int list) const {
+    return (*this)[list].report().RowCount();
+}
+
+std::u16string RFDragLists::text(Spot spot, int column) const {
+    return rfTableGetItemString(*(*this)[spot.list].instance().columns, {0, spot.row, column}).value;
+}
+
+void RFDragLists::setText(Spot spot, std::u16string_view text, int column) {
+    rfTableSetItemTyped(*(*this)[spot.list].instance().columns, {0, spot.row, column}, RFValueView::ofText(text));
+}
+
+int RFDragLists::insert(Spot before, std::u16string_view text) {
+    const int row = (*this)[before.list].report().InsertRow(before.row);
+    setText({before.list, row}, text);
+    return row;
+}
+
+void RFDragLists::move(Spot from, int beforeRow) {
+    RFPlacedReport& list = (*this)[from.list];
+    if (beforeRow != from.row && beforeRow != from.row + 1)
+        list.report().MoveRows(from.row, from.row, 0, list.instance(), beforeRow, 0);
+}
+
+void RFDragLists::remove(Spot spot) {
+    (*this)[spot.list].report().DeleteRow(spot.row);
+}
+
+void RFDragLists::select(Spot spot) {
+    for (const auto& [id, list] : m_lists)
+        rfSelectRow(list.report->report(), 0, false);
+    if (spot.row > 0)
+        rfSelectRow((*this)[spot.list].report(), spot.row, true);
+}
+
+int RFDragLists::hear(int list, RFEventCode code) {
+    if (!m_lists.contains(list))
+        return 0;
+    const RFPlacedReport& report = (*this)[list];
+    const auto& arguments = report.instance().events.arguments;
+    const CVPoint point{int(arguments[0].number), int(arguments[1].number)};
+    const RFMouse::Clicked clicked = report.control().mouse().clicked();
+    const bool isOnEntry = clicked.row > 0 && clicked.column <= 1;
+    if (code == RFEventCode::resized) {
+        fitToWidth(list);
+    } else if (code == RFEventCode::enterPressed) {
+        report.control().post([this](RFRowframeCtrl&) { m_dialog.click(kOkButton); });
+        return 1;
+    } else if (code == RFEventCode::clicked && isOnEntry) {
+        select(m_dragged = {list, clicked.row});
+        track(point);
+        return 1;
+    } else if (code == RFEventCode::doubleClicked && isOnEntry) {
+        select({list, clicked.row});
+        rfWithoutExceptions([&] { m_listener.doubleClicked({list, clicked.row}); });
+        select({});
+        return 1;
+    } else if (code == RFEventCode::mouseMoved && m_dragged.list == list) {
+        track(point);
+    } else if (code == RFEventCode::mouseReleased && m_dragged.list == list) {
+        const Spot target = track(point), from = std::exchange(m_dragged, {});
+        select({});
+        report.modify(u"rowframe.pointer=''");
+        if (target.list != 0)
+            showMarker(target.list, {});
+        rfWithoutExceptions([&] { m_listener.dropped(from, target); });
+    }
+    return 0;
+}
+
+void RFDragLists::fitToWidth(int list) {
+    const RFPlacedReport& report = (*this)[list];
+    const int width = report.instance().units.fromPixelsX(report.control().window()->pictureSize().width);
+    const int directionWidth = report.instance().columns->count() > 2 ? 3 * m_rowHeight : 0;
+    report.modify(rfFormatMessage(u"entry.width=%ld r1.x2=%ld r3.x=%ld",
+                                  {std::max(width - directionWidth - 2 * kIndent, 0), width, width - kMarkerEnd}));
+    if (directionWidth > 0)
+        report.modify(rfFormatMessage(u"direction.x=%ld direction.width=%ld direction.height=%ld",
+                                      {width - directionWidth, directionWidth - kIndent, m_rowHeight}));
+}
+
+RFDragLists::Spot RFDragLists::track(CVPoint inDraggedList) {
+    const RFPlacedReport& source = (*this)[m_dragged.list];
+    const CVPoint onScreen = source.control().window()->toScreen(inDraggedList);
+    Spot target;
+    for (const auto& [id, list] : m_lists) {
+        if (!list.takesEntries)
+            continue;
+        const CVWindow& window = *list.report->control().window();
+        const CVPoint corner = window.toScreen({});
+        std::optional<int> line;
+        if (CVRect::at(corner.x, corner.y, window.pictureSize().width, window.pictureSize().height)
+                .contains(onScreen)) {
+            list.report->control().BringUpToDate();
+            const RFInstance& instance = list.report->instance();
+            const int first = std::max(instance.view.firstRow, 0),
+                      pixels = std::max(instance.units.toPixelsY(m_rowHeight), 1);
+            line = std::min((onScreen.y - corner.y + pixels / 2) / pixels, count(id) - first);
+            target = {id, first + *line + 1};
+        }
+        showMarker(id, line);
+    }
+    source.modify(u"rowframe.pointer='Size!'");
+    return target;
+}
+
+// Above this line of those in view.
+void RFDragLists::showMarker(int list, std::optional<int> line) {
+    const RFUnits& units = (*this)[list].instance().units;
+    const int y = units.fromPixelsY(line.value_or(0) * units.toPixelsY(m_rowHeight) + 1),
+              top = std::max(y - kMarkerRise, 0);
+    const int isShown = line.has_value();
+    (*this)[list].modify(
+        rfFormatMessage(u"r1.visible=%d r2.visible=%d r3.visible=%d r1.y1=%ld r1.y2=%ld r2.y=%ld r3.y=%ld",
+                        {isShown, isShown, isShown, y, y, top, top}));
+}

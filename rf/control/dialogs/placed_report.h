@@ -1,0 +1,33 @@
+// A report that is a control of a dialog.
+#pragma once
+
+#include "platform/dialogs/dialog.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/definition/rowframe.h"
+
+class RFPlacedReport final : private RFMessageTarget {
+public:
+    // Hears all its events, whose arguments stand in the instance, and gives the answer.
+    using Listener = std::function<int(RFEventCode)>;
+
+    RFPlacedReport(std::unique_ptr<RFInstance> report, CVDialog& dialog, int place, uint32_t style, Listener listener);
+    ~RFPlacedReport() override;
+
+    RFInstance& instance() const { return m_instance; }
+    RFRowframe& report() const { return *m_instance.rowframe; }
+    RFRowframeCtrl& control() const;
+    void modify(std::u16string_view request) const;
+    bool isThere() const { return m_guard.isAlive(); } // it ends with the host's window, if it stands in one
+
+private:
+    int64_t WindowProc(uint32_t, int64_t, int64_t) override { return 0; }
+    CVParent asParent() const override { return m_place; }
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    const CVParent m_place;
+    uint32_t m_window = 0;
+};
+
+// The height that a line of a dialog's font needs, in thousandths of an inch.
+int rfDialogLineHeight(const CVDialogFont&);

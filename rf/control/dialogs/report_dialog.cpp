@@ -1,0 +1,103 @@
+#include "rf/control/dialogs/report_dialog.h"
+
+#include "include/rowframe/dialogs.h"
+#include "platform/dialogs/user.h"
+#include "rf/control/control_window.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/help.h"
+#include "rf/engine/definition/rowframe.h"
+
+namespace {
+thread_local std::vector<RFReportDialog*> openDialogs;
+} // namespace
+
+// Goes with the report.
+struct RFReportDialog::Ender {
+    explicit Ender(const RFInstance& instance) : instance(instance) {}
+    ~Ender() {
+        for (RFReportDialog* dialog : openDialogs)
+            if (&dialog->m_instance == &instance)
+                dialog->end(0);
+    }
+    const RFInstance& instance;
+};
+
+RFReportDialog::RFReportDialog(RFInstance& instance, const CVDialogTemplate& table, int helpButton,
+                               std::u16string RFHelpSettings::*topic)
+    : m_instance(instance), m_guard(instance), m_dialog(table, *this), m_table(table), m_helpButton(helpButton),
+      m_topic(topic) {
+    if (instance.rowframe->settings.help.file.empty())
+        m_dialog.setShown(helpButton, false);
+    instance.states.of<Ender>(instance);
+    openDialogs.push_back(this);
+}
+
+RFReportDialog::~RFReportDialog() {
+    std::erase(openDialogs, this);
+}
+
+CVParent RFReportDialog::ownerOf(const RFInstance& instance) {
+    const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(instance));
+    return control ? control->asParent() : CVParent();
+}
+
+bool RFReportDialog::mayOpen(const RFInstance& instance) {
+    return rfMayAskUser(instance) && (instance.isNestedChild || instance.isDropDownChild || rfControlOf(instance) != 0);
+}
+
+RFReportDialog* RFReportDialog::lastOf(const CVDialogTemplate& table) {
+    const auto found = std::find_if(openDialogs.rbegin(), openDialogs.rend(),
+                                    [&](const RFReportDialog* dialog) { return &dialog->m_table == &table; });
+    return found == openDialogs.rend() ? nullptr : *found;
+}
+
+int64_t RFReportDialog::procedure(const CVDialogTemplate& table, uint32_t message, int64_t first) {
+    RFReportDialog* open = lastOf(table);
+    if (open && message == RF_WM_COMMAND)
+        open->m_dialog.click(uint16_t(first));
+    return open && (message == RF_WM_COMMAND || message == RF_WM_INITDIALOG);
+}
+
+bool RFReportDialog::sendKey(const CVDialogTemplate& table, const CVKeyStroke& stroke) {
+    RFReportDialog* open = lastOf(table);
+    if (open && (stroke.key == CVKey::enter || stroke.key == CVKey::escape))
+        return open->m_dialog.click(stroke.key == CVKey::enter ? kOkButton : kCancelButton), true;
+    return open && open->keyPressed(open->m_dialog.focused(), stroke);
+}
+
+int RFReportDialog::run(const CVParent& owner) {
+    m_guard.requireAlive();
+    const int result = m_dialog.run(owner ? owner : ownerOf(m_instance));
+    m_guard.requireAlive();
+    return result;
+}
+
+void RFReportDialog::noticed(int id, CVNotice notice) {
+    if (notice == CVNotice::clicked && id == kCancelButton)
+        return end(0);
+    if (!hasReport())
+        return;
+    if (notice == CVNotice::clicked && id == m_helpButton)
+        rfShowHelpTopic(*m_instance.rowframe, m_instance.rowframe->settings.help.*m_topic);
+    else
+        rfWithoutExceptions([&] { heard(id, notice); });
+}
+
+void RFReportDialog::warn(std::u16string_view text, int usualTitle) {
+    cvShowMessageBox(m_instance.messageTitle.empty() ? rfLoadMessage(usualTitle) : m_instance.messageTitle, text,
+                     m_dialog.asParent());
+    m_guard.requireAlive();
+}
+
+RFInstance& rfColumnSource(RFInstance& instance) {
+    return instance.rowframe->RowOwner().instance;
+}
+
+std::vector<int> rfListedColumns(const RFInstance& instance) {
+    std::vector<int> listed;
+    for (int number = 1; number < instance.columns->count(); ++number)
+        if (instance.columns->columns[size_t(number)].isFetched())
+            listed.push_back(number);
+    return listed;
+}

@@ -1,0 +1,51 @@
+// What all dialogs of a report share: they end with the report, show its help, and can be sent commands by hosts.
+#pragma once
+
+#include "platform/dialogs/dialog.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/settings/report_settings.h"
+
+class RFReportDialog : protected CVDialogOwner {
+public:
+    // The window of the report, if it has one.
+    static CVParent ownerOf(const RFInstance&);
+    static bool mayOpen(const RFInstance&);
+    // What exported dialog procedures do: a command is carried out, as a click on the control that it names, by the
+    // dialog of this table that opened last. 1 when there is one.
+    static int64_t procedure(const CVDialogTemplate&, uint32_t message, int64_t first);
+    static bool sendKey(const CVDialogTemplate&, const CVKeyStroke&); // true when that dialog itself takes it
+
+    // Shows it until end() gives the result; 0 after Cancel. Throws when the report ended meanwhile.
+    int run(const CVParent& owner = {});
+
+protected:
+    RFReportDialog(RFInstance&, const CVDialogTemplate&, int helpButton, std::u16string RFHelpSettings::*topic);
+    ~RFReportDialog() override;
+
+    // For all but Cancel and Help, and only while the report is there. May throw when it ends.
+    virtual void heard(int id, CVNotice) = 0;
+    void end(int result) { m_dialog.end(result); }
+    // Titled as the report says, else with this message. Throws when the report ended meanwhile.
+    void warn(std::u16string_view text, int usualTitle = kErrorTitle);
+    bool hasReport() const { return m_guard.isAlive(); }
+
+    static constexpr int kErrorTitle = 160, kPlainTitle = 162;
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    CVDialog m_dialog;
+
+private:
+    struct Ender;
+    static RFReportDialog* lastOf(const CVDialogTemplate&);
+    void noticed(int id, CVNotice) final;
+
+    const CVDialogTemplate& m_table;
+    const int m_helpButton;
+    std::u16string RFHelpSettings::*const m_topic;
+};
+
+// The report whose columns a filter or sort can name: the one that the rows belong to.
+RFInstance& rfColumnSource(RFInstance&);
+// The numbers of those that can be sorted and filtered by.
+std::vector<int> rfListedColumns(const RFInstance&);

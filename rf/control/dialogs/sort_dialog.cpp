@@ -1,0 +1,100 @@
+// The sort dialog: columns are dragged into a list of keys, about in it, and out of it.
+#include "resources/dialogs/tables.h"
+#include "rf/control/dialogs/dialogs.h"
+#include "rf/control/dialogs/drag_lists.h"
+#include "rf/control/dialogs/report_dialog.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+using namespace sortDialog;
+using Spot = RFDragLists::Spot;
+
+constexpr int kMessageInvalid = 66, kDirection = 2;
+
+class SortDialog final : public RFReportDialog {
+public:
+    explicit SortDialog(RFInstance& instance)
+        : RFReportDialog(instance, kTable, help, &RFHelpSettings::setSort),
+          m_lists(instance.extensions, m_dialog,
+                  {std::bind_front(&SortDialog::drop, this), std::bind_front(&SortDialog::edit, this)}) {
+        m_lists.add(sources, u"crosstab", false);
+        m_lists.add(keys, u"sort_expr", true);
+        const RFInstance& source = rfColumnSource(instance);
+        for (const int number : rfListedColumns(source))
+            m_lists.insert({sources}, entryOf(source.columns->columns[size_t(number)], number));
+        for (const auto& object : source.rowframe->detail->objects)
+            if (object->kind == RFObjectKind::compute && !object->name.empty())
+                m_lists.insert({sources}, object->name);
+        for (const RFSortKey& key : source.columns->sortKeys)
+            m_lists.setText({keys, m_lists.insert({keys}, ShrTrim(key.key->source))}, key.isDescending ? u"d" : u"a",
+                            kDirection);
+        m_dialog.focus(kOkButton);
+    }
+
+    std::u16string order() const {
+        std::u16string text;
+        for (int row = 1; row <= m_lists.count(keys); ++row)
+            text += m_lists.text({keys, row}) + u' ' + m_lists.text({keys, row}, kDirection) + u' ';
+        return text.empty() ? u" " : text;
+    }
+
+private:
+    static std::u16string entryOf(const RFColumnDef& column, int number) {
+        const bool isExplained =
+            !column.databaseName.empty() && column.databaseName.find(u"*/") == column.databaseName.npos;
+        return !column.name.empty()
+                   ? column.name
+                   : rfFormatMessage(isExplained ? u"#%d /* %s */" : u"#%d", {number, column.databaseName});
+    }
+
+    void drop(Spot from, Spot before) {
+        if (from.list == keys)
+            before.list == keys ? m_lists.move(from, before.row) : m_lists.remove(from);
+        else if (before.list == keys)
+            m_lists.insert(before, m_lists.text(from));
+    }
+
+    void edit(Spot spot) {
+        if (spot.list != keys || !hasReport())
+            return;
+        if (const auto text = rfExpressionDialog(rfColumnSource(m_instance),
+                                                 {.text = m_lists.text(spot), .owner = m_dialog.asParent()}))
+            m_lists.setText(spot, *text);
+    }
+
+    void heard(int id, CVNotice notice) override {
+        if (id != kOkButton || notice != CVNotice::clicked || !rfAcceptText(m_lists[keys].report()))
+            return;
+        for (int row = 1; row <= m_lists.count(keys); ++row) {
+            if (rfInstanceCompileExpr(rfColumnSource(m_instance), m_lists.text({keys, row}), RFExprKind::any))
+                continue;
+            m_guard.requireAlive();
+            warn(rfLoadMessage(kMessageInvalid));
+            rfSetCurrentItem(m_lists[keys].report(), row, 0);
+            m_lists.select({keys, row});
+            return m_lists[keys].control().takeFocus();
+        }
+        end(1);
+    }
+
+    RFDragLists m_lists;
+};
+
+} // namespace
+
+std::optional<std::u16string> rfSortDialog(RFInstance& instance) {
+    if (!RFReportDialog::mayOpen(instance))
+        return {};
+    SortDialog dialog(instance);
+    return dialog.run() ? std::optional(dialog.order()) : std::nullopt;
+}
+
+int rfSetSortOrAsk(RFRowframe& report, const char16_t* text) {
+    const std::optional<std::u16string> order = text ? text : rfSortDialog(report.instance);
+    return order ? report.SetSort(*order) : RF_FAILED;
+}

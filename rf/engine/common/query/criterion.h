@@ -1,0 +1,23 @@
+// What people type into one cell in query mode: "> 5", "like A%", "in (1, 2)", "or Smith".
+#pragma once
+
+#include "runtime/value/value.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// Nothing of it enters a statement as it was typed, but for words of the grammar, numbers and plain names.
+struct RFCriterion {
+    std::u16string connector = {}; // "and" or "or" as typed; empty: the place of the cell decides
+    std::u16string operation = u"=";
+    bool isList = false;
+    // Of a numeric column each is a signed number, "null" or ":name"; of others any text.
+    std::vector<std::u16string> values = {};
+
+    bool isOr() const;
+    std::optional<std::u16string_view> reference() const; // the name of ":name"
+};
+
+// Nothing when the text is no criterion for a column of the type.
+std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, char16_t decimalPoint = u'.');

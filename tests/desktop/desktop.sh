@@ -1,0 +1,24 @@
+# For scripts that get BIN and SOURCES: a real X server with a window manager, and ways to work at it.
+set -euo pipefail
+bin=$1 sources=$2
+[ -n "${ON_OWN_SERVER:-}" ] || ON_OWN_SERVER=1 exec xvfb-run -a -s '-screen 0 1024x768x24 -noreset' "$0" "$@"
+
+work=$(mktemp -d)
+trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$work"' EXIT
+export LANG=C.UTF-8 QT_QPA_PLATFORM=xcb XDG_RUNTIME_DIR=$work ROWFRAME_SETTINGS=$work/none.ini
+openbox >/dev/null 2>&1 &
+
+# until_true WHAT COMMAND...
+until_true() {
+  for _ in $(seq 400); do "${@:2}" >/dev/null 2>&1 && return; sleep 0.1; done
+  echo "never: $1"; cat "$work/said" 2>/dev/null; exit 1
+}
+is_active() { [ "$(xdotool getactivewindow getwindowname)" = "$1" ]; }
+is_gone() { ! kill -0 "$1"; }
+said() { until_true "$1" grep -qxF "$1" "$work/said"; }
+keys() { /usr/bin/python3 "$sources/tests/desktop/keys.py" "$@"; }
+has_layout() { [ "$(keys layout)" = "$1" ]; }
+click() { xdotool mousemove --window "$(xdotool getactivewindow)" "$1" "$2" click 1; }
+start() { "${@:2}" >"$work/said" 2>&1 & pid=$!; until_true "$1 opens" is_active "$1"; sleep 0.5; }
+end() { until_true "it ends" is_gone $pid; wait $pid; }
+until_true "the window manager runs" xdotool get_num_desktops

@@ -1,0 +1,33 @@
+#!/usr/bin/env bash
+# dialogs.sh BIN SOURCES: at a real X server, somebody answers the program's question and drags a key into the sort order.
+source "$(dirname "$0")/desktop.sh"
+
+cat >"$work/letters.srf" <<'SRF'
+release 25;
+rowframe(units=1 print.documentname="Letters") header(height=40) detail(height=20)
+table(column=(type=char(1) name=letter dbname="letter" update=yes) column=(type=long name=id dbname="id" key=yes)
+  retrieve="select letter, id from letters where id >= :first" arguments=(("first", number)) update="letters")
+button(band=header text="&Sort" action="8" x="5" y="5" width="80" height="28" enabled=yes)
+column(band=detail id=1 x="5" y="0" width="80" height="18" tabsequence=10)
+SRF
+sql() { /usr/bin/python3 -c 'import sqlite3, sys
+with sqlite3.connect(sys.argv[1]) as db: print(*(row[0] for row in db.execute(sys.argv[2])))' "$work/letters.db" "$1"; }
+sql "create table letters as select 'a' letter, 1 id union select 'd', 2 union select 'b', 3 union select 'c', 4"
+
+start "Specify Retrieval Arguments" "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --show --update
+xdotool key 2 Return
+until_true "the rows are shown" is_active Letters
+sleep 0.5
+click 40 18
+until_true "the sort dialog opens" is_active "Specify Sort Columns"
+sleep 0.5
+dialog=$(xdotool getactivewindow)
+xdotool mousemove --window "$dialog" 40 "${FIRST_ENTRY:-86}" mousedown 1 sleep 0.2 \
+  mousemove --window "$dialog" 300 150 sleep 0.2 mouseup 1 sleep 0.2 key Return
+until_true "the dialog closes" is_active Letters
+sleep 0.5
+xdotool key ctrl+a z # into what is the first row now
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select letter from letters order by id")" = "a d z c" ] || { sql "select letter from letters order by id"; exit 1; }

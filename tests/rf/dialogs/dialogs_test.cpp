@@ -1,0 +1,383 @@
+#include "platform/files.h"
+#include "resources/dialogs/tables.h"
+#include "rf/control/dialogs/placed_report.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "tests/rf/dialogs/people.h"
+
+#include <QApplication>
+#include <QWidget>
+
+#include <fstream>
+
+namespace {
+bool isDeveloping = false;
+}
+
+extern "C" __attribute__((visibility("default"))) const char16_t* CV_UtilGetCVTargetName() {
+    return isDeveloping ? u"target" : nullptr;
+}
+
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+const std::u16string kLetters = formOf({{"id", "long"}, {"name"}}, R"(data(1, "b", 2, "a", 3, "b", 4, "C", ))");
+
+// The middle of a line of a list, from 1; a half more is the gap below it.
+CVPoint line(double number, int x = 20) {
+    const int height = rfDialogLineHeight({u"", QFontInfo(QApplication::font()).pointSize()}) * 96 / 1000;
+    return {x, int((number - 0.5) * height) + 1};
+}
+
+std::string take(char16_t* text) {
+    const std::string copy = text ? ShrToUtf8(text) : "null";
+    rfStgFree(0, text);
+    return copy;
+}
+
+// A folder of its own in the place of the user's settings.
+struct OwnSettings {
+    OwnSettings() {
+        std::filesystem::create_directories(folder / "rowframe");
+        setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+    }
+    ~OwnSettings() {
+        unsetenv("XDG_CONFIG_HOME");
+        std::filesystem::remove_all(folder);
+    }
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("dialogs-" + std::to_string(getpid()));
+};
+
+TEST(FilterDialog, BuildsAConditionFromItsLists) {
+    Form form(kLetters);
+    const auto& ids = kFilterDialog;
+    form.inNextDialog([&] {
+        EXPECT_EQ(form.title(), "Specify Filter");
+        EXPECT_EQ(form.entries(ids.functions).size(), 133u);
+        EXPECT_FALSE(form.sees(ids.help));
+        form.pick(ids.functions, u"upper(");
+        EXPECT_EQ(form.selectedText(ids.text), " s ");
+        form.pick(ids.columns, u"name");
+        form.press("End");
+        form.click(109);
+        form.press("Return"); // not complete
+        EXPECT_EQ(form.text(ids.text), "upper( name ) >= ");
+        form.type(u"'B'");
+        form.press("Alt+V, Return");
+    });
+    EXPECT_GE(rfSetFilter(form.window, nullptr), 0);
+    EXPECT_EQ(form.rows(), "1 3 4");
+    EXPECT_THAT(form.messages, ElementsAre(testing::_, "Filter is OK."));
+
+    form.inNextDialog([&] {
+        EXPECT_EQ(form.text(ids.text), "upper( name ) >= 'B'");
+        form.type(u" and sum(id) > 1\n");
+        form.press("Escape");
+    });
+    EXPECT_EQ(form.send(RFM_SETFILTER), -1);
+    EXPECT_EQ(form.messages.back(), "Expression cannot contain an aggregate function.");
+    EXPECT_EQ(form.rows(), "1 3 4");
+
+    form.inNextDialog([&] {
+        form.press("Ctrl+A, Space");
+        EXPECT_EQ(RF_SortDlgProc(0, RF_WM_COMMAND, kCancelButton, 0), 0);
+        EXPECT_EQ(rfFilterDlgProc(0, RF_WM_COMMAND, kOkButton, 0), 1);
+    });
+    rfSetFilter(form.window, nullptr);
+    EXPECT_EQ(form.rows(), "1 3 4 2");
+}
+
+TEST(ExpressionDialog, ChecksWithTheCompiler) {
+    Form form(kLetters);
+    char16_t* out = nullptr;
+    form.inNextDialog([&] {
+        form.press("Ctrl+A, Delete, Return");
+        form.pick(kExpressionDialog.functions, u"sum(");
+        form.type(u"id");
+        form.press("Alt+V, Return");
+    });
+    EXPECT_EQ(rfExprDialog(form.window, u"1", nullptr, &out, 0), 0);
+    EXPECT_EQ(take(out), "sum( id for all )");
+    EXPECT_THAT(form.messages, ElementsAre("NULL expression is not valid.", "Expression is OK."));
+
+    form.inNextDialog([&] {
+        form.inNextMessageBox([&] { rfMessageBoxDlgProc(0, RF_WM_COMMAND, kOkButton, 0); });
+        form.press("Return"); // no condition
+        rfModifyExprDlgProc(0, RF_WM_COMMAND, kCancelButton, 0);
+    });
+    EXPECT_EQ(rfValidationExprDialog(form.window, u"id + 1", nullptr, &out, 0), RF_REFUSED);
+    form.inNextDialog([&] { form.press("Return"); });
+    EXPECT_EQ(rfValidationExprDialog(form.window, u" ", nullptr, &out, 1), 0);
+    EXPECT_EQ(out, nullptr);
+}
+
+TEST(SortDialog, KeysAreDraggedInAboutAndOut) {
+    using namespace sortDialog;
+    Form form(kLetters);
+    const auto sorted = [&](std::function<void()> script) {
+        form.inNextDialog(std::move(script));
+        rfSetSort(form.window, nullptr);
+        return form.describe(u"rowframe.table.sort") + "= " + form.rows();
+    };
+    EXPECT_EQ(sorted([&] {
+                  form.drag(sources, line(1), keys, line(5));
+                  form.pressMouse(sources, line(2));
+                  const QImage before = form.widget(keys)->grab().toImage();
+                  form.moveMouse(keys, line(0.6));
+                  EXPECT_NE(form.widget(keys)->grab().toImage(), before) << "no marker";
+                  form.releaseMouse(keys, line(0.6));
+                  form.click(keys, line(2, form.widget(keys)->width() - 45));
+                  form.press("Return");
+              }),
+              "name A,id D= 2 3 1 4");
+    EXPECT_EQ(sorted([&] {
+                  form.drag(keys, line(1), keys, line(7));
+                  form.click(kOkButton);
+              }),
+              "id D,name A= 4 3 2 1");
+    EXPECT_EQ(sorted([&] {
+                  form.drag(keys, line(1), sources, line(1));
+                  form.inNextDialog([&] {
+                      EXPECT_EQ(form.text(kExpressionDialog.text), "name");
+                      form.press("Ctrl+A");
+                      form.type(u"mod(id, 3) * 10 + id\n");
+                  });
+                  form.doubleClick(keys, line(1));
+                  form.drag(sources, line(2), keys, line(3));
+                  form.click(kOkButton);
+              }),
+              "mod(id, 3) * 10 + id A,name A= 3 1 4 2");
+    EXPECT_THAT(sorted([&] {
+                    form.drag(keys, line(1), sources, line(1));
+                    form.press("Escape");
+                }),
+                HasSubstr("mod("));
+}
+
+std::u16string withArguments(const std::string& arguments, const std::string& where) {
+    return peopleReport("select * from people where " + where, "arguments=(" + arguments + ")");
+}
+
+using Asking = PeopleTest;
+
+TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
+    using namespace argumentsDialog;
+    Form form(withArguments(R"(("low", number), ("a", string), ("b", string), ("c", date), ("ids", numberlist))",
+                            "id >= :low and id in (:ids) and name <> :b"));
+    connect(form);
+    form.inNextDialog([&] {
+        EXPECT_TRUE(form.sees(bar) && form.isTicked(isNull) && !form.sees(remember));
+        form.type(u"x\t\tBo\n");
+        EXPECT_EQ(form.text(value), "x");
+        form.type(u"2\n");
+        EXPECT_EQ(form.focused(), value + 3 * step);
+        EXPECT_EQ(form.text(position) + form.text(type + 3 * step), "2Number Array");
+        form.type(u"1, 2 3,z\n");
+        form.type(u"1, 2 3,6");
+        form.turnWheel(1);
+        EXPECT_EQ(form.text(value), "2");
+        form.click(isNull + 2 * step);
+        EXPECT_EQ(form.text(value + 2 * step), "");
+        form.click(value);
+        form.press("Ctrl+End, Tab");
+        EXPECT_EQ(form.focused(), kOkButton);
+        form.press("Return");
+    });
+    EXPECT_EQ(found(form), "236");
+    EXPECT_THAT(form.messages, ElementsAre("Argument 'low' needs a number, which 'x' is not.",
+                                           "Please supply argument 'ids' with a value.", HasSubstr("'z'")));
+
+    form.inNextDialog([&] { form.press("Escape"); });
+    EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), -1);
+    EXPECT_EQ(form.rows(), "2 3 6");
+}
+
+TEST_P(Asking, ArgumentsAreRememberedAndCancelledForAll) {
+    const OwnSettings settings;
+    const std::u16string definition = withArguments(R"(("low", number))", "id >= :low");
+    Form form(definition);
+    const HostedReport inner(definition, RF_VERTICAL_BAR);
+    connect(form);
+    form.modify(u"rowframe.message.title='People/all'");
+    isDeveloping = true;
+    form.inNextDialog([&] { form.type(u"5"), form.press("Alt+R, Return"); });
+    EXPECT_EQ(found(form), "56");
+    form.inNextDialog([&] { form.press("Alt+R, Return"); });
+    EXPECT_EQ(found(form), "56");
+    isDeveloping = false;
+
+    form.during = [&](int event, auto) {
+        event == RF_RETRIEVE_END ? void(rfRetrieve(inner.window, nullptr, 0)) : void();
+    };
+    form.inNextDialog([&] { rfSelectArgDlgProc(0, RF_WM_COMMAND, argumentsDialog::cancelAll, 0); });
+    EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), -1);
+    form.inNextDialog([&] { RF_SubClassArgEditProc(0, RF_WM_KEYDOWN, int(CVKey::escape), 0); });
+    EXPECT_EQ(rfRetrieve(inner.window, nullptr, 0), -1);
+}
+
+TEST_P(Asking, CriteriaAreAskedBeforeARetrieve) {
+    Form form(peopleReport("select * from people", "", "criteria.dialog=yes", "criteria.required=yes"));
+    connect(form);
+    form.inNextDialog([&] {
+        EXPECT_EQ(form.title(), "Specify Retrieval Criteria");
+        form.press("Return");
+        form.type(u"1\t\t4\tO'Neil\t2\tAl\n");
+    });
+    EXPECT_EQ(found(form), "14");
+    EXPECT_THAT(form.messages,
+                ElementsAre("One or more values for 'id' must be provided. Only equality (=) is allowed."));
+
+    form.inNextDialog([&] { form.type(u"3\n"); }); // starts with the last ones
+    EXPECT_EQ(found(form), "34");
+    form.inNextDialog([&] { rfQryDlgProc(0, RF_WM_COMMAND, kCancelButton, 0); });
+    EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), -1);
+
+    form.report->states.of<RFHostSettings>().askCriteria = [](RFInstance*, const char16_t*, const char16_t** changed) {
+        *changed = u"select * from people where id = 2";
+        return 1;
+    };
+    EXPECT_EQ(found(form), "2");
+}
+
+TEST_P(Asking, CriteriaMayNameArguments) {
+    Form form(peopleReport());
+    struct {
+        RFArgumentInfo head{1, 1};
+        RFArgumentEntry entry{u"low", RF_ARGUMENT_NUMBER};
+    } names;
+    form.inNextDialog([&] {
+        form.type(u"> :high\t");
+        form.press("Ctrl+A");
+        form.type(u"> :low\n");
+    });
+    EXPECT_EQ(take(rfQryDialog(form.window, u"select * from people", &names.head, u"\tBo", nullptr)), "> :low\tBo\t\t");
+    EXPECT_EQ(form.messages.size(), 1u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Database, Asking, kDatabasesWithStandardQuotes, testDatabaseName);
+
+TEST(CriteriaPage, StandsInAHostsWindowAndIsCheckedOnApply) {
+    Form form(peopleReport("select * from people", "", "criteria.dialog=yes", "criteria.required=yes"));
+    form.send(RF_WM_SHOWWINDOW, 0);
+    static int applied;
+    applied = 0;
+    char16_t* criteria = nullptr;
+    RFCriteriaPage record{.window = form.window,
+                          .apply = [](RFCriteriaPage* page) { applied += rfInvokeCriteriaUpdate(page); },
+                          .select = u"select * from people",
+                          .criteria = &criteria};
+    QWidget sheet;
+    const RFWindow page = rfAdoptWindow(RF_QT_WIDGET, std::bit_cast<uintptr_t>(&sheet), nullptr);
+    ASSERT_EQ(RF_QMXcritDlgProc(page, RF_WM_INITDIALOG, 0, std::bit_cast<int64_t>(&record)), 1);
+    sheet.show();
+    const auto isRefused = [&] {
+        RFPageNotice notice{RF_PAGE_APPLY, -1};
+        RF_QMXcritDlgProc(page, RF_WM_NOTIFY, 0, std::bit_cast<int64_t>(&notice));
+        return notice.is_refused;
+    };
+    EXPECT_EQ(isRefused(), 1);
+    form.type(u"7");
+    EXPECT_EQ(isRefused(), 0);
+    EXPECT_EQ(applied, 1);
+    EXPECT_EQ(take(criteria), "7\t\t\t");
+    EXPECT_EQ(RF_QMXcritDlgProc(page, RF_WM_DESTROY, 0, 0), 1);
+    rfDestroyWindow(page);
+}
+
+void forEveryDialog(const std::function<void(Form&, const std::function<bool()>& isAnswered)>& check) {
+    using Open = bool (*)(RFWindow);
+    for (const Open open : std::initializer_list<Open>{
+             [](RFWindow window) { return rfSetFilter(window, nullptr) >= 0; },
+             [](RFWindow window) { return rfSetSort(window, nullptr) >= 0; },
+             [](RFWindow window) { return rfRetrieve(window, nullptr, 0) >= 0; },
+             [](RFWindow window) {
+                 return rfQryDialog(window, u"select * from people", nullptr, nullptr, nullptr) != nullptr;
+             },
+             [](RFWindow window) {
+                 char16_t* out;
+                 return rfExprDialog(window, u"1", nullptr, &out, 0) == 0;
+             }}) {
+        Form form(peopleReport("select * from people where id = :id",
+                               R"(arguments=(("id", number), ("since", date)) sort="name d, id a")",
+                               "criteria.dialog=yes"));
+        check(form, [&] { return open(form.window); });
+    }
+}
+
+TEST(EveryDialog, EndsWithItsReport) {
+    forEveryDialog([](Form& form, const auto& isAnswered) {
+        form.inNextDialog([&] { rfDestroyWindow(form.window); });
+        EXPECT_FALSE(isAnswered());
+    });
+}
+
+TEST(EveryDialog, StaysAwayFromAQuietReport) {
+    forEveryDialog([](Form& form, const auto& isAnswered) {
+        form.modify(u"rowframe.nouserprompt=yes");
+        EXPECT_FALSE(isAnswered());
+        EXPECT_LT(rfSetFilter(form.window, u"id >"), 0);
+        EXPECT_THAT(form.messages, IsEmpty());
+    });
+}
+
+TEST(EveryDialog, HasRoomForALargeFontAndOffersHelp) {
+    forEveryDialog([](Form& form, const auto& isAnswered) {
+        const QFont usual = QApplication::font();
+        const char* folder = getenv("ROWFRAME_PHOTOS");
+        for (const int points : {usual.pointSize(), 20}) {
+            QApplication::setFont(QFont(usual.family(), points));
+            form.modify(u"rowframe.help.file='help.html'");
+            form.inNextDialog([&] {
+                EXPECT_THAT(form.cutTexts(), IsEmpty());
+                EXPECT_TRUE(form.sees(114) || form.sees(116) || form.sees(122) || form.sees(131) || form.sees(112));
+                if (folder)
+                    form.photograph(folder + ("/" + form.title()) + std::to_string(points) + ".png");
+                form.press("Escape");
+            });
+            EXPECT_FALSE(isAnswered());
+        }
+        QApplication::setFont(usual);
+    });
+}
+
+TEST(ProfileRequest, IsAnsweredInAFile) {
+    const OwnSettings settings;
+    const HostedReport host(kLetters);
+    const std::filesystem::path answer = settings.folder / "answer", saved = settings.folder / "saved";
+    const auto ask = [&](int kind, const std::string& request) {
+        std::ofstream(settings.folder / "rowframe/qmqarfi.ini") << "[Output]\nFilename=" << answer.string() << "\n"
+                                                                << request;
+        const int64_t result = host.send(RFM_SAVEROWSAS, kind);
+        return result == 0 ? cvReadFile(answer.u16string()).value_or("") : std::to_string(result);
+    };
+    EXPECT_EQ(ask(1, "[Describe]\nCommand=rowframe.column.count"), std::string("\xFF\xFE"
+                                                                               "2\0",
+                                                                               4));
+    EXPECT_EQ(ask(2, "[Item]\nRow=4\nColumn=2"), std::string("\xFF\xFE"
+                                                             "C\0",
+                                                             4));
+    EXPECT_EQ(ask(2, "[Item]\nRow=9\nColumn=2"), "-1");
+    EXPECT_EQ(ask(3, "[Save]\nType=2\nHeadings=1\nFilename=" + saved.string()), "\xFF\xFE");
+    EXPECT_THAT(cvReadFile(saved.u16string()).value_or(""), testing::StartsWith(std::string("\xFF\xFEi\0d\0,\0", 8)));
+    EXPECT_EQ(ask(1, ""), "-5");
+    EXPECT_EQ(ask(9, ""), "\xFF\xFE");
+}
+
+TEST(WindowText, NamesTheReport) {
+    const RFWindow list =
+        rfCreateWindow(nullptr, u"typ(sort_expr)", RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, nullptr);
+    EXPECT_EQ(take(rfDescribe(list, u"rowframe.column.count")), "2");
+    rfDestroyWindow(list);
+    EXPECT_EQ(rfCreateWindow(nullptr, u"TYP(sort_expr)", RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, nullptr), 0u);
+
+    char16_t error[256];
+    RFInstance* record[3] = {nullptr, nullptr, rfCompile(kLetters.c_str(), error, nullptr)};
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE | RF_REPORT_IN_RECORD, 0, 0, 0, 0, 0,
+                                           nullptr, nullptr, reinterpret_cast<RFInstance*>(record));
+    EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 4);
+    rfDestroyWindow(window);
+}
+
+} // namespace

@@ -1,0 +1,187 @@
+#include "include/rowframe/files.h"
+#include "rf/engine/common/select/merge_clauses.h"
+#include "runtime/database/sql_text.h"
+#include "tests/rf/dialogs/people.h"
+
+namespace {
+
+struct Cell {
+    int row, column;
+    std::u16string_view text;
+};
+
+class QueryMode : public PeopleTest {
+protected:
+    static bool enter(const HostedReport& host, const std::vector<Cell>& cells) {
+        EXPECT_EQ(host.modify(u"rowframe.querymode=yes rowframe.queryclear=yes"), "");
+        return std::ranges::all_of(cells, [&](const Cell& cell) {
+            return rfAcceptCriteriaText(*host.report->rowframe, cell.text, cell.column, cell.row);
+        });
+    }
+};
+
+TEST_P(QueryMode, FindsExactlyTheRowsAskedFor) {
+    const std::pair<std::vector<Cell>, std::string> kCases[] = {
+        {{}, "123456"},
+        {{{1, 1, u"> 4"}}, "56"},
+        {{{1, 1, u"IN (1, 3)"}}, "13"},
+        {{{1, 4, u"-5"}}, "6"},
+        {{{1, 2, u"like B%"}, {2, 2, u"in ('O~'Neil', Al)"}}, "234"},
+        {{{1, 1, u"<3"}, {1, 2, u"not like B%"}}, "1"},
+        {{{1, 1, u"1"}, {1, 2, u"or Bo"}}, "12"},
+        {{{1, 1, u">= 2"}, {2, 1, u"and <= 3"}}, "23"},
+        {{{1, 3, u"< 1990-01-01"}}, "24"},
+        {{{1, 2, u"O'Neil"}, {2, 2, u"and"}, {3, 2, u"a\\b"}}, "456"},
+        {{{1, 1, u"1"}, {2, 1, u"or 2"}, {1, 1, u""}}, "2"},
+        {{{1, 2, u"= x') or 1=1 --"},
+          {2, 2, u"x\\') or (1=1"},
+          {3, 2, u"in ('x~') or (~'1~'=~'1')"},
+          {4, 2, u"a /* :b ?"}},
+         ""},
+    };
+    for (
+        const std::string select :
+        {R"(select id, name as who, born, ~"Pay Day~" from people)",
+         "select * from people where id > 0 or id < 0 -- all",
+         "select p.id, p.name who, /* , */ born, ~\"Pay Day~\" + 0 from people p where 1 = 1 limit 9;",
+         R"(CVSELECT(COLUMN(NAME=~"people.id~") COLUMN(NAME=~"people.name~") COLUMN(NAME=~"people.born~") COLUMN(NAME=~"people.Pay Day~")))"}) {
+        const HostedReport host(peopleReport(select));
+        connect(host);
+        for (const auto& [cells, ids] : kCases) {
+            EXPECT_TRUE(enter(host, cells));
+            EXPECT_EQ(found(host), ids) << selectOf(host);
+        }
+    }
+}
+
+TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
+    const HostedReport host(peopleReport());
+    for (const Cell& cell : {Cell{1, 1, u"abc"},
+                             {1, 1, u"= x) or 1=1"},
+                             {1, 1, u"= '1) or (1=1'"},
+                             {1, 1, u"1 --"},
+                             {1, 1, u"null"},
+                             {1, 1, u"in (1,2"},
+                             {1, 1, u"in (1) x"},
+                             {1, 1, u"= :a)"},
+                             {1, 1, u"or 1"},
+                             {1, 2, u"!= a"},
+                             {1, 2, u"= 'a' b"},
+                             {1, 2, u"a\uFDD0b"},
+                             {25, 1, u"1"}})
+        EXPECT_FALSE(enter(host, {cell})) << ShrToUtf8(cell.text);
+}
+
+TEST_P(QueryMode, WritesItsSqlAndKeepsArguments) {
+    const HostedReport host(
+        peopleReport("select id, name, born, 0 from people where id <> :skip", R"(arguments=(("skip", number)))"));
+    connect(host);
+    enter(host, {{1, 1, u">5"}, {1, 2, u"x"}, {2, 2, u"like A%"}, {3, 1, u"= :skip"}});
+    EXPECT_EQ(selectOf(host), "select id, name, born, 0 from people where id <> :skip and "
+                              "(((id >  5) and (name = 'x')) or ((name like 'A%')) or ((id =  :skip))) ");
+    const char16_t* const skip[] = {u"1"};
+    EXPECT_GE(rfRetrieve(host.window, skip, 1), 1);
+    EXPECT_EQ(host.item(1, 2), "Al");
+
+    RFQueryMode::of(*host.report).parentItem = [](auto name) {
+        return name == u"none" ? RFValue(RFValueView()) : RFValue(RFValueView::ofText(u"1) or (1"));
+    };
+    enter(host, {{1, 1, u":text"}, {1, 2, u"<> :none"}});
+    EXPECT_THAT(selectOf(host), testing::HasSubstr("(((id =   ? ) and (name is not  NULL )))"));
+}
+
+TEST_P(QueryMode, DataComesBackUntouched) {
+    const HostedReport host(peopleReport(), RF_VERTICAL_BAR), peer(peopleReport());
+    connect(host);
+    found(host);
+    rfShareData(peer.window, host.window);
+    rfSetItemString(host.window, 1, 2, u"Ida");
+    host.send(RFM_DELETEROW, 0, 2);
+    rfSetFilter(host.window, u"id <> 6");
+
+    enter(host, {{1, 2, u"Ida"}});
+    EXPECT_EQ(host.send(RFM_ROWCOUNT), 24);
+    EXPECT_EQ(host.item(2, 2), "Al"); // items are those of the data
+    EXPECT_EQ(rfSetItemString(peer.window, 2, 2, u"Alf"), 0);
+    EXPECT_EQ(peer.rows(), "1 3 4 5");
+    EXPECT_EQ(host.modify(u"rowframe.querysort=yes rowframe.queryclear=yes rowframe.querymode=no"), "");
+    EXPECT_EQ(host.describe(u"rowframe.querysort"), "no");
+    EXPECT_EQ(host.rows() + "|" + host.rows(RF_DELETED) + "|" + host.rows(RF_FILTERED), "1 3 4 5|2|6");
+
+    enter(host, {{1, 2, u"Alf"}});
+    EXPECT_GE(rfUpdate(host.window), 0);
+    ShrDbCommit(*transaction);
+    EXPECT_EQ(database.query(u"select name from people where id < 4 order by id"), "Ida\nAlf\n");
+    EXPECT_EQ(
+        host.modify(
+            uR"(table(column=(type=char(30) name=name dbname="name") column=(type=long name=id dbname="id") retrieve="select name, id from people"))"),
+        "");
+    EXPECT_EQ(found(host), "Afl");
+    EXPECT_EQ(host.describe(u"rowframe.querymode"), "yes");
+}
+
+TEST_P(QueryMode, IsTypedAndSortedInTheWindow) {
+    Form form(peopleReport());
+    connect(form);
+    form.modify(u"rowframe.querysort=yes");
+    EXPECT_EQ(form.send(RFM_ROWCOUNT), 25);
+    form.type(u"d");
+    form.click(cell(2, 1));
+    form.type(u"x\t");
+    EXPECT_THAT(form.messages, ElementsAre("Specified criterion is invalid."));
+    EXPECT_EQ(form.edited(), "x");
+    form.press("Backspace");
+    form.type(u"<> 2\t\t> 1980-01-01");
+    EXPECT_EQ(found(form, true), "31");
+    form.modify(u"rowframe.querysort=name");
+    EXPECT_THAT(selectOf(form), testing::EndsWith(" order by id desc "));
+    form.modify(u"rowframe.querysort=no");
+    EXPECT_THAT(form.describe(u"rowframe.data"), testing::StartsWith("<> 2\t\t> 1980-01-01\t\r\n"));
+}
+
+TEST_P(QueryMode, ImportsCriteriaAndSavesData) {
+    const HostedReport host(peopleReport());
+    connect(host);
+    enter(host, {});
+    char16_t criteria[] = u"> 4\r\n\tBo";
+    RFImportRequest request{criteria, RF_IMPORT_STRING, 1, 0, 1, 0, 1};
+    EXPECT_EQ(host.send(RFM_IMPORTFILE, 0, std::bit_cast<int64_t>(&request)), 2);
+    EXPECT_EQ(found(host), "256");
+    EXPECT_EQ(rfSaveAs(host.window, u"/dev/null", RF_SAVE_CSV, RF_UTF8), 3);
+}
+
+TEST_P(QueryMode, ARequiredColumnNeedsAnEquality) {
+    const HostedReport host(peopleReport("select * from people", "", "", "criteria.required=yes"));
+    enter(host, {});
+    EXPECT_EQ(host.report->rowframe->FindRequired(0, 1, 1, false)->column, 1);
+    EXPECT_FALSE(enter(host, {{1, 1, u"> 5"}}));
+    EXPECT_FALSE(enter(host, {{1, 1, u"5"}, {2, 1, u"> 3"}}));
+    EXPECT_FALSE(enter(host, {{1, 1, u"5"}, {1, 1, u""}}));
+    EXPECT_TRUE(enter(host, {{1, 1, u"5"}, {2, 1, u"and > 3"}}));
+    EXPECT_FALSE(host.report->rowframe->FindRequired(0, 1, 1, false));
+}
+
+INSTANTIATE_TEST_SUITE_P(Database, QueryMode, kDatabasesWithStandardQuotes, testDatabaseName);
+
+TEST(QueryModeSwitch, IsRefusedForSelectsThatCriteriaDoNotFit) {
+    for (const char* select : {"select 1 union select 2", "select * from people where id in (select 1)", "call it()",
+                               "CVSELECT(x Union y)"}) {
+        const HostedReport host(peopleReport(select));
+        EXPECT_EQ(rfCanChangeQryMode(host.window, nullptr), 0) << select;
+        EXPECT_NE(host.modify(u"rowframe.querymode=yes"), "");
+    }
+    EXPECT_EQ(rfCanChangeQryMode(0, HostedReport(peopleReport("select 'select' from a_union")).report), 1);
+}
+
+TEST(QueryModeSql, FindsTheExpressionOfAColumn) {
+    constexpr std::u16string_view kSelect =
+        uR"(select distinct t.a, f(b, 'x,y') as "c d", "e""f" g, a or b, case when a then 1 end, count(*), *, z from t)";
+    std::string all;
+    for (int column = 1; column <= 8; ++column)
+        all += ShrToUtf8(ShrSqlSelectColumnExpr(kSelect, column).value_or(u"-")) + "|";
+    EXPECT_EQ(all, R"(t.a|f(b, 'x,y')|"e""f"|(a or b)|case when a then 1 end|count(*)|-|-|)");
+    EXPECT_EQ(rfMergeOrderBy(u"select a from t order  by b limit 5", u"1 asc"),
+              u"select a from t order  by 1 asc limit 5");
+}
+
+} // namespace
