@@ -79,7 +79,7 @@ TEST(DefinedRows, PendingFilter) {
     auto instance = compile(kSales);
     RFRowframe& report = *instance->rowframe;
     report.SetFilter(u"n > 3");
-    report.SetFilterPending(true);
+    report.SetFilterPending();
     report.SetFilter(u"n = 0");
     report.ApplyFilter();
     EXPECT_EQ(report.RowCount(), 1);
