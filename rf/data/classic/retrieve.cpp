@@ -67,7 +67,7 @@ void warnOfOtherColumns(RFInstance& instance, const std::vector<ShrDbColumn>& re
     for (size_t i = 0; i < result.size() && fault.empty(); ++i) {
         const RFColumnDef& target = columns[size_t(match.targets[i])];
         const auto isNamesake = [&](const RFColumnDef& column) {
-            return isFetched(column) && calledAlike(column, result[i]);
+            return column.isFetched() && calledAlike(column, result[i]);
         };
         if (match.targets[i] == 0)
             fault = u"The select has more columns than the table: \"" + result[i].name + u"\" is left out.";
