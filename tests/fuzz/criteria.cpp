@@ -9,7 +9,7 @@
 #include <cstdlib>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    CVTransaction transaction({.vendor = u"sqlite", .database = u":memory:"});
+    CVTransaction transaction(ShrDbLogin{u"SQLite", u"", u"", u"", u":memory:", u"", u"", u""});
     std::u16string error;
     const auto instance = rfCompile(rfExtensions(), uR"x(release 25; detail(height=20)
         table(column=(type=long name=n dbname="n") column=(type=char(9) name=s dbname="s") column=(type=date name=d dbname="d")
