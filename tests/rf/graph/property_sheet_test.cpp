@@ -152,6 +152,11 @@ TEST_F(PropertySheet, TextsAreEditedOneAfterTheOther) {
         user.pick(kRotation, u"45 Degrees Left");
         look("text");
         user.click(kFormats);
+        user.inNextDialog([&] {
+            EXPECT_EQ(user.title(), "Modify Expression");
+            user.press("Return");
+        });
+        user.click(kMore);
         user.click(kOkButton);
     });
     EXPECT_EQ(ZIV_GraphTextDlg(0, &record), 1);

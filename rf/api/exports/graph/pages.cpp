@@ -1,4 +1,5 @@
 // Exported functions: the property sheet of a chart, modal or among the pages of the host.
+#include "include/rowframe/dialogs.h"
 #include "include/rowframe/graph_pages.h"
 #include "platform/windows/window.h"
 #include "resources/dialogs/graph_pages.h"
@@ -24,9 +25,31 @@ bool isText(int32_t text) {
     return text >= ZIV_TITLE && text <= ZIV_PIE_LABELS;
 }
 
+std::optional<std::u16string> editExpression(BGRAnchor& anchor, std::u16string_view expression) {
+    constexpr int kTitleRequest = 1013;
+    const RFWindow window = windowOf(anchor);
+    RFInstance* report = rfControlReport(window);
+    if (!report)
+        return std::nullopt;
+    rfStgFree(
+        window,
+        rfModify(window, (rfLoadMessage(kTitleRequest) + std::u16string(textpage::kTemplate.title) + u"'").c_str()));
+    char16_t* text = nullptr;
+    report->isQuiet = report->isDataStore = false; // or nobody would be asked
+    const bool isConfirmed = rfExprDialog(window, std::u16string(expression).c_str(), nullptr, &text, 0) == 0;
+    if (rfControlReport(window))
+        report->isQuiet = report->isDataStore = true;
+    if (!isConfirmed)
+        return std::nullopt;
+    const std::u16string edited(rfHostText(text));
+    rfStgFree(window, text);
+    return edited;
+}
+
 int32_t showSheet(RFWindow owner, const RFGraphDialogRecord* record, int page, int32_t text = ZIV_TITLE) {
     return withGraph(record ? record->graph : nullptr, [&](BGRGRAPH& chart) {
-        return zivShowGraphPropertySheet(chart, page, BGRText(text), {.hostContext = record->host_context},
+        return zivShowGraphPropertySheet(chart, page, BGRText(text),
+                                         {.editExpression = editExpression, .hostContext = record->host_context},
                                          parentOf(owner));
     });
 }
@@ -66,8 +89,8 @@ BGRPageHolder holderFor(RFWindow window, const HostedPages& pages, const BGRGRAP
             rfSendToWindow(window, ZIV_PAGES_FOLLOW, 0, window);
         rfSendToWindow(window, isUsable ? ZIV_PAGE_USABLE : ZIV_PAGE_UNUSABLE, first + int(axis));
     };
-    return {
-        [window] { rfSendToWindow(window, ZIV_PAGE_CHANGED, window); }, axisMatters, {}, pages.request->host_context};
+    return {[window] { rfSendToWindow(window, ZIV_PAGE_CHANGED, window); }, axisMatters, editExpression,
+            pages.request->host_context};
 }
 
 int beginPage(RFWindow window, const RFGraphPage* record) {
