@@ -16,7 +16,8 @@ bool CVFrame::holdsFocus() const {
 void CVFrame::takeFocus() {
     if (!holdsFocus())
         setFocus();
-    if (m_foreignParent && isVisible() && !isActiveWindow())
+    // Qt may believe itself active while the keys only come because the pointer is over it.
+    if (m_foreignParent && isVisible())
         cvX11GiveFocus(winId());
 }
 

@@ -81,7 +81,7 @@ void interfere(RFWindow window, Choices& choose) {
     else if (what < 29)
         rfStgFree(window, rfModify(window, ShrFromUtf8(choose.of(kChanges)).c_str()));
     else if (what < 31)
-        rfSendMessage(childOf(window), what == 29 ? RFM_RESET : RF_WM_DESTROY, 0, 0);
+        rfSendMessage(childOf(window), what == 29 ? uint32_t(RFM_RESET) : uint32_t(RF_WM_DESTROY), 0, 0);
     else
         rfDestroyWindow(window);
 }

@@ -44,6 +44,7 @@ TEST(Clicks, ARowThatIsPartlySeenScrollsIn) {
     for (int row = 0; row < 30; ++row)
         rows += R"("a", "b",)";
     Form form(formOf({{"a"}, {"b"}}, "data(" + rows + ")", "", 25));
+    form.modify(u"rowframe.detail.height.autosize=yes"); // rows that are all alike are never cut
     const int height = form.control().window()->pictureSize().height, row = (height - 20) / 25 + 1;
     ASSERT_NE((height - 20) % 25, 0);
     form.click({100, height - 1});
@@ -214,7 +215,7 @@ TEST(Embedding, AQtHostHearsItsReportGetsTheKeysBackAndTakesItAlong) {
     user.type(u"x");
     char16_t text[9] = {};
     rfGetCurrentText(window, text, 9);
-    EXPECT_EQ(ShrToUtf8(text), "inx");
+    EXPECT_EQ(ShrToUtf8(text), "ainx");
     host.reset();
     EXPECT_EQ(rfGetProgram(window), nullptr);
     EXPECT_EQ(rfDestroyWindow(parent), 1);

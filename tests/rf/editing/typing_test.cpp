@@ -254,8 +254,8 @@ TEST(Typing, SurvivesAHostThatTakesThingsAway) {
             for (const auto& step : steps)
                 if (!isDone)
                     step();
-            if (rfGetProgram(form.window) && rfRowCount(form.window, RF_PRIMARY) > 0) {
-                form.send(RFM_ACCEPTTEXT);
+            form.send(RFM_ACCEPTTEXT);
+            if (rfGetProgram(form.window)) {
                 EXPECT_THAT(form.describe(u"rowframe.data"), testing::ContainsRegex("Bob\t(40\t)?Bath")) << when;
             }
         }

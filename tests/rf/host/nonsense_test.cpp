@@ -191,10 +191,10 @@ TEST_P(Nonsense, Windows) {
 
 TEST_P(Nonsense, Messages) {
     constexpr uint32_t kLastMessage = 2100;
-    constexpr uint32_t kWithAddress[] = {RFM_GETGRAPH,      RFM_PRINT,   RFM_RETRIEVE,   RF_WM_GETMINMAXINFO,
-                                         RF_WM_PRINTCLIENT, RFM_SETSORT, RFM_SETFILTER,  RFM_GETSQLSELECT,
-                                         RFM_SETSQLSELECT,  RFM_SAVEAS,  RFM_IMPORTFILE, RFM_SAVEROWSAS,
-                                         RFM_LOADTYPEDROWS};
+    constexpr uint32_t kWithAddress[] = {
+        RFM_GETGRAPH,      RFM_PRINT,        RFM_RETRIEVE,      RF_WM_GETMINMAXINFO, RF_WM_PRINTCLIENT, RFM_SETSORT,
+        RFM_SETFILTER,     RFM_GETSQLSELECT, RFM_SETSQLSELECT,  RFM_SAVEAS,          RFM_IMPORTFILE,    RFM_SAVEROWSAS,
+        RFM_LOADTYPEDROWS, RFM_GETCHILDHWND, RFM_MATCHDROPDOWN, RFM_GETLASTTEXT,     RFM_QUICKFILTER};
     for (uint32_t message = 0; message <= kLastMessage; ++message) {
         if (message == RFM_PRINTDIALOG)
             continue;
