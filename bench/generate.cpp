@@ -8,9 +8,9 @@
 
 namespace {
 
-CVTransaction database(const std::u16string& statement) {
-    CVTransaction transaction({u"SQLite", u"", u"", u"", u":memory:", u"", u""});
-    if (!ShrDbConnect(transaction) || !ShrDbExecuteImmediate(transaction, statement))
+std::unique_ptr<CVTransaction> database(const std::u16string& statement) {
+    auto transaction = std::make_unique<CVTransaction>(ShrDbLogin{u"SQLite", u"", u"", u"", u":memory:", u"", u""});
+    if (!ShrDbConnect(*transaction) || !ShrDbExecuteImmediate(*transaction, statement))
         std::abort();
     return transaction;
 }
@@ -29,18 +29,18 @@ std::u16string tableOf(int rows, int columnPairs) {
 }
 
 void twoHundredColumnsBesideCompiling(benchmark::State& state) {
-    CVTransaction transaction = database(tableOf(int(state.range(0)), 100));
-    const std::u16string text = generate(transaction);
+    const auto transaction = database(tableOf(int(state.range(0)), 100));
+    const std::u16string text = generate(*transaction);
     std::u16string error;
     compareWithYardstick(
-        state, [&] { generate(transaction); }, [&] { benchmark::DoNotOptimize(rfCompile(text, error)); });
+        state, [&] { generate(*transaction); }, [&] { benchmark::DoNotOptimize(rfCompile(text, error)); });
 }
 BENCHMARK(twoHundredColumnsBesideCompiling)->ArgName("rows")->Arg(10)->Arg(1000);
 
 void millionRowsBesideThousand(benchmark::State& state) {
-    CVTransaction large = database(tableOf(1'000'000, 3)), small = database(tableOf(1000, 3));
+    const auto large = database(tableOf(1'000'000, 3)), small = database(tableOf(1000, 3));
     compareWithYardstick(
-        state, [&] { generate(large); }, [&] { generate(small); });
+        state, [&] { generate(*large); }, [&] { generate(*small); });
 }
 BENCHMARK(millionRowsBesideThousand)->Iterations(200);
 

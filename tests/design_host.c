@@ -36,7 +36,7 @@ static const char16_t kDefinition[] =
 
 static int failures, compared;
 static RFWindow window;
-#define CHECK(condition) ((condition) ? 0 : (printf("line %d: %s\n", __LINE__, #condition), ++failures))
+#define CHECK(condition) (void)((condition) || (printf("line %d: %s\n", __LINE__, #condition), ++failures))
 
 static const char* narrow(const char16_t* text) {
     static char buffers[4][4096];

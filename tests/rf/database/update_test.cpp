@@ -363,7 +363,7 @@ TEST_P(Update, StatusStaysWhenTheHostWantsIt) {
     report().ResetUpdate();
     EXPECT_FALSE(table().primary.row(0).isModified());
 
-    RFRowframeCtrl store(report().instance, RF_DATA_STORE, {}, {});
+    RFRowframeCtrl store(report().instance, RF_DATA_STORE, {}, {}, 0);
     change(0, 2, u"Anne");
     EXPECT_EQ(rfHandleMessage(store, RFM_UPDATE, 0, 1), 0);
     EXPECT_TRUE(table().primary.row(0).isModified());

@@ -25,7 +25,7 @@ TEST(Typing, TabStoresTheTextAndTellsTheHostInOrder) {
 TEST(Typing, KeysThatComeAtOnceLoseNothing) {
     Form form(kPeople);
     for (const QChar c : QStringLiteral("Cy\t7\tCork\tDi\t8\t")) {
-        QKeyEvent key(QEvent::KeyPress, c == u'\t' ? Qt::Key_Tab : c.toUpper().unicode(), {}, c);
+        QKeyEvent key(QEvent::KeyPress, c == u'\t' ? int(Qt::Key_Tab) : int(c.toUpper().unicode()), {}, c);
         QApplication::sendEvent(QApplication::focusWidget(), &key);
     }
     EXPECT_EQ(form.describe(u"rowframe.data"), "Cy\t7\tCork\r\nDi\t8\tBath");
