@@ -3,6 +3,7 @@ import ctypes
 import datetime
 import json
 import os
+import pathlib
 import sqlite3
 import sys
 import tempfile
@@ -90,6 +91,29 @@ class Slots(WithSales):
         self.report.SetTransactionTexts("db", "ODBC", "secret", "me", "secret", None, None, "")
         self.assertEqual([written(lambda to: get(to, 50)) for get in (
             self.report.GetDBlogid, self.report.GetDBlogpass, self.report.GetDBdatabasepass)], ["me", "", ""])
+        name = "rowframe.export.pdf.nativepdf.userpassword"
+        self.report.rowframe.export.pdf.nativepdf.userpassword = "sesame"
+        copied = '%s="%s"' % (name, self.report.Describe(name))
+        self.assertNotIn("sesame", copied + self.report.Describe("rowframe.syntax"))
+        self.assertIsNone(self.report.Modify(copied))
+        document, length = self.report.SaveAsPDFBlob(rf.RF_SAVE_PDF, None)
+        self.assertIn(b"/Encrypt", ctypes.string_at(document, length))
+        self.report.FreeBlock(document)
+        with rf.open(SALES) as other:  # neither an open file, nor one that the mask unlocks
+            self.assertIsNotNone(other.Modify(copied))
+            self.assertEqual(other.SaveAsPDFBlob(rf.RF_SAVE_PDF, None), (None, 0))
+
+    def test_a_report_may_be_of_another_country(self):
+        report, file = self.report, pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()), "sales.txt")
+        shown = lambda: written(lambda to: report.GetItemFormattedText(1, 3, to, 100, 0, 0))
+        saved = lambda: report.SaveAs(2, str(file), rf.RF_UTF8) and file.read_text().split("\t")[2]
+        report.SetHostText("de_DE")
+        self.assertEqual((shown(), saved()[:6]), ("1.200,50 net", "1200,5"))
+        self.assertEqual((report.SetItemFromText(1, 4, 0, "3.4.2025"), report.day[1]), (0, datetime.date(2025, 4, 3)))
+        report.SetOutputLocale("en_US")
+        self.assertEqual((shown(), saved()[:6]), ("1.200,50 net", "1200.5"))
+        report.SetHostText(None)
+        self.assertEqual(shown(), "1,200.50 net")
 
     def test_expressions_are_checked(self):
         check = lambda text: written(lambda to: self.report.VerifyFilter(text, to, 100))
@@ -99,6 +123,19 @@ class Slots(WithSales):
             ("id + 1", 2), ("id +", 2), ("city", 2), ("day", 7), ("0\tid", 36)]], [1, 0, 0, 1, 1])
         self.assertEqual(written(lambda to: rf.tools.GetFunctionNames(0, to, 20)), "abs( x )\tacos( x )")
         self.assertIn("sum( #x for group 2 )", written(lambda to: rf.tools.GetFunctionNames(2, to, 9000), 9000))
+
+    def test_an_entry_tells_what_it_needs(self):
+        library = os.path.join(self.enterContext(tempfile.TemporaryDirectory()), "all.cvl")
+        with rf.open(SALES.replace("id * 2", "if(id in (1) and (Greet('no(') > ''), 1, 2)")
+                     .replace('update="sales"', 'sort="rank(id) A" update="sales"')
+                     .replace("name=city tab", "name=city ddrf.name=cities ddrf.datacolumn=a ddrf.displaycolumn=b tab")
+                     .replace("text(band", f'bitmap(band=header filename="logo.png" {BOX}) text(band')) as report:
+            self.assertEqual(rf.rfSaveRfoFile(report, library, "sales", 1), 1)
+        found = rf.tools.InfoResourceNames(None, None, library, "sales")
+        texts = ctypes.POINTER(ctypes.c_void_p).from_address(found)
+        self.assertEqual([rowframe.read_text(text) for text in texts[:ctypes.c_int32.from_address(found + 8).value]],
+                         ["logo.png", "cities.rfo", "greet.fun", "rank.fun"])
+        rf.rfStgFree(0, found)
 
     def test_fields_of_rich_text_need_no_band(self):
         made = rf.methods.Compile(f'release 25; rowframe(processing=7) table({COLUMNS}) compute(name=c expression="id")', None)
@@ -189,6 +226,85 @@ class Paths(WithSales):
         self.assertEqual(seen, [(0x1234, "Oslo")])
 
 
+class Children(unittest.TestCase):
+    def setUp(self):
+        self.folder = self.enterContext(tempfile.TemporaryDirectory())
+        pathlib.Path(self.folder, "cities.srf").write_text(f"""release 25; rowframe() detail(height=80)
+            table(column=(type=char(10) name=code dbname="code") column=(type=char(20) name=land dbname="land"))
+            column(band=detail id=2 name=land {BOX}) data("Bern", "Schweiz", "Oslo", "Norge")""")
+        self.report = self.enterContext(rf.open(SALES.replace(
+            "name=city tab", "name=town ddrf.name=cities ddrf.datacolumn=code ddrf.displaycolumn=land tab")))
+        library = rowframe.text(self.folder)
+        self.report.SetLibrary((ctypes.c_void_p * 1)(ctypes.addressof(library)), 1)
+
+    def test_paths_lead_into_drop_downs(self):
+        report = self.report
+        for name in "town", "city", "#2":  # the object, its column, and the column's number
+            self.assertEqual(getattr(report, name).Object.land.Primary.value, ["Schweiz", "Norge"], name)
+        report.town.Object.Data[3] = ["Rome", "Italia"]
+        report.town.Object.land.width = 500
+        self.assertEqual(report.Describe("evaluate('lookupdisplay(city)', 3)"), "Italia")
+        child, _ = report.GetChild("TOWN")
+        self.assertEqual((rf.methods.RowCount(child), rf.methods.Describe(child, "land.width")), (3, "500"))
+        self.assertEqual((report.CountDropDownChildren(), report.GetDropDownChildren()), (1, child))
+        self.assertEqual((report.GetDropDownChildNames(), report.GetChild("amount")), ("town", (None, 0)))
+        self.assertRaises(rowframe.Error, lambda: report.amount.Object.land[1])
+
+    def test_a_path_fails_once_its_drop_down_is_gone(self):
+        lands = self.report.town.Object.land.Primary
+        self.report.town.ddrf.name = "missing"
+        self.assertEqual(self.report.CountDropDownChildren(), 0)
+        self.assertRaises(rowframe.Error, lambda: lands[1])
+
+
+class Criteria(unittest.TestCase):
+    def setUp(self):
+        file = os.path.join(self.enterContext(tempfile.TemporaryDirectory()), "sales.db")
+        database = sqlite3.connect(file)
+        database.executescript("""create table sales(id integer, city text, amount numeric, day date);
+            insert into sales values (1, 'Bern', 1, null), (2, 'Oslo', 2, null), (3, 'Rome', 3, null)""")
+        database.close()
+        texts = [rowframe.text("SQLite"), rowframe.text(file)]
+        transaction = rf.rfCreateTransaction((ctypes.c_void_p * 8)(*map(ctypes.addressof, texts)))
+        rf.rfTransactionConnect(transaction)
+        self.addCleanup(rf.rfFreeTransaction, transaction)
+        self.report = self.enterContext(rf.open(EMPTY))
+        self.report.SetTransaction(transaction)
+
+    def test_paths_mean_the_data_in_query_mode(self):
+        report = self.report
+        self.assertEqual((report.Retrieve(0, None), report.QueryModeCanChange(), report.IsQueryMode()), (3, 1, 0))
+        report.rowframe.querymode = "yes"
+        self.assertEqual([report.SetQueryCriteria(3, 0, text) != 0 for text in ("> x", "> 1")], [True, False])
+        self.assertEqual((report.AcceptCriteriaText(0, 2, "<> Rome"), report.IsQueryMode()), (1, 1))
+        report.city[1] = "Graz"
+        self.assertEqual((report.city.Primary.value, report.twice[3]), (["Graz", "Oslo", "Rome"], 6))
+        report.rowframe.querymode = "no"
+        self.assertEqual((report.city[1], report.Retrieve(0, None), report.city[1]), ("Graz", 1, "Oslo"))
+
+    def test_a_host_asks_with_a_grid_of_its_own(self):
+        report, typed, seen = self.report, ["like %o%"], []
+        face, italic = rowframe.text('A "B"'), rowframe.text("1")
+        font = (ctypes.c_void_p * 10)(*[None] * 3, ctypes.addressof(italic), *[None] * 5, ctypes.addressof(face))
+
+        @rf.callbacks["RFCriteriaCallback"]
+        def ask(_, select, answer):
+            with rf.open(report.SyntaxFromColumns(select, font)) as grid:
+                report.CopyColumnDbNames(grid)
+                if typed:
+                    grid.SetQueryCriteria(2, 0, typed.pop())
+                report.StoreQueryCriteriaData(grid)
+                seen.append((grid.IsQueryMode(), grid.column_2_t.text.value, grid.column_2.font.italic.value))
+                self.select = rowframe.text(grid.GetSQLText()[0])
+            ctypes.c_void_p.from_address(answer).value = ctypes.addressof(self.select)
+            return 1
+        report.city.criteria.dialog = "yes"
+        report.SetCriteriaCallback(ask)
+        for _ in "with what is typed", "with what was kept":
+            self.assertEqual((report.Retrieve(0, None), report.city.Primary.value), (2, ["Oslo", "Rome"]))
+        self.assertEqual((seen, report.SyntaxFromColumns(None, None)), ([(1, "city", "1")] * 2, None))
+
+
 class Hosts(unittest.TestCase):
     def test_a_context_has_functions_and_hears_errors(self):
         kept = []
@@ -216,6 +332,29 @@ class Hosts(unittest.TestCase):
             self.assertRaises(rowframe.Error, report.city.__setitem__, 1, 5)
             rf.rfFreeContext(context)
             self.assertEqual(report.twice[2], None)
+
+    def test_callbacks_stand_in_for_functions_and_files(self):
+        kept, asked = [], []
+
+        @rf.callbacks["RFFunctionCallback"]
+        def run(_report, name, address):
+            rowframe.Call.from_address(address).result = rf.to_value(rowframe.read_text(name).upper(), kept)
+            return 1
+
+        @rf.callbacks["RFResourceCallback"]
+        def find(name, buffer, _capacity, _flag, _host):
+            asked.append(rowframe.read_text(name))
+            file = rowframe.text(sys.argv[2] + "/examples/hills.png")
+            ctypes.memmove(buffer, file, len(file))
+            return 1
+
+        context, never = rf.rfCreateContext(), rf.callbacks["RFHostFunction"](lambda *_: asked.append("function"))
+        self.addCleanup(rf.rfFreeContext, context)
+        rf.rfContextAddFunction(context, "greet", "", rf.RF_TYPE_TEXT, None, 0, never, None)
+        with rf.open(SALES.replace("id * 2", "greet()"), context) as report:
+            report.SetHostFunctionCallback(run), report.SetResourceCallback(find)
+            self.assertEqual((report.twice[1], report.SetRowFocusIndicatorByName("hand", 9)), ("GREET", 1))
+        self.assertEqual(asked, ["hand"])
 
     def test_reports_share_a_transaction(self):
         file = os.path.join(self.enterContext(tempfile.TemporaryDirectory()), "sales.db")

@@ -43,6 +43,10 @@ void CVWindow::move(CVPoint corner) {
     m_frame->setCorner(corner);
 }
 
+CVPoint CVWindow::corner() const {
+    return {m_frame->x(), m_frame->y()};
+}
+
 CVPoint CVWindow::pointerPosition() const {
     const QPoint position = m_frame->mapFromGlobal(QCursor::pos()) - m_frame->pictureRect().topLeft();
     return {position.x(), position.y()};

@@ -63,6 +63,7 @@ public:
     void setTitle(std::u16string_view title);
     void resize(CVSize size);
     void move(CVPoint corner);
+    CVPoint corner() const;
     CVSize size() const;        // with the scroll bars, without the border
     CVSize pictureSize() const; // without both
     CVParent asParent() const;

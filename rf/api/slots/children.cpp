@@ -7,41 +7,44 @@
 
 #include <bit>
 
-RFInstance* rfPathChild(const RFPath& path) {
-    RFInstance* child = nullptr;
-    if (path.has(RFPathFlag::column))
-        RFSemanticFunctions::GetChild(path.instance, path.subjectName.c_str(), &child, nullptr);
-    else if (path.subject().object)
-        RFExternalFunctions::AcquireNestedInstance(path.instance, path.subjectName.c_str(), path.parentRow + 1, &child,
-                                                   nullptr);
-    return child;
-}
-
 namespace {
+
+RFInstance* dropDownOf(RFInstance& parent, const RFGob* object) {
+    if (!object || object->kind != RFObjectKind::column)
+        return nullptr;
+    const RFDropDownReport* list = RFDropDownReport::of(parent, static_cast<const RFColumnGob&>(*object));
+    return list ? &list->child() : nullptr;
+}
 
 // Calls back with each column that has a drop-down report, and with that report.
 template <typename Visit>
 void forEachDropDown(RFRowframe& report, Visit visit) {
     report.forEachObject([&](RFGob& object) {
-        if (object.kind != RFObjectKind::column || object.flags.has(RFObjectFlag::labelCopy))
+        if (object.flags.has(RFObjectFlag::labelCopy))
             return;
-        if (const RFDropDownReport* list = RFDropDownReport::of(report.instance, static_cast<RFColumnGob&>(object)))
-            visit(object, list->child());
+        if (RFInstance* child = dropDownOf(report.instance, &object))
+            visit(object, *child);
     });
 }
 
 } // namespace
 
+RFInstance* rfPathChild(const RFPath& path) {
+    const RFGob* object = path.subject().object;
+    if (path.has(RFPathFlag::column))
+        return dropDownOf(*path.instance, object);
+    RFInstance* child = nullptr;
+    if (object)
+        RFExternalFunctions::AcquireNestedInstance(path.instance, path.subjectName.c_str(), path.parentRow + 1, &child,
+                                                   nullptr);
+    return child;
+}
+
 namespace RFSemanticFunctions {
 
 int32_t GetChild(RFInstance* instance, RFText name, RFInstance** child, RFWindow* childWindow) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
-        const RFGob* object = report.FindObjectByName(ShrLower(rfHostText(name)));
-        const RFDropDownReport* list =
-            object && object->kind == RFObjectKind::column
-                ? RFDropDownReport::of(report.instance, static_cast<const RFColumnGob&>(*object))
-                : nullptr;
-        RFInstance* const found = list ? &list->child() : nullptr;
+        RFInstance* const found = dropDownOf(report.instance, report.FindObjectByName(ShrLower(rfHostText(name))));
         rfPut(child, found);
         rfPut(childWindow,
               found ? rfSendMessage(rfControlOf(report.instance), RFM_GETCHILDHWND, 0, std::bit_cast<int64_t>(name))

@@ -177,14 +177,4 @@ int32_t GetColumnValueLength(RFInstance* instance, int16_t column, int16_t index
     return rfSlotMeasures(instance, length, rfGetColumnValueLength, column, index);
 }
 
-int32_t CopyColumnDbNames(RFInstance* instance, RFInstance* other) {
-    return rfLiveReport(other) && rfSlotDoes(instance, [&](RFRowframe& report) {
-               const RFColumnTable& table = *report.instance.columns;
-               for (int column = 1; column < table.count(); ++column)
-                   if (table.isColumn(column) && other->columns->isColumn(column))
-                       other->columns->columns[size_t(column)].databaseName =
-                           table.columns[size_t(column)].databaseName;
-           });
-}
-
 } // namespace RFExternalFunctions

@@ -135,9 +135,8 @@ int32_t ScrollCommand(RFInstance* instance) {
 }
 
 int32_t GetEditorWindow(RFInstance* instance, RFWindow* editor) {
-    constexpr uint32_t kAsksForEditor = 1353;
     return rfSlotGives(instance, editor, [&](RFRowframe& report) {
-        return RFWindow(rfSendMessage(rfControlOf(report.instance), kAsksForEditor, 0, 0));
+        return RFWindow(rfSendMessage(rfControlOf(report.instance), RFM_GETEDITORWINDOW, 0, 0));
     });
 }
 

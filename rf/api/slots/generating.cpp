@@ -34,9 +34,4 @@ int32_t DefaultArgs(void* heap, RFText select, void* transaction, const RFArgume
     return 1;
 }
 
-int32_t SyntaxFromColumns(RFInstance*, RFText, void*, char16_t** syntax) {
-    rfPut(syntax, nullptr);
-    return 0;
-}
-
 } // namespace RFExternalFunctions

@@ -1,7 +1,9 @@
 // Slots: what hosts leave with a report.
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/store/column_table.h"
+#include "runtime/region.h"
 
 namespace {
 
@@ -33,7 +35,10 @@ int32_t SetOutputLocale(RFInstance* instance, RFText locale) {
 namespace RFExternalFunctions {
 
 int32_t SetHostText(RFInstance* instance, RFText dataLocale) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).dataLocale = copyOf(dataLocale); });
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        report.instance.formats.setRegion(ShrRegion::named(rfHostText(dataLocale)));
+        report.instance.display->InvalidateAll();
+    });
 }
 
 int32_t SetDateNames(RFInstance* instance, const char16_t* const* months, const char16_t* const* shortMonths,

@@ -2,8 +2,43 @@
 #include "rf/api/slots/adapters.h"
 #include "rf/control/dialogs/criteria_grid.h"
 #include "rf/engine/common/query/query_mode.h"
+#include "runtime/value/number_text.h"
+
+namespace {
+
+RFCriteriaGridFont fontOf(const RFDescFontRecord* record) {
+    RFCriteriaGridFont font;
+    if (!record)
+        return font;
+    const auto take = [](RFText text, int& number) { number = text ? int(rfReadLeadingInteger(text)) : number; };
+    take(record->height, font.height);
+    take(record->italic, font.italic);
+    take(record->underline, font.underline);
+    take(record->charset, font.charset);
+    take(record->pitch, font.pitch);
+    take(record->family, font.family);
+    if (record->face)
+        font.face = record->face;
+    return font;
+}
+
+} // namespace
 
 namespace RFExternalFunctions {
+
+int32_t SyntaxFromColumns(RFInstance* instance, RFText select, const RFDescFontRecord* font, char16_t** syntax) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        const auto text = select ? rfCriteriaGridSyntax(report.instance, {select}, fontOf(font)) : std::nullopt;
+        rfPutOwn(syntax, text ? rfNewHostText(*text) : nullptr);
+    });
+}
+
+int32_t CopyColumnDbNames(RFInstance* instance, RFInstance* grid) {
+    return rfLiveReport(grid) && grid != instance && rfSlotDoes(instance, [&](RFRowframe& report) {
+               grid->rowframe->InitRuntime();
+               rfCriteriaGridSetup(report.instance, *grid);
+           });
+}
 
 int32_t IsQueryMode(RFInstance* instance, int32_t* flag) {
     return rfSlotGives(instance, flag, [&](RFRowframe& report) { return report.instance.isQueryMode; });

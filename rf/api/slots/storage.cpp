@@ -6,6 +6,8 @@
 #include "rf/storage/library.h"
 #include "rf/storage/report_file.h"
 
+#include <bit>
+
 namespace {
 
 // Gives the length, or nothing when no number of the host could tell it.
@@ -37,12 +39,19 @@ bool restore(RFInstance* old, const void* block, int32_t length, void* context, 
     return true;
 }
 
-// Of the style and size of the old one, which stays until the host destroys it.
+// In the place of the old one, which stays until the host destroys it.
 RFWindow windowLike(RFWindow old, RFInstance& report) {
     const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(old);
-    const CVSize size = control && control->window() ? control->window()->size() : CVSize();
-    return rfCreateWindow(nullptr, nullptr, control ? control->style() : 0, 0, 0, size.width, size.height, 0, nullptr,
-                          nullptr, &report);
+    if (!control)
+        return rfCreateWindow(nullptr, nullptr, 0, 0, 0, 0, 0, 0, nullptr, nullptr, &report);
+    const CVWindow* window = control->window();
+    const CVPoint corner = window ? window->corner() : CVPoint();
+    const CVSize size = window ? window->size() : CVSize();
+    const uint32_t style = (control->style() & ~uint32_t(RF_REPORT_IN_RECORD | RF_REPORT_BY_NAME | RF_VISIBLE)) |
+                           (window && window->isShown() ? RF_VISIBLE : 0);
+    const auto number = std::bit_cast<void*>(uintptr_t(control->instance().events.controlNumber));
+    return rfCreateWindowEx(control->extendedStyle(), nullptr, nullptr, style, corner.x, corner.y, size.width,
+                            size.height, control->parent(), number, nullptr, &report);
 }
 
 using Listing = std::optional<std::u16string> (*)(std::u16string_view library);

@@ -31,9 +31,8 @@ RFCriteriaDialog::RFCriteriaDialog(RFInstance& instance, const RFCriteriaQuestio
 
 void RFCriteriaDialog::buildGrid(const RFCriteriaQuestion& question) {
     std::u16string error;
-    auto report =
-        rfCompile(m_instance.extensions, rfCriteriaGridSyntax(m_instance, question, m_dialog.font()).value_or(u""),
-                  error, m_instance.host);
+    const auto syntax = rfCriteriaGridSyntax(m_instance, question, {m_dialog.font().face, -m_dialog.font().points});
+    auto report = rfCompile(m_instance.extensions, syntax.value_or(u""), error, m_instance.host);
     if (!report)
         return;
     report->messageTitle = m_instance.messageTitle;

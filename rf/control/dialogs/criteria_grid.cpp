@@ -97,7 +97,7 @@ bool setUpColumn(const ColumnRequests& column, const RFInstance& report, const R
 } // namespace
 
 std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, const RFCriteriaQuestion& question,
-                                                   const CVDialogFont& font) {
+                                                   const RFCriteriaGridFont& font) {
     RFResultDescription description;
     for (int number = 1; number < report.columns->count(); ++number) {
         const RFColumnDef& column = report.columns->columns[size_t(number)];
@@ -108,8 +108,10 @@ std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, con
                                        .label = column.name.empty() ? column.databaseName : column.name});
     }
     const std::u16string letters =
-        rfFormatMessage(u"font.height=%d font.weight=400 font.pitch=1 font.family=2 font.face=\"%s\" color=%ld",
-                        {-font.points, rfSyntaxEscapeText(font.face), kWindowText});
+        rfFormatMessage(u"font.height=%d font.weight=400 font.italic=%d font.underline=%d font.charset=%d "
+                        u"font.pitch=%d font.family=%d font.face=\"%s\" color=%ld",
+                        {font.height, font.italic, font.underline, font.charset, font.pitch, font.family,
+                         rfSyntaxEscapeText(font.face), kWindowText});
     const std::u16string style = rfFormatMessage(
         u"rowframe(color= %ld units=2) text(%s) column(%s Background.Color=%ld Background.Mode=2)  style(type=grid)",
         {kButtonFace, letters, letters, kWindow});

@@ -2,11 +2,17 @@
 // shown, with the lists of their own. Its select, which has the criteria merged in, is what the report then runs.
 #pragma once
 
-#include "platform/dialogs/dialog.h"
 #include "rf/control/dialogs/dialogs.h"
 
+// With the numbers that definitions have.
+struct RFCriteriaGridFont {
+    std::u16string face = u"Tahoma";
+    int height = -8;
+    int italic = 0, underline = 0, charset = 0, pitch = 1, family = 2;
+};
+
 std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, const RFCriteriaQuestion&,
-                                                   const CVDialogFont& = {u"Tahoma", 8});
+                                                   const RFCriteriaGridFont&);
 // For a grid that was compiled from that and is ready for use.
 void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQuestion& = {});
 void rfCriteriaGridSaveData(RFInstance& report, RFInstance& grid);

@@ -2,9 +2,11 @@
 
 #include "include/rowframe.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "runtime/region.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -77,6 +79,12 @@ private:
     std::vector<int> m_numbers;
 };
 
+char16_t decimalPointOf(const RFInstance& instance) {
+    const auto* host = instance.states.find<RFHostSettings>();
+    return host && host->outputLocale ? ShrRegion::named(*host->outputLocale)->decimalPoint
+                                      : instance.formats.region().decimalPoint;
+}
+
 } // namespace
 
 std::optional<ShrExportFormat> rfExporterFormat(RFSaveAsFormat format) {
@@ -91,7 +99,7 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     if (!rfAcceptTypedTexts(instance) && type.needsAcceptedText)
         return RF_FAILED;
     const int rows = report.RowCount();
-    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, instance.formats.region().decimalPoint};
+    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance)};
     if (!ShrExport(type.format, PrimaryRows(*instance.columns), options))
         return RF_FAILED;
     return type.countsRows ? rows : 1;

@@ -92,7 +92,7 @@ TEST(OutputSettings, PdfRequests) {
     EXPECT_FALSE(report.report().output->pdfExport->isProtectionSound());
     check(report,
           {{"export.pdf.nativepdf.restrictions = ", true, "export.pdf.nativepdf.restrictions", ""},
-           {"export.pdf.nativepdf.userpassword = \"secret\"", true, "export.pdf.nativepdf.userpassword", "secret"}});
+           {"export.pdf.nativepdf.userpassword = \"secret\"", true, "export.pdf.nativepdf.userpassword", "••••••••"}});
     EXPECT_TRUE(report.report().output->pdfExport->isProtectionSound());
     check(report,
           {{"export.pdf.nativepdf.userpassword = \"geh\u00e4im\"", false, "export.pdf.nativepdf.userpassword", ""}});

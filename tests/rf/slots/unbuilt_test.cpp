@@ -14,7 +14,7 @@ constexpr char kUnbuilt[] = R"(
     GetTextFont SetTextFont GetRichTextSettings AttachRichTextWindow rfrte_
     SetHTMLAction GenerateScriptFile GenerateHTMLFragment IsGroupHeaderMarked
     AcquireNestedInstance ReleaseNestedInstance
-    GetCrosstabDefinition SyntaxFromColumns
+    GetCrosstabDefinition SaveAsAscii SaveAsAsciiForward
 )";
 
 TEST(UnbuiltSlots, NeverClaimSuccess) {

@@ -7,8 +7,10 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/function_templates.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
+#include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 
 #include <bit>
@@ -51,21 +53,22 @@ public:
     std::vector<std::u16string> names;
 
 private:
-    void addFunctions(const RFProperty& property);
-    void addSort(RFInstance& instance, std::u16string_view keys);
+    void addFunctions(std::u16string_view source);
+    void addFunctions(const RFProperty& property) { addFunctions(property ? property->source : u""); }
     void addObjects(const RFBand* band);
 };
 
-void ResourceNames::addFunctions(const RFProperty& property) {
-    if (property && property->tree)
-        for (const std::u16string& name : rfExprCollectReferences(*property->tree).userFunctions)
-            names.push_back(name + u".fun");
-}
-
-void ResourceNames::addSort(RFInstance& instance, std::u16string_view keys) {
-    std::u16string ignored;
-    for (const RFSortKey& key : rfExprParseSortList(*instance.names, keys, true, ignored))
-        addFunctions(key.key);
+// Nobody is there to resolve them, so such expressions have no tree: their text tells.
+void ResourceNames::addFunctions(std::u16string_view source) {
+    constexpr std::u16string_view kKeywords[] = {u"and",  u"or",   u"not",  u"in", u"between", u"like",    u"escape",
+                                                 u"when", u"then", u"else", u"to", u"is",      u"distinct"};
+    for (ShrTokenizer scanner(source); scanner.peek() != ShrTokenClass::end;) {
+        const ShrTokenClass kind = scanner.peek();
+        const std::u16string word = ShrLower(scanner.next(kind).value_or(u""));
+        if (kind == ShrTokenClass::word && scanner.peek() == ShrTokenClass::open && rfExprFindFunction(word).empty() &&
+            std::ranges::count(kKeywords, word) == 0)
+            names.push_back(word + u".fun");
+    }
 }
 
 void ResourceNames::addObjects(const RFBand* band) {
@@ -100,15 +103,14 @@ ResourceNames::ResourceNames(RFRowframe& report) {
         addObjects(&group->trailer);
         for (const RFProperty& by : group->breaks)
             addFunctions(by);
-        addSort(instance, group->sort);
+        addFunctions(group->sort);
     }
     for (const RFColumnDef& column : instance.columns->columns) {
         addFunctions(column.validation);
         addFunctions(column.validationMessage);
     }
-    std::u16string ignored;
-    addFunctions(compile(instance, report.table->filter, RFExprKind::boolean, ignored));
-    addSort(instance, report.table->sort);
+    addFunctions(report.table->filter);
+    addFunctions(report.table->sort);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // Exported functions: the design records of the report as a whole and of its table.
 #include "rf/api/design/records.h"
 #include "rf/api/design/template_lists.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/gob.h"
@@ -114,6 +115,7 @@ std::u16string storedValue(const RFValueView& value) {
 }
 
 const char16_t* storedRows(RFInfoState& state) {
+    const RFDataRows dataRows(state.instance);
     const RFColumnTable& table = *state.instance.columns;
     std::u16string text = u"data(";
     for (int row = 0; row < table.primary.rowCount(); ++row) {

@@ -13,8 +13,8 @@ struct RFHostSettings {
     RFFunctionCallback runFunction = nullptr;
     RFCriteriaCallback askCriteria = nullptr;
 
-    // How numbers and dates are read (imports, services) and written (files, web pages). None: as the user has it.
-    std::optional<std::u16string> dataLocale, outputLocale;
+    // How numbers and dates are written into files and web pages. None: as the report shows them.
+    std::optional<std::u16string> outputLocale;
     std::vector<std::u16string> months, shortMonths, days, shortDays; // empty: those of the locale
 
     // For web pages

@@ -54,23 +54,29 @@ constexpr RFAttributeCodec kUsesPrintSettings = {
         writer.word(name, uses ? u"yes" : u"no");
     }};
 
+// What Describe answers for a password. No password has these characters: a host that copies settings into another
+// report is refused there, and gets neither an open file nor one that this text unlocks.
+constexpr std::u16string_view kHiddenPassword = u"••••••••";
+
+bool modifyPassword(RFPDFExport::Password& password, std::optional<std::u16string> text) {
+    if (text == kHiddenPassword && password.text)
+        return true;
+    password.isRefused = text && !rfPdfIsValidPassword(*text);
+    password.text = password.isRefused ? std::nullopt : std::move(text);
+    return !password.isRefused;
+}
+
 // Definitions may name the protection but not give it: a value behind the "=" fails them.
-constexpr RFAttributeCodec kPassword = {[](RFCompileContext& context, const RFAttribute&, void* member) {
-                                            if (!context.isModifying())
-                                                return true;
-                                            auto& password = *static_cast<RFPDFExport::Password*>(member);
-                                            password.text = context.readText();
-                                            password.isRefused = password.text && !rfPdfIsValidPassword(*password.text);
-                                            if (password.isRefused)
-                                                password.text.reset();
-                                            return !password.isRefused;
-                                        },
-                                        [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-                                            if (const auto& text =
-                                                    static_cast<const RFPDFExport::Password*>(member)->text)
-                                                context.answerText(*text);
-                                        },
-                                        nullptr};
+constexpr RFAttributeCodec kPassword = {
+    [](RFCompileContext& context, const RFAttribute&, void* member) {
+        return !context.isModifying() ||
+               modifyPassword(*static_cast<RFPDFExport::Password*>(member), context.readText());
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
+        if (const auto& text = static_cast<const RFPDFExport::Password*>(member)->text)
+            context.answerText(text->empty() ? u"" : kHiddenPassword);
+    },
+    nullptr};
 
 constexpr RFAttributeCodec kRestrictionList = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
