@@ -1,21 +1,16 @@
 #include "generate.h"
 
+#include "finishing.h"
 #include "text.h"
 
 #include <rowframe/generate.h>
 #include <rowframe/transaction.h>
 
 #include <algorithm>
-#include <cmath>
-#include <sstream>
 #include <stdexcept>
 #include <strings.h>
 
 namespace {
-
-constexpr int kPoints = 9, kFewestPoints = 4, kTitlePoints = 14;
-constexpr double kPaperInches[] = {210 / 25.4, 297 / 25.4};
-constexpr double kUnitsAcross[] = {3072 / 7.0, 96, 1000, 2540}, kUnitsDown[] = {384, 96, 1000, 2540}; // an inch
 
 using Transaction = std::unique_ptr<RFTransaction, decltype(&rfFreeTransaction)>;
 
@@ -41,21 +36,6 @@ std::string generate(const Transaction& transaction, const std::string& select, 
     if (const std::string message = toUtf8(error); !message.empty() || !text)
         throw std::runtime_error(message.substr(0, message.find("\n\n")));
     return definition;
-}
-
-std::string inQuotes(const std::string& text) {
-    std::string escaped;
-    for (const char c : text)
-        escaped.append(c == '"' || c == '~', '~').push_back(c);
-    return '"' + escaped + '"';
-}
-
-std::vector<std::string> split(const std::string& text, char separator) {
-    std::vector<std::string> parts;
-    std::istringstream stream(text);
-    for (std::string part; std::getline(stream >> std::ws, part, separator);)
-        parts.push_back(part.substr(0, part.find_last_not_of(' ') + 1));
-    return parts;
 }
 
 // By its number, its name in the report, or the one that it has in the database.
@@ -84,7 +64,7 @@ std::string groupSection(const Transaction& transaction, const Options& options)
 }
 
 std::string styleOfWord(const std::string& word) {
-    const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kPoints);
+    const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kGeneratedPoints);
     const std::string fonts = " column" + font + " font.weight=400) text" + font + " font.weight=700)";
     if (strcasecmp(word.c_str(), "label") == 0)
         return "style(type=label vertical_spread=0) rowframe(units=2 label.width=3600 label.height=2100 label.rows=5 "
@@ -99,76 +79,6 @@ std::string styleOfWord(const std::string& word) {
            fonts;
 }
 
-// Measures of the report, and one request that changes many of them.
-class Measures {
-public:
-    explicit Measures(Report& report)
-        : m_report(report), objects(split(report.describe("rowframe.visualobjects"), '\t')) {}
-
-    int of(const std::string& property) const { return std::atoi(m_report.answerTo(property).c_str()); }
-    void set(const std::string& property, double value) {
-        m_request += property + "=" + std::to_string(std::lround(value)) + " ";
-    }
-    void apply(const std::string& more = {}) { m_report.modify(std::exchange(m_request, {}) + more); }
-
-    int width() const {
-        int right = 0;
-        for (const std::string& object : objects)
-            right = std::max(right, of(object + ".x") + of(object + ".width"));
-        return right;
-    }
-
-private:
-    Report& m_report;
-    std::string m_request;
-
-public:
-    const std::vector<std::string> objects;
-};
-
-void shrink(Measures& measures, double factor) {
-    for (const std::string& object : measures.objects) {
-        for (const char* length : {".x", ".y", ".width", ".height"})
-            measures.set(object + length, measures.of(object + length) * factor);
-        if (const int height = measures.of(object + ".font.height"))
-            measures.set(object + ".font.height", std::trunc(height * factor + std::copysign(1e-6, height)));
-    }
-    for (const char* band : {"header", "header.1", "detail", "trailer.1", "summary", "footer"})
-        if (const std::string height = "rowframe." + std::string(band) + ".height"; measures.of(height) > 0)
-            measures.set(height, std::ceil(measures.of(height) * factor));
-    measures.apply();
-}
-
-// A zoom would not be part of the definition, so the objects themselves become smaller, a point at a time.
-int fitToPaper(Report& report) {
-    Measures measures(report);
-    const auto room = [&](bool isLandscape) {
-        return kPaperInches[isLandscape] * kUnitsAcross[measures.of("rowframe.units")] * 0.995 -
-               measures.of("rowframe.print.margin.left") - measures.of("rowframe.print.margin.right");
-    };
-    const int width = measures.width();
-    const bool isLandscape = width > room(false) || measures.of("rowframe.print.orientation") == 1;
-    measures.apply(
-        "rowframe.print.paper.size=9 rowframe.export.pdf.nativepdf.useprintspec=yes rowframe.print.orientation=" +
-        std::string(isLandscape ? "1" : "2"));
-    if (width > room(isLandscape))
-        shrink(measures, std::max<double>(std::floor(kPoints * room(true) / width), kFewestPoints) / kPoints);
-    return int(room(isLandscape));
-}
-
-void addTitle(Report& report, const std::string& title, int width) {
-    Measures measures(report);
-    const int height = int(kUnitsDown[measures.of("rowframe.units")] * 2 * kTitlePoints / 72);
-    for (const std::string& object : measures.objects)
-        if (report.describe(object + ".band") == "header")
-            measures.set(object + ".y", measures.of(object + ".y") + height);
-    measures.set("rowframe.header.height", measures.of("rowframe.header.height") + height);
-    measures.apply("create text(band=foreground text=" + inQuotes(title) + " x='0' y='0' width='" +
-                   std::to_string(width) + "' height='" + std::to_string(height) +
-                   "' font.face='Arial' font.weight='700' font.height='-" + std::to_string(kTitlePoints) +
-                   "' background.mode='2' background.color='1073741824')");
-}
-
 } // namespace
 
 std::string generateDefinition(const Options& options, const Login& login) {
@@ -177,8 +87,6 @@ std::string generateDefinition(const Options& options, const Login& login) {
     std::string style = word.find('(') == word.npos ? styleOfWord(word) : word;
     if (!options.groupBy.empty())
         style += groupSection(transaction, options);
-    if (!options.title.empty())
-        style += " title(" + inQuotes(options.title) + ")";
     try {
         return generate(transaction, options.select, style);
     } catch (const std::runtime_error& error) {
@@ -188,17 +96,4 @@ std::string generateDefinition(const Options& options, const Login& login) {
                 ": the styles are grid, tabular, form, label, group, tree, gridtree, graph and richtext");
         throw;
     }
-}
-
-void finishGenerated(Report& report, const Options& options) {
-    constexpr std::string_view kStylesOfRows = "0189"; // the others lay out their pages themselves
-    if (!options.title.empty())
-        report.modify("rowframe.print.documentname=" + inQuotes(options.title));
-    const std::string style = report.describe("rowframe.processing");
-    if (kStylesOfRows.find(style) == kStylesOfRows.npos)
-        return;
-    const int width = fitToPaper(report);
-    const bool hasTitle = style == "0" && report.answerTo("rowframe.header.1.height") != "!";
-    if (!options.title.empty() && !hasTitle)
-        addTitle(report, options.title, width);
 }

@@ -7,5 +7,3 @@
 
 // A definition for the select, as --style, --group-by and --title ask.
 std::string generateDefinition(const Options&, const Login&);
-// Gives it the title that its style has no place for, and makes it fit the paper: sideways, then smaller.
-void finishGenerated(Report&, const Options&);

@@ -1,5 +1,6 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
 #include "files.h"
+#include "finishing.h"
 #include "generate.h"
 #include "import.h"
 #include "messages.h"
@@ -49,14 +50,16 @@ void run(const Options& options) {
                                          : Definition{"--select", generateDefinition(options, login)},
                   options.shows);
     if (!options.select.empty())
-        finishGenerated(report, options);
+        finishGenerated(report, options.title);
     if (!options.database.empty())
         report.connect(login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
 
-    if (!options.database.empty())
+    const bool onlyGenerates =
+        !options.select.empty() && !options.needsRows() && options.questions.empty() && !options.updates;
+    if (!options.database.empty() && !onlyGenerates)
         report.retrieve(options.arguments, options.shows);
     else if (options.needsRows() && options.imports.empty() && report.hasSelect() && report.rowCount() == 0 &&
              !isReportFile(options.report))

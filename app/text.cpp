@@ -2,6 +2,7 @@
 
 #include <cuchar>
 #include <cwchar>
+#include <sstream>
 
 // The program runs in a UTF-8 locale of its own choice; see main.
 std::u16string toUtf16(std::string_view text) {
@@ -55,4 +56,19 @@ size_t terminalWidth(std::string_view text) {
         text.remove_prefix(used == 0 || used > text.size() ? 1 : used);
     }
     return width;
+}
+
+std::string inQuotes(const std::string& text) {
+    std::string escaped;
+    for (const char c : text)
+        escaped.append(c == '"' || c == '~', '~').push_back(c);
+    return '"' + escaped + '"';
+}
+
+std::vector<std::string> split(const std::string& text, char separator) {
+    std::vector<std::string> parts;
+    std::istringstream stream(text);
+    for (std::string part; std::getline(stream >> std::ws, part, separator);)
+        parts.push_back(part.substr(0, part.find_last_not_of(' ') + 1));
+    return parts;
 }

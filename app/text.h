@@ -3,9 +3,13 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 std::u16string toUtf16(std::string_view text);
 std::string toUtf8(std::u16string_view text);
 
 // How many cells of a terminal the text takes: some characters take two, accents none.
 size_t terminalWidth(std::string_view text);
+
+std::string inQuotes(const std::string& text);                           // as definitions and requests want it
+std::vector<std::string> split(const std::string& text, char separator); // without the blanks around each part

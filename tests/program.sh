@@ -121,14 +121,18 @@ check "and its file" says '^rowframe: changed.srf:5:16: Line 5  Column 16: incor
 check "in a request too" says '^    title.x=1 nope.text=1$' changed '' --modify 'title.x=1 nope.text=1'
 check "an expression that does not compile" says 'total: expression="totl.2" does not compile.*"totl"' changed 's/sum(amount for all)/totl*2/'
 check "a colour that is none" says 'subtitle: color="#ff0000"' changed '/name=subtitle/,+1s/color="8421504"/color="#ff0000"/'
+check "a group by nothing" says 'group 1: by="regoin" does not compile' changed 's/by=("region"/by=("regoin"/'
+check "a band's colour" says 'color=.*does not compile.*"totl"' changed 's/^summary(/summary(color="0~tif(totl > 1, 1, 2)" /'
 check "a cut number" says 'amount: It is too narrow for [0-9]' changed '' --modify 'amount.width=300'
 check "a band without height" says 'page_number: Its band has no height' changed '/^footer/d'
 check "a missing picture" says 'logo.png is missing' changed '$a bitmap(band=detail filename="logo.png" x="0" y="0" width="99" height="99")'
+check "an argument that is not declared" says 'names an argument that' changed 's/ FROM sales/ FROM sales WHERE id > :n/'
 check "fewer columns" says 'fewer columns' changed 's/, amount FROM/ FROM/'
 check "more columns" says '"extra" is left out' changed 's/, amount FROM/, amount, 1 AS extra FROM/'
 check "columns in another order" says '"product" goes into the column "customer"' changed 's/customer, product, sold, q/product, customer, sold, q/'
 check "columns that do not fit" says '"region", does not fit.*"id"' changed 's/SELECT id, region/SELECT region, id/'
 check "sheets across" says 'title: It reaches beyond the paper' changed '' --modify 'title.width=9000'
+check "which are gone with what needed them" says '^Wrote\|^rowframe' changed '' --modify title.width=9000 --modify title.width=2000
 check "a filter of the definition" says 'The filter "totl > 1".*"totl"' changed 's/ sort=/ filter="totl > 1" sort=/'
 check "an unknown name in a filter" says 'Nothing is called "totl"' changed '' --filter 'totl > 1'
 check "and in a sort" says 'Nothing is called "totl"' changed '' --sort 'region a, totl d'
@@ -143,6 +147,10 @@ check "a report from a select" bash -c "$rowframe --db sales.db --select '$selec
 wide="select * from sales a join sales b on a.id = b.id + 1"
 check "a wide one takes one sheet across" bash -c "$rowframe --db sales.db --select '$wide' --title Pairs -o wide.pdf -o wide.srf 2>&1 | grep -vc ^Wrote | grep -qx 0"
 check "and its definition gives the same pages" bash -c "$rowframe wide.srf --db sales.db -o again.pdf && cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)"
+check "also in groups" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$wide" --group-by 2 -o groups.pdf
+check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf
+check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"select 1 as n, replace(hex(zeroblob(40)), '00', 'word ') || 'end' as note\" -o long.pdf &&
+    pdftotext -raw long.pdf - | grep -c word | grep -qvx 1"
 for style in tabular form label tree "style(type=grid) text(color=255)"; do
     check "style $style" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done

@@ -98,6 +98,20 @@ ShrDbDigits digitsOfSql(SQLSMALLINT type, SQLULEN size, SQLSMALLINT scale) {
     }
 }
 
+constexpr SQLSMALLINT kMoney = -9999; // no type of ODBC: its text has a currency sign, so the driver must convert it
+
+SQLSMALLINT typeToRead(SQLHANDLE statement, SQLUSMALLINT column) {
+    SQLLEN type = SQL_VARCHAR, isUnsigned = SQL_FALSE;
+    SQLColAttributeW(statement, column, SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
+    if (type == SQL_BIGINT)
+        SQLColAttributeW(statement, column, SQL_DESC_UNSIGNED, nullptr, 0, nullptr, &isUnsigned);
+    char16_t name[16] = {};
+    if (type == SQL_FLOAT || type == SQL_DOUBLE)
+        SQLColAttributeW(statement, column, SQL_DESC_TYPE_NAME, name, sizeof name, nullptr, nullptr);
+    // Beyond 63 bits a whole number comes through only as digits.
+    return isUnsigned == SQL_TRUE ? SQL_DECIMAL : std::u16string_view(name) == u"money" ? kMoney : SQLSMALLINT(type);
+}
+
 } // namespace
 
 std::string OdbcStatement::encoded(std::u16string_view text) const {
@@ -329,11 +343,8 @@ bool OdbcStatement::fetch() {
 SQLSMALLINT OdbcStatement::columnType(size_t column) {
     if (m_columnTypes.empty()) {
         m_columnTypes.resize(m_row.count(), SQL_VARCHAR);
-        for (size_t i = 0; i < m_columnTypes.size(); ++i) {
-            SQLLEN type = SQL_VARCHAR;
-            SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
-            m_columnTypes[i] = SQLSMALLINT(type);
-        }
+        for (size_t i = 0; i < m_columnTypes.size(); ++i)
+            m_columnTypes[i] = typeToRead(m_handle, SQLUSMALLINT(i + 1));
     }
     return m_columnTypes[column];
 }
@@ -361,6 +372,14 @@ bool OdbcStatement::read(size_t column) {
         if (!check(SQLGetData(m_handle, number, SQL_C_FLOAT, &value, sizeof value, &length)))
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, ShrDbWiden(value));
+    }
+    case kMoney: {
+        if (isTextWanted)
+            break;
+        SQLDOUBLE value = 0;
+        if (!check(SQLGetData(m_handle, number, SQL_C_DOUBLE, &value, sizeof value, &length)))
+            return false;
+        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, value);
     }
     case SQL_TYPE_DATE:
     case SQL_TYPE_TIMESTAMP: {

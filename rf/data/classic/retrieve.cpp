@@ -66,8 +66,13 @@ void warnOfOtherColumns(RFInstance& instance, const std::vector<ShrDbColumn>& re
     std::u16string fault;
     for (size_t i = 0; i < result.size() && fault.empty(); ++i) {
         const RFColumnDef& target = columns[size_t(match.targets[i])];
+        // A name may come twice.
         const auto isNamesake = [&](const RFColumnDef& column) {
-            return column.isFetched() && calledAlike(column, result[i]);
+            if (!column.isFetched() || !calledAlike(column, result[i]))
+                return false;
+            const size_t source =
+                size_t(std::ranges::find(match.targets, &column - columns.data()) - match.targets.begin());
+            return source == result.size() || !calledAlike(column, result[source]);
         };
         if (match.targets[i] == 0)
             fault = u"The select has more columns than the table: \"" + result[i].name + u"\" is left out.";
@@ -100,8 +105,11 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 
 } // namespace
 
-std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result) {
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                            const ShrDbConnection& connection) {
     RFColumnMatch match = {std::vector<int>(result.size()), true};
+    // There a declaration promises nothing, and a text without a limit is what can hold every value.
+    const bool keepsAnything = connection.writer().dialect().product == u"SQLite";
     size_t next = 0;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[number];
@@ -111,7 +119,8 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
             match.isComplete = false;
             break;
         }
-        if (!fits(result[next].type, column)) {
+        const bool takesAnything = keepsAnything && column.type == RFValueType::string && column.length == 1;
+        if (!takesAnything && !fits(result[next].type, column)) {
             ShrLog(ShrLogSeverity::error, u"Column " + ShrIntegerText(int64_t(next) + 1) + u" of the select, \"" +
                                               result[next].name + u"\", does not fit the table's column \"" +
                                               column.name + u"\" of type " +
@@ -202,7 +211,7 @@ bool RFRetrieveDbi::describe() {
 }
 
 bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
-    const auto match = rfMatchColumns(*m_columns, result);
+    const auto match = rfMatchColumns(*m_columns, result, *m_context->connection);
     if (!match)
         return false;
     m_targets = match->targets;

@@ -17,7 +17,8 @@ struct RFColumnMatch {
     bool isComplete = true;   // nothing is left over on either side
 };
 // Nothing when a column cannot hold what it would get.
-std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result);
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                            const ShrDbConnection& connection);
 ShrDbWanted rfWantedFor(const RFColumnDef& column);
 
 class RFRetrieveDbi final : public RFRetrieveBase {

@@ -32,7 +32,7 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
     const std::vector<ShrDbColumn> result = statement->describe();
     if (!statement->succeeded())
         return report(kMessageSelectError, *statement);
-    const auto targets = rfMatchColumns(*rowframe.instance.columns, result);
+    const auto targets = rfMatchColumns(*rowframe.instance.columns, result, *context->connection);
     return (targets && targets->isComplete) || report(kMessageColumnsDiffer, {});
 }
 

@@ -40,6 +40,8 @@ void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
     RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get();
     if (grid)
         grid->BreakAtSheets(0);
+    else if (m_instance.rowframe)
+        rfInstanceComputeContentWidth(m_instance); // Modify only ever widens it
     if (columnCount() > 1)
         return;
     makeRoomForRounding();

@@ -5,6 +5,7 @@
 #include "runtime/format/display_format.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,16 +23,25 @@ struct Seen {
             return;
         if (value.type == RFValueType::blob)
             hasBytes = true;
-        else if (rfIsText(value.type))
-            addText(value.text);
-        else
+        else if (!rfIsText(value.type))
             addNumber(value.number, isInteger);
+        else if (!ShrTrim(value.text).empty()) // among numbers and dates it counts as null
+            addText(value.text);
+    }
+
+    void addMoment(std::u16string_view text) {
+        const std::optional<RFDateTime> moment = rfReadDateTime(text);
+        haveDates = haveDates && moment && moment->hasDate();
+        haveTimes = haveTimes && moment && moment->hasTime();
+        areMidnights = areMidnights && moment && ShrDbIsMidnight(*moment);
     }
 
     void addText(std::u16string_view text) {
         constexpr size_t kKept = 4; // the one with most letters need not be the widest
         const auto isA = [&](RFValueType type) { return RFValue::parse(text, type).has_value(); };
         areDates = areDates && text.size() == 10 && text[4] == u'-' && isA(RFValueType::date);
+        if (haveDates || haveTimes)
+            addMoment(text);
         hasTexts = true;
         text = text.substr(0, std::min(text.find_first_of(u"\r\n"), kWidestSeen));
         if (std::ranges::find(longest, text) != longest.end())
@@ -54,7 +64,7 @@ struct Seen {
     bool hasNumbers() const { return hasIntegers || hasFractions; }
 
     bool hasTexts = false, hasBytes = false, hasIntegers = false, hasFractions = false;
-    bool areDates = true;
+    bool areDates = true, haveDates = true, haveTimes = true, areMidnights = true; // of all texts
     std::vector<std::u16string> longest;
     double total = 0;
     int decimals = 0;
@@ -114,6 +124,21 @@ CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, 
     return isNumber ? CVColumnType::number : CVColumnType::text;
 }
 
+// A database that keeps whatever comes may hold what its own declaration has no room for.
+CVColumnType typeThatHolds(const ShrDbColumn& column, const Seen& seen) {
+    using enum CVColumnType;
+    const CVColumnType declared = *column.exactType;
+    if (declared <= binary)
+        return declared;
+    if (seen.hasBytes)
+        return binary;
+    if (declared <= real)
+        return seen.hasTexts ? text : declared == decimal && column.scale == 0 && seen.hasFractions ? number : declared;
+    if (seen.hasNumbers() || !(declared == time ? seen.haveTimes : seen.haveDates))
+        return text;
+    return declared == date && !seen.areMidnights ? datetime : declared;
+}
+
 // Decimals that are declared are all shown; of others as many as there are.
 std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen) {
     const bool isFloating = column.type == CVColumnType::number || column.type == CVColumnType::real;
@@ -153,7 +178,7 @@ std::vector<std::u16string> widestTexts(const CVColumnDesc& column, const Seen& 
     case CVColumnType::time:
         return {widestMoment(RFValueType::time)};
     case CVColumnType::datetime:
-        return {widestMoment(RFValueType::datetime)};
+        return {widestMoment(column.format.empty() ? RFValueType::datetime : RFValueType::date)};
     default:
         break;
     }
@@ -163,6 +188,8 @@ std::vector<std::u16string> widestTexts(const CVColumnDesc& column, const Seen& 
     if (seen.longest.empty())
         return {std::u16string(std::min(declared, kWidestDeclared), u'n')};
     std::vector<std::u16string> texts = seen.longest;
+    if (seen.hasNumbers())
+        texts.push_back(widestNumber(column, seen, isAll));
     for (std::u16string& text : texts)
         if (!isAll && text.size() < declared)
             text.resize(std::min(declared, text.size() * 5 / 4 + 1), u'n');
@@ -174,6 +201,8 @@ void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll) {
     column.headingJustification = column.justification;
     if (column.isNumeric())
         column.format = numberFormat(column, seen);
+    else if (column.type == CVColumnType::datetime && isAll && seen.hasTexts && seen.areMidnights)
+        column.format = u"[shortdate]";
     column.widestTexts = widestTexts(column, seen, isAll);
 }
 
@@ -209,12 +238,15 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.name = told.name;
         column.tableName = told.table;
         column.baseName = told.baseName;
-        column.type = told.exactType ? *told.exactType : guessType(told, sample.columns[i], sample.isAll, item);
+        column.type = told.exactType ? typeThatHolds(told, sample.columns[i])
+                                     : guessType(told, sample.columns[i], sample.isAll, item);
         column.length = column.isText() ? told.length + 1 : 0;
         column.decimals = told.scale;
         column.isIdentity = told.isIdentity;
         column.allowsNulls = told.allowsNulls;
         column.isComputed = column.isLeftOutOfWhere = told.table.empty();
+        // Without a declared type the number 5 is not found by the text "5".
+        column.isLeftOutOfWhere |= !told.exactType && column.isText() && sample.columns[i].hasNumbers();
         column.isNamed = column.isComputed && isNamedBy(item, told.name);
         if (!column.isComputed && !tables[told.table])
             tables[told.table] =

@@ -123,6 +123,41 @@ TEST_P(FromSelect, NamesOfJoinsAndRepeatedColumnsDiffer) {
     retrieved(report, 2);
 }
 
+// SQLite keeps what does not fit a declaration; the servers have numbers of their own.
+TEST_P(FromSelect, AwkwardValuesComeThroughWhole) {
+    struct Case {
+        std::u16string type, value;
+        std::string shown;
+    };
+    const std::vector<Case> ofSqlite = {{u"timestamp", u"'2026-01-02T10:11:12Z'", "2026-01-02T10:11:12Z"},
+                                        {u"datetime", u"1700000000", "1700000000"},
+                                        {u"date", u"'2026-01-02 10:30:00'", "1/2/26 10:30:00"},
+                                        {u"int", u"2.5", "2.5"},
+                                        {u"boolean", u"'true'", "true"}};
+    const Case ofServer = isPostgres() ? Case{u"money", u"1234.5", "1234.5"}
+                                       : Case{u"bigint unsigned", u"18446744073709551615", "18446744073709551615"};
+    int number = 0;
+    for (const Case& tried : isSqlite() ? ofSqlite : std::vector{ofServer}) {
+        const std::u16string table = u"odd" + ShrIntegerText(++number);
+        database.run(u"create table " + table + u" (v " + tried.type + u"); insert into " + table + u" values (" +
+                     tried.value + u")");
+        Generated report = generate(u"select v from " + table);
+        retrieved(report, 1);
+        EXPECT_EQ(report.answer("evaluate('string(v)', 1)"), tried.shown);
+    }
+}
+
+TEST_P(FromSelect, AColumnOfMixedValuesDoesNotHideItsRow) {
+    if (!isSqlite())
+        return;
+    database.run(u"create table mixed (id integer primary key, note text, anything);"
+                 u"insert into mixed values (1, 'a', 5); insert into mixed values (2, 'b', 'five')");
+    Generated report = generate(u"select * from mixed");
+    RFRowframe& rowframe = retrieved(report, 2);
+    set(report, 1, 2, RFValueView::ofText(u"new"));
+    EXPECT_EQ(rowframe.Update(), 0);
+}
+
 TEST_P(FromSelect, TotalsAreNumbersAlsoWithoutRows) {
     const RFRetrieveArgument arguments[] = {{u"least", RFValueType::number}, {u"days", RFValueType::date, true}};
     Generated report = generate(u"select note, sum(unit_price) as total, count(*) from sale -- it's :no argument\n"

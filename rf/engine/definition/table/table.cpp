@@ -271,8 +271,10 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
     if (table->updateWhere < 0)
         table->updateWhere = 0;
     bool hasText = table->kind == RFTableKind::select || table->kind == RFTableKind::procedure;
-    if (hasText && !table->setSource(table->kind, std::u16string(table->source)))
+    if (hasText && !table->setSource(table->kind, std::u16string(table->source))) {
+        ShrLog(ShrLogSeverity::error, u"The select names an argument that \"arguments=\" does not declare.");
         return std::nullopt;
+    }
 
     auto columns = makeColumnTable(*table);
     for (RFUpdateMethod* method : {&table->deleteMethod, &table->insertMethod, &table->updateMethod}) {

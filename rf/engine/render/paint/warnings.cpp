@@ -4,6 +4,7 @@
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/expr/node.h"
@@ -88,18 +89,37 @@ void rfWarnOfCutNumber(RFInstance& instance, const RFGob& object, const CVFont& 
 void rfWarnOfDefinition(RFInstance& instance) {
     if (std::exchange(instance.states.of<Warned>().ofDefinition, true))
         return;
+    std::set<const RFPropertyExpr*> told;
+    const auto isNewFault = [&](const RFProperty& property) {
+        return property && property->deferred && told.insert(&*property).second;
+    };
+    const auto faultOf = [&](std::u16string_view name, const RFProperty& property) {
+        return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
+               rfExprExplain(instance, *property);
+    };
     instance.rowframe->forEachObject([&](RFGob& object) {
-        if (object.flags.has(RFObjectFlag::labelCopy))
-            return;
+        const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
         object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
-            if (property && property->deferred)
-                warn(instance, object,
-                     std::u16string(attribute.name) + u"=\"" + property->source + u"\" does not compile. " +
-                         rfExprExplain(instance, *property));
+            if (isNewFault(property) && !isCopy)
+                warn(instance, object, faultOf(attribute.name, property));
         });
         const bool isHidden = object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
-        if (isWithoutHeight(*object.band) && !isHidden)
+        if (isWithoutHeight(*object.band) && !isHidden && !isCopy)
             warn(instance, object, u"Its band has no height, so it is not shown.");
+    });
+    for (const auto& group : instance.rowframe->groups)
+        for (const RFProperty& property : group->breaks)
+            if (isNewFault(property))
+                ShrLog(ShrLogSeverity::warning,
+                       u"group " + ShrIntegerText(group->level + 1) + u": " + faultOf(u"by", property));
+    // What is left belongs to the report, its bands and the rules of its columns.
+    instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute& attribute) {
+        if (!isNewFault(property))
+            return;
+        ShrLog(ShrLogSeverity::warning, !attribute.name.empty()
+                                            ? faultOf(attribute.name, property)
+                                            : u"The validation \"" + property->source + u"\" does not compile." +
+                                                  rfExprUnknownName(instance, property->source));
     });
 }
 
