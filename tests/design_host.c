@@ -36,7 +36,14 @@ static const char16_t kDefinition[] =
 
 static int failures, compared;
 static RFWindow window;
-#define CHECK(condition) (void)((condition) || (printf("line %d: %s\n", __LINE__, #condition), ++failures))
+
+static int fails(int isTrue, int line, const char* condition) {
+    if (!isTrue)
+        printf("line %d: %s\n", line, condition);
+    failures += !isTrue;
+    return !isTrue;
+}
+#define CHECK(condition) fails(!!(condition), __LINE__, #condition)
 
 static const char* narrow(const char16_t* text) {
     static char buffers[4][4096];

@@ -158,14 +158,14 @@ std::u16string rfMergeOrderBy(std::u16string_view select, std::u16string_view or
         size_t old = PainterSelect(select).find(u"order(");
         return old == select.npos ? join({select, u" ", order}) : join({select.substr(0, old), order});
     }
-    // What limits the rows stays behind the order.
-    const size_t old = ShrSqlFindClause(select, u"order by");
+    if (const size_t old = ShrSqlFindClause(select, u"order by"); old != select.npos) {
+        const size_t list = old + ShrSqlFindClause(select.substr(old), u"by") + 2;
+        return join({select.substr(0, list), u" ", order});
+    }
+    // A new order stands before what limits the rows.
     size_t end = select.size();
     for (std::u16string_view clause : {u"limit", u"offset", u"fetch", u"for"})
         end = std::min(end, ShrSqlFindClause(select, clause));
-    const std::u16string_view rest = end > old || old == select.npos ? select.substr(end) : u"";
-    if (old == select.npos)
-        return join({ended(select.substr(0, end)), u" order by ", order, rest.empty() ? u"" : u" ", rest});
-    const size_t list = old + ShrSqlFindClause(select.substr(old), u"by") + 2;
-    return join({select.substr(0, list), u" ", order, rest.empty() ? u"" : u" ", rest});
+    const std::u16string_view rest = select.substr(end);
+    return join({ended(select.substr(0, end)), u" order by ", order, rest.empty() ? u"" : u" ", rest});
 }

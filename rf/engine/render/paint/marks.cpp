@@ -32,7 +32,7 @@ bool RFPaintService::isHot(const RFGob& object) const {
 }
 
 bool RFPaintService::hasFocus(const RFGob& object) const {
-    if (!m_instance.view.hasFocus || isOnPaper() || !marks())
+    if (!m_instance.view.hasFocus || isOnPaper())
         return false;
     const RFColumnTable& table = *m_instance.columns;
     const bool isInDetail = object.band->kind == RFBandKind::detail;
@@ -42,7 +42,7 @@ bool RFPaintService::hasFocus(const RFGob& object) const {
         return isInDetail && table.currentRow == row && table.currentColumn == column.column &&
                column.tabSequence != kNotInTabOrder && !m_instance.rowframe->settings.isReadOnly;
     }
-    if (table.currentColumn != 0 || marks()->focus.object.get() != &object)
+    if (!marks() || table.currentColumn != 0 || marks()->focus.object.get() != &object)
         return false;
     return isInDetail ? m_instance.layout->lineOf(std::max(0, table.currentRow)) == row
                       : marks()->focus.is(&object, row);
