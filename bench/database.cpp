@@ -162,7 +162,7 @@ void reportFile(benchmark::State& state) {
     compareWithYardstick(
         state,
         [&] {
-            expect(IsLoaded ? rfKVRLoadData(*ShrOpenStorage(file), *report, false)
+            expect(IsLoaded ? rfKVRLoadData(*rfKVROpenToLoad(file), *report, false)
                             : rfKVRSaveReportFile(file, *report));
         },
         [&] { expect(report->rowframe->Retrieve() == kRows); });

@@ -1,5 +1,7 @@
 #include "platform/files.h"
 
+#include "platform/input_file.h"
+
 #include <QtCore/QString>
 
 #include <cerrno>
@@ -35,6 +37,18 @@ std::string randomName() {
     for (int i = 0; i < 10; ++i)
         name += letters[random() % (sizeof letters - 1)];
     return name;
+}
+
+// The disk starts on a long file while it is being written, so that little is left to wait for at its end.
+void startWriteBack(std::FILE* file, size_t written) {
+    constexpr off_t kStretch = 4 << 20;
+    constexpr size_t kLargeWrite = 32 << 10;
+    const off_t end = written >= kLargeWrite ? ftello(file) : -1;
+    if (end < 0)
+        return;
+    const off_t from = (end - off_t(written)) / kStretch * kStretch, to = end / kStretch * kStretch;
+    if (to > from)
+        sync_file_range(fileno(file), from, to - from, SYNC_FILE_RANGE_WRITE);
 }
 
 } // namespace
@@ -81,6 +95,8 @@ bool CVOutputFile::write(std::span<const std::byte> bytes) {
     if (bytes.empty())
         return m_isSound;
     m_isSound = m_isSound && std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size();
+    if (m_isSound)
+        startWriteBack(m_file, bytes.size());
     return m_isSound;
 }
 
@@ -186,6 +202,25 @@ bool CVScratchFile::write(uint64_t offset, std::span<const std::byte> bytes) {
 }
 
 bool CVScratchFile::read(uint64_t offset, std::span<std::byte> bytes) const {
+    return transferAll(pread, m_descriptor, offset, bytes);
+}
+
+std::shared_ptr<const CVInputFile> CVInputFile::open(std::u16string_view file) {
+    const std::string path = pathOf(file);
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) // opening a pipe would use up its writer
+        return nullptr;
+    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return nullptr;
+    return std::make_shared<CVInputFile>(descriptor, fstat(descriptor, &status) == 0 ? uint64_t(status.st_size) : 0);
+}
+
+CVInputFile::~CVInputFile() {
+    close(m_descriptor);
+}
+
+bool CVInputFile::read(uint64_t offset, std::span<char> bytes) const {
     return transferAll(pread, m_descriptor, offset, bytes);
 }
 

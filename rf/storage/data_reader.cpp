@@ -12,15 +12,17 @@ constexpr int32_t kHighestRowId = 1 << 30; // leaves room for the rows that come
 
 class DataReader {
 public:
-    DataReader(RFInstance& instance, std::string_view stream)
-        : m_instance(instance), m_bytes(stream), m_version(rfKVRStreamVersion(stream).value_or(0)) {
-        m_bytes.take(6);
-        m_form = {.isSwapped = m_bytes.read<uint8_t>() != 0,
+    DataReader(RFInstance& instance, ShrByteReader stream) : m_instance(instance), m_bytes(stream) {
+        const std::string_view header = m_bytes.take(kDataHeaderSize);
+        m_version = rfKVRStreamVersion(header).value_or(0);
+        ShrByteReader fields(header);
+        fields.take(6);
+        m_form = {.isSwapped = fields.read<uint8_t>() != 0,
                   .isAnsi = m_version > 0 && m_version < kFirstUnicodeVersion,
                   .hasOldDecimals = m_version < kFirstNewDecimalVersion};
         m_values = RFStoredValueReader(m_form);
-        m_hasArguments = m_bytes.read<uint8_t>() != 0;
-        m_columnCount = swapped<int32_t>();
+        m_hasArguments = fields.read<uint8_t>() != 0;
+        m_columnCount = fields.read<int32_t>(m_form.isSwapped);
     }
 
     bool readRows(const RFDataStreamPlace& place) {
@@ -186,6 +188,13 @@ private:
     std::vector<int> m_columns;
 };
 
+bool withReader(RFInstance& instance, const ShrStream& stream, auto read) {
+    if (!stream.inFile)
+        return read(DataReader(instance, ShrByteReader(stream.bytes)));
+    ShrFileWindow window(*stream.inFile);
+    return read(DataReader(instance, ShrByteReader(window)));
+}
+
 } // namespace
 
 std::optional<int> rfKVRStreamVersion(std::string_view stream) {
@@ -197,9 +206,13 @@ std::optional<int> rfKVRStreamVersion(std::string_view stream) {
 }
 
 bool rfKVRReadRows(RFInstance& instance, std::string_view stream, const RFDataStreamPlace& place) {
-    return DataReader(instance, stream).readRows(place);
+    return DataReader(instance, ShrByteReader(stream)).readRows(place);
 }
 
-bool rfKVRReadOriginalValues(RFInstance& instance, std::string_view stream, RFBufferKind kind) {
-    return DataReader(instance, stream).readOriginals(kind);
+bool rfKVRReadRows(RFInstance& instance, const ShrStream& stream, const RFDataStreamPlace& place) {
+    return withReader(instance, stream, [&](DataReader&& reader) { return reader.readRows(place); });
+}
+
+bool rfKVRReadOriginalValues(RFInstance& instance, const ShrStream& stream, RFBufferKind kind) {
+    return withReader(instance, stream, [&](DataReader&& reader) { return reader.readOriginals(kind); });
 }

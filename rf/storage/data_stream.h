@@ -26,8 +26,11 @@ struct RFDataStreamPlace {
 
 // Nothing when a part failed that belongs to the rows.
 std::optional<std::string> rfKVRWriteDataStream(RFInstance&, const RFDataStreamPlace&);
-std::string rfKVRWriteOriginalValues(RFInstance&, RFBufferKind);
+// As streams of a storage. One that takes producers gets those: the rows must stay as they are until it is saved.
+bool rfKVRPutDataStream(ShrStorage&, std::u16string_view name, RFInstance&, const RFDataStreamPlace&);
+void rfKVRWriteOriginalValues(ShrStorage&, std::u16string_view name, RFInstance&, RFBufferKind);
 
 // Appends the rows and tells nobody; those before a damaged one stay. Old versions and 8-bit texts are read too.
 bool rfKVRReadRows(RFInstance&, std::string_view stream, const RFDataStreamPlace&);
-bool rfKVRReadOriginalValues(RFInstance&, std::string_view stream, RFBufferKind);
+bool rfKVRReadRows(RFInstance&, const ShrStream&, const RFDataStreamPlace&); // it may have stayed in its file
+bool rfKVRReadOriginalValues(RFInstance&, const ShrStream&, RFBufferKind);

@@ -6,19 +6,23 @@ namespace {
 constexpr size_t kNameCharacters = 262;
 constexpr size_t kTimestampSize = 64;
 
-// Many small pieces, gathered before the stream grows.
+// Many small pieces, gathered before the stream grows or a sink gets them.
 class Cursor {
 public:
+    explicit Cursor(ShrByteSink sink = nullptr) : m_sink(std::move(sink)) {}
+
     void write(std::string_view bytes) {
         if (bytes.size() > m_buffer.size() - m_used)
-            flush() += bytes;
+            drain();
+        if (bytes.size() > m_buffer.size())
+            m_stream += bytes;
         else
             m_used += bytes.copy(m_buffer.data() + m_used, bytes.size());
     }
     template <typename Number>
     void number(Number value) {
         if (sizeof(value) > m_buffer.size() - m_used)
-            flush();
+            drain();
         std::memcpy(m_buffer.data() + m_used, &value, sizeof(value));
         m_used += sizeof(value);
     }
@@ -35,10 +39,27 @@ public:
             number(u'\0');
     }
     // After the first rows: room for the rest, if they are like these.
-    void expect(size_t times) { m_stream.reserve(flush().size() * times); }
+    void beginRow(int row, int count) {
+        constexpr int kSampleRows = 4096;
+        if (row == kSampleRows && !m_sink)
+            m_stream.reserve(flush().size() * (size_t(count / kSampleRows) * 9 / 8 + 1));
+    }
     std::string& flush() { return m_stream.append(m_buffer.data(), std::exchange(m_used, 0)); }
+    // Empties the buffer. False when the sink has refused anything.
+    bool drain() {
+        if (!m_sink) {
+            flush();
+            return true;
+        }
+        m_isSound = m_isSound && m_sink(m_stream) && m_sink({m_buffer.data(), m_used});
+        m_stream.clear();
+        m_used = 0;
+        return m_isSound;
+    }
 
 private:
+    const ShrByteSink m_sink;
+    bool m_isSound = true;
     std::string m_stream;
     std::array<char, 64000> m_buffer;
     size_t m_used = 0;
@@ -85,6 +106,67 @@ bool writeCell(Cursor& cursor, const RFStoredCell& cell) {
     return outcome != RFCellOutcome::failed;
 }
 
+bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& place) {
+    constexpr uint32_t kRowHeaderLength = 34;
+    RFColumnTable& table = rfKVRSavedTable(instance);
+    RFDataBuffer& buffer = table.buffer(place.kind);
+    const std::vector<int> columns = rfKVRStoredColumns(table);
+    const bool isPrimary = place.kind == RFBufferKind::primary;
+    const bool hasArguments =
+        std::ranges::any_of(table.arguments, [](const auto& argument) { return !argument.values.empty(); });
+
+    writeHeader(cursor, hasArguments, columns.size());
+    if (isPrimary) {
+        writeDescriptor(cursor, {.type = RFValueType::rowHeader, .length = kRowHeaderLength});
+        for (int column : columns)
+            writeDescriptor(cursor, table.columns[size_t(column)]);
+    }
+    cursor.number(int32_t(buffer.rowCount()));
+    for (int row = 0; row < buffer.rowCount(); ++row) {
+        cursor.beginRow(row, buffer.rowCount());
+        if (place.hasStatus)
+            writeStatus(cursor, buffer.row(row));
+        cursor.number(kNoStoredValue); // of the row header
+        for (int column : columns) {
+            if (!table.columns[size_t(column)].isBlob())
+                cursor.item(buffer.item(row, column));
+            else if (!writeCell(cursor, {instance, buffer, row, column}))
+                return false;
+        }
+    }
+    if (isPrimary && hasArguments)
+        writeArguments(cursor, table.arguments);
+    return true;
+}
+
+bool writeNestedRows(RFInstance& instance, const RFDataStreamPlace& place) {
+    const RFStoredRows rows = {instance, rfKVRSavedTable(instance).buffer(place.kind), place.nested, place.hasStatus};
+    return !place.nested || rfRunStoredParts(instance, &RFStoredPart::saveRows, rows);
+}
+
+void writeOriginals(Cursor& cursor, RFColumnTable& table, RFBufferKind kind) {
+    const RFDataBuffer& buffer = table.buffer(kind);
+    const std::vector<int> columns = rfKVRStoredColumns(table);
+    const std::string unchanged((columns.size() + 1) * sizeof(int32_t), '\xFF');
+
+    writeHeader(cursor, false, columns.size());
+    cursor.number(int32_t(buffer.rowCount()));
+    for (int row = 0; row < buffer.rowCount(); ++row) {
+        cursor.beginRow(row, buffer.rowCount());
+        if (!buffer.row(row).originals) {
+            cursor.write(unchanged);
+            continue;
+        }
+        cursor.number(kNoStoredValue);
+        for (int column : columns) {
+            if (buffer.row(row).hasOriginal(column) && !table.columns[size_t(column)].isBlob())
+                cursor.item(buffer.item(row, column, true), kNullOriginal);
+            else
+                cursor.number(kNoStoredValue);
+        }
+    }
+}
+
 } // namespace
 
 RFColumnTable& rfKVRSavedTable(RFInstance& instance) {
@@ -101,66 +183,39 @@ std::vector<int> rfKVRStoredColumns(const RFColumnTable& table) {
 }
 
 std::optional<std::string> rfKVRWriteDataStream(RFInstance& instance, const RFDataStreamPlace& place) {
-    constexpr int kSampleRows = 4096;
-    constexpr uint32_t kRowHeaderLength = 34;
-    RFColumnTable& table = rfKVRSavedTable(instance);
-    RFDataBuffer& buffer = table.buffer(place.kind);
-    const std::vector<int> columns = rfKVRStoredColumns(table);
-    const bool isPrimary = place.kind == RFBufferKind::primary;
-    const bool hasArguments =
-        std::ranges::any_of(table.arguments, [](const auto& argument) { return !argument.values.empty(); });
-
     Cursor cursor;
-    writeHeader(cursor, hasArguments, columns.size());
-    if (isPrimary) {
-        writeDescriptor(cursor, {.type = RFValueType::rowHeader, .length = kRowHeaderLength});
-        for (int column : columns)
-            writeDescriptor(cursor, table.columns[size_t(column)]);
-    }
-    cursor.number(int32_t(buffer.rowCount()));
-    for (int row = 0; row < buffer.rowCount(); ++row) {
-        if (row == kSampleRows)
-            cursor.expect(size_t(buffer.rowCount() / kSampleRows) * 9 / 8 + 1);
-        if (place.hasStatus)
-            writeStatus(cursor, buffer.row(row));
-        cursor.number(kNoStoredValue); // of the row header
-        for (int column : columns) {
-            if (!table.columns[size_t(column)].isBlob())
-                cursor.item(buffer.item(row, column));
-            else if (!writeCell(cursor, {instance, buffer, row, column}))
-                return std::nullopt;
-        }
-    }
-    if (isPrimary && hasArguments)
-        writeArguments(cursor, table.arguments);
-    const RFStoredRows rows = {instance, buffer, place.nested, place.hasStatus};
-    if (place.nested && !rfRunStoredParts(instance, &RFStoredPart::saveRows, rows))
+    if (!writeRows(cursor, instance, place) || !writeNestedRows(instance, place))
         return std::nullopt;
     return std::move(cursor.flush());
 }
 
-std::string rfKVRWriteOriginalValues(RFInstance& instance, RFBufferKind kind) {
-    RFColumnTable& table = rfKVRSavedTable(instance);
-    const RFDataBuffer& buffer = table.buffer(kind);
-    const std::vector<int> columns = rfKVRStoredColumns(table);
-    const std::string unchanged((columns.size() + 1) * sizeof(int32_t), '\xFF');
-
-    Cursor cursor;
-    writeHeader(cursor, false, columns.size());
-    cursor.number(int32_t(buffer.rowCount()));
-    cursor.flush().reserve(kDataHeaderSize + sizeof(int32_t) + unchanged.size() * size_t(buffer.rowCount()));
-    for (int row = 0; row < buffer.rowCount(); ++row) {
-        if (!buffer.row(row).originals) {
-            cursor.write(unchanged);
-            continue;
-        }
-        cursor.number(kNoStoredValue);
-        for (int column : columns) {
-            if (buffer.row(row).hasOriginal(column) && !table.columns[size_t(column)].isBlob())
-                cursor.item(buffer.item(row, column, true), kNullOriginal);
-            else
-                cursor.number(kNoStoredValue);
-        }
+bool rfKVRPutDataStream(ShrStorage& storage, std::u16string_view name, RFInstance& instance,
+                        const RFDataStreamPlace& place) {
+    // The cells of blobs come from files and controls, which are asked only once.
+    if (storage.takesProducers && std::ranges::none_of(rfKVRSavedTable(instance).columns, &RFColumnDef::isBlob)) {
+        storage.createStream(name).produce = [&instance, place](const ShrByteSink& sink) {
+            Cursor cursor(sink);
+            return writeRows(cursor, instance, place) && cursor.drain();
+        };
+        return writeNestedRows(instance, place);
     }
-    return std::move(cursor.flush());
+    auto stream = rfKVRWriteDataStream(instance, place);
+    if (stream)
+        storage.createStream(name, std::move(*stream));
+    return stream.has_value();
+}
+
+void rfKVRWriteOriginalValues(ShrStorage& storage, std::u16string_view name, RFInstance& instance, RFBufferKind kind) {
+    ShrStream& stream = storage.createStream(name);
+    if (storage.takesProducers) {
+        stream.produce = [&instance, kind](const ShrByteSink& sink) {
+            Cursor cursor(sink);
+            writeOriginals(cursor, rfKVRSavedTable(instance), kind);
+            return cursor.drain();
+        };
+        return;
+    }
+    Cursor cursor;
+    writeOriginals(cursor, rfKVRSavedTable(instance), kind);
+    stream.bytes = std::move(cursor.flush());
 }

@@ -28,6 +28,7 @@ bool rfKVRSaveReportToStorage(ShrStorage&, RFInstance&, bool withStatus); // all
 bool rfKVRSaveReportFile(std::u16string_view file, RFInstance&);          // as a platform-independent file
 
 // Loading (report_loader.cpp). Rows come in a step of their own. Null when there is no sound definition.
+std::shared_ptr<const ShrStorage> rfKVROpenToLoad(std::u16string_view file); // many rows stay in the file until then
 std::unique_ptr<RFInstance> rfKVRLoadDefinition(const RFExtensions&, const ShrStorage&, VmContext* host);
 // With the name, the embedded objects and the definitions that it names.
 std::unique_ptr<RFInstance> rfKVRLoadReport(const RFExtensions&, const ShrStorage&, VmContext* host);

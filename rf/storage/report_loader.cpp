@@ -56,6 +56,10 @@ std::optional<int> idOf(const RFReportFileRecord& record, std::u16string_view na
 
 } // namespace
 
+std::shared_ptr<const ShrStorage> rfKVROpenToLoad(std::u16string_view file) {
+    return ShrOpenStorage(file, rfKVRDataStreamNames());
+}
+
 std::unique_ptr<RFInstance> rfKVRLoadDefinition(const RFExtensions& extensions, const ShrStorage& storage,
                                                 VmContext* host) {
     return loadDefinition(extensions, storage, -1, isAnsiFile(storage), host);

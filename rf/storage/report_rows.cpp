@@ -19,10 +19,8 @@ constexpr std::string_view kNoRows("\0\0\0\0", 4); // in the place of a whole st
 
 bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
     storage.createStorage(elements.nested);
-    auto stream = rfKVRWriteDataStream(instance, {elements.kind, storage.findStorage(elements.nested), withStatus});
-    if (stream)
-        storage.createStream(elements.rows, std::move(*stream));
-    return stream.has_value();
+    return rfKVRPutDataStream(storage, elements.rows, instance,
+                              {elements.kind, storage.findStorage(elements.nested), withStatus});
 }
 
 // What an earlier save left would come back with the new rows. It keeps its place, as the header of those with no row.
@@ -43,12 +41,11 @@ void clearStaleRows(ShrStorage& storage, std::string_view primary) {
 bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatus) {
     for (const Elements& elements : {kPrimary, kDeleted, kFiltered})
         if (const auto stream = storage.findStream(elements.rows))
-            if (!rfKVRReadRows(instance, stream->bytes,
-                               {elements.kind, storage.findStorage(elements.nested), withStatus}))
+            if (!rfKVRReadRows(instance, *stream, {elements.kind, storage.findStorage(elements.nested), withStatus}))
                 return false;
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (const auto stream = storage.findStream(elements.originals))
-            if (!rfKVRReadOriginalValues(instance, stream->bytes, elements.kind))
+            if (!rfKVRReadOriginalValues(instance, *stream, elements.kind))
                 return false;
     return true;
 }
@@ -79,7 +76,7 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
             return false;
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (elements.kind == RFBufferKind::primary || hasRows(elements))
-            storage.createStream(elements.originals, rfKVRWriteOriginalValues(instance, elements.kind));
+            rfKVRWriteOriginalValues(storage, elements.originals, instance, elements.kind);
     return true;
 }
 

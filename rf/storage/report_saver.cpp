@@ -132,5 +132,6 @@ bool rfKVRSaveReportToStorage(ShrStorage& storage, RFInstance& instance, bool wi
 // The root has no name of its own, so that equal reports give equal files wherever they lie.
 bool rfKVRSaveReportFile(std::u16string_view file, RFInstance& instance) {
     ShrStorage storage(ShrStorageForm::portable, u"Temp");
+    storage.takesProducers = true;
     return rfKVRSaveReportToStorage(storage, instance, false) && ShrSaveStorage(storage, file);
 }

@@ -35,6 +35,7 @@ struct RFStoredPart {
     bool (*loadRows)(const RFStoredRows&) = nullptr;
 
     // The item of a blob column, with its length or lengths. What nobody claims is saved as null and passed over.
+    // What is taken from the stream is valid until its next reading.
     RFCellOutcome (*saveCell)(const RFStoredCell&, std::string& stream) = nullptr;
     RFCellOutcome (*loadCell)(const RFStoredCell&, ShrByteReader& stream) = nullptr;
 

@@ -64,23 +64,45 @@ Number ShrSwapped(Number number) {
     return number;
 }
 
+// Bytes that are not in memory all at once.
+class ShrByteSource {
+public:
+    virtual ~ShrByteSource() = default;
+    // The rest of what it gave last and what follows that: `count` bytes or more, if it has them.
+    virtual std::string_view extend(std::string_view rest, size_t count) = 0;
+    virtual size_t unread() const = 0;
+    virtual void skip(size_t count) = 0; // of the unread ones
+};
+
 // Reading beyond the end gives nothing and zeros, and from then on the reader is not sound.
 class ShrByteReader {
 public:
     explicit ShrByteReader(std::string_view bytes) : m_rest(bytes) {}
+    // What is taken from a source is valid until the next reading.
+    explicit ShrByteReader(ShrByteSource& source) : m_source(&source) {}
 
     bool isSound() const { return m_isSound; }
-    size_t left() const { return m_rest.size(); }
+    size_t left() const { return m_rest.size() + (m_source ? m_source->unread() : 0); }
 
     std::string_view take(size_t count) {
+        if (count > m_rest.size() && m_source)
+            m_rest = m_source->extend(m_rest, count);
         if (count > m_rest.size()) {
             m_isSound = false;
+            m_source = nullptr;
             m_rest = {};
             return {};
         }
         const std::string_view taken(m_rest.data(), count);
         m_rest.remove_prefix(count);
         return taken;
+    }
+
+    void skip(size_t count) {
+        if (count <= m_rest.size() || count > left())
+            return void(take(count));
+        m_source->skip(count - m_rest.size());
+        m_rest = {};
     }
 
     template <typename Value>
@@ -93,5 +115,6 @@ public:
 
 private:
     std::string_view m_rest;
+    ShrByteSource* m_source = nullptr;
     bool m_isSound = true;
 };

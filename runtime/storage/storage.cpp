@@ -23,11 +23,22 @@ void ShrStorage::copyTo(ShrStorage& target) const {
         storage->copyTo(target.createStorage(storage->name));
 }
 
-std::shared_ptr<ShrStorage> ShrOpenStorage(std::u16string_view file) {
+namespace {
+
+std::shared_ptr<ShrStorage> readStorage(std::u16string_view file, std::span<const std::u16string_view> mayStay) {
+    std::string start(8, '\0');
+    if (const auto input = CVInputFile::open(file); input && input->read(0, start) && !ShrIsCompoundImage(start))
+        return ShrReadPortableFile(input, mayStay);
     const auto image = cvReadFile(file);
     if (!image)
         return nullptr;
-    auto root = ShrIsCompoundImage(*image) ? ShrReadCompoundImage(*image) : ShrReadPortableImage(*image);
+    return ShrIsCompoundImage(*image) ? ShrReadCompoundImage(*image) : ShrReadPortableImage(*image);
+}
+
+} // namespace
+
+std::shared_ptr<ShrStorage> ShrOpenStorage(std::u16string_view file, std::span<const std::u16string_view> mayStay) {
+    auto root = readStorage(file, mayStay);
     if (root)
         root->name = file;
     return root;

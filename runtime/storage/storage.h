@@ -2,11 +2,15 @@
 // has two forms as a file, both read and written whole: the compound file, and our own platform-independent image.
 #pragma once
 
+#include "runtime/storage/file_part.h"
+
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -17,9 +21,16 @@ enum class ShrStorageForm {
     memory,   // portable, but never a file
 };
 
+using ShrByteSink = std::function<bool(std::string_view)>; // false: it takes no more
+
 struct ShrStream {
     std::u16string name;
     std::string bytes;
+
+    // Very long streams need not pass through memory. Both of these stand in the place of the bytes, and only where
+    // they were asked for: see ShrOpenStorage and ShrStorage::takesProducers.
+    std::optional<ShrFilePart> inFile;
+    std::function<bool(const ShrByteSink&)> produce; // runs twice, first to be measured
 };
 
 // The streams or the storages of one storage, in the order in which they were made.
@@ -68,6 +79,7 @@ public:
     const ShrStorageForm form;
     std::u16string name;
     std::array<uint8_t, 16> classId = {}; // only compound files keep it
+    bool takesProducers = false;          // it is saved in the portable form at once, and nobody looks into it
 
 private:
     std::u16string keyOf(std::u16string_view name) const;
@@ -77,13 +89,16 @@ private:
 };
 
 // Files of either form. Opening gives null for anything else; a failed save leaves an older file as it was.
-std::shared_ptr<ShrStorage> ShrOpenStorage(std::u16string_view file);
+// Long streams of the root that are named here may stay in the file; such a storage is only good for reading.
+std::shared_ptr<ShrStorage> ShrOpenStorage(std::u16string_view file, std::span<const std::u16string_view> mayStay = {});
 bool ShrSaveStorage(const ShrStorage&, std::u16string_view file);
 
 // The platform-independent image (portable_file.cpp). Nothing when a stream is too long or the tree too deep for it.
 std::optional<std::string> ShrPortableImage(const ShrStorage&);
 bool ShrSavePortableFile(const ShrStorage&, std::u16string_view file);
 std::shared_ptr<ShrStorage> ShrReadPortableImage(std::string_view image, ShrStorageForm = ShrStorageForm::portable);
+std::shared_ptr<ShrStorage> ShrReadPortableFile(std::shared_ptr<const CVInputFile>,
+                                                std::span<const std::u16string_view> mayStay);
 
 // The compound file (compound_file.cpp). Nothing when an element has a name that it cannot hold.
 std::optional<std::string> ShrCompoundImage(const ShrStorage&);

@@ -13,7 +13,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         for (RFBufferKind kind : {RFBufferKind::primary, RFBufferKind::deleted})
             rfKVRReadRows(*report, stream, {.kind = kind, .hasStatus = hasStatus});
     report->columns->primary.NewRow();
-    rfKVRReadOriginalValues(*report, stream, RFBufferKind::primary);
+    rfKVRReadOriginalValues(*report, {.bytes = std::string(stream)}, RFBufferKind::primary);
     if (!rfKVRReadRows(*report, *rfKVRWriteDataStream(*report, {}), {}))
         std::abort();
     return 0;

@@ -63,7 +63,7 @@ int16_t loadRows(const ShrStorage* storage, RFInstance& instance, bool withStatu
 
 RFInstance* rfLoadFile(Text file, void* host) {
     return loaded([&] {
-        const auto storage = ShrOpenStorage(rfHostText(file));
+        const auto storage = rfKVROpenToLoad(rfHostText(file));
         return storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
     });
 }
@@ -86,7 +86,7 @@ int16_t rfLoadData(Text file, RFWindow window) {
 
 int16_t rfLoadDataProg(Text file, RFInstance* report) {
     return withReport(report, file, [&](RFInstance& instance) {
-        return cvFileExists(file) ? loadRows(ShrOpenStorage(file).get(), instance, false) : 0;
+        return cvFileExists(file) ? loadRows(rfKVROpenToLoad(file).get(), instance, false) : 0;
     });
 }
 
@@ -101,7 +101,7 @@ int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* report, int16_t withSt
 
 void rfLoadDataOle(Text file, RFInstance* report) {
     withReport(report, file, [&](RFInstance& instance) {
-        if (const auto storage = ShrOpenStorage(file))
+        if (const auto storage = rfKVROpenToLoad(file))
             rfKVRLoadOleObjects(instance, *storage);
         return 0;
     });

@@ -124,7 +124,7 @@ private:
     }
 
     std::string m_bytes;
-    ShrByteReader m_rest{{}};
+    ShrByteReader m_rest{std::string_view()};
     std::vector<Field> m_fields;
     int m_recordLength = 0;
     std::optional<int> m_codePage; // when the file names one

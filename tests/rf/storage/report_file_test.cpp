@@ -97,6 +97,33 @@ TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
     }
 }
 
+TEST_F(ReportFile, ManyRowsGoStraightToTheFileAndBack) {
+    HostedReport saved(kGoods), loaded(kGoods);
+    RFDataBuffer& rows = saved.report->columns->primary;
+    constexpr int kRows = 9000;
+    for (int row = 0; row < kRows; ++row) {
+        rows.PutItem(row, 1, RFValueView::ofLong(row));
+        rows.SetItem(row, 2, RFValueView::ofText(std::u16string(row == 5000 ? 150'000 : row % 23, u'a' + row % 26)));
+    }
+    rows.SetItemKeepOriginal(kRows - 1, 2, RFValueView::ofText(u"changed"));
+    ASSERT_TRUE(rfKVRSaveReportFile(path("a.kvr"), *saved.report));
+    ShrStorage inMemory(ShrStorageForm::portable, u"Temp");
+    ASSERT_TRUE(rfKVRSaveReportToStorage(inMemory, *saved.report, false));
+    EXPECT_TRUE(cvReadFile(path("a.kvr")) == ShrPortableImage(inMemory));
+    EXPECT_TRUE(ShrOpenStorage(path("a.kvr"))->findStream(u"data")->bytes == inMemory.findStream(u"data")->bytes);
+
+    const auto opened = rfKVROpenToLoad(path("a.kvr"));
+    EXPECT_TRUE(opened->findStream(u"data")->inFile && opened->findStream(u"original_data")->inFile);
+    ASSERT_EQ(rfLoadData(path("a.kvr").c_str(), loaded.window), 0);
+    EXPECT_TRUE(rowsOf(*loaded.report) == rowsOf(*saved.report));
+    EXPECT_TRUE(loaded.report->columns->primary.item(kRows - 1, 2, true).text == rows.item(kRows - 1, 2, true).text);
+
+    // Cut short by somebody else while it is open, and before it is opened.
+    std::filesystem::resize_file(folder / "a.kvr", 400'000);
+    EXPECT_FALSE(rfKVRLoadData(*opened, *loaded.report, false));
+    EXPECT_FALSE(rfKVROpenToLoad(path("a.kvr")));
+}
+
 TEST_F(ReportFile, OfAReportThatLostAColumnLoads) {
     HostedReport saved(kThreeGoods);
     ASSERT_EQ(saved.modify(u"destroy column price"), "");

@@ -208,7 +208,7 @@ void rfInfoSetKVRFileName(RFInstance* instance, const char16_t* file) {
     };
     rfWithReport<int>(instance, 0, [&](RFRowframe& report) {
         if (file && !std::exchange(report.instance.states.of<IsNamed>().already, true))
-            if (const auto storage = ShrOpenStorage(file))
+            if (const auto storage = rfKVROpenToLoad(file))
                 rfKVRTieToStorage(report.instance, *storage);
         return 0;
     });
