@@ -13,8 +13,10 @@ namespace {
 std::string escaped(std::string text) {
     const auto isDigit = [](char c) { return std::isxdigit(uint8_t(c)) != 0; };
     for (size_t at = text.find("_x"); at != text.npos; at = text.find("_x", at + 2))
-        if (at + 6 < text.size() && text[at + 6] == '_' && std::all_of(&text[at + 2], &text[at + 6], isDigit))
-            text.insert(at + 1, "x005F_");
+        if (at + 6 < text.size() && text[at + 6] == '_' && std::all_of(&text[at + 2], &text[at + 6], isDigit)) {
+            text.insert(at, "_x005F");
+            at += 6;
+        }
     return text;
 }
 
