@@ -1,3 +1,4 @@
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/writer.h"
@@ -133,5 +134,8 @@ bool rfKVRSaveReportToStorage(ShrStorage& storage, RFInstance& instance, bool wi
 bool rfKVRSaveReportFile(std::u16string_view file, RFInstance& instance) {
     ShrStorage storage(ShrStorageForm::portable, u"Temp");
     storage.takesProducers = true;
-    return rfKVRSaveReportToStorage(storage, instance, false) && ShrSaveStorage(storage, file);
+    if (!rfKVRSaveReportToStorage(storage, instance, false))
+        return false;
+    const RFDataRows dataRows(instance); // they are only read now
+    return ShrSaveStorage(storage, file);
 }

@@ -1,6 +1,6 @@
 // xlsx and xlsb are made by the workbook module, which gets every cell by row and column, both from 1.
-#include "platform/module.h"
 #include "runtime/export/writers.h"
+#include "runtime/module.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -55,7 +55,7 @@ private:
         return entry != nullptr;
     }
 
-    const CVModule m_module{kModuleName};
+    const ShrModule m_module{kModuleName};
     void (*m_destroy)() = nullptr;
     void (*m_setText)(int, int, const char16_t*) = nullptr;
     void (*m_setNumber)(int, int, double) = nullptr;

@@ -1,6 +1,7 @@
 // The loop that makes rows of a reader's texts: converted, checked as typed texts are, and stored.
 #include "rf/engine/common/above/save_as.h"
 #include "rf/engine/common/code_table.h"
+#include "rf/engine/common/current/validation_message.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/common/messages.h"
@@ -8,8 +9,9 @@
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "runtime/text/number_input.h"
@@ -21,17 +23,22 @@ namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
-enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95 };
+enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95, kNotInList = 146 };
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
 using Text = std::optional<std::u16string_view>; // nothing: null
+
+Text textOfCode(std::u16string_view code) {
+    return ShrEqualsIgnoringCase(code, kNullText) ? Text() : Text(code);
+}
 
 // What the import must know of a column, found out once.
 struct Target {
     explicit Target(const RFColumnDef& column)
         : isFilled(!column.isDeleted() && !column.compute && column.type != RFValueType::blob &&
                    !column.flags.has(RFColumnFlag::notFetched)),
-          isRequired(column.object && rfColumnIsRequired(*column.object, column.values)) {
+          isRequired(column.object && rfColumnIsRequired(*column.object, column.values)),
+          mustBeListed(column.object && rfMustBeListed(*column.object)) {
         if (column.values.empty())
             return;
         codes = std::make_unique<RFCodeTable>(column.values);
@@ -41,13 +48,10 @@ struct Target {
 
     Text valueFor(std::u16string_view text) const {
         const int entry = codes ? codes->findDisplay(text) : -1;
-        if (entry < 0)
-            return text;
-        const std::u16string& value = codes->entries[size_t(entry)].value;
-        return ShrEqualsIgnoringCase(value, kNullText) ? Text() : Text(value);
+        return entry < 0 ? text : textOfCode(codes->entries[size_t(entry)].value);
     }
 
-    bool isFilled, isRequired;
+    bool isFilled, isRequired, mustBeListed;
     bool mustBeCode = false;
     std::unique_ptr<RFCodeTable> codes;
 };
@@ -74,7 +78,7 @@ public:
             return result;
 
         int count = 0, result = 0;
-        while (result == 0 && (!m_takesCriteria || count < m_report.RowCount())) {
+        while (result == 0 && (!m_takesCriteria || count < m_report.RowCount() - range.startRow)) {
             result = importRow(count);
             if (result == 0 && ++count > range.endRow - range.startRow)
                 break;
@@ -102,12 +106,12 @@ private:
         return column >= 1 && column < int(m_targets.size()) ? column : 0;
     }
 
-    // Criteria go into the rows that are there.
+    // Criteria go into the rows that are there, each one below its number in the source: the first may be the sort row.
     int importRow(int count) {
         if (!m_takesCriteria)
             rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText)
                 .flags.set(RFRowFlag::modified);
-        m_row = m_takesCriteria ? count : table().primary.rowCount() - 1;
+        m_row = m_takesCriteria ? m_reader.settings.startRow + count : table().primary.rowCount() - 1;
         if (const int result = m_reader.SkipLeadingColumns(); result != 0)
             return result;
         const RFImportSettings& range = m_reader.settings;
@@ -175,6 +179,16 @@ private:
         return result;
     }
 
+    // A drop-down list knows its values and the words for them. One that has no rows yet cannot object.
+    std::optional<std::u16string> listedValue(int column, std::u16string_view text) const {
+        RFInstance& owner = table().instance;
+        const RFColumnGob& object = *table().columns[size_t(column)].object;
+        RFDropDownReport* list = RFDropDownReport::of(owner, object);
+        const bool isEmpty = (!list || list->entries().empty()) && object.codeTable(owner).entries.empty();
+        return isEmpty || rfWordForCode(owner, object, text) ? std::u16string(text)
+                                                             : rfCodeForWord(owner, object, text);
+    }
+
     // False ends the import.
     bool importItem(int column, Text text) {
         if (m_takesCriteria) {
@@ -182,15 +196,21 @@ private:
             findTargets();
             return true;
         }
+        const bool isChecked = text && m_targets[size_t(column)].mustBeListed;
+        const std::optional<std::u16string> listed = isChecked ? listedValue(column, *text) : std::nullopt;
+        if (listed)
+            text = textOfCode(*listed);
         const std::optional<RFValueView> value = convert(column, text);
-        if (!value || !meetsRules(column, text))
-            return reject(column, text ? std::optional<std::u16string>(*text) : std::nullopt);
+        if (const bool isUnlisted = isChecked && !listed; isUnlisted || !value || !meetsRules(column, text)) {
+            const Message message = isUnlisted ? kNotInList : text ? kNotValid : kValueRequired;
+            return reject(column, text ? std::optional<std::u16string>(*text) : std::nullopt, message);
+        }
         table().primary.SetItem(m_row, column, *value);
         return true;
     }
 
     // The host is asked, then the user. Either may do anything to the report meanwhile.
-    bool reject(int column, const std::optional<std::u16string>& text) {
+    bool reject(int column, const std::optional<std::u16string>& text, Message message) {
         const int32_t rowId = table().primary.row(m_row).id;
         const auto isStillThere = [&] {
             m_guard.requireAlive();
@@ -214,21 +234,18 @@ private:
             return true;
         }
         if (answer != kRefuseQuietly && answer != kTakeAnyway)
-            rfShowMessage(m_instance, complaint(column, text));
+            rfShowMessage(m_instance, complaint(column, text, message));
         m_guard.requireAlive();
         const bool goesOn =
             !m_instance.isQuiet && m_instance.extensions.files.askToGoOn(m_instance, rfLoadMessage(kContinueImport));
         return isStillThere() && goesOn;
     }
 
-    std::u16string complaint(int column, Text text) const {
+    std::u16string complaint(int column, Text text, Message message) const {
         const RFProperty own = table().columns[size_t(column)].validationMessage;
         if (!own)
-            return rfLoadMessage(text ? kNotValid : kValueRequired, text.value_or(kNullText).substr(0, kLongestQuote));
-        return whileChecking(text, [&] {
-            const RFEvaluationRow row(table().instance, m_row);
-            return std::u16string(rfInstanceEvalStringProperty(table().instance, own));
-        });
+            return rfLoadMessage(message, text.value_or(kNullText).substr(0, kLongestQuote));
+        return whileChecking(text, [&] { return rfValidationMessage(table().instance, own, m_row); });
     }
 
     // New rows of a report with groups go to their groups.

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_text.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/storage/report_file.h"
@@ -75,8 +76,10 @@ int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request) {
 }
 
 int rfSaveAsReportFile(RFRowframe& report, const RFSaveAsInfo& info) {
-    const int rows = report.RowCount();
-    return rfKVRSaveReportFile(info.file, report.instance) ? rows : 0;
+    if (!rfKVRSaveReportFile(info.file, report.instance))
+        return 0;
+    const RFDataRows dataRows(report.instance);
+    return report.RowCount();
 }
 
 int rfSaveAsPdf(RFRowframe& report, const RFSaveAsInfo& info) {

@@ -127,7 +127,7 @@ TEST_F(Files, DamagedDbaseFilesAreRefused) {
 TEST_F(Files, CodeTablesAndRulesApply) {
     const std::u16string columns =
         tableOf(u"long size values=\"Small\t1/None\tnull!/\" initial=\"9\", "
-                u"number n validation=\"real(gettext()) > 0\" validationmsg=\"no\t'no ' + gettext()\"");
+                u"number n validation=\"real(gettext()) > 0\" validationmsg=\"'no ' + gettext()\"");
     const struct {
         int answer, result;
         const char* values;
@@ -142,6 +142,34 @@ TEST_F(Files, CodeTablesAndRulesApply) {
         EXPECT_EQ(report.values(), values);
         EXPECT_EQ(report.message(), answer == 0 ? "no -2" : "");
         EXPECT_EQ(report.currentRow(), 1);
+    }
+}
+
+TEST_F(Files, DropDownListsThatValidateDoSoToo) {
+    const std::string kinds = R"(release 25; rowframe() table(column=(type=long name=code dbname="code")
+                                 column=(type=char(9) name=word dbname="word")))";
+    folder.write("kinds.srf", kinds + R"( data(1, "one", 2, "two"))");
+    folder.write("unfilled.srf", kinds);
+    const std::u16string ddrf = u" ddrf.datacolumn=code ddrf.displaycolumn=word ddrf.allowedit=yes";
+    const struct {
+        std::u16string values, style;
+        const char16_t* text;
+        int result;
+        const char* rows;
+    } cases[] = {
+        {u"", u"ddrf.name=kinds ddrf.validation=yes" + ddrf, u"1\ntwo\n3", RF_IMPORT_REJECTED, "1\n2\nnull\n"},
+        {u"", u"ddrf.name=kinds" + ddrf, u"1\n3", 2, "1\n3\n"},
+        {u"", u"ddrf.name=unfilled ddrf.validation=yes" + ddrf, u"3", 1, "3\n"},
+        {u" values=\"one\t1/two\t2/\"", u"ddlb.allowedit=yes ddlb.validation=yes", u"1\ntwo\n3", RF_IMPORT_REJECTED,
+         "1\n2\nnull\n"},
+    };
+    for (const auto& [values, style, text, result, rows] : cases) {
+        SavedReport report(tableOf(u"long kind" + values) +
+                           uR"( column(band=detail id=1 x="0" y="0" width="9" height="9" )" + style + u")");
+        report.report->libraries = {folder / ""};
+        EXPECT_EQ(report.import(text, RF_IMPORT_STRING), result) << ShrToUtf8(style);
+        EXPECT_EQ(report.values(), rows);
+        EXPECT_EQ(report.message().ends_with("exists in the dropdown."), result < 0) << report.message();
     }
 }
 

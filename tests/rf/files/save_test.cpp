@@ -1,4 +1,6 @@
+#include "include/rowframe/storage.h"
 #include "platform/clipboard.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/export/exporter.h"
 #include "runtime/storage/bytes.h"
@@ -47,6 +49,34 @@ TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
     EXPECT_EQ(database.query(uR"(select id, note, price, cast(moment as text), cast("order" as text), id_2
                                  from "my ""sales""" order by id)"),
               "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|null|null|null|null|null\n");
+}
+
+TEST_F(Files, TextsThatLookLikeEscapesSurviveInXlsx) {
+    SavedReport report(tableOf(u"char(40) note"));
+    report.add({u"_x0041_x0042_ _x005F_ _x41_"});
+    ASSERT_EQ(report.save(folder / "f.xlsx", RF_SAVE_XLSX), 1);
+    const std::string judge =
+        R"(/usr/bin/python3 -c "import re, sys, zipfile; from openpyxl.utils.escape import unescape
+text = re.search('<t>(.*)</t>', zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').decode())[1]
+assert unescape(text) == '_x0041_x0042_ _x005F_ _x41_', text" )";
+    EXPECT_EQ(std::system((judge + folder.path + "/f.xlsx").c_str()), 0);
+}
+
+TEST_F(Files, InQueryModeRowsAreSavedAndCriteriaImported) {
+    SavedReport report(
+        u"release 25; table(column=(type=long name=a dbname=\"t.a\") retrieve=\"select a from t\") "
+        u"detail(height=9) column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=1)");
+    report.add({u"7"});
+    report.add({u"8"});
+    report.modify(u"rowframe.querysort=yes");
+    ASSERT_TRUE(report.report->isQueryMode);
+    EXPECT_EQ(report.import(u"> 4", RF_IMPORT_STRING), 1);
+    EXPECT_EQ(RFQueryMode::of(*report.report).text(1, 1), u"> 4"); // not in the sort row
+
+    EXPECT_EQ(report.save(folder / "f.kvr", RF_SAVE_REPORT), 2);
+    SavedReport copy(tableOf(u"long a"));
+    EXPECT_EQ(rfLoadData((folder / "f.kvr").c_str(), copy.window), 0);
+    EXPECT_EQ(copy.values(), "7\n8\n");
 }
 
 TEST_F(Files, TextsAreQuotedOnlyWhereNeeded) {

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/above/display.h"
 #include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/validation_message.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/common/messages.h"
@@ -34,16 +35,6 @@ enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 bool hasOption(const RFColumnGob& object, RFEditOption option) {
     const auto* edit = object.editAs<RFEditSettings>();
     return edit && edit->options.has(option);
-}
-
-bool mustBeListed(const RFColumnGob& object) {
-    const auto validates = []<typename Option>(RFFlags<Option> options) {
-        return options.has(Option::allowEdit) && options.has(Option::validation);
-    };
-    if (const auto* list = object.editAs<RFDropDownListSettings>())
-        return validates(list->options);
-    const auto* report = object.editAs<RFDropDownSettings>();
-    return report && validates(report->options);
 }
 
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
@@ -111,7 +102,7 @@ private:
         const bool isUnlisted = m_text && !codes.entries.empty() && codes.findValue(*m_text) < 0;
         if (isUnlisted && hasOption(object, RFEditOption::validateCode))
             return kMessageNotValid;
-        const bool isMissingInList = m_text && mustBeListed(object) && !rfWordForCode(m_instance, object, *m_text) &&
+        const bool isMissingInList = m_text && rfMustBeListed(object) && !rfWordForCode(m_instance, object, *m_text) &&
                                      (isUnlisted || RFDropDownReport::of(m_instance, object));
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
@@ -137,10 +128,8 @@ private:
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
         std::u16string text = rfLoadMessage(message, eventText().substr(0, kLongestQuote));
-        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage) {
-            const RFEvaluationRow row(m_instance, m_row - 1);
-            text = rfInstanceEvalStringProperty(m_instance, own);
-        }
+        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
+            text = rfValidationMessage(m_instance, own, m_row - 1);
         rfShowMessage(m_instance, text);
         m_guard.requireAlive();
         return 0;

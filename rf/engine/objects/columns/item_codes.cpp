@@ -19,6 +19,16 @@ bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {
     return !column.namesEditStyle && !column.codeTable(instance).entries.empty();
 }
 
+bool rfMustBeListed(const RFColumnGob& column) {
+    const auto validates = []<typename Option>(RFFlags<Option> options) {
+        return options.has(Option::allowEdit) && options.has(Option::validation);
+    };
+    if (const auto* list = column.editAs<RFDropDownListSettings>())
+        return validates(list->options);
+    const auto* report = column.editAs<RFDropDownSettings>();
+    return report && validates(report->options);
+}
+
 std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
     if (rfInstanceUsesQueryPlainEdit(instance, column, instance.columns->currentRow))
         return std::nullopt;

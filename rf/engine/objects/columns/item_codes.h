@@ -11,6 +11,8 @@ struct RFInstance;
 
 // A column that names no edit style is edited with a list when it has a code table.
 bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
+// People may type into its drop-down list, but only what stands in it.
+bool rfMustBeListed(const RFColumnGob&);
 // Nothing when the column has no such words, or none for this.
 std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, std::u16string_view word);

@@ -1,0 +1,17 @@
+#include "rf/engine/common/current/validation_message.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+
+std::u16string rfValidationMessage(RFInstance& instance, RFProperty message, int row) {
+    // Without a tab, only quotes tell an expression from words that happen to be a column's name.
+    if (message->isConstant() && message->source.find_first_of(u"'\"") != std::u16string::npos) {
+        std::u16string ignored;
+        if (auto whole = rfExprCompile(*instance.names, message->source, RFExprKind::text, RFExprForm::whole, ignored))
+            message = std::move(whole);
+    }
+    const RFEvaluationRow evaluated(instance, row);
+    return std::u16string(rfInstanceEvalStringProperty(instance, message));
+}
