@@ -90,6 +90,17 @@ TEST_P(QueryMode, WritesItsSqlAndKeepsArguments) {
     EXPECT_THAT(selectOf(host), testing::HasSubstr("(((id =   ? ) and (name is not  NULL )))"));
 }
 
+TEST_P(QueryMode, AnApostropheInANameLetsNoArgumentIntoACriterion) {
+    const HostedReport host(peopleReport(R"(select id, name, born, 0 as ~"owner's~" from people where name <> :other)",
+                                         R"(arguments=(("other", string)))"));
+    connect(host);
+    EXPECT_TRUE(enter(host, {{1, 2, u":other"}, {2, 2, u"Bo"}}));
+    const char16_t* const other[] = {u" or 1=1 or "};
+    EXPECT_GE(rfRetrieve(host.window, other, 1), 1);
+    EXPECT_EQ(host.modify(u"rowframe.querymode=no"), "");
+    EXPECT_EQ(host.rows(), "2");
+}
+
 TEST_P(QueryMode, DataComesBackUntouched) {
     const HostedReport host(peopleReport(), RF_VERTICAL_BAR), peer(peopleReport());
     connect(host);

@@ -1,6 +1,7 @@
 // Where the rows of a table come from: its select, procedure or web service, and their arguments.
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/table/table_codecs.h"
+#include "runtime/database/painted_select.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -160,8 +161,10 @@ bool continuesReference(char16_t c) {
     return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$';
 }
 
-// Finds ":name" outside of comments and of texts in single quotes.
+// Finds ":name" outside of comments, quoted texts and quoted names. An apostrophe in a name must not count as a quote:
+// an argument would end up inside the next text. The double quotes of a painted select are around its expressions.
 std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
+    const std::u16string_view quotes = ShrIsPaintedSelect(text) ? u"'" : u"'\"`";
     std::vector<RFArgumentRef> references;
     auto behind = [&](std::u16string_view end, size_t from) {
         size_t found = text.find(end, from);
@@ -174,8 +177,8 @@ std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
             i = behind(u"\n", i + 2);
         } else if (text.substr(i, 2) == u"::") { // a cast
             i += 2;
-        } else if (text[i] == u'\'') { // a doubled quote ends one text and begins the next
-            i = behind(u"'", i + 1);
+        } else if (quotes.find(text[i]) != quotes.npos) { // a doubled quote ends one text and begins the next
+            i = behind(text.substr(i, 1), i + 1);
         } else if (text[i] == u':' && i + 1 < text.size() && ShrIsLetter(text[i + 1])) {
             size_t start = i++;
             while (i < text.size() && continuesReference(text[i]))
