@@ -20,5 +20,5 @@ keys() { /usr/bin/python3 "$sources/tests/desktop/keys.py" "$@"; }
 has_layout() { [ "$(keys layout)" = "$1" ]; }
 click() { xdotool mousemove --window "$(xdotool getactivewindow)" "$1" "$2" click 1; }
 start() { "${@:2}" >"$work/said" 2>&1 & pid=$!; until_true "$1 opens" is_active "$1"; sleep 0.5; }
-end() { until_true "it ends" is_gone $pid; wait $pid; }
+end() { until_true "it ends" is_gone $pid; wait $pid || { cat "$work/said"; exit 1; }; }
 until_true "the window manager runs" xdotool get_num_desktops

@@ -184,7 +184,8 @@ TEST_P(Nonsense, Windows) {
         RFInstance* report = rfCompile(kCities, nullptr, nullptr);
         rfCreateWindow(nullptr, nullptr, GetParam(), number, number, number, 50, UINT32_MAX, nullptr, nullptr, report);
         EXPECT_EQ(rfFree(report), 1);
-        EXPECT_EQ(rfCreateWindowEx(UINT32_MAX, u"", u"", UINT32_MAX, 0, 0, number, 0, 0, nullptr, nullptr, report), 0u);
+        constexpr uint32_t kAllStyles = ~uint32_t(RF_REPORT_IN_RECORD); // that one makes the last argument a record
+        EXPECT_EQ(rfCreateWindowEx(UINT32_MAX, u"", u"", kAllStyles, 0, 0, number, 0, 0, nullptr, nullptr, report), 0u);
         rfSetDataStoreHWndBehavior(rfSetDataStoreHWndBehavior(number));
     }
 }

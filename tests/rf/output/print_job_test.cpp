@@ -10,6 +10,7 @@
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper.h"
 #include "tests/rf/definition/compiled_report.h"
+#include "rf/engine/definition/requests/requests.h"
 
 #include <gtest/gtest.h>
 
@@ -67,7 +68,6 @@ protected:
         ASSERT_TRUE(*m_report) << m_report->error;
         for (int row = 0; row < rows; ++row)
             instance().columns->primary.NewRow();
-        instance().contentWidth = 300;
     }
 
     RFInstance& instance() { return *m_report->instance; }
@@ -126,7 +126,8 @@ TEST_F(PrintJob, SetsTheReportOutOnPaper) {
     };
     for (const Case& test : cases) {
         make(test.settings, test.rows, test.rowHeight);
-        instance().contentWidth = test.width;
+        const std::string rule = "create line(band=background x1='0' y1='0' y2='0' x2='" + std::to_string(test.width) + "')";
+        ASSERT_FALSE(rfInstanceModify(instance(), ShrFromUtf8(rule)));
         EXPECT_EQ(print(), test.sheets) << test.what;
     }
 }

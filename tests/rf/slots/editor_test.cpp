@@ -55,12 +55,15 @@ TEST(EditFunctions, SelectCutPasteAndUndo) {
     EXPECT_EQ(form.run(RF_SelectText, {6, 99}), "2");
     EXPECT_EQ(form.run(RF_Paste), "4");
     EXPECT_EQ(form.edited(), "Zü Norich");
-    EXPECT_EQ(form.run(RF_CanUndo) + form.run(RF_Undo), "11");
+    EXPECT_EQ(form.run(RF_CanUndo), "1");
+    EXPECT_EQ(form.run(RF_Undo), "1");
     EXPECT_EQ(form.edited(), "Zü Nord");
 
-    EXPECT_EQ(form.run(RF_SelectText, {1, 2}) + form.run(RF_Copy), "22");
+    EXPECT_EQ(form.run(RF_SelectText, {1, 2}), "2");
+    EXPECT_EQ(form.run(RF_Copy), "2");
     EXPECT_EQ(form.run(RF_ReplaceText, {nullptr}), "null -1");
-    EXPECT_EQ(form.run(RF_ReplaceText, {u"Bern"}) + form.run(RF_Paste), "42");
+    EXPECT_EQ(form.run(RF_ReplaceText, {u"Bern"}), "4");
+    EXPECT_EQ(form.run(RF_Paste), "2");
     EXPECT_EQ(form.run(RF_Scroll, {1}), "-1");
     EXPECT_EQ(form.item(1, 1), "Zürich Nord");
     EXPECT_EQ(form.accepted(1), "BernZü Nord");
