@@ -154,6 +154,18 @@ TEST_F(DropDownReport, TakesAnythingAsASearchAndKeepsItsOwnFilter) {
     EXPECT_EQ(form.item(1, 1), "1");
 }
 
+TEST_F(DropDownReport, KeepsItsOrderThroughASearch) {
+    Form form(people("ddrf.allowedit=yes ddrf.autocompletemode=suggest"));
+    open(form);
+    form.type(u"ba");
+    form.press("Escape, Down");
+    EXPECT_EQ(form.item(1, 1), "3");
+    form.press("Down");
+    EXPECT_EQ(form.item(1, 1), "4");
+    form.press("Up, Up, Up");
+    EXPECT_EQ(form.item(1, 1), "1");
+}
+
 TEST_F(DropDownReport, MayBeMissingNameItselfOrEndWhileItIsOpen) {
     write("circle",
           formOf({{"id", "long", "ddrf.name=circle ddrf.displaycolumn=town ddrf.datacolumn=id"}, {"town"}}, ""),

@@ -15,6 +15,8 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <numeric>
+#include <unordered_map>
 
 namespace {
 
@@ -79,6 +81,34 @@ Selection select(RFInstance& instance, const RFExprNode* condition, int shown) {
     return selection;
 }
 
+// Rows that come back stand behind the others, but a search must not shuffle a list that has no sort keys.
+class OrderBeforeSearch {
+public:
+    void note(const RFDataBuffer& rows) {
+        forget();
+        for (int row = 0; row < rows.rowCount(); row++)
+            m_places[rows.row(row).id] = row;
+    }
+
+    void forget() { m_places.clear(); }
+
+    // Rows that have come since go to the end.
+    void restore(RFDataBuffer& rows) const {
+        if (m_places.empty())
+            return;
+        std::vector<int> order(rows.rowCount());
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, {}, [&](int row) {
+            const auto known = m_places.find(rows.row(row).id);
+            return known != m_places.end() ? known->second : int(m_places.size());
+        });
+        rows.Reorder(order);
+    }
+
+private:
+    std::unordered_map<int32_t, int> m_places; // by the rows' ids
+};
+
 } // namespace
 
 int RFRowframe::SetFilter(std::u16string_view text) {
@@ -100,13 +130,19 @@ void RFRowframe::ApplyPendingFilter() {
     if (!m_isFilterPending)
         return;
     m_isFilterPending = false;
+    const RFInstanceGuard guard(instance);
     SetFilter(std::u16string(m_ownFilter));
     ApplyFilter();
+    guard.requireAlive();
+    RowOwner().instance.states.of<OrderBeforeSearch>().forget();
 }
 
 const std::u16string& RFRowframe::SetFilterPending() {
-    if (!std::exchange(m_isFilterPending, true))
-        m_ownFilter = RowOwner().table->filter;
+    if (!std::exchange(m_isFilterPending, true)) {
+        RFRowframe& owner = RowOwner();
+        m_ownFilter = owner.table->filter;
+        owner.instance.states.of<OrderBeforeSearch>().note(owner.instance.columns->primary);
+    }
     return m_ownFilter;
 }
 
@@ -141,6 +177,8 @@ bool RFRowframe::FilterRows() {
     table.filtered.isChanged = false;
     if (selection.anyBack && !table.sortKeys.empty())
         SortRows();
+    else if (selection.anyBack)
+        instance.states.of<OrderBeforeSearch>().restore(table.primary);
     return selection.anyHidden || selection.anyBack;
 }
 
