@@ -3,6 +3,7 @@
 #include "text.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <utility>
@@ -192,12 +193,47 @@ void Page::apply() {
     m_report.modify(m_request + others);
 }
 
+bool holdsNumbers(const Report& report, const std::string& column) {
+    const std::string type = report.answerTo(column + ".coltype");
+    return std::ranges::any_of(std::array{"number", "decimal", "real", "long", "ulong", "int"},
+                               [&](const char* name) { return type.starts_with(name); });
+}
+
+// A generated graph shows nothing yet. The first column gives its categories and a second one without numbers its
+// series. The last column of numbers is added up; without one the rows are counted.
+void fillGraph(Report& report, const std::string& title) {
+    const std::vector<std::string> columns = split(report.describe("rowframe.table.columns"), '\t');
+    std::string series, amount;
+    for (size_t i = 1; i < columns.size(); ++i) {
+        if (holdsNumbers(report, columns[i]))
+            amount = columns[i];
+        else if (i == 1)
+            series = columns[i];
+    }
+    const std::string graph = report.describe("rowframe.visualobjects");
+    std::string request;
+    const auto set = [&](const char* attribute, const std::string& text) {
+        request += graph + "." + attribute + "=" + inQuotes(text) + " ";
+    };
+    set("title", title);
+    set("category", columns.at(0));
+    set("category.label", columns[0]);
+    set("values", amount.empty() ? "sum(1 for graph)" : "sum(" + amount + " for graph)");
+    set("values.label", amount.empty() ? "rows" : amount);
+    if (!series.empty())
+        set("series", series);
+    report.modify(request);
+}
+
 } // namespace
 
 void finishGenerated(Report& report, const std::string& title) {
     constexpr std::string_view kStylesOfRows = "0189"; // the others lay out their pages themselves
+    constexpr std::string_view kGraphStyle = "3";
     if (!title.empty())
         report.modify("rowframe.print.documentname=" + inQuotes(title));
+    if (report.describe("rowframe.processing") == kGraphStyle)
+        fillGraph(report, title);
     if (kStylesOfRows.find(report.describe("rowframe.processing")) == kStylesOfRows.npos)
         return;
     Page page(report);

@@ -154,6 +154,8 @@ check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"selec
 for style in tabular form label tree "style(type=grid) text(color=255)"; do
     check "style $style" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done
+check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
+    pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
 check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
 check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"

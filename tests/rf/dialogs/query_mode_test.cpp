@@ -191,8 +191,7 @@ TEST(QueryModeSql, FindsTheExpressionOfAColumn) {
     for (int column = 1; column <= 8; ++column)
         all += ShrToUtf8(ShrSqlSelectColumnExpr(kSelect, column).value_or(u"-")) + "|";
     EXPECT_EQ(all, R"(t.a|f(b, 'x,y')|"e""f"|(a or b)|case when a then 1 end|count(*)|-|-|)");
-    EXPECT_EQ(rfMergeOrderBy(u"select a from t order  by b limit 5", u"1 asc"),
-              u"select a from t order  by 1 asc");
+    EXPECT_EQ(rfMergeOrderBy(u"select a from t order  by b limit 5", u"1 asc"), u"select a from t order  by 1 asc");
     EXPECT_EQ(rfMergeOrderBy(u"select a from t limit 5", u"1 asc"), u"select a from t  order by 1 asc limit 5");
 }
 

@@ -221,6 +221,26 @@ TEST(GraphDrawing, LabelsOfThinSlicesKeepApart) {
     EXPECT_EQ(blocks.size(), 6u);
 }
 
+TEST(GraphDrawing, CategoriesThatAreNumbersAreLeftOutRatherThanCut) {
+    DrawnChart chart(Type::column, {{}});
+    chart.graph.SetDataType(BGRAxisKind::category, RFValueType::number);
+    for (int year = 2001; year <= 2016; year++) {
+        const RFValue category = RFValueView::ofNumber(year);
+        chart.series(1).InsertItemValues(0, &category, RFValueView::ofNumber(1));
+    }
+    chart.graph.valueAxis.primaryLine = BGRLineStyle::none; // and so without labels
+    chart.draw();
+    int shown = 0;
+    for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
+        if (text.shown.text.empty())
+            continue;
+        EXPECT_EQ(text.shown.text.size(), 4u) << ShrToUtf8(text.shown.text);
+        shown++;
+    }
+    EXPECT_GE(shown, 4);
+    EXPECT_LT(shown, 16);
+}
+
 TEST(GraphDrawing, AReportShowsItsRowsAsTheyChange) {
     PaintedReport report(R"(detail(height=0) graph(band=foreground name=g x="10" y="20" width="300" height="200"
         graphtype="13" backcolor="16777215" category="name" values="amount"))",

@@ -3,6 +3,7 @@
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/row_geometry.h"
@@ -10,7 +11,6 @@
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper.h"
 #include "tests/rf/definition/compiled_report.h"
-#include "rf/engine/definition/requests/requests.h"
 
 #include <gtest/gtest.h>
 
@@ -126,7 +126,8 @@ TEST_F(PrintJob, SetsTheReportOutOnPaper) {
     };
     for (const Case& test : cases) {
         make(test.settings, test.rows, test.rowHeight);
-        const std::string rule = "create line(band=background x1='0' y1='0' y2='0' x2='" + std::to_string(test.width) + "')";
+        const std::string rule =
+            "create line(band=background x1='0' y1='0' y2='0' x2='" + std::to_string(test.width) + "')";
         ASSERT_FALSE(rfInstanceModify(instance(), ShrFromUtf8(rule)));
         EXPECT_EQ(print(), test.sheets) << test.what;
     }

@@ -12,7 +12,8 @@ public:
     Labels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction, int edge, int outwards)
         : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
           m_lettering(drawing.scene.lettering(axis.labelText)), m_isHorizontal(direction.isHorizontal),
-          m_hasScale(zivHasScale(drawing.graph, axis.kind)), m_outwards(outwards),
+          m_hasScale(zivHasScale(drawing.graph, axis.kind)),
+          m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards),
           m_row(edge + outwards * drawing.layout.labelDistance()), m_extent(drawing.layout.extentOf(m_text)),
           m_room(m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
                                 : drawing.layout.area(BGRArea::verticalPlane).width()) {}
@@ -58,7 +59,7 @@ private:
                               : runsAlong()           ? extent + line / 4.
                                                       : extent - line / 5.;
         const double given = std::max(spacing * wanted, 1e-4);
-        if (given >= needed || (runsAlong() && !m_hasScale && given >= std::min(line, extent)))
+        if (given >= needed || (runsAlong() && m_areNames && given >= std::min(line, extent)))
             return wanted;
         return int(std::min(wanted * std::ceil(needed / given), 1e9));
     }
@@ -104,7 +105,7 @@ private:
                   longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
         if (m_lettering.isSlanted())
             text.clip = stripOf(text, width);
-        else if (longest > length && !(m_hasScale && runsAlong())) // with some air before the next one
+        else if (longest > length && (m_areNames || !runsAlong())) // with some air before the next one
             text.shown.text = m_lettering.cut(text.shown.text, length - m_lettering.lineHeight() / 4);
         // Labels across the axis have their middle at their place.
         if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
@@ -121,7 +122,7 @@ private:
     const BGRDirection& m_direction;
     const BGRText m_text;
     const BGRLettering& m_lettering;
-    const bool m_isHorizontal, m_hasScale;
+    const bool m_isHorizontal, m_hasScale, m_areNames;
     const int m_outwards, m_row;
     const CVSize m_extent;
     const int m_room; // across the axis
