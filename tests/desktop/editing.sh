@@ -54,7 +54,7 @@ click 60 30
 said "report: а"
 keys g0 $tab
 until_true "the second column is Russian again" has_layout 1
-click 60 30
+click 100 30 # not where the last one was: the two would be a double click
 until_true "the first column is English again" has_layout 0
 xdotool key alt+F4
 end
