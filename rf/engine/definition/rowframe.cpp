@@ -7,6 +7,7 @@
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/visitor.h"
 #include "runtime/text/text.h"
 #include "vm/context.h"
@@ -30,7 +31,9 @@ std::u16string RFRowframe::ResolveResourceName(std::u16string_view name) const {
         return own;
     const RFInstanceGuard guard(instance);
     std::optional<std::u16string> resolved;
-    if (const auto* given = instance.states.find<RFHostSettings>(); given && given->resolveResource) {
+    const RFInstance* owner = rfDropDownOwner(instance);
+    if (const auto* given = (owner ? *owner : instance).states.find<RFHostSettings>();
+        given && given->resolveResource) {
         constexpr int32_t kLongestPath = 4096;
         std::u16string file(kLongestPath, u'\0');
         if (given->resolveResource(own.c_str(), file.data(), kLongestPath, 0, instance.host.given()))

@@ -1,3 +1,7 @@
+#include "rf/api/entry.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
@@ -120,6 +124,20 @@ TEST_F(DropDownReport, ShowsItsWordsAlsoWithoutAWindowAndFollowsItsRows) {
     EXPECT_EQ(shown(store), "Bristol\n9");
     rfDestroyWindow(child);
     EXPECT_EQ(shown(store), "2\n9");
+}
+
+TEST_F(DropDownReport, FindsItsPicturesThroughTheHostOfItsOwner) {
+    HostedReport store(people(""));
+    open(store);
+    static std::u16string asked;
+    store.report->states.of<RFHostSettings>().resolveResource = [](const char16_t* name, char16_t*, int32_t, uint8_t,
+                                                                   void*) {
+        asked = name;
+        return 0;
+    };
+    const auto child = RFWindow(store.send(RFM_GETCHILDHWND, 0, address(u"Home")));
+    rfReportOfHandle(child)->rowframe->ResolveResourceName(u"flag.png");
+    EXPECT_EQ(asked, u"flag.png");
 }
 
 TEST_F(DropDownReport, StoresTheValueOfThePickedRowAmongEqualWords) {

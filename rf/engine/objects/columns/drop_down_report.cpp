@@ -202,14 +202,19 @@ void rfDropDownAutoRetrieve(RFInstance& parent) {
     }
 }
 
+RFInstance* rfDropDownOwner(const RFInstance& child) {
+    const Origin* origin = child.states.find<Origin>();
+    return origin && rfInstanceIsAlive(origin->parent) ? origin->parent : nullptr;
+}
+
 bool rfDropDownMatchName(const RFInstance& instance, std::u16string_view name) {
     const Origin* origin = instance.states.find<Origin>();
     return origin && (ShrEqualsIgnoringCase(origin->name, name) || rfDropDownMatchName(*origin->parent, name));
 }
 
 void rfDropDownChanged(const RFInstance& child) {
-    if (const Origin* origin = child.states.find<Origin>(); origin && rfInstanceIsAlive(origin->parent)) {
-        origin->parent->display->InvalidateAll();
-        origin->parent->display->EditorChanged();
+    if (RFInstance* owner = rfDropDownOwner(child)) {
+        owner->display->InvalidateAll();
+        owner->display->EditorChanged();
     }
 }

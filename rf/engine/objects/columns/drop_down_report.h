@@ -57,6 +57,8 @@ private:
 
 // Those that ask for it and have no rows get theirs, over the connection of the report. Throws when the report ended.
 void rfDropDownAutoRetrieve(RFInstance& parent);
+// The report that this one drops down from, or null.
+RFInstance* rfDropDownOwner(const RFInstance& child);
 // Whether this report, or one that it drops down from, was loaded by that name.
 bool rfDropDownMatchName(const RFInstance&, std::u16string_view name);
 // The report that this one drops down from shows other words now.
