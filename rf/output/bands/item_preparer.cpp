@@ -1,0 +1,194 @@
+// Bands, texts and what is remembered of an object; item_styles.cpp knows the look of each kind.
+#include "rf/output/bands/item_preparer.h"
+
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/group_box.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/paint/backgrounds.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kScreenPerInch = 96;
+
+// The expressions of other objects than columns name the row that they mean.
+int evaluationRowOf(const RFGob& object, int firstRow) {
+    return object.kind == RFObjectKind::column ? firstRow + rfPlaceInLine(object) : firstRow;
+}
+
+bool looksOtherByRow(const RFGob& object) {
+    using enum RFObjectFlag;
+    bool varies = object.flags.hasAny({heightAutosize, slideLeft, slideUpAllAbove, slideUpDirectlyAbove});
+    const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object);
+    object.attributes().forEachProperty(const_cast<RFGob&>(object), [&](RFProperty& property, const RFAttribute&) {
+        if (property && !property->isConstant() && &property != &object.visible)
+            varies |= property->expected == RFExprKind::longInteger || (lettered && &property == &lettered->font.face);
+    });
+    return varies;
+}
+
+} // namespace
+
+RFItemPreparer::RFItemPreparer(RFInstance& instance, const RFItemRules& rules)
+    : m_instance(instance), m_rules(rules), m_units{.kind = instance.units.kind, .zoom = instance.units.zoom},
+      m_repeated(instance) {
+    if (rules.measuresInInches && m_units.kind != RFUnitKind::pixels)
+        m_units.screenX = m_units.screenY = kPerInch;
+}
+
+void RFItemPreparer::beginBand(const RFBand& band, int row, int rowLimit) {
+    m_band = &band;
+    m_row = row;
+    m_rowLimit = std::min(rowLimit, m_instance.columns->primary.rowCount());
+    const RFEvaluationRow evaluation(m_instance, row);
+    m_bandColor = uint32_t(rfInstanceEvalInteger(m_instance, band.background.color, int32_t(kNoColor)));
+    rfLayoutOf(m_instance).sliding.beginRow();
+    if (band.kind == RFBandKind::detail && m_repeated.isUsed() && row >= 0 && row < m_rowLimit)
+        m_repeated.moveTo(row);
+}
+
+int32_t RFItemPreparer::bandHeight() const {
+    const int32_t defined = fromUnitsY(m_band->height);
+    if (!m_band->heightAutosize && !m_instance.hasOwnRowHeights)
+        return defined;
+    const int32_t measured = rfBandHeightForRow(m_instance, *m_band, m_row);
+    return measured == m_instance.units.toPixelsY(m_band->height) ? defined : fromLayout(measured);
+}
+
+int32_t RFItemPreparer::fromPixels(int32_t pixels) const {
+    return int32_t(int64_t(pixels) * m_units.screenY / kScreenPerInch);
+}
+
+int32_t RFItemPreparer::toPixels(int32_t length) const {
+    return int32_t((int64_t(length) * kScreenPerInch + m_units.screenY / 2) / m_units.screenY);
+}
+
+// The layout measures in pixels of the screen or of the sheet.
+int32_t RFItemPreparer::fromLayout(int32_t pixels) const {
+    const RFUnits& own = m_instance.units;
+    const int64_t perInch = std::max(own.isOnPaper() ? own.printerY : own.screenY, 1);
+    return int32_t(std::clamp<int64_t>(int64_t(pixels) * m_units.screenY / perInch, -(1 << 27), 1 << 27));
+}
+
+int32_t RFItemPreparer::textWidth(const RFLetteredGob& object, std::u16string_view text) const {
+    return fromLayout(object.GetFont(m_instance).textExtent(text).width);
+}
+
+const RFWebFont* RFItemPreparer::font(RFWebFont font) {
+    std::erase_if(font.face, [](char16_t c) { return c < u' ' || std::u16string_view(u"<>\"\\;{}").find(c) + 1; });
+    return &*m_fonts.insert(std::move(font)).first;
+}
+
+bool RFItemPreparer::hasRow(const RFGob& object) const {
+    const int place = rfPlaceInLine(object);
+    return (place == 0 && object.kind != RFObjectKind::column) || (m_row >= 0 && m_row + place < m_rowLimit);
+}
+
+bool RFItemPreparer::isVisible(const RFGob& object) const {
+    if (!object.visible)
+        return !object.isInHiddenColumn;
+    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
+    return rfIsVisible(m_instance, object);
+}
+
+std::u16string_view RFItemPreparer::text(const RFGob& object) {
+    const auto evaluated = [&](const RFProperty& property) {
+        const RFEvaluationRow evaluation(m_instance, m_row);
+        return rfInstanceEvalStringProperty(m_instance, property);
+    };
+    const bool showsDefinition = m_instance.rowframe->settings.showsDefinition;
+    m_shown.formatColor = 0;
+    if (!hasRow(object) || (m_repeated.isUsed() && m_band->kind == RFBandKind::detail && m_repeated.hides(object)))
+        return {};
+    switch (object.kind) {
+    case RFObjectKind::column: {
+        const auto& column = static_cast<const RFColumnGob&>(object);
+        if (showsDefinition)
+            return column.name.empty() ? m_instance.columns->columns[size_t(column.column)].name : column.name;
+        if (m_rules.dialect != RFItemRules::Dialect::html && column.editAs<RFRadioButtonsSettings>()) {
+            const RFCodeTable& table = column.codeTable(m_instance);
+            const RFValueView item = m_instance.columns->primary.item(m_row + column.rowInDetail, column.column);
+            if (const int entry = table.findValue(rfInstanceValueDataText(m_instance, item)); entry >= 0)
+                return table.entries[size_t(entry)].display;
+        }
+        return column.GetText(m_instance, m_row, m_shown);
+    }
+    case RFObjectKind::compute:
+        if (showsDefinition)
+            return static_cast<const RFComputeGob&>(object).expression->source;
+        [[fallthrough]];
+    case RFObjectKind::text:
+        return static_cast<const RFTextualGob&>(object).GetText(m_instance, m_row, m_shown);
+    case RFObjectKind::button:
+        return evaluated(static_cast<const RFButtonGob&>(object).text);
+    case RFObjectKind::groupBox:
+        return evaluated(static_cast<const RFGroupBoxGob&>(object).text);
+    case RFObjectKind::bitmap:
+        return evaluated(static_cast<const RFBitmapGob&>(object).fileName);
+    default:
+        return {};
+    }
+}
+
+// From 1, among the columns of one row.
+int RFItemPreparer::tabRank(const RFColumnGob& column) const {
+    if (m_rules.dialect == RFItemRules::Dialect::xhtml)
+        return column.tabSequence / 10;
+    return 1 + int(std::ranges::count_if(rfTabStops(*m_instance.rowframe), [&](const RFGob* stop) {
+               return stop->kind == RFObjectKind::column && rfTabSequence(*stop) < column.tabSequence;
+           }));
+}
+
+RFItemPreparer::Known& RFItemPreparer::known(const RFGob& object) {
+    const auto [found, isNew] = m_known.try_emplace(&object);
+    if (isNew) {
+        found->second.varies = looksOtherByRow(object);
+        if (object.kind == RFObjectKind::column)
+            found->second.tabRank = tabRank(static_cast<const RFColumnGob&>(object));
+    }
+    return found->second;
+}
+
+RFWebItem RFItemPreparer::prepare(const RFGob& object) {
+    Known& own = known(object);
+    if (own.varies || own.forBandColor != m_bandColor) {
+        const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
+        own.style = styleOf(object);
+        own.forBandColor = m_bandColor;
+    }
+    RFWebItem item{own.style, text(object), m_row + rfPlaceInLine(object)};
+    if (m_shown.formatColor)
+        item.style.textColor = rfResolveColor(m_shown.formatColor);
+    if (object.kind == RFObjectKind::column && rfIsTabStop(object)) {
+        const int64_t line = item.row - item.row % std::max(m_instance.rowsPerDetail, 1);
+        const int64_t index = (own.tabRank + line * m_instance.columns->count() + m_rules.tabIndexBase) & INT16_MAX;
+        // The highest numbers mark elements that are no tab stops.
+        item.style.tabIndex = int16_t(std::min<int64_t>(index, kNotInTabOrder - 2));
+    }
+    return item;
+}
+
+std::u16string rfCaptionText(std::u16string_view caption) {
+    std::u16string text;
+    for (size_t at = 0; at < caption.size(); ++at) {
+        const std::u16string_view rest = caption.substr(at);
+        if (rest.front() != u'&' || rest.starts_with(u"&nbsp;"))
+            text += rest.front();
+        else if (rest.starts_with(u"&&"))
+            text += caption[++at];
+    }
+    return text;
+}

@@ -1,0 +1,107 @@
+// What an object shows in a row and how it looks there, for outputs that write elements. The report's own measures are
+// never touched: lengths are converted on the way out.
+#pragma once
+
+#include "rf/engine/common/units.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/engine/render/paint/repeated_values.h"
+#include "rf/output/bands/web_style.h"
+
+#include <set>
+#include <unordered_map>
+
+class RFColumnGob;
+class RFLineGob;
+class RFShapeGob;
+
+// Where the outputs differ.
+struct RFItemRules {
+    enum class Dialect {
+        html,
+        xhtml, // radio buttons show their word; tab indexes follow the tab sequence; only level lines have a height
+        xslfo, // radio buttons likewise; boxes and lines are left as they are defined
+    };
+    Dialect dialect = Dialect::html;
+    // Lengths are thousandths of an inch, unless the report measures in pixels. Otherwise they are pixels.
+    bool measuresInInches = false;
+    bool placesObjects = true; // false: they stand in cells, and a border does not move them
+    bool isMsie = false, isNetscape = false, isStandardCompliant = false;
+    bool hasDocumentModel = true; // false: a column that is no tab stop is read-only
+    bool clipsText = true;        // false: computed fields have no height
+    int tabIndexBase = 0;
+};
+
+struct RFWebItem {
+    RFWebStyle style;
+    std::u16string_view text; // plain; valid until the next item. Of a picture: the name of its file
+    int row = 0;              // that it shows: of rows side by side, its own
+};
+
+class RFItemPreparer {
+public:
+    RFItemPreparer(RFInstance&, const RFItemRules&);
+
+    // Before the objects of a band are prepared for the line that begins with a row. Rows count from 0.
+    void beginBand(const RFBand&, int row, int rowLimit);
+    uint32_t bandColor() const { return m_bandColor; } // as stored; kNoColor for none
+    int32_t bandHeight() const;                        // with what grows in this row
+
+    bool hasRow(const RFGob&) const; // its row is part of the line
+    bool isVisible(const RFGob&) const;
+    RFWebItem prepare(const RFGob&);
+    std::u16string_view text(const RFGob&); // alone
+
+    // Into the output unit
+    bool isInPixels() const { return m_units.screenY != kPerInch; }
+    int32_t fromUnitsX(int32_t units) const { return m_units.toPixelsX(units); }
+    int32_t fromUnitsY(int32_t units) const { return m_units.toPixelsY(units); }
+    int32_t fromPixels(int32_t pixels) const;
+    int32_t toPixels(int32_t length) const;
+
+    const RFWebFont* font(RFWebFont);
+    int32_t textWidth(const RFLetteredGob&, std::u16string_view text) const; // on one line
+
+    // Browsers draw a border inside an element's place, a report draws it around its object.
+    void setBorderLines(RFWebStyle&) const;
+    void shrinkForBorder(RFWebStyle&, bool across, bool down) const;
+    void growForBorder(RFWebStyle&, bool across, bool down) const;
+
+private:
+    static constexpr int kPerInch = 1000;
+    // Most objects look the same in every row.
+    struct Known {
+        bool varies = false;
+        std::optional<uint32_t> forBandColor;
+        RFWebStyle style;
+        int tabRank = 0;
+    };
+    Known& known(const RFGob&);
+    RFWebStyle styleOf(const RFGob&);
+    int tabRank(const RFColumnGob&) const;
+    int32_t number(const RFProperty&) const;
+    int32_t fromLayout(int32_t pixels) const;
+    void setBox(RFWebStyle&, const RFBoxGob&) const;
+    void setBorder(RFWebStyle&, int border) const;
+    void setLettering(RFWebStyle&, const RFLetteredGob&);
+    void setTextual(RFWebStyle&, const RFTextualGob&);
+    void setColumn(RFWebStyle&, const RFColumnGob&) const;
+    void setPicture(RFWebStyle&, const RFBoxGob&) const;
+    void setGroupBox(RFWebStyle&, const RFLetteredGob&);
+    void setLine(RFWebStyle&, const RFLineGob&) const;
+    void setRectangle(RFWebStyle&, const RFShapeGob&);
+
+    RFInstance& m_instance;
+    const RFItemRules m_rules;
+    RFUnits m_units;
+    RFRepeatedValues m_repeated;
+    std::set<RFWebFont> m_fonts;
+    std::unordered_map<const RFGob*, Known> m_known;
+    RFShownText m_shown;
+
+    const RFBand* m_band = nullptr;
+    int m_row = 0, m_rowLimit = 0;
+    uint32_t m_bandColor = 0;
+};
+
+// The caption of a text or a button without the "&" that marks its accelerator; "&&" is one "&", and "&nbsp;" stays.
+std::u16string rfCaptionText(std::u16string_view);

@@ -1,0 +1,250 @@
+// The look and the place of each kind of object, for the evaluation row.
+#include "rf/output/bands/item_preparer.h"
+
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/kinds/shapes.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/backgrounds.h"
+
+#include <algorithm>
+
+namespace {
+
+using Dialect = RFItemRules::Dialect;
+
+enum Border { kNone, kShadowBox, kBox, kResize, kUnderline, kLowered, kRaised, kRidge = 9, kGroove = 10 };
+
+// In pixels, by border. Internet Explorer counts a border into an element's size, and moves it less.
+struct BorderRoom {
+    int growsAcross, growsDown, movesInMsie, moves;
+    int lineWidth;
+};
+constexpr BorderRoom kBorderRooms[] = {
+    {0, 0, 0, 0, kUnset}, {6, 6, 2, 2, kUnset}, {3, 3, 1, 2, 1}, {6, 6, 2, 2, kUnset}, {0, 1, 0, 0, 1}, {4, 4, 2, 2, 2},
+    {3, 3, 1, 2, 2},      {3, 3, 1, 2, 2},      {3, 3, 1, 2, 2}, {3, 3, 1, 2, 2},      {3, 3, 1, 2, 2},
+};
+
+const BorderRoom& roomOf(const RFWebStyle& style) {
+    return kBorderRooms[size_t(style.border) < std::size(kBorderRooms) ? style.border : 0];
+}
+
+bool isDisplayOnly(const RFColumnGob& column) {
+    return std::visit(
+        []<typename Settings>(const Settings& edit) {
+            using Option = typename decltype(edit.options)::BitType;
+            if constexpr (requires { Option::displayOnly; })
+                return edit.options.has(Option::displayOnly);
+            else
+                return false;
+        },
+        column.edit);
+}
+
+} // namespace
+
+int32_t RFItemPreparer::number(const RFProperty& property) const {
+    return rfInstanceEvalInteger(m_instance, property);
+}
+
+void RFItemPreparer::setBorderLines(RFWebStyle& style) const {
+    const int width = roomOf(style).lineWidth;
+    if (width == 2 && m_rules.isMsie)
+        style.hasThinBorder = true;
+    else if (width != kUnset)
+        style.borderWidth = int16_t(width);
+}
+
+void RFItemPreparer::shrinkForBorder(RFWebStyle& style, bool across, bool down) const {
+    const int32_t by = fromPixels(m_rules.isMsie ? roomOf(style).movesInMsie : roomOf(style).moves);
+    if (m_rules.placesObjects && across && style.x != kUnset)
+        style.x = std::max(style.x - by, 0);
+    if (m_rules.placesObjects && down && style.y != kUnset)
+        style.y = std::max(style.y - by, 0);
+}
+
+void RFItemPreparer::growForBorder(RFWebStyle& style, bool across, bool down) const {
+    if (!m_rules.placesObjects || !m_rules.isMsie || m_rules.isStandardCompliant)
+        return;
+    if (across && style.width != kUnset)
+        style.width += fromPixels(roomOf(style).growsAcross);
+    if (down && style.height != kUnset)
+        style.height += fromPixels(roomOf(style).growsDown);
+}
+
+void RFItemPreparer::setBorder(RFWebStyle& style, int border) const {
+    style.border = int16_t(std::clamp(border, kUnset, int(kGroove)));
+    if (m_rules.dialect == Dialect::xslfo)
+        return;
+    setBorderLines(style);
+    shrinkForBorder(style, true, true);
+    growForBorder(style, true, true);
+}
+
+void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
+    using enum RFObjectFlag;
+    const bool slidesUp = box.flags.hasAny({slideUpAllAbove, slideUpDirectlyAbove});
+    style.x = box.flags.has(slideLeft) ? fromLayout(rfObjectRowX(m_instance, box, m_row)) : fromUnitsX(number(box.x));
+    style.y = slidesUp ? fromLayout(rfObjectRowY(m_instance, box, m_row)) : fromUnitsY(number(box.y));
+    style.width = fromUnitsX(box.gridWidth ? *box.gridWidth : number(box.width));
+    style.height = fromUnitsY(number(box.height));
+    if (box.flags.has(heightAutosize))
+        style.height = std::max(style.height, fromLayout(rfObjectRowHeight(m_instance, box, m_row)));
+    for (int32_t* length : {&style.x, &style.y, &style.width, &style.height})
+        *length = std::max(*length, 0);
+}
+
+void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object) {
+    constexpr int kPointsPerInch = 72, kUsualPoints = 9, kMostPoints = 4000;
+    const RFFont& defined = object.font;
+    const int64_t height = number(defined.height);
+    const RFUnits unzoomed{.kind = m_units.kind};
+    int64_t points =
+        height < 0 ? -height : int64_t(unzoomed.toPixelsY(int32_t(height))) * kPointsPerInch / unzoomed.screenY;
+    points = std::min<int64_t>((height ? points : kUsualPoints) * (m_units.zoom > 0 ? m_units.zoom : 100) / 100,
+                               kMostPoints);
+    style.font =
+        font({std::u16string(rfInstanceEvalStringProperty(m_instance, defined.face)), int(points),
+              number(defined.family), number(defined.pitch), number(defined.weight), number(defined.italic) != 0,
+              number(defined.underline) != 0, number(defined.strikethrough) != 0});
+    style.fontHeight = std::max(int(points) * m_units.screenY / kPointsPerInch, 1);
+    style.averageCharWidth = std::max(style.fontHeight * (m_rules.isNetscape ? 90 : 60) / 100, 1);
+
+    style.textColor = rfResolveColor(uint32_t(number(object.color)));
+    auto background = uint32_t(rfInstanceEvalInteger(m_instance, object.background.color, int32_t(kNoColor)));
+    style.isTransparent = number(object.background.mode) == 1 || (background & kNoColor);
+    if (style.isTransparent)
+        background = m_bandColor & kNoColor ? uint32_t(m_instance.rowframe->settings.background.color) : m_bandColor;
+    style.backgroundColor = rfResolveColor(background);
+}
+
+void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
+    setBox(style, object);
+    if (object.kind == RFObjectKind::compute && !m_rules.clipsText)
+        style.height = kUnset;
+    setBorder(style, number(object.border));
+    setLettering(style, object);
+    const int32_t alignment = number(object.alignment);
+    style.alignment = RFWebAlignment(alignment >= 0 && alignment <= 3 ? alignment : 0);
+    style.isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft);
+    if (style.border >= kBox && style.border <= kUnderline)
+        style.borderColor = 0;
+}
+
+void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
+    const bool isStop = rfIsTabStop(column);
+    style.isReadOnly = isDisplayOnly(column) || number(column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
+    if (!isStop && m_rules.hasDocumentModel)
+        style.tabIndex = kNotInTabOrder;
+
+    const int32_t lineHeight = std::max(fromLayout(column.GetFont(m_instance).metrics().height), 1);
+    const auto* edit = column.editAs<RFEditSettings>();
+    style.isMultiLine = style.height >= 2 * lineHeight;
+    if (style.isMultiLine)
+        style.lineCount = int16_t(std::min(style.height / lineHeight, int32_t(INT16_MAX)) -
+                                  (edit && edit->options.has(RFEditOption::autoHScroll)));
+}
+
+void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) const {
+    setBox(style, picture);
+    const int border = std::clamp(number(picture.border), kUnset, int(kGroove));
+    style.border = int16_t(border == kShadowBox ? kBox : border == kResize ? kRaised : border);
+    style.borderWidth = style.border >= kLowered ? 2 : 1;
+    if (style.border >= kLowered && m_rules.dialect != Dialect::xslfo)
+        shrinkForBorder(style, true, true);
+}
+
+void RFItemPreparer::setGroupBox(RFWebStyle& style, const RFLetteredGob& box) {
+    setBox(style, box);
+    setLettering(style, box);
+    style.border = int16_t(std::clamp(number(box.border), kUnset, int(kGroove)));
+    style.borderWidth = 1;
+    if (m_rules.dialect != Dialect::html || style.border == kBox)
+        return;
+    style.border = int16_t(style.border == kLowered ? kGroove : style.border == kRaised ? kRidge : style.border);
+    style.borderWidth = 2;
+    shrinkForBorder(style, true, true);
+    growForBorder(style, true, true);
+}
+
+// Elements are boxes: a slanted line has no height, and neither has one that is not drawn through.
+void RFItemPreparer::setLine(RFWebStyle& style, const RFLineGob& line) const {
+    constexpr int kSolid = 0, kNoPen = 5;
+    const int32_t x1 = fromUnitsX(number(line.x1)), x2 = fromUnitsX(number(line.x2));
+    const int32_t y1 = fromUnitsY(number(line.y1)), y2 = fromUnitsY(number(line.y2));
+    style.x = std::max(std::min(x1, x2), 0);
+    style.y = std::max(std::min(y1, y2), 0);
+    style.width = std::abs(x2 - x1);
+    style.height = std::abs(y2 - y1);
+    style.textColor = rfResolveColor(uint32_t(number(line.pen.color)));
+    style.isColorOnly = true;
+    const int32_t pen = number(line.pen.style), thickness = std::max(fromUnitsX(number(line.pen.width)), fromPixels(1));
+    if (m_rules.dialect == Dialect::xslfo)
+        return;
+    if (m_rules.dialect == Dialect::xhtml)
+        style.height = style.height != 0 || pen == kNoPen ? 0 : pen == kSolid ? thickness : kUnset;
+    else if ((style.width != 0 && style.height != 0) || pen != kSolid)
+        style.height = 0;
+    else
+        (style.height != 0 ? style.width : style.height) = thickness;
+}
+
+void RFItemPreparer::setRectangle(RFWebStyle& style, const RFShapeGob& shape) {
+    constexpr int kNoBrush = 7, kLastDashedPen = 4;
+    setBox(style, shape);
+    style.font = font({.isPlaceholder = true});
+    style.textColor = rfResolveColor(uint32_t(number(shape.pen.color)));
+    style.backgroundColor = rfResolveColor(uint32_t(number(shape.brush.color)));
+    style.isTransparent = number(shape.brush.hatch) == kNoBrush;
+    style.isColorOnly = true;
+    const int32_t pen = number(shape.pen.style);
+    style.border = pen >= 0 && pen <= kLastDashedPen ? kBox : kNone;
+    style.borderWidth = int16_t(pen == 0 ? std::clamp(toPixels(fromUnitsX(number(shape.pen.width))), 1, 1000) : 1);
+}
+
+RFWebStyle RFItemPreparer::styleOf(const RFGob& object) {
+    RFWebStyle style;
+    switch (object.kind) {
+    case RFObjectKind::column:
+        setTextual(style, static_cast<const RFTextualGob&>(object));
+        setColumn(style, static_cast<const RFColumnGob&>(object));
+        break;
+    case RFObjectKind::compute:
+    case RFObjectKind::text:
+        setTextual(style, static_cast<const RFTextualGob&>(object));
+        break;
+    case RFObjectKind::button: {
+        using enum RFWebAlignment;
+        const auto& button = static_cast<const RFButtonGob&>(object);
+        setBox(style, button);
+        setLettering(style, button);
+        const int32_t alignment = number(button.horizontalAlignment);
+        style.alignment = alignment == 1 ? left : alignment == 2 ? right : center;
+        break;
+    }
+    case RFObjectKind::groupBox:
+        setGroupBox(style, static_cast<const RFLetteredGob&>(object));
+        break;
+    case RFObjectKind::line:
+        setLine(style, static_cast<const RFLineGob&>(object));
+        break;
+    case RFObjectKind::rectangle:
+    case RFObjectKind::roundRectangle:
+    case RFObjectKind::ellipse:
+        setRectangle(style, static_cast<const RFShapeGob&>(object));
+        break;
+    case RFObjectKind::bitmap:
+        setPicture(style, static_cast<const RFBoxGob&>(object));
+        break;
+    default:
+        setBox(style, static_cast<const RFBoxGob&>(object));
+        setBorder(style, number(static_cast<const RFBoxGob&>(object).border));
+    }
+    return style;
+}

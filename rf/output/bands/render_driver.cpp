@@ -1,0 +1,134 @@
+#include "rf/output/bands/render_driver.h"
+
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluation_row.h"
+
+#include <algorithm>
+
+namespace {
+
+class OutputLocale {
+public:
+    explicit OutputLocale(RFInstance& instance) : m_instance(instance), m_guard(instance) {
+        const auto* host = instance.states.find<RFHostSettings>();
+        if (!host || !host->outputLocale)
+            return;
+        m_before = std::make_shared<ShrRegion>(instance.formats.region());
+        instance.formats.setRegion(ShrRegion::named(*host->outputLocale));
+    }
+    ~OutputLocale() {
+        if (m_before && m_guard.isAlive())
+            m_instance.formats.setRegion(m_before);
+    }
+    OutputLocale(const OutputLocale&) = delete;
+
+private:
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    std::shared_ptr<const ShrRegion> m_before;
+};
+
+bool hasObjects(const std::unique_ptr<RFBand>& band) {
+    return band && !band->objects.empty();
+}
+
+// The outermost group that begins or ends at a row; the count of groups when none does.
+size_t firstGroup(const RFRowframe& report, int row, int RFGroupBreak::*which) {
+    const RFGroupBreak* at =
+        report.groups.empty() ? nullptr : report.instance.columns->primary.layout(row).groupBreak.get();
+    return at && at->*which >= 0 ? size_t(at->*which) : report.groups.size();
+}
+
+// The end of a group ends a line of rows that stand side by side.
+int endOfLine(const RFRowframe& report, int row, const RFRowRange& range) {
+    const int end = std::min(range.end, row + range.step);
+    for (; row + 1 < end; ++row)
+        if (firstGroup(report, row, &RFGroupBreak::firstEnding) < report.groups.size())
+            break;
+    return row + 1;
+}
+
+} // namespace
+
+RFRowRange rfAllRows(const RFInstance& instance) {
+    return {0, instance.columns->primary.rowCount(), std::max(instance.rowsPerDetail, 1)};
+}
+
+bool rfIsGroupBandShown(const RFBand& band) {
+    return band.height > 1 && !band.objects.empty();
+}
+
+// Gives the first row of the last line.
+int RFRenderDriver::renderRows(const RFRowRange& range) {
+    const RFRowframe& report = *m_instance.rowframe;
+    const std::unique_ptr<RFTextRegion> detail = m_renderer.CreateRegion(*report.detail);
+    std::vector<std::unique_ptr<RFTextRegion>> headers, trailers;
+    for (const auto& group : report.groups) {
+        headers.push_back(m_renderer.CreateRegion(group->header));
+        trailers.push_back(m_renderer.CreateRegion(group->trailer));
+    }
+
+    int last = range.first - range.step;
+    for (int row = range.first, end = 0; row < range.end; last = row, row = end) {
+        end = endOfLine(report, row, range);
+        m_instance.evaluationRow = row;
+        m_renderer.BeginBlock(row, false);
+        m_renderer.BeginRow();
+        const size_t beginning = row == range.first ? 0 : firstGroup(report, row, &RFGroupBreak::firstBeginning);
+        for (size_t level = beginning; level < headers.size(); ++level)
+            if (rfIsGroupBandShown(report.groups[level]->header))
+                headers[level]->Render(row, false, INT_MAX);
+
+        detail->Render(row, false, end);
+
+        const size_t ending = firstGroup(report, end - 1, &RFGroupBreak::firstEnding);
+        for (size_t level = trailers.size(); level-- > ending;)
+            if (rfIsGroupBandShown(report.groups[level]->trailer))
+                trailers[level]->Render(row, false, INT_MAX);
+        if (ending < trailers.size() && report.groups[ending]->startsPage && end < range.end &&
+            m_renderer.WantsPageBreaks())
+            m_renderer.RenderBand(*report.detail, kPageBreakRow, false);
+        m_renderer.EndBlock(row, false);
+    }
+    return last;
+}
+
+void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
+    const RFRowframe& report = *m_instance.rowframe;
+    const OutputLocale locale(m_instance);
+    const RFRowPass pass(*m_instance.columns);
+    const RFEvaluationRow evaluation(m_instance, m_instance.evaluationRow);
+    const int rowCount = m_instance.columns->primary.rowCount();
+
+    m_renderer.Begin(m_instance);
+    RFRowRange range = m_renderer.GetRowRange();
+    range.first = std::clamp(range.first, 0, rowCount);
+    range.end = std::clamp(range.end, range.first, rowCount);
+    range.step = std::max(range.step, 1);
+    m_instance.evaluationRow = range.first;
+    m_renderer.BeginDocument();
+
+    m_renderer.BeginBlock(range.first, true);
+    if (m_renderer.WantsBackground() && hasObjects(report.background))
+        m_renderer.RenderBand(*report.background, range.first, true);
+    for (size_t index = 0; index < report.headers.size(); ++index)
+        m_renderer.RenderBand(*report.headers[index], range.first, true);
+    m_renderer.EndBlock(range.first, true);
+
+    const int last = renderRows(range);
+
+    m_renderer.BeginBlock(last, true);
+    if (range.end == rowCount && rowCount > 0 && hasObjects(report.summary))
+        m_renderer.RenderBand(*report.summary, last, endsWithHeadings);
+    if (hasObjects(report.footer))
+        m_renderer.RenderBand(*report.footer, last, endsWithHeadings);
+    if (m_renderer.WantsForeground() && hasObjects(report.foreground))
+        m_renderer.RenderBand(*report.foreground, range.first, true);
+    m_renderer.EndBlock(last, true);
+    m_renderer.EndDocument(output);
+}

@@ -1,0 +1,71 @@
+// Outputs that write a report band by band instead of painting it: web pages, XSL-FO, what is shown as text. One driver
+// walks bands, groups and rows in a fixed order; one preparer (item_preparer.h) says what each object shows. Only the
+// renderers differ.
+#pragma once
+
+#include <climits>
+#include <memory>
+#include <string>
+
+class RFBand;
+struct RFInstance;
+
+// Stands for the row when a group asks for a new page.
+inline constexpr int kPageBreakRow = -99999;
+
+// Renders one band for any row. Rows count from 0.
+class RFTextRegion {
+public:
+    virtual ~RFTextRegion() = default;
+    // Of rows that stand side by side, those from `rowLimit` on are not part of this line.
+    virtual void Render(int row, bool isHeading, int rowLimit) = 0;
+};
+
+struct RFRowRange {
+    int first = 0, end = 0;
+    int step = 1; // rows that stand side by side
+};
+
+class RFTextRenderer {
+public:
+    virtual ~RFTextRenderer() = default;
+
+    virtual void Begin(RFInstance&) = 0;
+    virtual RFRowRange GetRowRange() = 0; // the driver brings it into the range of the rows
+    virtual void BeginDocument() = 0;
+    // Outer blocks hold the bands before and behind the rows; in a report without rows their row is none.
+    virtual void BeginBlock(int row, bool isOuter) = 0;
+    virtual void BeginRow() {}
+    virtual void EndBlock(int /*row*/, bool /*isOuter*/) {}
+    virtual void EndDocument(std::u16string& output) = 0;
+
+    virtual bool WantsBackground() const { return false; }
+    virtual bool WantsForeground() const { return false; }
+    virtual bool WantsPageBreaks() const { return false; } // as RenderBand(detail, kPageBreakRow, false)
+
+    virtual std::unique_ptr<RFTextRegion> CreateRegion(const RFBand&) = 0;
+    // For bands that stand once.
+    virtual void RenderBand(const RFBand& band, int row, bool isHeading) {
+        CreateRegion(band)->Render(row, isHeading, INT_MAX);
+    }
+};
+
+// All rows of a report, as many at a time as its detail band shows.
+RFRowRange rfAllRows(const RFInstance&);
+// The band of a group takes room and shows something.
+bool rfIsGroupBandShown(const RFBand&);
+
+class RFRenderDriver {
+public:
+    RFRenderDriver(RFTextRenderer& renderer, RFInstance& instance) : m_renderer(renderer), m_instance(instance) {}
+
+    // Appends the document. Meanwhile the report writes values as the host's output locale says, and its rows stay
+    // where they are. Throws when a function of the host destroyed the report.
+    void Render(std::u16string& output, bool endsWithHeadings = false);
+
+private:
+    int renderRows(const RFRowRange&);
+
+    RFTextRenderer& m_renderer;
+    RFInstance& m_instance;
+};

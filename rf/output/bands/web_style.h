@@ -1,0 +1,64 @@
+// How one element of a written report looks and where it stands. The item preparer fills it, tag writers read it.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <string>
+
+inline constexpr int32_t kUnset = -1;               // of lengths, borders and tab indexes
+inline constexpr uint32_t kNoWebColor = 0xFFFFFFFF; // other colours are stored ones, see rfResolveColor
+
+// Equal fonts are one object, which lives as long as the preparer that made it.
+struct RFWebFont {
+    std::u16string face; // without what could end a style sheet's declaration
+    int points = 0;      // at the report's zoom
+    int family = 0, pitch = 0;
+    int weight = 0;
+    bool isItalic = false, isUnderlined = false, isStruckOut = false;
+    bool isPlaceholder = false; // of an element that holds no line of text
+
+    // 10pt "Arial", sans-serif
+    std::u16string shorthand(bool quotesFace) const;
+    auto operator<=>(const RFWebFont&) const = default;
+};
+
+enum class RFWebAlignment : uint8_t { left = 0, right = 1, center = 2, justify = 3 };
+enum class RFWebOverflow : uint8_t { unset, scroll, hidden, automatic, scrollAcross, scrollDown };
+
+// What elements share that look alike: one class of a style sheet.
+struct RFWebLook {
+    const RFWebFont* font = nullptr;
+    uint32_t textColor = 0;
+    uint32_t backgroundColor = kNoWebColor; // of a transparent element: what shows through
+    uint32_t borderColor = kNoWebColor;
+    int16_t border = kUnset;      // the codes of RFBorderStyle; 9 a ridge, 10 a groove
+    int16_t borderWidth = kUnset; // in pixels
+    RFWebAlignment alignment = RFWebAlignment::left;
+    RFWebOverflow overflow = RFWebOverflow::unset;
+    bool isTransparent = false;
+    bool hasThinBorder = false; // when it has no width
+    bool breaksAnywhere = false;
+    bool isHidden = false;
+    bool hasPointer = false;
+    bool isColorOnly = false; // the text colour counts without a font
+    bool isRightToLeft = false;
+
+    bool operator==(const RFWebLook&) const = default;
+};
+
+struct RFWebStyle : RFWebLook {
+    // In the preparer's output unit; an object left of or above its band stands at its edge.
+    int32_t x = kUnset, y = kUnset, width = kUnset, height = kUnset;
+    int32_t fontHeight = 1, averageCharWidth = 1; // never 0
+
+    int16_t tabIndex = kUnset; // kNotInTabOrder for a column that is no tab stop
+    int16_t lineCount = 1;     // that a column has room for
+    bool isMultiLine = false;
+    bool isReadOnly = false;
+    bool isEnabled = true;
+
+    bool isAbsolute = true;
+    bool isWidthInPercent = false;
+    bool collapsesBorders = false;
+    bool isAtTop = false; // of its cell
+};
