@@ -45,7 +45,7 @@ size_t firstGroup(const RFRowframe& report, int row, int RFGroupBreak::*which) {
 }
 
 // The end of a group ends a line of rows that stand side by side.
-int endOfLine(const RFRowframe& report, int row, const RFRowRange& range) {
+int endOfLine(const RFRowframe& report, int row, const RFRenderedRows& range) {
     const int end = std::min(range.end, row + range.step);
     for (; row + 1 < end; ++row)
         if (firstGroup(report, row, &RFGroupBreak::firstEnding) < report.groups.size())
@@ -55,7 +55,7 @@ int endOfLine(const RFRowframe& report, int row, const RFRowRange& range) {
 
 } // namespace
 
-RFRowRange rfAllRows(const RFInstance& instance) {
+RFRenderedRows rfAllRows(const RFInstance& instance) {
     return {0, instance.columns->primary.rowCount(), std::max(instance.rowsPerDetail, 1)};
 }
 
@@ -64,7 +64,7 @@ bool rfIsGroupBandShown(const RFBand& band) {
 }
 
 // Gives the first row of the last line.
-int RFRenderDriver::renderRows(const RFRowRange& range) {
+int RFRenderDriver::renderRows(const RFRenderedRows& range) {
     const RFRowframe& report = *m_instance.rowframe;
     const std::unique_ptr<RFTextRegion> detail = m_renderer.CreateRegion(*report.detail);
     std::vector<std::unique_ptr<RFTextRegion>> headers, trailers;
@@ -106,7 +106,7 @@ void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
     const int rowCount = m_instance.columns->primary.rowCount();
 
     m_renderer.Begin(m_instance);
-    RFRowRange range = m_renderer.GetRowRange();
+    RFRenderedRows range = m_renderer.GetRowRange();
     range.first = std::clamp(range.first, 0, rowCount);
     range.end = std::clamp(range.end, range.first, rowCount);
     range.step = std::max(range.step, 1);

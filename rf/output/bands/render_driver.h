@@ -21,7 +21,7 @@ public:
     virtual void Render(int row, bool isHeading, int rowLimit) = 0;
 };
 
-struct RFRowRange {
+struct RFRenderedRows {
     int first = 0, end = 0;
     int step = 1; // rows that stand side by side
 };
@@ -31,7 +31,7 @@ public:
     virtual ~RFTextRenderer() = default;
 
     virtual void Begin(RFInstance&) = 0;
-    virtual RFRowRange GetRowRange() = 0; // the driver brings it into the range of the rows
+    virtual RFRenderedRows GetRowRange() = 0; // the driver brings it into the range of the rows
     virtual void BeginDocument() = 0;
     // Outer blocks hold the bands before and behind the rows; in a report without rows their row is none.
     virtual void BeginBlock(int row, bool isOuter) = 0;
@@ -51,7 +51,7 @@ public:
 };
 
 // All rows of a report, as many at a time as its detail band shows.
-RFRowRange rfAllRows(const RFInstance&);
+RFRenderedRows rfAllRows(const RFInstance&);
 // The band of a group takes room and shows something.
 bool rfIsGroupBandShown(const RFBand&);
 
@@ -64,7 +64,7 @@ public:
     void Render(std::u16string& output, bool endsWithHeadings = false);
 
 private:
-    int renderRows(const RFRowRange&);
+    int renderRows(const RFRenderedRows&);
 
     RFTextRenderer& m_renderer;
     RFInstance& m_instance;
