@@ -1,0 +1,122 @@
+#include "platform/richtext/layout.h"
+
+#include "platform/richtext/paragraph_setter.h"
+
+#include <cmath>
+
+namespace {
+
+using Kind = CVRichPiece::Kind;
+using Line = CVRichLayout::Line;
+
+constexpr double kFarthest = 1 << 28;
+
+int whole(double pixels) {
+    return int(std::lround(std::clamp(pixels, -kFarthest, kFarthest)));
+}
+
+CVRect rectOf(const CVRichPiece& piece, const Line& line) {
+    const double top = line.top + piece.top;
+    return {whole(piece.x), whole(top), whole(piece.x + piece.width), whole(top + piece.height)};
+}
+
+Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
+    const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
+    const double gap = pixels(block.cellGap), rim = pixels(20), shift = pixels(std::max(0, -block.left));
+    Line row{.top = top};
+    std::vector<Line> lines;
+    double left = pixels(block.left) + shift;
+    for (const CVTableCell& cell : block.cells) {
+        const double right = pixels(cell.right) + shift;
+        double y = rim;
+        for (const CVParagraph& paragraph : cell.paragraphs)
+            y = cvSetParagraph(paragraph, look, left + gap, right - gap, y, lines);
+        row.height = std::max(row.height, y + rim);
+        if (cell.ground)
+            row.pieces.push_back({.kind = Kind::ground, .x = left, .width = right - left, .style = {*cell.ground}});
+        if (cell.hasBorder)
+            row.pieces.push_back({.kind = Kind::frame, .x = left, .width = right - left + 1});
+        left = right;
+    }
+    for (CVRichPiece& piece : row.pieces)
+        piece.height = row.height + (piece.kind == Kind::frame ? 1 : 0);
+    for (Line& line : lines) {
+        for (CVRichPiece& piece : line.pieces) {
+            piece.top += line.top;
+            piece.baseline += line.top;
+            row.pieces.push_back(std::move(piece));
+        }
+    }
+    return row;
+}
+
+} // namespace
+
+CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)) {
+    for (const CVRichBlock& block : m_text.blocks) {
+        if (block.cells.empty())
+            m_height = cvSetParagraph(block.paragraph, look, 0, look.width, m_height, m_lines);
+        else
+            m_height += m_lines.emplace_back(rowOf(block, look, m_height)).height;
+    }
+    if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
+        ++m_height; // for the border
+    for (Line& line : m_lines)
+        line.topInOnePiece = line.top;
+    m_heightInOnePiece = m_height;
+}
+
+int CVRichLayout::height() const {
+    return whole(std::ceil(m_height));
+}
+
+void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
+    double shift = 0, pageEnd = roomOnFirst;
+    for (Line& line : m_lines) {
+        line.top = line.topInOnePiece + shift;
+        if (line.top >= pageEnd)
+            pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
+        const bool isCut = line.top + line.height > pageEnd && line.height <= pageHeight;
+        if (isCut || (line.startsPage && &line != m_lines.data() && line.top > pageEnd - pageHeight))
+            shift += pageEnd - std::exchange(line.top, pageEnd);
+    }
+    // The space behind the last paragraph begins no page.
+    const double end = m_lines.empty() ? 0 : m_lines.back().top + m_lines.back().height;
+    m_height = end <= pageEnd ? std::min(m_heightInOnePiece + shift, pageEnd) : m_heightInOnePiece + shift;
+}
+
+void CVRichLayout::joinPages() {
+    for (Line& line : m_lines)
+        line.top = line.topInOnePiece;
+    m_height = m_heightInOnePiece;
+}
+
+void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
+    for (const Line& line : m_lines) {
+        const double y = corner.y + line.top;
+        if (y + line.height <= top + 1 || y >= bottom)
+            continue;
+        for (const CVRichPiece& piece : line.pieces) {
+            const CVRect rect = rectOf(piece, line).moved(corner.x, corner.y);
+            CVLineStyle style = piece.style;
+            style.color = color.value_or(style.color);
+            if (piece.kind == Kind::picture)
+                device.drawPicture(piece.run->picture->picture, rect);
+            else if (piece.kind == Kind::ground && !color)
+                device.fillRect(rect, style.color);
+            else if (piece.kind == Kind::frame)
+                device.drawShape(CVShape::rectangle(rect), CVPen::solid(style.color), CVBrush::none());
+            else if (!piece.text.empty() && (piece.kind == Kind::mark || (rect.bottom > top && rect.top < bottom)))
+                device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
+        }
+    }
+}
+
+std::vector<CVRichLayout::FieldPlace> CVRichLayout::fieldPlaces() const {
+    std::vector<FieldPlace> places;
+    for (const Line& line : m_lines)
+        for (const CVRichPiece& piece : line.pieces)
+            if (piece.run && !piece.run->field.empty())
+                places.push_back({piece.run->field, rectOf(piece, line), piece.font, piece.run});
+    return places;
+}

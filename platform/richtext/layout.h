@@ -1,0 +1,66 @@
+// Rich text broken into lines for a width, and over pages. It reaches a device as text, so that PDF files can be
+// searched. Lengths are pixels from the corner of the text.
+#pragma once
+
+#include "platform/richtext/rich_text.h"
+
+struct CVRichLook {
+    int width = 0;
+    double pixelsPerInch = 96; // with the zoom
+    CVRichFormat format = {};  // for what the text leaves open; else 12 points of the usual face
+    bool wraps = true;
+    bool showsSpaces = false, showsTabs = false, showsReturns = false, framesPictures = false;
+    std::optional<CVColor> fieldGround = {};
+    // Of input fields: 0 for one that is as wide as its text.
+    struct FieldRoom {
+        int width = 0;
+        CVAlignment alignment = CVAlignment::left;
+    };
+    std::function<FieldRoom(std::u16string_view name)> roomOf = {};
+};
+
+// What a line is made of.
+struct CVRichPiece {
+    enum class Kind : std::int8_t { text, mark, picture, ground, frame };
+    Kind kind = Kind::text;
+    double x = 0, top = 0, width = 0, height = 0;
+    double baseline = 0;
+    std::u16string text = {};
+    CVFont font = {};
+    CVLineStyle style = {};
+    const CVRichRun* run = nullptr;
+};
+
+class CVRichLayout {
+public:
+    CVRichLayout(CVRichText text, const CVRichLook& look);
+    CVRichLayout(const CVRichLayout&) = delete;
+
+    int height() const;
+    // A line that the end of a page would cut begins the next one, and so does a paragraph that asks for it.
+    void breakOverPages(int roomOnFirst, int pageHeight);
+    void joinPages(); // in one piece again
+    // The lines that have a part between two heights of the device. A colour replaces all others.
+    void draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color = {}) const;
+
+    // Where input fields stand, in the order of the text; one that is wrapped has a place in each of its lines.
+    struct FieldPlace {
+        std::u16string name;
+        CVRect rect;
+        CVFont font;
+        const CVRichRun* run;
+    };
+    std::vector<FieldPlace> fieldPlaces() const;
+
+    // A line, or a row of a table. Its pieces count from its own top.
+    struct Line {
+        double top = 0, height = 0, topInOnePiece = 0;
+        bool startsPage = false;
+        std::vector<CVRichPiece> pieces;
+    };
+
+private:
+    const CVRichText m_text;
+    std::vector<Line> m_lines;
+    double m_height = 0, m_heightInOnePiece = 0;
+};

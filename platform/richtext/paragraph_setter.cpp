@@ -1,0 +1,331 @@
+#include "platform/richtext/paragraph_setter.h"
+
+#include "platform/draw/text/glyphs.h"
+
+#include <QTextBoundaryFinder>
+
+#include <cmath>
+
+namespace {
+
+using Kind = CVRichPiece::Kind;
+
+constexpr int kUsualHalfPoints = 24, kUsualTab = 720, kOneLine = 240;
+constexpr double kLargestFont = 16000;
+constexpr CVColor kMarkColor = cvRgb(128, 128, 160);
+
+// What is never divided while it fits a line: a word with the blanks behind it, a tab, a line feed, a picture, or a
+// field with a width of its own.
+struct Atom {
+    enum class Kind { word, tab, lineFeed, picture, box };
+    Kind kind;
+    const CVRichRun* run;
+    CVFont font;
+    std::u16string_view text = {};
+    double width = 0, blanks = 0; // the second is a part of the first
+    bool mayBeginLine = true;
+    double x = 0;
+};
+
+// Where the word ends that begins a text.
+size_t wordEnd(std::u16string_view text) {
+    size_t end = 0;
+    while (end < text.size() && text[end] != u' ' && text[end] != u'\t' && text[end] != u'\n') {
+        const char16_t c = text[end++];
+        if (c == u'-' && end > 1 && end < text.size() && QChar::isLetter(text[end]))
+            return end;
+        if (c >= 0x0E00 && (c < 0x1E00 || c >= 0x2E80)) { // scripts that are written without blanks
+            const std::u16string_view near = text.substr(0, std::min(text.find_first_of(u"\t\n"), end + 40));
+            QTextBoundaryFinder finder(QTextBoundaryFinder::Line, QStringView(near).toString());
+            return size_t(std::max<qsizetype>(finder.toNextBoundary(), 1));
+        }
+    }
+    return std::min(text.find_first_not_of(u' ', end), text.size());
+}
+
+class Setter {
+public:
+    Setter(const CVParagraph& paragraph, const CVRichLook& look, double left, double right,
+           std::vector<CVRichLayout::Line>& lines)
+        : m_paragraph(paragraph), m_format(paragraph.format), m_look(look), m_origin(left),
+          m_left(std::max(0., pixels(m_format.leftIndent))), m_width(right - left),
+          m_right(std::max(m_left + 1, m_width - pixels(m_format.rightIndent))), m_lines(lines) {}
+
+    double set(double top) {
+        if (!m_paragraph.marker.empty()) {
+            m_marker = {m_paragraph.marker + u'\t',
+                        m_paragraph.runs.empty() ? m_paragraph.endFormat : m_paragraph.runs[0].format};
+            m_marker.format.styles = {};
+            addAtoms(m_marker);
+        }
+        for (const CVRichRun& run : m_paragraph.runs)
+            addAtoms(run);
+        top += std::max(0., pixels(m_format.spaceBefore));
+        size_t first = 0;
+        do {
+            const size_t end =
+                fillLine(first, first == 0 ? std::max(0., m_left + pixels(m_format.firstIndent)) : m_left);
+            top += addLine(std::span(m_atoms).subspan(first, end - first), top, end == m_atoms.size());
+            m_lines.back().startsPage = first == 0 && m_format.startsPage;
+            first = end;
+        } while (first < m_atoms.size());
+        return top + std::max(0., pixels(m_format.spaceAfter));
+    }
+
+private:
+    double pixels(int twips) const { return twips * m_look.pixelsPerInch / kTwipsPerInch; }
+    static double widthOf(std::u16string_view text, const CVFont& font) { return CVGlyphs::of(font).width(text); }
+
+    CVFont fontOf(const CVRichFormat& format) const {
+        using enum CVTextStyle;
+        const CVRichFormat& named = format.face.empty() ? m_look.format : format;
+        const int halfPoints = format.halfPoints          ? format.halfPoints
+                               : m_look.format.halfPoints ? m_look.format.halfPoints
+                                                          : kUsualHalfPoints;
+        const double share = format.styles.hasAny({subscript, superscript}) ? 2. / 3 : 1;
+        const double size = std::clamp(pixels(halfPoints * 10) * share, 1., kLargestFont);
+        return CVFont({.face = named.face,
+                       .height = -int(std::lround(size)),
+                       .weight = format.styles.has(bold) ? 700 : 400,
+                       .isItalic = format.styles.has(italic),
+                       .isUnderlined = format.styles.has(underlined),
+                       .isStruckOut = format.styles.has(struckOut),
+                       .family = named.family,
+                       .exactSize = size == std::round(size) ? 0 : size});
+    }
+
+    CVRichLook::FieldRoom roomOf(const CVRichRun& run) const {
+        return !run.field.empty() && m_look.roomOf ? m_look.roomOf(run.field) : CVRichLook::FieldRoom();
+    }
+
+    void addAtoms(const CVRichRun& run) {
+        const CVFont font = fontOf(run.format);
+        if (run.picture)
+            return m_atoms.push_back({Atom::Kind::picture, &run, font, {}, pixels(run.picture->size.width)});
+        std::u16string_view rest = run.text;
+        if (const int width = roomOf(run).width; width > 0 || (rest.empty() && !run.field.empty())) {
+            rest = rest.substr(0, rest.find_first_of(u"\t\n"));
+            return m_atoms.push_back(
+                {Atom::Kind::box, &run, font, rest.substr(0, CVGlyphs::of(font).fitting(rest, width)), double(width)});
+        }
+        // A word may change its style half way.
+        bool mayBeginLine = m_atoms.empty() || m_atoms.back().kind != Atom::Kind::word || m_atoms.back().blanks > 0;
+        for (; !rest.empty(); mayBeginLine = true) {
+            const bool isWord = rest[0] != u'\t' && rest[0] != u'\n';
+            const std::u16string_view text = rest.substr(0, isWord ? wordEnd(rest) : 1);
+            if (isWord)
+                m_atoms.push_back(word(run, font, text, mayBeginLine));
+            else
+                m_atoms.push_back({rest[0] == u'\t' ? Atom::Kind::tab : Atom::Kind::lineFeed, &run, font});
+            rest.remove_prefix(text.size());
+        }
+    }
+
+    static Atom word(const CVRichRun& run, const CVFont& font, std::u16string_view text, bool mayBeginLine) {
+        const double blanks = widthOf(text.substr(text.find_last_not_of(u' ') + 1), font);
+        return {Atom::Kind::word, &run, font, text, widthOf(text, font), blanks, mayBeginLine};
+    }
+
+    // Gives the atom that begins the next line.
+    size_t fillLine(size_t first, double x) {
+        size_t lastBreak = first;
+        for (size_t i = first; i < m_atoms.size(); ++i) {
+            Atom& atom = m_atoms[i];
+            atom.x = x;
+            if (atom.kind == Atom::Kind::lineFeed)
+                return i + 1;
+            if (atom.kind == Atom::Kind::tab)
+                atom.width = tabWidth(i, x);
+            if (atom.mayBeginLine)
+                lastBreak = i;
+            if (m_look.wraps && x + atom.width - atom.blanks > m_right + 0.5)
+                return lastBreak > first ? lastBreak : breakInside(i, i == first);
+            x += atom.width;
+        }
+        return m_atoms.size();
+    }
+
+    // Of a word that is wider than the whole line.
+    size_t breakInside(size_t index, bool isAlone) {
+        const Atom whole = m_atoms[index];
+        if (whole.kind != Atom::Kind::word)
+            return index + 1;
+        size_t count = CVGlyphs::of(whole.font).fitting(whole.text, m_right - whole.x);
+        if (count == 0 && !isAlone)
+            return index;
+        count = std::max<size_t>(count, QChar::isHighSurrogate(whole.text[0]) ? 2 : 1);
+        if (count >= whole.text.size())
+            return index + 1;
+        m_atoms[index] = word(*whole.run, whole.font, whole.text.substr(0, count), whole.mayBeginLine);
+        m_atoms[index].x = whole.x;
+        Atom rest = whole;
+        rest.text.remove_prefix(count);
+        rest.width -= m_atoms[index].width;
+        m_atoms.insert(m_atoms.begin() + ptrdiff_t(index) + 1, rest);
+        return index + 1;
+    }
+
+    double tabWidth(size_t index, double x) const {
+        const auto stop =
+            std::ranges::find_if(m_format.tabs, [&](const CVTabStop& tab) { return pixels(tab.position) > x + 0.5; });
+        if (x + 0.5 < m_left && (stop == m_format.tabs.end() || pixels(stop->position) > m_left))
+            return m_left - x; // a hanging indent is a stop, too
+        if (stop == m_format.tabs.end())
+            return (std::floor((x + 0.5) / pixels(kUsualTab)) + 1) * pixels(kUsualTab) - x;
+        const double room = std::min(pixels(stop->position), m_look.wraps ? m_right : HUGE_VAL) - x;
+        return std::max(0., room - widthBeforeStop(index + 1, stop->kind));
+    }
+
+    double widthBeforeStop(size_t index, CVTabStop::Kind kind) const {
+        double width = 0;
+        for (; kind != CVTabStop::Kind::left && index < m_atoms.size(); ++index) {
+            const Atom& atom = m_atoms[index];
+            if (atom.kind == Atom::Kind::tab || atom.kind == Atom::Kind::lineFeed)
+                break;
+            if (const size_t point = atom.text.find_last_of(u".,");
+                kind == CVTabStop::Kind::decimal && point != atom.text.npos)
+                return width + widthOf(atom.text.substr(0, point), atom.font);
+            width += atom.width;
+        }
+        return kind == CVTabStop::Kind::center ? width / 2 : width;
+    }
+
+    // Moves the atoms to where the alignment wants them. Gives what is added to every blank.
+    double align(std::span<Atom> atoms, bool isLast) const {
+        if (atoms.empty())
+            return 0;
+        Atom& last = atoms.back();
+        const double free = std::max(0., m_right - (last.x + last.width - last.blanks));
+        if (!isLast && last.kind == Atom::Kind::word) {
+            last.text = last.text.substr(0, last.text.find_last_not_of(u' ') + 1);
+            last.width -= std::exchange(last.blanks, 0);
+        }
+        const CVAlignment side = m_format.alignment;
+        const CVAlignment far = m_format.isRightToLeft ? CVAlignment::left : CVAlignment::right;
+        double shift = side == far ? free : side == CVAlignment::center ? free / 2 : 0, gap = 0;
+        const auto blanksIn = [](const Atom& atom) {
+            return atom.kind == Atom::Kind::word ? double(std::ranges::count(atom.text, u' ')) : 0;
+        };
+        const auto lastTab = std::ranges::find(atoms.rbegin(), atoms.rend(), Atom::Kind::tab, &Atom::kind);
+        atoms = side == CVAlignment::justified ? atoms.last(size_t(lastTab - atoms.rbegin())) : atoms;
+        if (side == CVAlignment::justified && !isLast && last.kind != Atom::Kind::lineFeed) {
+            double blanks = 0;
+            for (const Atom& atom : atoms)
+                blanks += blanksIn(atom);
+            gap = blanks > 0 ? free / blanks : 0;
+        }
+        for (Atom& atom : atoms) {
+            atom.x += shift;
+            atom.width += gap * blanksIn(atom);
+            shift += gap * blanksIn(atom);
+        }
+        return gap;
+    }
+
+    double spaced(double natural) const {
+        const int spacing = m_format.lineSpacing;
+        if (m_format.isSpacingMultiple && spacing > 0)
+            return natural * spacing / kOneLine;
+        return spacing < 0 ? pixels(-spacing) : std::max(natural, pixels(spacing));
+    }
+
+    // Gives its height.
+    double addLine(std::span<Atom> atoms, double top, bool isLast) {
+        const double gap = align(atoms, isLast);
+        const Atom end{Atom::Kind::lineFeed, nullptr,
+                       atoms.empty() ? fontOf(m_paragraph.endFormat) : atoms.back().font};
+        double above = end.font.metrics().ascent, below = 0;
+        for (const Atom& atom : atoms.empty() ? std::span(&end, 1) : std::span<const Atom>(atoms)) {
+            const CVTextMetrics& metrics = atom.font.metrics();
+            above = std::max(above, atom.kind == Atom::Kind::picture ? pixels(atom.run->picture->size.height)
+                                                                     : metrics.ascent);
+            below = std::max<double>(below, metrics.descent + metrics.externalLeading);
+        }
+        CVRichLayout::Line& line = m_lines.emplace_back();
+        line.top = top;
+        line.height = std::max(1., spaced(above + below));
+        const double baseline = std::min(above, line.height - below);
+        for (size_t i = 0; i < atoms.size();) {
+            Atom joined = atoms[i];
+            for (++i; i < atoms.size() && joined.kind == Atom::Kind::word && atoms[i].kind == joined.kind &&
+                      atoms[i].run == joined.run;
+                 ++i) {
+                joined.text = {joined.text.data(), joined.text.size() + atoms[i].text.size()};
+                joined.width += atoms[i].width;
+            }
+            addPieces(line, joined, baseline, gap);
+        }
+        if (isLast && m_look.showsReturns)
+            addMark(line, u'\u00B6', atoms.empty() ? m_left : atoms.back().x + atoms.back().width, baseline, end.font);
+        for (CVRichPiece& piece : line.pieces)
+            piece.x = m_origin + (m_format.isRightToLeft ? m_width - piece.x - piece.width : piece.x);
+        return line.height;
+    }
+
+    void addPieces(CVRichLayout::Line& line, const Atom& atom, double baseline, double gap) const {
+        const CVRichRun& run = *atom.run;
+        CVRichPiece piece{.x = atom.x, .width = atom.width, .height = line.height, .font = atom.font};
+        const auto add = [&](Kind kind, CVColor color) {
+            piece.kind = kind;
+            piece.style.color = color;
+            line.pieces.push_back(piece);
+        };
+        if (const auto ground = !run.field.empty() && m_look.fieldGround ? m_look.fieldGround : run.format.ground)
+            add(Kind::ground, *ground);
+        if (atom.kind == Atom::Kind::tab || atom.kind == Atom::Kind::lineFeed) {
+            if (atom.kind == Atom::Kind::tab ? m_look.showsTabs : m_look.showsReturns)
+                addMark(line, atom.kind == Atom::Kind::tab ? u'\u00BB' : u'\u00AC', atom.x, baseline, atom.font);
+            return;
+        }
+        piece.run = &run == &m_marker ? nullptr : &run;
+        piece.height = run.picture ? pixels(run.picture->size.height) : atom.font.metrics().height;
+        piece.top = baseline - (run.picture ? piece.height : atom.font.metrics().ascent);
+        if (run.picture) {
+            add(Kind::picture, kBlack);
+            if (m_look.framesPictures)
+                add(Kind::frame, kMarkColor);
+            return;
+        }
+        if (atom.kind == Atom::Kind::box) {
+            add(Kind::text, kBlack); // the place of the field
+            const CVAlignment side = roomOf(run).alignment;
+            piece.run = nullptr;
+            piece.width = widthOf(atom.text, atom.font);
+            piece.x += (atom.width - piece.width) * (side == CVAlignment::right    ? 1
+                                                     : side == CVAlignment::center ? 0.5
+                                                                                   : 0);
+        }
+        const double rise = run.format.styles.has(CVTextStyle::superscript) ? 0.45
+                            : run.format.styles.has(CVTextStyle::subscript) ? -0.2
+                                                                            : 0;
+        piece.baseline = baseline - rise * piece.height;
+        piece.text = atom.text;
+        piece.style = {.wordGap = atom.kind == Atom::Kind::word ? gap : 0, .isRightToLeft = m_format.isRightToLeft};
+        add(Kind::text, run.format.color.value_or(m_look.format.color.value_or(kBlack)));
+        double blanks = 0;
+        for (size_t at = atom.text.find(u' '); m_look.showsSpaces && at != atom.text.npos;
+             at = atom.text.find(u' ', at + 1))
+            addMark(line, u'\u00B7', piece.x + widthOf(atom.text.substr(0, at), atom.font) + gap * blanks++, baseline,
+                    atom.font);
+    }
+
+    static void addMark(CVRichLayout::Line& line, char16_t mark, double x, double baseline, const CVFont& font) {
+        line.pieces.push_back(
+            {.kind = Kind::mark, .x = x, .baseline = baseline, .text = {mark}, .font = font, .style = {kMarkColor}});
+    }
+
+    const CVParagraph& m_paragraph;
+    const CVParagraphFormat& m_format;
+    const CVRichLook& m_look;
+    const double m_origin, m_left, m_width, m_right;
+    std::vector<CVRichLayout::Line>& m_lines;
+    CVRichRun m_marker;
+    std::vector<Atom> m_atoms;
+};
+
+} // namespace
+
+double cvSetParagraph(const CVParagraph& paragraph, const CVRichLook& look, double left, double right, double top,
+                      std::vector<CVRichLayout::Line>& lines) {
+    return Setter(paragraph, look, left, right, lines).set(top);
+}

@@ -1,0 +1,80 @@
+#include "platform/richtext/rich_text.h"
+
+#include <algorithm>
+
+namespace {
+
+void appendPlain(std::u16string& text, const CVParagraph& paragraph) {
+    if (!paragraph.marker.empty())
+        text += paragraph.marker + u'\t';
+    for (const CVRichRun& run : paragraph.runs)
+        for (const char16_t c : run.text)
+            text += c == u'\n' ? u"\r\n" : std::u16string_view(&c, 1);
+}
+
+// False when the paragraph is to go.
+bool fill(CVParagraph& paragraph, const std::function<CVRichText::FieldValue(std::u16string_view)>& valueOf) {
+    bool mayGo = false;
+    for (CVRichRun& run : paragraph.runs) {
+        if (run.field.empty())
+            continue;
+        CVRichText::FieldValue value = valueOf(run.field);
+        run.text = std::move(value.text);
+        if (value.color)
+            run.format.color = value.color;
+        mayGo |= value.takesItsLine;
+    }
+    return !mayGo || std::ranges::any_of(paragraph.runs, [](const CVRichRun& run) {
+        return run.picture || run.text.find_first_not_of(u" \t") != run.text.npos;
+    });
+}
+
+// Like std::erase_if, for a test that changes what it looks at.
+template <typename Item>
+void keepIf(std::vector<Item>& items, auto stays) {
+    std::vector<Item> kept;
+    kept.reserve(items.size());
+    for (Item& item : items)
+        if (stays(item))
+            kept.push_back(std::move(item));
+    items = std::move(kept);
+}
+
+} // namespace
+
+CVRichText CVRichText::ofPlainText(std::u16string_view text) {
+    CVRichText rich;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+        rich.blocks.emplace_back().paragraph.runs.push_back({std::u16string(text.substr(0, end)), {}});
+        text.remove_prefix(std::min(text.size(), end + (text.substr(end).starts_with(u"\r\n") ? 2 : 1)));
+    }
+    return rich;
+}
+
+std::u16string CVRichText::plainText() const {
+    std::u16string text;
+    for (const CVRichBlock& block : blocks) {
+        if (&block != blocks.data())
+            text += u"\r\n";
+        appendPlain(text, block.paragraph);
+        for (const CVTableCell& cell : block.cells) {
+            if (&cell != block.cells.data())
+                text += u'\t';
+            for (const CVParagraph& paragraph : cell.paragraphs) {
+                if (&paragraph != cell.paragraphs.data())
+                    text += u' ';
+                appendPlain(text, paragraph);
+            }
+        }
+    }
+    return text;
+}
+
+void CVRichText::fillFields(const std::function<FieldValue(std::u16string_view)>& valueOf) {
+    keepIf(blocks, [&](CVRichBlock& block) {
+        for (CVTableCell& cell : block.cells)
+            keepIf(cell.paragraphs, [&](CVParagraph& paragraph) { return fill(paragraph, valueOf); });
+        return fill(block.paragraph, valueOf);
+    });
+}
