@@ -1,0 +1,218 @@
+#include "runtime/xml/parser.h"
+
+#include "runtime/text/text.h"
+
+#include <libxml/parser.h>
+#include <libxml/parserInternals.h>
+
+#include <algorithm>
+#include <exception>
+
+namespace {
+
+std::string_view viewOf(const xmlChar* text) {
+    return text ? reinterpret_cast<const char*>(text) : "";
+}
+
+std::string_view viewOf(const xmlChar* text, int size) {
+    return {reinterpret_cast<const char*>(text), size_t(size)};
+}
+
+// As happens when a host keeps an exported text in a file of its own making.
+bool onlyClaimsUtf16(std::string_view bytes) {
+    if (bytes.starts_with("\xEF\xBB\xBF"))
+        return true;
+    const std::string_view declaration = bytes.substr(0, bytes.find('>'));
+    return declaration.starts_with("<?xml") && declaration.find("UTF-16") != declaration.npos;
+}
+
+// One run of libxml2, through its first interface of events: that one leaves names and "xmlns" as they stand.
+class Run {
+public:
+    Run(ShrXmlInput input, ShrXmlListener& listener) : m_input(input), m_listener(listener) {}
+
+    std::optional<ShrXmlError> read() {
+        [[maybe_unused]] static const bool isReady = (xmlInitParser(), true);
+        const bool isUtf8 = m_input.isUtf8 || onlyClaimsUtf16(m_input.bytes);
+        xmlSAXHandler events = handler();
+        m_parser = xmlCreateIOParserCtxt(&events, this, takeBytes, nullptr, this, XML_CHAR_ENCODING_NONE);
+        if (!m_parser)
+            throw std::bad_alloc();
+        xmlCtxtUseOptions(m_parser,
+                          XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_HUGE | (isUtf8 ? XML_PARSE_IGNORE_ENC : 0));
+        const xmlStructuredErrorFunc hostsHandler = xmlStructuredError;
+        void* const hostsContext = xmlStructuredErrorContext;
+        xmlSetStructuredErrorFunc(this, noteError);
+        xmlParseDocument(m_parser);
+        xmlSetStructuredErrorFunc(hostsContext, hostsHandler);
+        if (!m_parser->wellFormed || !m_hasEnded)
+            fail(u"The document is not complete");
+        xmlFreeDoc(m_parser->myDoc);
+        xmlFreeParserCtxt(m_parser);
+        if (m_exception)
+            std::rethrow_exception(m_exception);
+        return m_error;
+    }
+
+private:
+    // What stands inside the document type is passed over.
+    static void tell(void* context, auto event) {
+        if (!static_cast<Run*>(context)->m_parser->inSubset)
+            guarded(context, event);
+    }
+
+    // No exception may fly through the library.
+    static void guarded(void* context, auto event) {
+        Run& run = *static_cast<Run*>(context);
+        if (run.hasFailed())
+            return;
+        try {
+            event(run);
+        } catch (...) {
+            run.m_exception = std::current_exception();
+        }
+    }
+
+    static xmlSAXHandler handler() {
+        using Text = const xmlChar*;
+        xmlSAXHandler events = {};
+        events.initialized = 1;
+        events.startDocument = [](void* run) { tell(run, [](Run& r) { r.startDocument(); }); };
+        events.internalSubset = [](void* run, Text name, Text publicId, Text systemId) {
+            guarded(run, [&](Run& r) {
+                r.m_listener.documentType(
+                    {ShrFromUtf8(viewOf(name)), ShrFromUtf8(viewOf(publicId)), ShrFromUtf8(viewOf(systemId))});
+            });
+        };
+        events.getEntity = [](void* run, Text name) -> xmlEntity* {
+            tell(run, [&](Run& r) { r.fail(u"The entity '" + ShrFromUtf8(viewOf(name)) + u"' is not read"); });
+            return nullptr;
+        };
+        events.startElement = [](void* run, Text name, Text* attributes) {
+            tell(run, [&](Run& r) { r.startElement(name, attributes); });
+        };
+        events.endElement = [](void* run, Text) { tell(run, [](Run& r) { r.endElement(); }); };
+        events.characters = events.ignorableWhitespace = [](void* run, Text text, int size) {
+            tell(run, [&](Run& r) { r.m_listener.text(viewOf(text, size)); });
+        };
+        events.cdataBlock = [](void* run, Text text, int size) {
+            tell(run, [&](Run& r) { r.m_listener.cdata(viewOf(text, size)); });
+        };
+        events.comment = [](void* run, Text text) { tell(run, [&](Run& r) { r.m_listener.comment(viewOf(text)); }); };
+        events.processingInstruction = [](void* run, Text target, Text data) {
+            tell(run, [&](Run& r) { r.m_listener.instruction(viewOf(target), viewOf(data)); });
+        };
+        return events;
+    }
+
+    // After a failure the input runs dry: the gentlest way to stop.
+    static int takeBytes(void* context, char* buffer, int size) {
+        Run& run = *static_cast<Run*>(context);
+        const size_t count = run.hasFailed() ? 0 : run.m_input.bytes.copy(buffer, size_t(size));
+        run.m_input.bytes.remove_prefix(count);
+        return int(count);
+    }
+
+    static void noteError(void* context, xmlError* error) {
+        if (error->level == XML_ERR_FATAL && error->message)
+            static_cast<Run*>(context)->fail(ShrTrim(ShrFromUtf8(error->message)));
+    }
+
+    bool hasFailed() const { return m_error || m_exception; }
+
+    void fail(std::u16string_view message) {
+        const xmlParserInput* place = m_parser->input;
+        if (!m_error)
+            m_error = {std::u16string(message), place ? place->line : 0, place ? place->col : 0};
+    }
+
+    void startDocument() {
+        const xmlChar* encoding = m_parser->encoding ? m_parser->encoding : m_parser->input->encoding;
+        m_listener.declaration({ShrFromUtf8(viewOf(m_parser->version)), ShrFromUtf8(viewOf(encoding)),
+                                m_parser->standalone == 1   ? u"yes"
+                                : m_parser->standalone == 0 ? u"no"
+                                                            : u""});
+    }
+
+    void startElement(const xmlChar* name, const xmlChar** attributes) {
+        if (++m_depth > kXmlDepthLimit)
+            return fail(u"Elements are nested too deeply");
+        m_attributes.clear();
+        for (; attributes && *attributes; attributes += 2)
+            m_attributes.push_back({viewOf(attributes[0]), viewOf(attributes[1])});
+        m_listener.startElement(viewOf(name), m_attributes);
+    }
+
+    void endElement() {
+        m_hasEnded = --m_depth == 0;
+        m_listener.endElement();
+    }
+
+    ShrXmlInput m_input;
+    ShrXmlListener& m_listener;
+    xmlParserCtxt* m_parser = nullptr;
+    std::vector<ShrXmlListener::Attribute> m_attributes;
+    int m_depth = 0;
+    bool m_hasEnded = false;
+    std::optional<ShrXmlError> m_error;
+    std::exception_ptr m_exception;
+};
+
+class TreeBuilder final : public ShrXmlListener {
+public:
+    using Kind = ShrXmlNode::Kind;
+
+    void startElement(std::string_view name, std::span<const Attribute> attributes) override {
+        m_open = &m_open->addElement(ShrFromUtf8(name));
+        for (const Attribute& attribute : attributes)
+            m_open->attributes.push_back({ShrFromUtf8(attribute.name), ShrFromUtf8(attribute.value)});
+    }
+    void endElement() override {
+        auto isText = [](const ShrXmlNode& node) { return node.kind == Kind::text; };
+        // A carriage return gets here only as a reference, so somebody meant it.
+        auto saysSomething = [&](const ShrXmlNode& node) {
+            return isText(node) && node.value.find_first_not_of(u" \t\n") != node.value.npos;
+        };
+        if (m_open->children.size() > 1 && std::ranges::none_of(m_open->children, saysSomething))
+            m_open->children.remove_if(isText);
+        m_open = m_open->parent;
+    }
+    void text(std::string_view piece) override {
+        if (m_open->children.empty() || m_open->children.back().kind != Kind::text)
+            m_open->addText({});
+        m_open->children.back().value += ShrFromUtf8(piece);
+    }
+    void cdata(std::string_view content) override { m_open->add(Kind::cdata, {}, ShrFromUtf8(content)); }
+    void comment(std::string_view content) override { m_open->add(Kind::comment, {}, ShrFromUtf8(content)); }
+    void instruction(std::string_view target, std::string_view data) override {
+        m_open->add(Kind::instruction, ShrFromUtf8(target), ShrFromUtf8(data));
+    }
+    void declaration(const ShrXmlDeclaration& found) override { document.declaration = found; }
+    void documentType(const ShrXmlDocumentType& found) override { document.type = found; }
+
+    ShrXmlDocument document;
+
+private:
+    ShrXmlNode* m_open = document.top.get();
+};
+
+} // namespace
+
+std::u16string ShrXmlError::text() const {
+    return message + u" (line " + ShrIntegerText(line) + u", column " + ShrIntegerText(column) + u")";
+}
+
+std::optional<ShrXmlError> ShrReadXml(ShrXmlInput input, ShrXmlListener& listener) {
+    return Run(input, listener).read();
+}
+
+ShrParsedXml ShrParseXml(ShrXmlInput input) {
+    TreeBuilder builder;
+    if (std::optional<ShrXmlError> error = ShrReadXml(input, builder))
+        return {{}, std::move(error)};
+    return {std::move(builder.document), {}};
+}
+
+ShrParsedXml ShrParseXml(std::u16string_view text) {
+    return ShrParseXml(ShrXmlInput::ofUtf8(ShrToUtf8(text)));
+}
