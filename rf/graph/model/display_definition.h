@@ -10,7 +10,7 @@
 #include <memory>
 
 struct BGRShownText {
-    std::u16string text;      // "~n" and the like are not expanded yet
+    std::u16string text;
     uint32_t formatColor = 0; // that the display format names; 0 for none
 };
 

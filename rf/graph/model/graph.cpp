@@ -114,7 +114,7 @@ int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
         legend.text.expression = defaultExpression(BGRText::legend, m_baseType);
         for (BGRAXIS* axis : {&seriesAxis, &categoryAxis, &valueAxis})
             axis->ApplyTypeDefaults(m_baseType);
-        const bool hasRealValues = m_sampleData == BGRSampleData::none && GetMaxValue();
+        const bool hasRealValues = m_sampleData == BGRSampleData::none && extremeValues().largest;
         if (!AcceptsDataType(BGRAxisKind::value, valueAxis.dataType()) && !hasRealValues)
             valueAxis.TakeDataType(RFValueType::number);
     }
@@ -196,7 +196,7 @@ BGRAXIS* BGRGRAPH::GetAxis(BGRAxisKind kind) {
 int BGRGRAPH::SetTitle(std::u16string_view text) {
     title = std::u16string(text);
     anchor().RefreshTitles();
-    MarkDirty();
+    isTitleDirty = true;
     return kGraphDone;
 }
 

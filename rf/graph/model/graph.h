@@ -41,6 +41,11 @@ struct BGRClickedObject {
     BGRObjectKind part = BGRObjectKind::graph; // what a designer would select there
 };
 
+// Null where there is no such value.
+struct BGRExtremes {
+    const RFValue *largest = nullptr, *smallest = nullptr, *smallestNonNegative = nullptr;
+};
+
 // All that a copy of a chart takes over as it stands.
 struct BGRGraphLooks {
     BGRGraphLooks(CVSize size, const QMCPPDRAWCONTEXT& colors);
@@ -75,7 +80,8 @@ public:
     void MarkDirty() { isDirty = true, ++m_version; }
     void MarkChanged() { MarkDirty(), ReleaseDirectXSession(); } // also what the 3-D module was given
     uint64_t version() const { return m_version; }
-    bool isDirty = true; // the picture must be made again
+    bool isDirty = true;       // the picture must be made again
+    bool isTitleDirty = false; // at least its title
 
     // Type and view (graph.cpp). Percentages and angles outside their range are brought into it.
     BGRGraphType graphType() const { return m_type; }
@@ -125,15 +131,11 @@ public:
     int SetSeriesSort(BGRSort);
     int Reset(BGRReset);
 
-    // Statistics (graph_statistics.cpp); null where there is no such value
+    // Statistics (graph_statistics.cpp)
     int GetPointCount() const;
     double GetGrandTotal() const;
-    const RFValue* GetMaxValue() const;
-    const RFValue* GetMinValue() const;
-    const RFValue* GetMinNonNegativeValue() const;
-    const RFValue* GetFirstCategoryValue() const; // of a scatter graph the smallest x
-    const RFValue* GetLastCategoryValue() const;
-    const RFValue* GetMinNonNegativeX() const;
+    BGRExtremes extremeValues() const;
+    BGRExtremes extremeX() const; // of the points of a scatter graph
     const RFValue* GetXValue(const BGRITEM&, int position) const; // its own, or else its category
 
     // Made-up data (sample_data.cpp), which follow the settings until the chart is reset

@@ -6,21 +6,31 @@
 
 namespace {
 
-enum class Extreme { largest, smallest, smallestNonNegative };
+int orderOf(const RFValueView& a, const RFValueView& b) {
+    const bool areNumbers = a.type == RFValueType::number && b.type == RFValueType::number;
+    return areNumbers ? (a.number > b.number) - (a.number < b.number) : zivCompareValues(a, b);
+}
 
-// Of equal values the first one.
-const RFValue* extremeOf(const BGRGRAPH& graph, RFValue BGRITEM::*member, Extreme extreme) {
-    const RFValue* found = nullptr;
+// In one walk. Of equal values the first one.
+BGRExtremes extremesOf(const BGRGRAPH& graph, RFValue BGRITEM::*member) {
+    BGRExtremes found;
+    RFValueView largest, smallest, smallestNonNegative;
     for (const auto& series : graph.allSeries()) {
         for (int position = 1; position <= series->GetItemCount(); position++) {
             const BGRITEM* point = series->GetItem(position);
             if (!point || (point->*member).isNull())
                 continue;
             const RFValueView value = point->*member;
-            if (extreme == Extreme::smallestNonNegative && value.type == RFValueType::number && value.number < 0)
-                continue;
-            if (!found || zivCompareValues(value, *found) == (extreme == Extreme::largest ? 1 : -1))
-                found = &(point->*member);
+            auto offer = [&](const RFValue*& extreme, RFValueView& best, int better) {
+                if (!extreme || orderOf(value, best) == better) {
+                    extreme = &(point->*member);
+                    best = value;
+                }
+            };
+            offer(found.largest, largest, 1);
+            offer(found.smallest, smallest, -1);
+            if (value.type != RFValueType::number || value.number >= 0)
+                offer(found.smallestNonNegative, smallestNonNegative, -1);
         }
     }
     return found;
@@ -52,29 +62,12 @@ double BGRGRAPH::GetGrandTotal() const {
     return total;
 }
 
-const RFValue* BGRGRAPH::GetMaxValue() const {
-    return extremeOf(*this, &BGRITEM::y, Extreme::largest);
+BGRExtremes BGRGRAPH::extremeValues() const {
+    return extremesOf(*this, &BGRITEM::y);
 }
 
-const RFValue* BGRGRAPH::GetMinValue() const {
-    return extremeOf(*this, &BGRITEM::y, Extreme::smallest);
-}
-
-const RFValue* BGRGRAPH::GetMinNonNegativeValue() const {
-    return extremeOf(*this, &BGRITEM::y, Extreme::smallestNonNegative);
-}
-
-const RFValue* BGRGRAPH::GetFirstCategoryValue() const {
-    return m_baseType == BGRBaseType::scatter ? extremeOf(*this, &BGRITEM::x, Extreme::smallest) : categories.GetAt(1);
-}
-
-const RFValue* BGRGRAPH::GetLastCategoryValue() const {
-    return m_baseType == BGRBaseType::scatter ? extremeOf(*this, &BGRITEM::x, Extreme::largest)
-                                              : categories.GetAt(categories.GetCount());
-}
-
-const RFValue* BGRGRAPH::GetMinNonNegativeX() const {
-    return m_baseType == BGRBaseType::scatter ? extremeOf(*this, &BGRITEM::x, Extreme::smallestNonNegative) : nullptr;
+BGRExtremes BGRGRAPH::extremeX() const {
+    return extremesOf(*this, &BGRITEM::x);
 }
 
 const RFValue* BGRGRAPH::GetXValue(const BGRITEM& point, int position) const {

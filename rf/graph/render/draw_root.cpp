@@ -1,5 +1,7 @@
 #include "rf/graph/render/draw_root.h"
 
+#include "platform/draw/painter_device.h"
+
 namespace {
 
 // Of shapes in one layer, the later lies on top.
@@ -33,7 +35,7 @@ void QMCPPDRAWROOT::BuildDrawList() {
     m_rules = zivPaintRulesOf(m_graph);
     m_scene.reset(m_layout.view, m_graph.baseType() != BGRBaseType::pie);
 
-    const BGRDrawing drawing = {m_graph, *m_categories, *m_values, m_texts, m_layout, m_rules, bars(), m_scene};
+    const BGRDrawing drawing = this->drawing();
     zivAddTitle(drawing);
     zivAddLegend(drawing);
     if (m_layout.hasPlot && !m_isForModule)
@@ -59,6 +61,23 @@ void QMCPPDRAWROOT::paint(CVDevice& device) {
     if (m_layout.hasPlot && m_isForModule)
         zivShowDirectXChart(m_graph, *this, device);
     m_scene.PaintAll(device, m_rules);
+}
+
+bool QMCPPDRAWROOT::redrawTitle() {
+    if (m_isForModule || m_graph.transparency > 0 || !m_texts.readTitle(m_graph) || m_graph.isDirty ||
+        !m_layout.takesTitle(m_graph, m_texts.at(BGRText::title).text))
+        return false;
+    m_scene.replaceText(BGRObjectKind::title, m_texts.at(BGRText::title));
+
+    CVPictureDevice device(cachedPicture.size());
+    device.drawPicture(cachedPicture, CVPoint{0, 0});
+    const CVRect strip = {0, 0, m_graph.size.width, area(BGRArea::title).bottom + m_layout.margin.height / 3 + 2};
+    device.clip(strip);
+    device.fillRect(strip, kWhite);
+    FillBackground(device);
+    m_scene.PaintAll(device, m_rules, strip);
+    cachedPicture = device.picture();
+    return true;
 }
 
 std::optional<int> QMCPPDRAWROOT::OriginToPixel(int start, int end) const {

@@ -14,6 +14,8 @@ public:
     void BuildDrawList();
     void paint(CVDevice&); // at its corner
     void FillBackground(CVDevice&) const;
+    // Puts a new title into the scene and the cached picture. False when it would move or change anything else.
+    bool redrawTitle();
 
     const BGRLayout& layout() const { return m_layout; }
     const BGRScene& scene() const { return m_scene; }
@@ -43,6 +45,7 @@ public:
     std::vector<std::u16string> labelsOf(BGRAxisKind) override;
 
 private:
+    BGRDrawing drawing() { return {m_graph, *m_categories, *m_values, m_texts, m_layout, m_rules, bars(), m_scene}; }
     BGRBarGeometry bars() const { return BGRBarGeometry(m_graph); }
 
     BGRGRAPH& m_graph;

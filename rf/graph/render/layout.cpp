@@ -7,6 +7,13 @@
 
 namespace {
 
+constexpr int kSmallestReadable = 10; // pixels of a line
+
+int automaticHeight(CVSize chart, BGRText text) {
+    const int height = std::min(chart.width, chart.height) / 20;
+    return text == BGRText::title ? int(height * 1.5) : height;
+}
+
 void moveToX(CVRect& rect, int left) {
     rect = rect.moved(left - rect.left, 0);
 }
@@ -49,12 +56,11 @@ private:
     bool isPie() const { return m_graph.baseType() == BGRBaseType::pie; }
 
     void UpdateTextSizes() {
-        const int size = std::min(m_width, m_height) / 20;
         if (m_graph.defaultText.isAutoSized)
-            m_graph.defaultText.font.height = size;
+            m_graph.defaultText.font.height = automaticHeight(m_graph.size, BGRText::legend);
         for (const BGRText text : kGraphTexts)
             if (QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(text); look.isAutoSized)
-                look.font.height = text == BGRText::title ? int(size * 1.5) : size;
+                look.font.height = automaticHeight(m_graph.size, text);
         m_layout.majorTick = m_height / 75;
         m_layout.minorTick = m_height / 150;
     }
@@ -111,43 +117,49 @@ private:
     bool placeLegend(int top) {
         const auto [across, down] = m_gap;
         CVRect& rest = area(body) = {across, top + down, m_width - across, m_height - 2 * down};
-        const int count = zivLegendEntryCount(m_graph);
-        if (count == 0)
+        CVRect& free = m_layout.besideLegend = {0, 0, m_width, m_height};
+        if (zivLegendEntryCount(m_graph) == 0)
             return true;
-        const CVSize text = measure(BGRText::legend);
-        const int row = text.height + text.height / 10;
-        const int listWidth = std::min(m_width / 2, text.width + m_width / 35 + 4 * across);
-        const int listHeight = int(std::min<int64_t>(int64_t(count) * row + 5 * down, INT32_MAX / 4));
-        const CVRect list = CVRect::at(0, (m_height - listHeight) / 2, listWidth, listHeight);
-        const CVRect line = {2 * across, 0, m_width - 2 * across,
-                             row > 4 * down && row < m_height / 2 ? row : 4 * down};
-        switch (m_graph.legend.position) {
-        case BGRLegendPlace::left:
-            area(legend) = list.moved(across, 0);
-            rest.left = area(legend).right + across;
-            return true;
-        case BGRLegendPlace::right:
-            area(legend) = list.moved(m_width - 2 * across - listWidth, 0);
-            rest.right = area(legend).left - across;
-            return true;
-        case BGRLegendPlace::top:
-            area(legend) = line.moved(0, top + down);
-            rest.top = area(legend).bottom + 3 * down;
-            rest.bottom = m_height - down;
-            return true;
-        case BGRLegendPlace::bottom:
-            area(legend) = line.moved(0, m_height - line.height() - m_margin.height);
-            rest.bottom = area(legend).top - down;
-            return true;
-        default:
+        if (uint32_t(m_graph.legend.position) > uint32_t(BGRLegendPlace::bottom)) {
             rest = {};
             return false;
         }
+        const CVRect& box = area(legend) = arrangeLegend(top);
+        switch (m_graph.legend.position) {
+        case BGRLegendPlace::left:
+            rest.left = (free.left = box.right) + across;
+            break;
+        case BGRLegendPlace::right:
+            rest.right = (free.right = box.left) - across;
+            break;
+        case BGRLegendPlace::top:
+            rest.top = (free.top = box.bottom) + 3 * down;
+            rest.bottom = m_height - down;
+            break;
+        default:
+            rest.bottom = (free.bottom = box.top) - down;
+        }
+        return true;
+    }
+
+    // An automatic font gives way a little before entries are cut.
+    CVRect arrangeLegend(int top) {
+        QMCPPDISPLAYDEF& look = m_graph.legend.text;
+        const int usual = look.font.height;
+        for (const int sixths : {6, 5, 4}) {
+            look.font.height = usual * sixths / 6;
+            m_layout.legend = zivArrangeLegend(m_graph, m_margin, measure(BGRText::legend), top);
+            if (m_layout.legend.isWhole || !look.isAutoSized || look.font.height <= kSmallestReadable)
+                break;
+        }
+        return m_layout.legend.box;
     }
 
     void placeAxes() {
         const CVRect all = area(body);
         const int distance = m_layout.labelDistance(), indent = m_margin.width / 5;
+        if (m_graph.GetAxis(m_vertical)->dataType() != RFValueType::string) // only names can be cut
+            shrink(zivLabelsOf(m_vertical), &CVSize::width, m_width / 3);
         const int labelsBelow = std::min(m_height / 3, measure(zivLabelsOf(m_horizontal)).height) + distance;
         const int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
         const int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
@@ -174,6 +186,22 @@ private:
             shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width());
         if (BGRLettering(m_graph.GetVerticalAxis().titleText).isUpright())
             shrink(zivTitleOf(m_vertical), &CVSize::height, frame.height());
+        fitTitle(zivTitleOf(m_horizontal), area(horizontalTitle));
+        fitTitle(zivTitleOf(m_vertical), area(verticalTitle));
+        fitTitle(BGRText::seriesTitle, area(seriesTitle));
+    }
+
+    // One that is turned across its strip, which cannot grow without end. It is cut when it would get too small.
+    void fitTitle(BGRText text, const CVRect& box) {
+        const CVSize size = m_layout.extentOf(text);
+        if (size.width <= box.width() && size.height <= box.height())
+            return;
+        QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(text);
+        const int before = look.font.height;
+        if (FitFontToBox(look, m_texts.at(text).text, {box.width(), box.height()}) != kGraphDone)
+            return;
+        look.font.height = std::min(before, std::max(look.font.height, kSmallestReadable));
+        measure(text);
     }
 
     bool placePie() {
@@ -250,4 +278,15 @@ private:
 
 BGRLayout::BGRLayout(BGRGRAPH& graph, const BGRTexts& texts) {
     BGRLayouter(*this, graph, texts).run();
+}
+
+bool BGRLayout::takesTitle(const BGRGRAPH& graph, std::u16string_view text) {
+    const QMCPPDISPLAYDEF& look = graph.titleText;
+    const CVSize size = BGRLettering(look).RotatedTextExtent(text);
+    const CVRect& box = area(BGRArea::title);
+    const bool hasShrunk = look.isAutoSized && look.font.height != automaticHeight(graph.size, BGRText::title);
+    if (hasShrunk || size.height != box.height() || size.width > box.width())
+        return false;
+    m_extents[size_t(BGRText::title)] = size;
+    return true;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/graph/model/plot_planes.h"
+#include "rf/graph/render/legend_grid.h"
 #include "rf/graph/render/scene/view.h"
 
 #include <array>
@@ -19,6 +20,9 @@ public:
     int majorTick = 0, minorTick = 0; // their lengths
     CVPoint centre;
     int plotSize = 0; // the shorter side of the frame, or the diameter of a pie
+    BGRLegendGrid legend;
+    CVRect besideLegend; // the rest of the chart
+
     QMCPPVIEW view;
     bool depthRunsRight = false, depthRunsUp = false;
     // Seen from below, the horizontal axis lies on top; from the left, the vertical axis and that of the series change
@@ -31,6 +35,9 @@ public:
     int depth = 0;                                          // of the box
     // The widest and the tallest of these texts, as they are turned.
     CVSize extentOf(BGRText text) const { return m_extents[size_t(text)]; }
+
+    // Whether the title may become this text while all else stays where it is.
+    bool takesTitle(const BGRGRAPH&, std::u16string_view);
 
 private:
     friend class BGRLayouter;

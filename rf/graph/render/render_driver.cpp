@@ -35,8 +35,13 @@ void takeSize(BGRGRAPH& graph, const CVRect& place) {
     graph.ReleaseDirectXSession();
 }
 
+// A new title is put into the picture on the way, where that is enough.
 bool isCached(BGRGRAPH& graph) {
-    return !graph.isDirty && rootOf(graph).cachedPicture;
+    QMCPPDRAWROOT& root = rootOf(graph);
+    if (graph.isDirty || !root.cachedPicture || root.isDrawing)
+        return false;
+    const Drawing drawing(root);
+    return !std::exchange(graph.isTitleDirty, false) || root.redrawTitle();
 }
 
 } // namespace
@@ -46,6 +51,7 @@ int BGRGRAPH::RenderToCache() {
     if (root.isDrawing)
         return kGraphRefused;
     isDirty = true;
+    isTitleDirty = false;
     root.cachedPicture = {};
     if (size.width <= 0 || size.height <= 0 || int64_t(size.width) * size.height > kMostCachedPixels)
         return kGraphRefused;
@@ -91,6 +97,7 @@ int BGRGRAPH::DrawDirect(CVDevice& device, const CVRect& place) {
         return kGraphRefused;
     const Drawing drawing(root);
     takeSize(*this, place);
+    isDirty |= isTitleDirty; // the layout may differ from that of the cached picture now
     ReleaseDirectXSession();
     root.BuildDrawList();
     if (!place.isEmpty()) {
@@ -111,7 +118,7 @@ int BGRGRAPH::CopyToClipboard() {
 
 BGRClickedObject BGRGRAPH::GetClickedObject(CVPoint point) {
     const QMCPPDRAWROOT& root = rootOf(*this);
-    const BGRMeaning* found = root.scene().FindObjectAt(point);
+    const std::optional<BGRMeaning> found = root.scene().FindObjectAt(point);
     if (found && found->series <= GetSeriesCount())
         return {kGraphDone, found->clicked, found->series, found->point, found->part};
     const BGRObjectKind kind = zivHitTestPlotArea(*this, root, point);

@@ -4,6 +4,7 @@
 #include "rf/graph/model/graph.h"
 #include "rf/graph/render/scale/axis_scale.h"
 #include "rf/graph/render/scene/lettering.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -11,27 +12,29 @@ class Reader {
 public:
     explicit Reader(BGRGRAPH& graph) : m_graph(graph), m_anchor(graph.anchor()) {}
 
-    BGRShownText read(BGRText text) const {
+    // Only what is said of categories and points may hold escapes: titles, names of series and formats are as written.
+    BGRShownText read(BGRText text, bool isOfData = false) const {
         constexpr size_t kLongest = 2047;
-        BGRShownText shown = m_anchor.Text(text);
+        RFValue value = m_anchor.Evaluate(text);
+        if (isOfData && value.type() == RFValueType::string && value.view().text.find(u'~') != std::u16string::npos)
+            value = RFValueView::ofText(zivExpandTildeEscapes(value.view().text));
+        BGRShownText shown = m_graph.GetDisplayDef(text)->Format(value);
         shown.text.resize(std::min(shown.text.size(), kLongest));
-        if (shown.text.find(u'~') != shown.text.npos)
-            shown.text = zivExpandTildeEscapes(shown.text);
         return shown;
     }
 
     std::vector<BGRShownText> ofSeries(BGRText text) const {
-        return each(text, m_graph.GetSeriesCount(), [&](int number) { m_anchor.LoadAnchorSeries(number); });
+        return each(text, false, m_graph.GetSeriesCount(), [&](int number) { m_anchor.LoadAnchorSeries(number); });
     }
 
     std::vector<BGRShownText> ofCategories(BGRText text) const {
-        return each(text, m_graph.categories.GetCount(), [&](int number) { m_anchor.LoadAnchorCategory(number); });
+        return each(text, true, m_graph.categories.GetCount(), [&](int number) { m_anchor.LoadAnchorCategory(number); });
     }
 
     std::vector<BGRShownText> ofSlices() const {
         if (m_graph.GetSeriesCount() != 1)
             return ofSeries(BGRText::pieLabels);
-        return each(BGRText::pieLabels, m_graph.GetSeries(1)->GetItemCount(),
+        return each(BGRText::pieLabels, true, m_graph.GetSeries(1)->GetItemCount(),
                     [&](int number) { m_anchor.LoadAnchorDataPoint(1, number); });
     }
 
@@ -42,18 +45,18 @@ public:
         if (!zivHasScale(m_graph, kind))
             return kind == BGRAxisKind::series ? ofSeries(text) : ofCategories(text);
         const BGRAnchorColumn column = kind == BGRAxisKind::value ? BGRAnchorColumn::value : BGRAnchorColumn::category;
-        return each(text, int(scale.ticks.size()),
+        return each(text, false, int(scale.ticks.size()),
                     [&](int number) { m_anchor.WriteAnchorValue(column, scale.ticks[size_t(number) - 1].value); });
     }
 
 private:
     template <typename Load>
-    std::vector<BGRShownText> each(BGRText text, int count, Load load) const {
+    std::vector<BGRShownText> each(BGRText text, bool isOfData, int count, Load load) const {
         std::vector<BGRShownText> texts;
         texts.reserve(size_t(count));
         for (int number = 1; number <= count; number++) {
             load(number);
-            texts.push_back(read(text));
+            texts.push_back(read(text, isOfData));
         }
         return texts;
     }
@@ -94,6 +97,17 @@ BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxi
     listOf(categoryLabels) = reader.ofAxis(BGRAxisKind::category, categories);
     if (graph.is3D)
         listOf(seriesLabels) = reader.ofAxis(BGRAxisKind::series, {});
+}
+
+bool BGRTexts::readTitle(BGRGRAPH& graph) {
+    auto namesTitle = [&](BGRText text) {
+        return text != BGRText::title && ShrLower(graph.GetDisplayDef(text)->expression).find(u"title") != std::u16string::npos;
+    };
+    if (std::ranges::any_of(kGraphTexts, namesTitle) || !graph.anchor().BuildExpressionAnchor())
+        return false;
+    graph.anchor().LoadAnchorGraph();
+    m_texts[size_t(BGRText::title)] = {Reader(graph).read(BGRText::title)};
+    return true;
 }
 
 const BGRShownText& BGRTexts::at(BGRText text, int number) const {

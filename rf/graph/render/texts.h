@@ -14,9 +14,10 @@ class BGRTexts {
 public:
     BGRTexts() = default;
     BGRTexts(BGRGRAPH&, const BGRAxisScale& categories, const BGRAxisScale& values);
+    bool readTitle(BGRGRAPH&); // anew. False when other texts may be made of it.
 
     // Of a title there is one. Labels and entries go with the ticks, the categories or the series; those of a pie with
-    // the points of its only series, or else with its rings. Escapes are expanded.
+    // the points of its only series, or else with its rings.
     const std::vector<BGRShownText>& all(BGRText text) const { return m_texts[size_t(text)]; }
     // Counted from 1; empty where there is none.
     const BGRShownText& at(BGRText, int number = 1) const;

@@ -28,7 +28,7 @@ public:
             const CVPoint at = {m_frame.left + int((m_count == 1 ? 1 : position - 1) * m_spacing + 0.5),
                                 m_drawing.values.DataValueToPixel(m_ends, point->y)};
             BGRDRAWOBJECT piece = {zivSeriesMeaning(number, 0), series.colorsOf(*point), layer};
-            piece.colors.background = piece.colors.color;
+            piece.isSeamless = true;
             // Smooth pieces reach into the next one, or the ground would shine through between them.
             const int overlap = m_drawing.rules.isSmooth;
             if (m_count == 1 || zivShownPoint(series, position - 1)) {

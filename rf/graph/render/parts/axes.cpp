@@ -71,12 +71,19 @@ public:
             return;
         const std::vector<BGRAxisStop> stops = m_hasScale ? valueStops() : categoryStops();
         addLines();
-        zivAddAxisLabels(m_drawing, m_axis, m_direction, stops, m_edge, m_outwards);
+        const int labelled = zivAddAxisLabels(m_drawing, m_axis, m_direction, stops, m_edge, m_outwards);
+        // Lines that would run together into a bar stand only at the labels.
+        auto everyNth = [&](int wanted) {
+            constexpr int kLeastDistance = 4;
+            return kLeastDistance * std::ssize(stops) > int64_t(std::max(wanted, 1)) * m_direction.length() ? labelled
+                                                                                                             : wanted;
+        };
+        const int ticked = everyNth(m_hasScale ? 1 : m_axis.labelEveryN), lined = everyNth(1);
         std::optional<int> lastTick, lastGrid; // there may be more stops than pixels
         for (const BGRAxisStop& stop : stops) {
-            if ((m_hasScale || zivIsNth(stop.turn, m_axis.labelEveryN)) && std::exchange(lastTick, stop.at) != stop.at)
+            if (zivIsNth(stop.turn, ticked) && std::exchange(lastTick, stop.at) != stop.at)
                 addTick(stop.at, m_axis.majorTick, m_layout.majorTick);
-            if (std::exchange(lastGrid, stop.at) != stop.at)
+            if (zivIsNth(stop.turn, lined) && std::exchange(lastGrid, stop.at) != stop.at)
                 addGridLine(stop.at, m_axis.majorGridLine);
         }
         for (const int at : minorStops()) {
@@ -204,16 +211,6 @@ CVPoint cornerOfSeries(const BGRLayout& layout) {
     return {layout.isFromLeft ? frame.left : frame.right, layout.isFromBelow ? frame.top : frame.bottom};
 }
 
-// From the front, where the overlays are.
-std::vector<int> seriesInDepth(const BGRGRAPH& graph) {
-    std::vector<int> numbers;
-    for (const bool overlays : {true, false})
-        for (int number = 1; number <= graph.GetSeriesCount(); number++)
-            if (graph.GetSeries(number)->isOverlay == overlays)
-                numbers.push_back(number);
-    return numbers;
-}
-
 // A label that would lie on the one before is left out.
 void DrawSeriesAxis(const BGRDrawing& drawing) {
     const BGRAXIS& axis = drawing.graph.seriesAxis;
@@ -227,7 +224,7 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
                                         layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
     CVRect taken;
     int turn = -1;
-    for (const int number : seriesInDepth(drawing.graph)) {
+    for (const int number : zivOverlaysFirst(drawing.graph)) {
         if (!zivIsNth(++turn, axis.labelEveryN))
             continue;
         const int z = Axis::depthOfSeries(drawing, turn);

@@ -18,13 +18,14 @@ public:
           m_room(m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
                                 : drawing.layout.area(BGRArea::verticalPlane).width()) {}
 
-    void add(std::span<const BGRAxisStop> stops) const {
+    int add(std::span<const BGRAxisStop> stops) const {
         const double spacing = seenSpacing(stops);
         const int every = everyNth(spacing);
         const int width = int(std::min(spacing * every, 1e6) + 0.5);
         for (int number = 1; number <= int(stops.size()); number++)
             if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
                 addLabel(number, stop.at, width);
+        return every;
     }
 
 private:
@@ -50,7 +51,7 @@ private:
         return m_lettering.lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
     }
 
-    // Names that run along the axis are cut to their share of it, as long as a letter or two are left. Other labels
+    // Names that run along the axis are cut to their share of it, as long as a few letters are left. Other labels
     // that would lie on each other take turns: a number that is cut is a wrong number.
     int everyNth(double spacing) const {
         const int wanted = std::max<int>(m_axis.labelEveryN, 1), line = m_lettering.lineHeight();
@@ -59,7 +60,7 @@ private:
                               : runsAlong()           ? extent + line / 4.
                                                       : extent - line / 5.;
         const double given = std::max(spacing * wanted, 1e-4);
-        if (given >= needed || (runsAlong() && m_areNames && given >= std::min(line, extent)))
+        if (given >= needed || (runsAlong() && m_areNames && given >= std::min(2 * line, extent)))
             return wanted;
         return int(std::min(wanted * std::ceil(needed / given), 1e9));
     }
@@ -105,8 +106,8 @@ private:
                   longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
         if (m_lettering.isSlanted())
             text.clip = stripOf(text, width);
-        else if (longest > length && (m_areNames || !runsAlong())) // with some air before the next one
-            text.shown.text = m_lettering.cut(text.shown.text, length - m_lettering.lineHeight() / 4);
+        else if (longest > length && m_areNames) // with some air before the next one
+            text.shown.text = m_lettering.shortened(text.shown.text, length - m_lettering.lineHeight() / 4);
         // Labels across the axis have their middle at their place.
         if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
             const CVPoint shift = m_lettering.turned(0, -(m_lettering.MeasureTextBlock(text.shown.text).height / 2));
@@ -130,7 +131,7 @@ private:
 
 } // namespace
 
-void zivAddAxisLabels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction,
+int zivAddAxisLabels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction,
                       std::span<const BGRAxisStop> stops, int edge, int outwards) {
-    Labels(drawing, axis, direction, edge, outwards).add(stops);
+    return Labels(drawing, axis, direction, edge, outwards).add(stops);
 }

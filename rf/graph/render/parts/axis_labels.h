@@ -14,5 +14,6 @@ inline bool zivIsNth(int turn, int n) {
 }
 
 // `edge` is where the axis lies, `outwards` the side of it that the labels are on: 1 for below or right, else -1.
-void zivAddAxisLabels(const BGRDrawing&, const BGRAXIS&, const BGRDirection&, std::span<const BGRAxisStop>, int edge,
+// Gives n, where every nth stop got one.
+int zivAddAxisLabels(const BGRDrawing&, const BGRAXIS&, const BGRDirection&, std::span<const BGRAxisStop>, int edge,
                       int outwards);

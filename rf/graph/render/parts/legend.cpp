@@ -1,5 +1,6 @@
 // The legend: a symbol and a text for every series, or for every category of a pie.
 #include "rf/graph/render/parts/parts.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -7,74 +8,43 @@ using Kind = BGRObjectKind;
 
 class Legend {
 public:
-    Legend(const BGRDrawing& drawing, int count)
+    explicit Legend(const BGRDrawing& drawing)
         : m_drawing(drawing), m_graph(drawing.graph), m_scene(drawing.scene), m_look(m_graph.legend.text),
-          m_lettering(m_scene.lettering(m_look)), m_box(drawing.layout.area(BGRArea::legend)),
+          m_lettering(m_scene.lettering(m_look)), m_grid(drawing.layout.legend), m_symbol(m_grid.symbol),
           m_isSmooth(drawing.rules.isSmooth), m_isLine(m_graph.graphType() == BGRGraphType::line),
-          m_showsPoints(m_isLine || drawing.is(BGRBaseType::scatter)) {
-        sizeSymbol();
-        arrange(count);
-    }
+          m_showsPoints(m_isLine || drawing.is(BGRBaseType::scatter)) {}
 
     void add() {
         addBox();
-        if (m_drawing.is(BGRBaseType::pie)) {
-            for (int number = 1; number <= m_graph.categories.GetCount(); number++)
-                addCategory(number);
-            return;
+        const bool isPie = m_drawing.is(BGRBaseType::pie);
+        const std::vector<int> series = isPie ? std::vector<int>() : zivOverlaysFirst(m_graph);
+        for (int turn = 0; turn < m_grid.shown; turn++) {
+            m_at = m_grid.placeOf(turn);
+            isPie ? addCategory(turn + 1) : addSeries(series[size_t(turn)]);
         }
-        for (const bool overlays : {true, false})
-            for (int number = 1; number <= m_graph.GetSeriesCount(); number++)
-                if (m_graph.GetSeries(number)->isOverlay == overlays)
-                    addSeries(number);
+        m_at = m_grid.placeOf(m_grid.shown);
+        if (const int missing = zivLegendEntryCount(m_graph) - m_grid.shown; missing > 0)
+            addText({Kind::legend}, {u"+" + ShrIntegerText(missing)});
     }
 
 private:
-    void sizeSymbol() {
-        auto& [width, height] = m_symbol;
-        height = m_graph.size.height / 25;
-        width = m_isSmooth && !m_isLine ? height : m_graph.size.width / 25;
-        if (m_showsPoints)
-            m_symbol = m_isSmooth ? CVSize{width, std::max(4, height / 4 * 4)} : CVSize{width * 7 / 8, height * 7 / 8};
-    }
-
-    void arrange(int count) {
-        const int gap = m_drawing.layout.margin.width / 3, edge = int(m_box.height() * 0.08 + 0.5);
-        int room = m_box.width();
-        if (m_graph.legend.position == BGRLegendPlace::left || m_graph.legend.position == BGRLegendPlace::right) {
-            m_step.y = (m_box.height() - 3 * (edge / 2)) / count;
-            m_symbol.height = std::min(m_symbol.height, m_step.y * 7 / 8);
-            m_at = {m_box.left + gap, m_box.top + m_step.y};
-        } else {
-            room = m_step.x = (m_box.width() - 3 * gap) / count;
-            if (m_symbol.width > room / (m_isSmooth ? 2 : 4))
-                m_symbol.width = room / (m_isSmooth ? 3 : 12);
-            m_at = {m_box.left + gap, m_box.bottom - 3 * edge};
-        }
-        m_indent = m_symbol.width + (m_isSmooth ? gap / 4 : gap);
-        m_textRoom = room - m_indent;
-    }
-
     void addBox() {
         QMCPPDRAWCONTEXT colors = m_look.colors;
         std::swap(colors.color, colors.background);
         if (colors.color & kTransparentColor)
             colors.color = m_graph.colors.background;
-        m_scene.addRectangle({{Kind::legend}, colors, kBackLayer}, m_box);
+        m_scene.addRectangle({{Kind::legend}, colors, kBackLayer}, m_grid.box);
     }
 
     CVRect swatch() const { return CVRect::at(m_at.x, m_at.y - m_symbol.height, m_symbol.width, m_symbol.height); }
 
-    // It ends the entry.
-    void addText(const BGRMeaning& meaning, int number) {
-        BGRShownText shown = m_drawing.texts.at(BGRText::legend, number);
-        shown.text = m_lettering.cut(shown.text, m_textRoom);
-        const CVPoint at = {m_at.x + m_indent, m_at.y};
-        if (m_textRoom > 0 && at.y > -m_step.y && at.y < m_graph.size.height + m_step.y)
+    void addText(const BGRMeaning& meaning, BGRShownText shown) {
+        shown.text = m_lettering.shortened(shown.text, m_grid.textRoom);
+        const CVPoint at = {m_at.x + m_grid.indent, m_at.y};
+        if (m_grid.textRoom > 0)
             m_scene.addText({.meaning = meaning, .layer = kFrontLayer},
                             {&m_lettering, std::move(shown), at, {BGRAlignment::left, BGRVerticalAlignment::baseline}},
-                            CVRect::at(at.x, at.y - m_symbol.height, m_textRoom, m_symbol.height));
-        m_at = {m_at.x + m_step.x, m_at.y + m_step.y};
+                            CVRect::at(at.x, at.y - m_symbol.height, m_grid.textRoom, m_symbol.height));
     }
 
     void addCategory(int number) {
@@ -85,7 +55,7 @@ private:
         colors.color = point ? m_graph.GetSeries(1)->shownColorsOf(*point, number).color
                              : m_graph.palette.zivDefaultSeriesColor(number);
         m_scene.addRectangle({meaning, colors}, swatch());
-        addText(meaning, number);
+        addText(meaning, m_drawing.texts.at(BGRText::legend, number));
     }
 
     void addSeries(int number) {
@@ -100,7 +70,7 @@ private:
             addLine(series, {Kind::series, Kind::legend, number, -1}, kFrontLayer);
         else
             m_scene.addRectangle({meaning, series.colors}, swatch());
-        addText(meaning, number);
+        addText(meaning, m_drawing.texts.at(BGRText::legend, number));
     }
 
     void addLine(const BGRSERIES& series, const BGRMeaning& meaning, int layer) {
@@ -132,17 +102,15 @@ private:
     BGRScene& m_scene;
     const QMCPPDISPLAYDEF& m_look;
     const BGRLettering& m_lettering;
-    const CVRect m_box;
+    const BGRLegendGrid& m_grid;
+    const CVSize m_symbol;
     const bool m_isSmooth, m_isLine, m_showsPoints;
-    CVSize m_symbol;
-    CVPoint m_at, m_step; // the left end of the base line of the next entry
-    int m_indent = 0, m_textRoom = 0;
+    CVPoint m_at; // the left end of the base line of the present entry
 };
 
 } // namespace
 
 void zivAddLegend(const BGRDrawing& drawing) {
-    if (const int count = zivLegendEntryCount(drawing.graph);
-        count > 0 && !drawing.layout.area(BGRArea::legend).isEmpty())
-        Legend(drawing, count).add();
+    if (!drawing.layout.area(BGRArea::legend).isEmpty())
+        Legend(drawing).add();
 }

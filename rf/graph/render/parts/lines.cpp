@@ -61,23 +61,29 @@ public:
         const bool bridgesGaps = m_graph.nullDataPlotOption && !m_isOverBars;
         const bool drops = !series.isOverlay && (m_graph.categoryAxis.dropLines != BGRLineStyle::none ||
                                                  m_graph.valueAxis.dropLines != BGRLineStyle::none);
+        const bool hasNoMarkers = m_drawing.rules.isSmooth && series.symbol == 0;
         std::optional<CVPoint> before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const BGRITEM* point = zivShownPoint(series, position);
             if (!point) {
+                finishSpots(number, position);
                 before = bridgesGaps ? before : std::nullopt;
                 continue;
             }
             const CVPoint at = m_places.of(*point, position);
             if (before)
                 extend(number, *before, at, {penOf(series.lineTypeOf(*point)), series.lineColorOf(*point)});
-            addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, *point, at,
+            if (hasNoMarkers)
+                m_spots.push_back(at);
+            else
+                addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, *point, at,
                       m_markerSize, m_graph.colors.background);
             if (drops && position > 1)
                 addDropLines(number, position, at);
             before = at;
         }
         finish(number);
+        finishSpots(number, series.GetItemCount() + 1);
         m_layer--;
     }
 
@@ -108,6 +114,12 @@ private:
         m_line.clear();
     }
 
+    // Points without a marker can be clicked all the same. These are the ones before `end`.
+    void finishSpots(int number, int end) {
+        m_drawing.scene.addSpots({zivPointMeaning(number, end - int(m_spots.size())), {}, m_layer}, m_spots, m_markerSize);
+        m_spots.clear();
+    }
+
     void addDropLines(int number, int position, CVPoint at) const {
         const bool isOnFrame = position == m_places.count && m_graph.categoryAxis.secondaryLine != BGRLineStyle::none;
         const int foot = m_drawing.layout.frame().bottom;
@@ -121,7 +133,7 @@ private:
     const bool m_isOverBars;
     const int m_width, m_markerSize;
     int m_layer = -101; // of the markers
-    std::vector<CVPoint> m_line;
+    std::vector<CVPoint> m_line, m_spots;
     Look m_look;
 };
 

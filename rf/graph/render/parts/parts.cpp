@@ -2,9 +2,9 @@
 
 namespace {
 
-// How far something must move to lie between 0 and the limit. What is too long keeps its start.
-int shiftInto(int low, int high, int limit) {
-    return std::max(-low, std::min(0, limit - high));
+// How far something must move to lie between two limits. What is too long keeps its start.
+int shiftInto(int low, int high, int first, int last) {
+    return std::max(first - low, std::min(0, last - high));
 }
 
 } // namespace
@@ -14,8 +14,9 @@ void BGRDrawing::addLabel(BGRDRAWOBJECT object, BGRPlacedText text, bool isInSpa
         return;
     CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
     if (text.clip.empty()) {
-        const int dx = shiftInto(block.left, block.right, graph.size.width);
-        const int dy = shiftInto(block.top, block.bottom, graph.size.height);
+        const CVRect& room = layout.besideLegend;
+        const int dx = shiftInto(block.left, block.right, room.left, room.right);
+        const int dy = shiftInto(block.top, block.bottom, room.top, room.bottom);
         block = block.moved(dx, dy);
         text.at = {text.at.x + dx, text.at.y + dy};
     }
@@ -28,4 +29,13 @@ BGRDepthSlots::BGRDepthSlots(const BGRDrawing& drawing, int width) {
     thickness = int(slot);
     step = drawing.bars.ScaleBySpacing(slot);
     last = int(room - 1 - (slot * drawing.graph.gap + 0.5) - slot);
+}
+
+std::vector<int> zivOverlaysFirst(const BGRGRAPH& graph) {
+    std::vector<int> numbers;
+    for (const bool overlays : {true, false})
+        for (int number = 1; number <= graph.GetSeriesCount(); number++)
+            if (graph.GetSeries(number)->isOverlay == overlays)
+                numbers.push_back(number);
+    return numbers;
 }

@@ -20,7 +20,7 @@ struct BGRDrawing {
 
     bool is(BGRBaseType type) const { return graph.baseType() == type; }
     const BGRAxisScale& scaleOf(BGRAxisKind axis) const { return axis == BGRAxisKind::value ? values : categories; }
-    // A text that is moved into the chart when it would stick out. Clicks hit the block that it covers.
+    // A text that is moved when it would leave the chart or reach under the legend. Clicks hit the block that it covers.
     void addLabel(BGRDRAWOBJECT, BGRPlacedText, bool isInSpace) const;
 };
 
@@ -69,6 +69,9 @@ inline BGRMeaning zivPointMeaning(int series, int position) {
 inline BGRMeaning zivSeriesMeaning(int series, int position) {
     return {BGRObjectKind::series, BGRObjectKind::series, series, position};
 }
+
+// The numbers of all series, as the legend lists them and as they stand from the front.
+std::vector<int> zivOverlaysFirst(const BGRGRAPH&);
 
 void zivAddTitle(const BGRDrawing&);
 void zivAddAxisTitles(const BGRDrawing&);

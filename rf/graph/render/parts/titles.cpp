@@ -17,7 +17,7 @@ void addTitle(const BGRDrawing& drawing, BGRText which, const QMCPPDISPLAYDEF& l
     text.at = lettering.AlignTextPosition(text.shown.text, box);
     // The box of a slanted title is just as large as the title, unless the chart has no room for that.
     if (const CVSize size = drawing.layout.extentOf(which); size.width > box.width() || size.height > box.height()) {
-        text.shown.text = lettering.cut(text.shown.text, lettering.AvailableLineLength(text.at, box));
+        text.shown.text = lettering.shortened(text.shown.text, lettering.AvailableLineLength(text.at, box));
         text.at = lettering.AlignTextPosition(text.shown.text, box);
     }
     const BGRDRAWOBJECT object = {.meaning = {kind}, .layer = kFrontLayer};

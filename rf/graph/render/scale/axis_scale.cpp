@@ -21,12 +21,10 @@ std::unique_ptr<BGRAxisScale> zivScaleAxis(BGRGRAPH& graph, BGRAxisKind kind) {
         return std::make_unique<BGRAxisScale>();
     BGRAXIS& axis = *graph.GetAxis(kind);
     const bool isLogarithmic = axis.scale == BGRScale::log10 || axis.scale == BGRScale::logE;
-    if (kind == BGRAxisKind::category)
-        return AutoScale(axis, isLogarithmic ? graph.GetMinNonNegativeX() : graph.GetFirstCategoryValue(),
-                         graph.GetLastCategoryValue());
-    if (!graph.stacked)
-        return AutoScale(axis, isLogarithmic ? graph.GetMinNonNegativeValue() : graph.GetMinValue(),
-                         graph.GetMaxValue());
+    if (kind == BGRAxisKind::category || !graph.stacked) {
+        const BGRExtremes data = kind == BGRAxisKind::category ? graph.extremeX() : graph.extremeValues();
+        return AutoScale(axis, isLogarithmic ? data.smallestNonNegative : data.smallest, data.largest);
+    }
     const RFValue lowest = RFValueView::ofNumber(zivStackedNegativeMin(graph));
     const RFValue highest = RFValueView::ofNumber(zivStackedPositiveMax(graph));
     return AutoScale(axis, &lowest, &highest);

@@ -143,6 +143,23 @@ std::u16string BGRLettering::cut(std::u16string_view text, int length) const {
     return kept;
 }
 
+std::u16string BGRLettering::shortened(std::u16string_view text, int length) const {
+    constexpr std::u16string_view kDots = u"\u2026";
+    std::u16string kept;
+    forEachLine(text, [&](std::u16string_view line) {
+        if (m_font.textExtent(line).width <= length) {
+            kept += line;
+        } else if (const std::u16string start = cut(line, length - m_font.textExtent(kDots).width); start.empty()) {
+            kept += cut(line, length); // a letter says more than the dots
+        } else {
+            kept.append(start, 0, start.find_last_not_of(u' ') + 1) += kDots;
+        }
+        kept += u'\n';
+    });
+    kept.pop_back();
+    return kept;
+}
+
 int BGRLettering::topOfBlock(int height, BGRVerticalAlignment alignment) const {
     return alignment == BGRVerticalAlignment::bottom     ? -height
            : alignment == BGRVerticalAlignment::baseline ? -m_font.metrics().ascent
@@ -178,4 +195,18 @@ void BGRLettering::draw(CVDevice& device, const BGRShownText& shown, CVPoint at,
         device.drawTextLine(line, left, top + m_font.metrics().ascent, m_font, style);
         top += lineHeight();
     });
+}
+
+int FitFontToBox(QMCPPDISPLAYDEF& look, std::u16string_view text, CVSize box) {
+    if (!look.isAutoSized)
+        return -1;
+    if (box.width <= 0 || box.height <= 0)
+        return -2;
+    const CVSize size = BGRLettering(look).RotatedTextExtent(text);
+    if (size.width == 0 || size.height == 0)
+        return -3;
+    const double factor = std::min(double(box.width) / size.width, double(box.height) / size.height);
+    const auto lines = factor < 0.5 ? double(std::ranges::count(text, u'\n') + 1) : 1;
+    look.font.height = int(std::clamp<double>(look.font.height * factor * lines, INT16_MIN, INT16_MAX));
+    return kGraphDone;
 }

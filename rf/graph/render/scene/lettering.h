@@ -31,6 +31,7 @@ public:
     int AvailableLineLength(CVPoint start, const CVRect& box) const;
     // Of every line what fits.
     std::u16string cut(std::u16string_view, int length) const;
+    std::u16string shortened(std::u16string_view, int length) const; // likewise, with dots for what is missing
 
     // Turns a distance along and across the lines into one on the device.
     CVPoint turned(double along, double across) const;
@@ -47,3 +48,7 @@ private:
     BGRAlignment m_alignment;
     QMCPPDRAWCONTEXT m_colors;
 };
+
+// Scales an automatic font so that the turned text fills the box. -1: it is not automatic, -2: the box has no size, -3:
+// the text has none.
+int FitFontToBox(QMCPPDISPLAYDEF&, std::u16string_view text, CVSize box);

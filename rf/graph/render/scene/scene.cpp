@@ -112,6 +112,12 @@ void BGRScene::addStamp(const BGRDRAWOBJECT& object, CVPoint centre, int size, i
     }
 }
 
+void BGRScene::addSpots(BGRDRAWOBJECT object, std::span<const CVPoint> centres, int size) {
+    object.isHidden = true;
+    if (!centres.empty())
+        add(m_flat, object, BGRShape::spots, centres, size);
+}
+
 void BGRScene::addText(const BGRDRAWOBJECT& object, BGRPlacedText text, const CVRect& outline, bool isInSpace) {
     const std::array<CVPoint, 2> box = {{{outline.left, outline.top}, {outline.right, outline.bottom}}};
     Primitive& added = add(isInSpace ? m_inSpace : m_flat, object, BGRShape::text, box, int(m_texts.size()));
@@ -181,7 +187,18 @@ void BGRScene::order() {
                      [](const Primitive* a, const Primitive* b) { return a->layer > b->layer; });
 }
 
+std::optional<int> BGRScene::spotAt(const Primitive& spots, CVPoint point) const {
+    const std::span<const CVPoint> centres = pointsOf(spots);
+    const int size = spots.detail;
+    for (int i = int(centres.size()) - 1; i >= 0; i--)
+        if (const auto [x, y] = centres[size_t(i)]; touches(CVRect::at(x - size / 2, y - size / 2, size, size), point))
+            return i;
+    return std::nullopt;
+}
+
 bool BGRScene::HitTest(const Primitive& primitive, CVPoint point) const {
+    if (primitive.shape == BGRShape::spots)
+        return spotAt(primitive, point).has_value();
     const std::span<const CVPoint> points = pointsOf(primitive);
     point = {point.x * primitive.grain, point.y * primitive.grain};
     if (primitive.shape == BGRShape::polyline)
@@ -196,17 +213,35 @@ bool BGRScene::HitTest(const Primitive& primitive, CVPoint point) const {
     return !isClipped || zivPolygonContains(m_texts[size_t(primitive.detail)].clip, point);
 }
 
-const BGRMeaning* BGRScene::FindObjectAt(CVPoint point) const {
+std::optional<BGRMeaning> BGRScene::FindObjectAt(CVPoint point) const {
     constexpr int kFarOff = 1 << 24;
     point = {std::clamp(point.x, -kFarOff, kFarOff), std::clamp(point.y, -kFarOff, kFarOff)};
     const auto found =
         std::find_if(m_order.rbegin(), m_order.rend(), [&](const Primitive* shape) { return HitTest(*shape, point); });
-    return found == m_order.rend() ? nullptr : &(*found)->meaning;
+    if (found == m_order.rend())
+        return std::nullopt;
+    BGRMeaning meaning = (*found)->meaning;
+    if ((*found)->shape == BGRShape::spots)
+        meaning.point += *spotAt(**found, point);
+    return meaning;
+}
+
+const Primitive* BGRScene::findText(BGRObjectKind kind) const {
+    for (const Primitive* primitive : m_order)
+        if (primitive->shape == BGRShape::text && primitive->meaning.clicked == kind)
+            return primitive;
+    return nullptr;
 }
 
 std::optional<CVRect> BGRScene::boundsOfText(BGRObjectKind kind) const {
-    for (const Primitive* primitive : m_order)
-        if (primitive->shape == BGRShape::text && primitive->meaning.clicked == kind)
-            return zivBoundsOf(pointsOf(*primitive));
-    return std::nullopt;
+    const Primitive* text = findText(kind);
+    return text ? std::optional(zivBoundsOf(pointsOf(*text))) : std::nullopt;
+}
+
+void BGRScene::replaceText(BGRObjectKind kind, BGRShownText shown) {
+    if (const Primitive* found = findText(kind)) {
+        BGRPlacedText& text = m_texts[size_t(found->detail)];
+        text.at = text.lettering->AlignTextPosition(shown.text, zivBoundsOf(pointsOf(*found)));
+        text.shown = std::move(shown);
+    }
 }

@@ -31,18 +31,19 @@ struct BGRDRAWOBJECT {
     int layer = kNoLayer;
     bool isHidden = false; // only there to be clicked
     uint8_t grain = 1;     // its faces are given in so many parts of a pixel: whole ones make a curve wobble on paper
+    bool isSeamless = false; // one of many pieces: its outline has the colour of its inside
 
     BGRDRAWOBJECT under(int layers) const {
-        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain};
+        return {meaning, colors, layer == kNoLayer ? layer : layer + layers, isHidden, grain, isSeamless};
     }
 };
 
-enum class BGRShape : uint8_t { polyline, polygon, slice, symbol, stamp, picture, text };
+enum class BGRShape : uint8_t { polyline, polygon, slice, symbol, stamp, picture, text, spots };
 
 struct QMCPPDRAWPRIMITIVE : BGRDRAWOBJECT {
     BGRShape shape = BGRShape::polyline;
     BGRColorChoice choice = BGRColorChoice::color;
-    int detail = 0; // a pen code, a radius, a symbol, or the number of a text or picture
+    int detail = 0; // a pen code, a radius, a size, a symbol, or the number of a text or picture
     size_t firstPoint = 0, pointCount = 0;
     int nearest = 0, farthest = 0;
 };
@@ -80,6 +81,8 @@ public:
     void addSymbol(const BGRDRAWOBJECT&, const CVRect&, int symbol);
     void addStamp(const BGRDRAWOBJECT&, CVPoint centre, int size, int symbol, const CVPicture&);
 
+    // Squares that are only there to be clicked, for the object's point and those that follow it.
+    void addSpots(BGRDRAWOBJECT, std::span<const CVPoint> centres, int size);
     // The outline is what a click hits. A text in space takes its turn at the middle of the depth.
     const BGRLettering& lettering(const QMCPPDISPLAYDEF& look) { return m_letterings.emplace_back(look); }
     void addText(const BGRDRAWOBJECT&, BGRPlacedText, const CVRect& outline, bool isInSpace = false);
@@ -92,8 +95,10 @@ public:
 
     // Once, after the last shape.
     void order();
-    void PaintAll(CVDevice&, const BGRPaintRules&) const;
-    const BGRMeaning* FindObjectAt(CVPoint) const;
+    // The first text of that kind says something else, in the same box.
+    void replaceText(BGRObjectKind, BGRShownText);
+    void PaintAll(CVDevice&, const BGRPaintRules&, const std::optional<CVRect>& near = {}) const;
+    std::optional<BGRMeaning> FindObjectAt(CVPoint) const;
     std::optional<CVRect> boundsOfText(BGRObjectKind) const;
     const std::vector<BGRPlacedText>& texts() const { return m_texts; }
 
@@ -107,6 +112,8 @@ private:
         return std::span(m_points).subspan(primitive.firstPoint, primitive.pointCount);
     }
     void orderSpace();
+    std::optional<int> spotAt(const QMCPPDRAWPRIMITIVE&, CVPoint) const; // from 0
+    const QMCPPDRAWPRIMITIVE* findText(BGRObjectKind) const;
     bool HitTest(const QMCPPDRAWPRIMITIVE&, CVPoint) const;
 
     QMCPPVIEW m_view;

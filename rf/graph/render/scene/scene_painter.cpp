@@ -65,6 +65,8 @@ public:
             return m_device.drawPicture(m_scene.m_pictures[size_t(primitive.detail)], zivBoundsOf(points));
         case BGRShape::text:
             return drawText(m_scene.m_texts[size_t(primitive.detail)]);
+        case BGRShape::spots:
+            return;
         }
     }
 
@@ -113,7 +115,8 @@ private:
 
     void drawPolygon(const QMCPPDRAWPRIMITIVE& primitive, std::span<const CVPoint> corners) const {
         const CVBrush brush = GetBrush(primitive);
-        const CVPen pen = hasOutlines() ? GetPen(primitive.colors.background, 0) : CVPen::none();
+        const uint32_t edge = chosen(primitive.colors, primitive.isSeamless ? primitive.choice : BGRColorChoice::background);
+        const CVPen pen = hasOutlines() ? GetPen(edge, 0) : CVPen::none();
         if (primitive.grain > 1)
             return drawFinePolygon(corners, primitive.grain, pen, brush);
         if (isRectangle(corners)) {
@@ -182,9 +185,16 @@ private:
     mutable std::vector<CVPoint> m_outline;
 };
 
-void BGRScene::PaintAll(CVDevice& device, const BGRPaintRules& rules) const {
+void BGRScene::PaintAll(CVDevice& device, const BGRPaintRules& rules, const std::optional<CVRect>& near) const {
+    // Texts and slices reach beyond their points, lines by their width.
+    auto isNear = [&](const QMCPPDRAWPRIMITIVE& primitive) {
+        if (primitive.shape == BGRShape::text || primitive.shape == BGRShape::slice || primitive.grain > 1)
+            return true;
+        const int reach = 4 + (primitive.shape == BGRShape::polyline ? std::abs(int16_t(primitive.detail >> 8)) : 0);
+        return zivBoundsOf(pointsOf(primitive)).grown(reach, reach).intersects(*near);
+    };
     const BGRScenePainter painter(*this, device, rules);
     for (const QMCPPDRAWPRIMITIVE* primitive : m_order)
-        if (!primitive->isHidden)
+        if (!primitive->isHidden && (!near || isNear(*primitive)))
             painter.draw(*primitive);
 }

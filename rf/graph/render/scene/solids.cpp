@@ -79,7 +79,7 @@ void zivAddSlice3D(BGRScene& scene, BGRDRAWOBJECT slice, CVPoint centre, int rad
     z *= grain;
     depth *= grain;
     BGRDRAWOBJECT rim = slice.under(1);
-    rim.colors.background = rim.colors.shade; // the outlines of its many faces are not seen
+    rim.isSeamless = true;
     for (size_t i = 1; i < outline.size(); i++)
         scene.addFace(rim, side(outline[i - 1], outline[i], z, depth), shade);
     scene.addFace(slice.under(1), side(centre, outline.front(), z, depth), shade);

@@ -1,0 +1,113 @@
+#include "rf/graph/render/legend_grid.h"
+
+#include "rf/graph/model/graph.h"
+#include "rf/graph/render/scene/scene.h"
+#include "rf/graph/render/texts.h"
+
+namespace {
+
+int sharesOf(int count, int parts) {
+    return (count + parts - 1) / parts;
+}
+
+int edgeOf(int height) {
+    return int(height * 0.08 + 0.5);
+}
+
+class Arranger {
+public:
+    Arranger(const BGRGRAPH& graph, CVSize margin, CVSize text, int top)
+        : m_graph(graph), m_size(graph.size), m_margin(margin), m_across(margin.width / 3), m_down(margin.height / 3),
+          m_text(text), m_row(text.height + text.height / 10), m_top(top), m_count(zivLegendEntryCount(graph)),
+          m_isSmooth(zivPaintRulesOf(graph).isSmooth) {}
+
+    BGRLegendGrid arrange() && {
+        sizeSymbol();
+        const BGRLegendPlace place = m_graph.legend.position;
+        m_grid.isList = place == BGRLegendPlace::left || place == BGRLegendPlace::right;
+        m_grid.isList ? arrangeList(place == BGRLegendPlace::left) : arrangeLine(place == BGRLegendPlace::top);
+
+        const int places = m_grid.columns * m_grid.rows;
+        m_grid.shown = places < m_count ? places - 1 : m_count;
+        m_grid.indent = indentOf(m_grid.symbol.width);
+        m_grid.textRoom = m_grid.step.x - m_grid.indent - air();
+        m_grid.isWhole = m_grid.shown == m_count && m_grid.textRoom >= m_text.width;
+        return m_grid;
+    }
+
+private:
+    int air() const { return m_text.height / 4; } // behind a text
+    int indentOf(int symbol) const { return symbol + (m_isSmooth ? m_across / 4 : m_across); }
+    int entryWidth(int symbol, int text) const { return std::max(1, indentOf(symbol) + text + air()); }
+    int rowsIn(int height) const { return std::max(1, height / std::max(m_row, 1)); }
+
+    void sizeSymbol() {
+        const bool isLine = m_graph.graphType() == BGRGraphType::line;
+        const int height = m_size.height / 25, width = m_isSmooth && !isLine ? height : m_size.width / 25;
+        m_grid.symbol = !isLine && m_graph.baseType() != BGRBaseType::scatter ? CVSize{width, height}
+                        : m_isSmooth ? CVSize{width, std::max(4, height / 4 * 4)}
+                                     : CVSize{width * 7 / 8, height * 7 / 8};
+    }
+
+    void arrangeList(bool isLeft) {
+        const int entry = entryWidth(m_grid.symbol.width, m_text.width), widest = m_size.width / 2;
+        int width = m_text.width + m_size.width / 35 + 4 * m_across, top = 0;
+        m_grid.rows = m_count;
+        if (int64_t(m_count) * m_row + 5 * m_down > m_size.height) {
+            top = m_top;
+            const int mostRows = rowsIn(m_size.height - top - 6 * m_down);
+            m_grid.columns = std::clamp((widest - m_across) / entry, 1, sharesOf(m_count, mostRows));
+            m_grid.rows = std::min(mostRows, sharesOf(m_count, m_grid.columns));
+        }
+        width = std::min(widest, std::max(width, m_across + m_grid.columns * entry));
+        const int height = m_grid.rows * m_row + 5 * m_down;
+        m_grid.box = CVRect::at(isLeft ? m_across : m_size.width - 2 * m_across - width,
+                                (top + m_size.height - height) / 2, width, height);
+        m_grid.step = {(width - m_across) / m_grid.columns, (height - 3 * (edgeOf(height) / 2)) / m_grid.rows};
+        m_grid.symbol.height = std::min(m_grid.symbol.height, m_grid.step.y * 7 / 8);
+        m_grid.first = {m_grid.box.left + m_across, m_grid.box.top + m_grid.step.y};
+    }
+
+    void arrangeLine(bool isAbove) {
+        const int room = m_size.width - 7 * m_across, share = room / m_count;
+        const int symbol = m_grid.symbol.width;
+        const int squeezed = symbol > share / (m_isSmooth ? 2 : 4) ? share / (m_isSmooth ? 3 : 12) : symbol;
+        m_grid.columns = m_count;
+        if (entryWidth(squeezed, m_text.width) <= share)
+            m_grid.symbol.width = squeezed;
+        else
+            wrap(room);
+
+        const int line = m_row > 4 * m_down && m_row < m_size.height / 2 ? m_row : 4 * m_down;
+        const int height = line + (m_grid.rows - 1) * m_row;
+        const int top = isAbove ? m_top + m_down : m_size.height - height - m_margin.height;
+        m_grid.box = CVRect::at(2 * m_across, top, m_size.width - 4 * m_across, height);
+        m_grid.step = {room / m_grid.columns, m_row};
+        m_grid.first = {m_grid.box.left + m_across, top + line - 3 * edgeOf(line)};
+    }
+
+    // Into rows that take a fifth of the chart at most. Beyond that texts are cut, down to a few letters.
+    void wrap(int room) {
+        const int symbol = m_grid.symbol.width, mostRows = rowsIn(m_size.height / 5);
+        const int whole = std::max(1, room / entryWidth(symbol, m_text.width));
+        const int cut = std::max(whole, room / entryWidth(symbol, 4 * m_text.height));
+        m_grid.rows = std::min(mostRows, sharesOf(m_count, whole));
+        m_grid.columns = std::min(cut, sharesOf(m_count, m_grid.rows));
+        if (m_grid.rows > 1)
+            m_grid.symbol.height = std::min(m_grid.symbol.height, m_row * 7 / 8);
+    }
+
+    const BGRGRAPH& m_graph;
+    const CVSize m_size, m_margin;
+    const int m_across, m_down;
+    const CVSize m_text;
+    const int m_row, m_top, m_count;
+    const bool m_isSmooth;
+    BGRLegendGrid m_grid;
+};
+
+} // namespace
+
+BGRLegendGrid zivArrangeLegend(const BGRGRAPH& graph, CVSize margin, CVSize text, int top) {
+    return Arranger(graph, margin, text, top).arrange();
+}
