@@ -95,6 +95,18 @@ RF_API int64_t GraphWindowProc(RFWindow window, uint32_t message, int64_t first,
 RF_API int64_t ZIV_TextSampleWindowProc(RFWindow window, uint32_t message, int64_t first, int64_t second);
 RF_API int32_t ZIV_EnableChildWindowProc(RFWindow window, int64_t enables); /* all its controls; always 1 */
 
+/* ---- What the pages look for beside the library ----
+ *
+ * cvsys.so:  int32_t CV_HelpForDialogEx(void* host_context, int32_t topic);
+ * cvrfp.so:  void shFormatLoad(RFWindow page, void* host_context, void* heap, void* pool, const char16_t* caller,
+ *                              RFWindow list, int32_t kind);
+ *            const char16_t* shFormatDlg(RFWindow owner, void* host_context, void* heap, void* pool,
+ *                                        const char16_t* caller, const char16_t* format, int32_t kind);
+ *
+ * Kinds of formats: 'P' texts, 'Q' numbers, 'R' dates, 'S' times, 'T' both. The first sends its formats to the list;
+ * the second gives the one that the user chose, which stays the module's, or null. */
+enum { ZIV_LIST_ADD = 323 /* (0, text) */, ZIV_LIST_CLEAR = 331 };
+
 #ifdef __cplusplus
 }
 #endif

@@ -164,6 +164,8 @@ private:
             list->setMovement(QListView::Static);
             list->setResizeMode(QListView::Adjust);
             list->setWordWrap(true);
+            const QFontMetrics text = list->fontMetrics();
+            list->setGridSize({10 * text.averageCharWidth(), 3 * text.height() + 40}); // an icon and three lines
         }
         tells(list, &QListWidget::itemClicked, CVNotice::picked);
         return tells(list, &QListWidget::currentRowChanged, CVNotice::selected);

@@ -28,7 +28,7 @@ enum Control {
 
 using enum CVControlKind;
 inline constexpr CVControl kControls[] = {
-    {kTypes, gallery, u"", {0, 0}, 0, 44, 14},
+    {kTypes, gallery, u"", {0, 0}, 0, 64, 14},
     {kView, panel, u"", {0, 1}, 0, 44},
     {kNoId, label, u"&Perspective", {0, 0, 1, 2}, kView},
     {kPerspective, barDown, u"", {1, 0}, kView},

@@ -5,16 +5,16 @@
 #include "rf/engine/common/messages.h"
 #include "rf/graph/dialogs/type_icons.h"
 #include "rf/graph/model/axis.h"
+#include "rf/graph/model/graph_names.h"
 
 #include <algorithm>
 
 namespace {
 
-// The text of each code has the number of the first text plus the code.
-BGRChoices named(int firstText, std::initializer_list<int> codes) {
+BGRChoices named(const BGREnumeration& names, std::initializer_list<int> codes) {
     BGRChoices choices;
     for (const int code : codes)
-        choices.push_back({code, {rfLoadMessage(firstText + code)}});
+        choices.push_back({code, {names.nameOf(code)}});
     return choices;
 }
 
@@ -67,19 +67,19 @@ BGRChoices zivGraphTypeChoices() {
 }
 
 BGRChoices zivSortChoices() {
-    return named(2600, {0, 1, 2});
+    return named(kSortNames, {0, 1, 2});
 }
 
 BGRChoices zivLegendChoices() {
-    return named(2100, {0, 4, 3, 1, 2});
+    return named(kLegendPlaceNames, {0, 4, 3, 1, 2});
 }
 
 BGRChoices zivDataTypeChoices(bool withTexts) {
-    return withTexts ? named(2700, {1, 2, 4, 5, 3}) : named(2700, {2, 4, 5, 3});
+    return withTexts ? named(kDataTypeNames, {1, 2, 4, 5, 3}) : named(kDataTypeNames, {2, 4, 5, 3});
 }
 
 BGRChoices zivUnitChoices(RFValueType type) {
-    BGRChoices choices = named(2800, {1, 2, 3, 4, 5, 6, 7, 8, 9, 0});
+    BGRChoices choices = named(kUnitNames, {1, 2, 3, 4, 5, 6, 7, 8, 9, 0});
     std::erase_if(choices, [&](const BGRChoice& unit) {
         return unit.code == 0 ? !rfIsDateTime(type) : !zivUnitFitsType(BGRUnit(unit.code), type);
     });
@@ -87,16 +87,16 @@ BGRChoices zivUnitChoices(RFValueType type) {
 }
 
 BGRChoices zivScaleChoices(bool isPie) {
-    return isPie ? named(1900, {0}) : named(1900, {0, 1, 2});
+    return isPie ? named(kScaleNames, {0}) : named(kScaleNames, {0, 1, 2});
 }
 
 BGRChoices zivTickChoices() {
-    return named(1800, {0, 2, 1, 3});
+    return named(kTickNames, {0, 2, 1, 3});
 }
 
 BGRChoices zivLineChoices() {
     constexpr CVSize kSample = {36, 11};
-    BGRChoices choices = named(5700, {5, 0, 1, 2, 3, 4});
+    BGRChoices choices = named(kLineStyleNames, {5, 0, 1, 2, 3, 4});
     for (BGRChoice& choice : choices) {
         CVPictureDevice sample(kSample);
         sample.drawLine({0, kSample.height / 2}, {kSample.width, kSample.height / 2}, {CVPenStyle(choice.code)});
@@ -106,21 +106,21 @@ BGRChoices zivLineChoices() {
 }
 
 BGRChoices zivTextChoices(bool isPie) {
-    return isPie ? named(4500, {1, 8, 9}) : named(4500, {1, 8, 2, 3, 4, 5, 6, 7});
+    return isPie ? named(kTextNames, {1, 8, 9}) : named(kTextNames, {1, 8, 2, 3, 4, 5, 6, 7});
 }
 
 BGRChoices zivFontStyleChoices() {
-    return named(2900, {0, 1, 2, 3});
+    return named(kFontStyleNames, {0, 1, 2, 3});
 }
 
 BGRChoices zivAlignmentChoices(bool isAutomatic) {
     constexpr int kAutomaticText = 1005;
     return isAutomatic ? BGRChoices{{int(BGRAlignment::centre), {rfLoadMessage(kAutomaticText)}}}
-                       : named(5200, {1, 0, 2});
+                       : named(kAlignmentNames, {1, 0, 2});
 }
 
 BGRChoices zivRotationChoices() {
-    BGRChoices choices = named(5300, {0, 1, 2, 3, 4});
+    BGRChoices choices = named(kRotationNames, {0, 1, 2, 3, 4});
     for (BGRChoice& choice : choices)
         choice.code = kRotations[choice.code];
     return choices;
@@ -142,7 +142,7 @@ BGRChoices zivColorChoices(uint32_t present, bool isBackground) {
     return choices;
 }
 
-std::vector<std::u16string_view> zivFormatChoices(RFValueType type) {
+std::vector<std::u16string> zivFormatChoices(RFValueType type) {
     if (type == RFValueType::number)
         return {u"[General]", u"[Currency]", u"0", u"0.00", u"#,##0", u"#,##0.00", u"0%", u"0.00%", u"0.00E+00"};
     if (type == RFValueType::time)

@@ -27,4 +27,4 @@ BGRChoices zivAlignmentChoices(bool isAutomatic);
 BGRChoices zivRotationChoices();
 int zivNearestRotation(int escapement); // of those
 BGRChoices zivColorChoices(uint32_t present, bool isBackground);
-std::vector<std::u16string_view> zivFormatChoices(RFValueType);
+std::vector<std::u16string> zivFormatChoices(RFValueType);

@@ -114,7 +114,7 @@ private:
         else if (list == kCategorySort)
             m_graph->categories.SetSort(BGRSort(*code));
         else if (list == kLegend)
-            m_graph->legend.position = BGRLegendPlace(*code);
+            m_graph->SetLegendByName(dialog.text(list));
         else if (m_graph->SetGraphType(BGRGraphType(*code)) == kGraphDone)
             refresh();
     }

@@ -13,11 +13,14 @@ inline constexpr int kGraphPage = 0, kFirstAxisPage = 1, kTextPage = 4, kGraphPa
 
 // Whatever shows a page: our sheet, or one of the host.
 struct BGRPageHolder {
-    std::function<void()> changed;
+    std::function<void()> changed = {};
     std::function<void(BGRAxisKind, bool isUsable)> axisMatters = {};
     // The expression as the user left it; nothing when they gave up.
     std::function<std::optional<std::u16string>(BGRAnchor&, std::u16string_view expression)> editExpression = {};
-    void* hostContext = nullptr; // for the modules that bring help and display formats
+    // For the modules that bring help and display formats. `lendList` gives what was added to the window of a list.
+    void* hostContext = nullptr;
+    uint32_t window = 0;
+    std::function<std::vector<std::u16string>(const std::function<void(uint32_t list)>& fill)> lendList = {};
 };
 
 class BGRPage : public CVDialogOwner {

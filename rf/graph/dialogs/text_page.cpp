@@ -18,6 +18,8 @@ using namespace textpage;
 
 constexpr int kHelpContext = 312, kNoLibraryText = 1014, kLibraryCaptionText = 1015;
 constexpr int kPixelsPerInch = 96, kLargestPoints = 999;
+constexpr int kWrongExpressionText = 1207, kCaptionText = 3607;
+constexpr std::string_view kFormatModule = "cvrfp";
 constexpr int kItalic = 1, kBold = 2;
 
 int pointsOf(int height) {
@@ -103,13 +105,14 @@ private:
         choose(kRotation, zivNearestRotation(shown.font.escapement));
         dialog.setEnabled(kRotation, m_text != BGRText::title && m_text != BGRText::legend);
         dialog.setText(kExpression, shown.expression);
+        m_isRefused = false;
 
         BGRAnchor& anchor = m_graph->anchor();
         anchor.BuildExpressionAnchor(m_text);
         anchor.LoadAnchorGraph();
         anchor.LoadAnchorCategory(1);
         anchor.LoadAnchorDataPoint(1, 1);
-        showFormats(anchor.GetExpressionComputeColumnType(m_text));
+        showFormats(anchor.GetExpressionComputeColumnType(m_text), true);
         dialog.repaint(kSample);
     }
 
@@ -134,21 +137,38 @@ private:
         dialog.setEnabled(kHeightLabel, !look().isAutoSized);
     }
 
-    void showFormats(RFValueType type) {
+    void showFormats(RFValueType type, bool keepsAny) {
         m_type = type;
-        std::vector<CVListEntry> formats;
-        for (const std::u16string_view format : zivFormatChoices(type))
-            formats.push_back({std::u16string(format)});
-        dialog.setEntries(kFormat, formats);
-        look().KeepDisplayFormat(look().displayFormat(), type);
+        const std::vector<std::u16string> formats = offeredFormats();
+        std::vector<CVListEntry> entries;
+        for (const std::u16string& format : formats)
+            entries.push_back({format});
+        dialog.setEntries(kFormat, entries);
+        const bool stays = keepsAny || std::ranges::count(formats, look().displayFormat()) > 0;
+        look().KeepDisplayFormat(stays ? look().displayFormat() : u"", type);
         dialog.setText(kFormat, look().displayFormat());
+    }
+
+    int32_t kindOfFormats() const { return "PPQTRS"[size_t(m_type)]; }
+
+    // Those of the host's module, or else ours.
+    std::vector<std::u16string> offeredFormats() const {
+        using Load = void(uint32_t page, void* host, void* heap, void* pool, const char16_t* caller, uint32_t list,
+                          int32_t kind);
+        Load* load = CVModule(kFormatModule).entry<Load>("shFormatLoad");
+        if (!load || !m_holder.lendList)
+            return zivFormatChoices(m_type);
+        return m_holder.lendList([&](uint32_t list) {
+            load(m_holder.window, m_holder.hostContext, nullptr, nullptr, u"Graph", list, kindOfFormats());
+        });
     }
 
     void heard(int id, CVNotice notice) override {
         if (notice == CVNotice::picked)
             return;
         if (id == kObjects) {
-            check();
+            if (const int wrong = check())
+                return choose(kObjects, int(m_text)), complainOf(wrong);
             m_text = chosen<BGRText>(kObjects).value_or(m_text);
             return showText();
         }
@@ -201,15 +221,14 @@ private:
     // What is no expression is kept as a text. The format follows the type of the result.
     void takeExpression() {
         const std::u16string typed = dialog.text(kExpression);
-        const bool isLiteral = m_graph->anchor().SetDisplayExpression(m_text, typed) == 1 && !typed.empty();
+        const int result = m_graph->anchor().SetDisplayExpression(m_text, typed);
+        if ((m_isRefused = result < 0))
+            return;
+        const bool isLiteral = result == 1 && !typed.empty();
         look().expression = isLiteral ? u"\"" + rfSyntaxEscapeText(typed) + u"\"" : typed;
         const RFValueType type = m_graph->anchor().GetExpressionComputeColumnType(m_text);
-        if (type == m_type)
-            return;
-        const std::vector<std::u16string_view> formats = zivFormatChoices(type);
-        if (std::ranges::count(formats, look().displayFormat()) == 0)
-            look().KeepDisplayFormat(formats.front(), type);
-        showFormats(type);
+        if (type != m_type)
+            showFormats(type, false);
     }
 
     bool askForExpression() {
@@ -225,13 +244,13 @@ private:
     bool askForFormat() {
         using Ask = const char16_t*(uint32_t owner, void* host, void* heap, void* pool, const char16_t* caller,
                                     const char16_t* format, int32_t kind);
-        const CVModule module("cvrfp");
+        const CVModule module(kFormatModule);
         Ask* ask = module.entry<Ask>("shFormatDlg");
         if (!ask)
             return cvShowMessageBox(rfLoadMessage(kLibraryCaptionText), rfLoadMessage(kNoLibraryText) + u"cvrfp.so"),
                    false;
-        const char16_t* format = ask(0, m_holder.hostContext, nullptr, nullptr, u"Graph", dialog.text(kFormat).c_str(),
-                                     "PPQTRS"[size_t(m_type)]);
+        const char16_t* format = ask(m_holder.window, m_holder.hostContext, nullptr, nullptr, u"Graph",
+                                     dialog.text(kFormat).c_str(), kindOfFormats());
         if (format)
             dialog.setText(kFormat, format);
         return format != nullptr;
@@ -241,7 +260,10 @@ private:
 
     int check() override {
         m_graph->EnsureDefaultExpressions();
-        return 0;
+        if (m_isRefused)
+            cvShowMessageBox(rfLoadMessage(kCaptionText),
+                             rfLoadMessage(kWrongExpressionText) + dialog.text(kExpression), dialog.asParent());
+        return m_isRefused ? kExpression : 0;
     }
 
     void paint(int, CVDevice& device, CVSize size) override {
@@ -251,6 +273,7 @@ private:
 
     BGRText m_text;
     RFValueType m_type = RFValueType::none; // of its expression
+    bool m_isRefused = false;               // the expression that was typed
 };
 
 } // namespace

@@ -88,6 +88,8 @@ public:
     BGRBaseType baseType() const { return m_baseType; }
     bool IsAreaBarOrColumnType() const { return m_baseType <= BGRBaseType::column; }
     int SetGraphType(BGRGraphType, bool withTestData = false);
+    int SetGraphTypeByName(std::u16string_view, bool withTestData = false); // graph_names.h
+    int SetLegendByName(std::u16string_view);
     int Set3D(int isOn);
     int SetOverlap(int percent);
     int SetGap(int percent);
@@ -108,6 +110,7 @@ public:
     int SetAxisLabel(BGRAxisKind, std::u16string_view);
     QMCPPDISPLAYDEF* GetDisplayDef(BGRText);
     void EnsureDefaultExpressions(); // for the texts that have none
+    void SyncDisplayFormatKinds();   // each format is for the type that its expression gives
     BGRAnchor& anchor();             // evaluates them
 
     // Data types. A new one clears the data that it concerns; the type none is the usual one of the axis.
@@ -127,6 +130,8 @@ public:
     int DeleteSeries(int number);
     void RenameSeries(BGRSERIES&, std::u16string_view name);
     int CountLeadingOverlaySeries() const;
+    // Of fourteen default colours from `first` on, the one that the chart and its other series use least.
+    uint32_t zivLeastUsedDefaultColor(const BGRSERIES&, int first) const;
     BGRSort seriesSort() const { return m_seriesSort; }
     int SetSeriesSort(BGRSort);
     int Reset(BGRReset);
@@ -135,7 +140,7 @@ public:
     int GetPointCount() const;
     double GetGrandTotal() const;
     BGRExtremes extremeValues() const;
-    BGRExtremes extremeX() const; // of the points of a scatter graph
+    BGRExtremes extremeX() const;                                 // of the points of a scatter graph
     const RFValue* GetXValue(const BGRITEM&, int position) const; // its own, or else its category
 
     // Made-up data (sample_data.cpp), which follow the settings until the chart is reset

@@ -28,7 +28,8 @@ public:
     }
 
     std::vector<BGRShownText> ofCategories(BGRText text) const {
-        return each(text, true, m_graph.categories.GetCount(), [&](int number) { m_anchor.LoadAnchorCategory(number); });
+        return each(text, true, m_graph.categories.GetCount(),
+                    [&](int number) { m_anchor.LoadAnchorCategory(number); });
     }
 
     std::vector<BGRShownText> ofSlices() const {
@@ -101,7 +102,8 @@ BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxi
 
 bool BGRTexts::readTitle(BGRGRAPH& graph) {
     auto namesTitle = [&](BGRText text) {
-        return text != BGRText::title && ShrLower(graph.GetDisplayDef(text)->expression).find(u"title") != std::u16string::npos;
+        return text != BGRText::title &&
+               ShrLower(graph.GetDisplayDef(text)->expression).find(u"title") != std::u16string::npos;
     };
     if (std::ranges::any_of(kGraphTexts, namesTitle) || !graph.anchor().BuildExpressionAnchor())
         return false;

@@ -46,10 +46,29 @@ std::optional<std::u16string> editExpression(BGRAnchor& anchor, std::u16string_v
     return edited;
 }
 
+std::vector<std::u16string> lendList(const std::function<void(uint32_t)>& fill) {
+    struct List final : RFMessageTarget {
+        int64_t WindowProc(uint32_t message, int64_t, int64_t second) override {
+            if (message == ZIV_LIST_CLEAR)
+                entries.clear();
+            if (message != ZIV_LIST_ADD || !second)
+                return 0;
+            entries.emplace_back(std::bit_cast<const char16_t*>(second));
+            return std::ssize(entries) - 1;
+        }
+        std::vector<std::u16string> entries;
+    } list;
+    fill(list.handle());
+    return std::move(list.entries);
+}
+
+BGRPageHolder holderIn(RFWindow window, void* hostContext) {
+    return {.editExpression = editExpression, .hostContext = hostContext, .window = window, .lendList = lendList};
+}
+
 int32_t showSheet(RFWindow owner, const RFGraphDialogRecord* record, int page, int32_t text = ZIV_TITLE) {
     return withGraph(record ? record->graph : nullptr, [&](BGRGRAPH& chart) {
-        return zivShowGraphPropertySheet(chart, page, BGRText(text),
-                                         {.editExpression = editExpression, .hostContext = record->host_context},
+        return zivShowGraphPropertySheet(chart, page, BGRText(text), holderIn(owner, record->host_context),
                                          parentOf(owner));
     });
 }
@@ -84,13 +103,14 @@ std::pair<HostedPages*, std::shared_ptr<BGRPage>> findPage(RFWindow window) {
 }
 
 BGRPageHolder holderFor(RFWindow window, const HostedPages& pages, const BGRGRAPH& copy) {
-    auto axisMatters = [window, first = copy.allowDataTypeChange ? 5 : 4](BGRAxisKind axis, bool isUsable) {
+    BGRPageHolder holder = holderIn(window, pages.request->host_context);
+    holder.changed = [window] { rfSendToWindow(window, ZIV_PAGE_CHANGED, window); };
+    holder.axisMatters = [window, first = copy.allowDataTypeChange ? 5 : 4](BGRAxisKind axis, bool isUsable) {
         if (axis == BGRAxisKind::series)
             rfSendToWindow(window, ZIV_PAGES_FOLLOW, 0, window);
         rfSendToWindow(window, isUsable ? ZIV_PAGE_USABLE : ZIV_PAGE_UNUSABLE, first + int(axis));
     };
-    return {[window] { rfSendToWindow(window, ZIV_PAGE_CHANGED, window); }, axisMatters, editExpression,
-            pages.request->host_context};
+    return holder;
 }
 
 int beginPage(RFWindow window, const RFGraphPage* record) {

@@ -76,7 +76,7 @@ public:
         auto everyNth = [&](int wanted) {
             constexpr int kLeastDistance = 4;
             return kLeastDistance * std::ssize(stops) > int64_t(std::max(wanted, 1)) * m_direction.length() ? labelled
-                                                                                                             : wanted;
+                                                                                                            : wanted;
         };
         const int ticked = everyNth(m_hasScale ? 1 : m_axis.labelEveryN), lined = everyNth(1);
         std::optional<int> lastTick, lastGrid; // there may be more stops than pixels

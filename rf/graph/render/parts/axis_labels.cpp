@@ -132,6 +132,6 @@ private:
 } // namespace
 
 int zivAddAxisLabels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction,
-                      std::span<const BGRAxisStop> stops, int edge, int outwards) {
+                     std::span<const BGRAxisStop> stops, int edge, int outwards) {
     return Labels(drawing, axis, direction, edge, outwards).add(stops);
 }

@@ -16,4 +16,4 @@ inline bool zivIsNth(int turn, int n) {
 // `edge` is where the axis lies, `outwards` the side of it that the labels are on: 1 for below or right, else -1.
 // Gives n, where every nth stop got one.
 int zivAddAxisLabels(const BGRDrawing&, const BGRAXIS&, const BGRDirection&, std::span<const BGRAxisStop>, int edge,
-                      int outwards);
+                     int outwards);

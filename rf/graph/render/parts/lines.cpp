@@ -77,7 +77,7 @@ public:
                 m_spots.push_back(at);
             else
                 addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, *point, at,
-                      m_markerSize, m_graph.colors.background);
+                          m_markerSize, m_graph.colors.background);
             if (drops && position > 1)
                 addDropLines(number, position, at);
             before = at;
@@ -116,7 +116,8 @@ private:
 
     // Points without a marker can be clicked all the same. These are the ones before `end`.
     void finishSpots(int number, int end) {
-        m_drawing.scene.addSpots({zivPointMeaning(number, end - int(m_spots.size())), {}, m_layer}, m_spots, m_markerSize);
+        m_drawing.scene.addSpots({zivPointMeaning(number, end - int(m_spots.size())), {}, m_layer}, m_spots,
+                                 m_markerSize);
         m_spots.clear();
     }
 

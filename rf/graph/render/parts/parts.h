@@ -20,7 +20,8 @@ struct BGRDrawing {
 
     bool is(BGRBaseType type) const { return graph.baseType() == type; }
     const BGRAxisScale& scaleOf(BGRAxisKind axis) const { return axis == BGRAxisKind::value ? values : categories; }
-    // A text that is moved when it would leave the chart or reach under the legend. Clicks hit the block that it covers.
+    // A text that is moved when it would leave the chart or reach under the legend. Clicks hit the block that it
+    // covers.
     void addLabel(BGRDRAWOBJECT, BGRPlacedText, bool isInSpace) const;
 };
 

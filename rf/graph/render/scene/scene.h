@@ -29,8 +29,8 @@ struct BGRDRAWOBJECT {
     BGRMeaning meaning;
     QMCPPDRAWCONTEXT colors;
     int layer = kNoLayer;
-    bool isHidden = false; // only there to be clicked
-    uint8_t grain = 1;     // its faces are given in so many parts of a pixel: whole ones make a curve wobble on paper
+    bool isHidden = false;   // only there to be clicked
+    uint8_t grain = 1;       // its faces are given in so many parts of a pixel: whole ones make a curve wobble on paper
     bool isSeamless = false; // one of many pieces: its outline has the colour of its inside
 
     BGRDRAWOBJECT under(int layers) const {

@@ -115,7 +115,8 @@ private:
 
     void drawPolygon(const QMCPPDRAWPRIMITIVE& primitive, std::span<const CVPoint> corners) const {
         const CVBrush brush = GetBrush(primitive);
-        const uint32_t edge = chosen(primitive.colors, primitive.isSeamless ? primitive.choice : BGRColorChoice::background);
+        const uint32_t edge =
+            chosen(primitive.colors, primitive.isSeamless ? primitive.choice : BGRColorChoice::background);
         const CVPen pen = hasOutlines() ? GetPen(edge, 0) : CVPen::none();
         if (primitive.grain > 1)
             return drawFinePolygon(corners, primitive.grain, pen, brush);

@@ -1,0 +1,32 @@
+#include "rf/graph/model/graph_names.h"
+
+#include "rf/engine/common/messages.h"
+#include "rf/graph/model/graph.h"
+
+std::u16string BGREnumeration::nameOf(int code) const {
+    return check(code) == kUnknownCode ? u"" : rfLoadMessage(names + code);
+}
+
+int BGREnumeration::codeOf(std::u16string_view name) const {
+    for (int code = first; code <= last; code++)
+        if (nameOf(code) == name)
+            return code;
+    return kUnknownCode;
+}
+
+int BGRGRAPH::SetLegendByName(std::u16string_view name) {
+    const int place = kLegendPlaceNames.codeOf(name);
+    if (place == kUnknownCode)
+        return kGraphRefused;
+    legend.position = BGRLegendPlace(place);
+    MarkChanged();
+    return kGraphDone;
+}
+
+int BGRGRAPH::SetGraphTypeByName(std::u16string_view name, bool withTestData) {
+    const int type = kGraphTypeNames.codeOf(name);
+    if (type == kUnknownCode)
+        return kGraphRefused;
+    SetGraphType(BGRGraphType(type), withTestData);
+    return kGraphDone;
+}
