@@ -10,5 +10,6 @@ Output outputTo(const std::string& file);
 struct ImportType {
     int16_t flag;
     bool mayHaveHeadings;
+    bool isJson = false;
 };
 ImportType importTypeOf(const std::string& file);

@@ -2,6 +2,7 @@
 
 #include "file_types.h"
 #include "files.h"
+#include "json.h"
 #include "progress.h"
 #include "report.h"
 #include "text.h"
@@ -34,6 +35,8 @@ bool noteRefusedItem(const int64_t* arguments) {
 void importRows(Report& report, const std::string& file, bool hasHeadings) {
     const Progress progress("Importing " + file);
     const ImportType type = importTypeOf(file);
+    if (type.isJson)
+        return importJson(report, file, hasHeadings);
     std::u16string name = toUtf16(file);
     RFImportRequest request = {.text = name.data(),
                                .flags = int16_t(type.flag | RF_IMPORT_FILE),

@@ -3,6 +3,7 @@
 #include "finishing.h"
 #include "generate.h"
 #include "import.h"
+#include "json.h"
 #include "messages.h"
 #include "options.h"
 #include "progress.h"
@@ -27,6 +28,9 @@ void save(const Report& report, const Output& output, bool hasHeadings) {
     case Output::Kind::pictures:
         if (const int pages = report.savePictures(output.file); pages > 1)
             remark = " (" + std::to_string(pages) + " pages, a file each)";
+        break;
+    case Output::Kind::json:
+        saveJson(report, output.file);
         break;
     case Output::Kind::definition:
         writeFile(output.file, report.describe("rowframe.syntax"));

@@ -22,6 +22,7 @@ public:
     // Only a report that is made to be seen can be shown.
     explicit Report(const Definition& definition, bool isSeen = false);
 
+    RFInstance* instance() const { return m_report.get(); }
     RFWindow window() const { return m_window; }
     int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
 

@@ -1,8 +1,10 @@
-/* A host in C: it compiles a definition, retrieves, changes an item, saves the change, and prints.
+/* A host in C: it compiles a definition, retrieves, changes an item, sends the change as JSON to a second report,
+ * saves it from there, and prints.
  *
  *     host examples/sales.srf out/sales.db out/from-c.pdf
  */
 #include <rowframe.h>
+#include <rowframe/engine.h>
 
 #include <locale.h>
 #include <stdio.h>
@@ -40,6 +42,26 @@ static int fail(const char* what) {
     return 1;
 }
 
+static RFWindow connected(RFInstance* report, const char* file) {
+    RFWindow window = rfCreateWindow(NULL, NULL, RF_DATA_STORE, 0, 0, 0, 0, 0, NULL, NULL, report);
+    char16_t* database = utf16(file);
+    rfSetDBvendor(window, u"SQLite");
+    rfSetDBdatabase(window, database);
+    free(database);
+    return window;
+}
+
+/* The changed rows travel with their status and original values. The text could as well go to another machine. */
+static int sendChanges(RFInstance* from, RFInstance* to) {
+    IRowframeEx* sender = CreateRowframeInterface(from, RF_EXTENDED_INTERFACE);
+    IRowframeEx* receiver = CreateRowframeInterface(to, RF_EXTENDED_INTERFACE);
+    const char16_t* json = sender->slots->ExportJson14(sender, /* only changed */ 1, /* with header */ 1);
+    int rows = receiver->slots->ImportJson14(receiver, json);
+    sender->slots->DeleteThis(sender);
+    receiver->slots->DeleteThis(receiver);
+    return rows;
+}
+
 int main(int count, char** words) {
     setlocale(LC_CTYPE, "C.UTF-8");
     if (count != 4)
@@ -47,15 +69,12 @@ int main(int count, char** words) {
     char16_t* definition = readDefinition(words[1]);
     char16_t error[256];
     RFInstance* report = definition ? rfCompile(definition, error, NULL) : NULL;
+    RFInstance* copy = report ? rfCompile(definition, error, NULL) : NULL;
     free(definition);
-    if (!report)
+    if (!copy)
         return fail("This is no report.");
 
-    RFWindow window = rfCreateWindow(NULL, NULL, RF_DATA_STORE, 0, 0, 0, 0, 0, NULL, NULL, report);
-    rfSetDBvendor(window, u"SQLite");
-    char16_t* database = utf16(words[2]);
-    rfSetDBdatabase(window, database);
-    free(database);
+    RFWindow window = connected(report, words[2]);
     int rows = rfRetrieve(window, NULL, 0);
     if (rows < 1)
         return fail("There are no rows.");
@@ -65,7 +84,10 @@ int main(int count, char** words) {
     rfGetItemDouble(window, 1, quantity, &before, RF_PRIMARY, 0);
     int32_t after = (int32_t)before + 1;
     rfSetItemLong(window, 1, quantity, &after);
-    if (rfUpdate(window) != 0)
+    RFWindow elsewhere = connected(copy, words[2]);
+    if (sendChanges(report, copy) != 1)
+        return fail("The change did not arrive.");
+    if (rfUpdate(elsewhere) != 0)
         return fail("The change was not saved.");
 
     char16_t* output = utf16(words[3]);
@@ -74,5 +96,5 @@ int main(int count, char** words) {
     if (saved != 1)
         return fail("The report was not written.");
     printf("%d rows, one changed from %g to %d, printed to %s\n", rows, before, after, words[3]);
-    return rfFree(report) == 1 ? 0 : 1;
+    return rfFree(copy) == 1 && rfFree(report) == 1 ? 0 : 1;
 }

@@ -79,6 +79,16 @@ printf 'id,region\n1,North\n2,South\n' >new.csv
 check "a bad row is named" refuses 'bad.csv, row 3: "x" is not valid for id' "$rowframe" regions.srf --db new.db --import bad.csv --update
 check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --import new.csv --update >/dev/null &&
     [ \"\$($rowframe regions.srf --db new.db | cut -f2 | xargs)\" = 'region North South' ]"
+check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.json && python3 -m json.tool all.json >/dev/null"
+check "JSON comes back" bash -c "$rowframe $report --import all.json -o again.json && cmp all.json again.json"
+echo '[{"Region": "Süd 😀", "id": 3, "more": [1]}]' >named.json
+check "JSON by name" prints 'Süd 😀' "$rowframe" regions.srf --import named.json
+check "JSON by position" refuses 'Row 1, node "Region"' "$rowframe" regions.srf --import named.json --no-headings
+check "JSON of other names" refuses "no value with the name" "$rowframe" stored.srf --import named.json
+check "no rows as JSON" bash -c "$rowframe stored.srf --filter 1=2 -o none.json && grep -qxF '[]' none.json"
+mkdir bare && cp -a "$bin"/librowframe.so* bare
+check "no import without the parser" refuses cvjson.so env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" regions.srf --import named.json
+check "but exports" env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" stored.srf -o bare.json
 check "nothing to import" refuses "cannot read" "$rowframe" stored.srf --import missing.csv
 check "columns on a terminal" prints '^東京  0.30000000000000004  1.500  1999' script -qec "$rowframe stored.srf" /dev/null
 

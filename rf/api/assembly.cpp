@@ -9,6 +9,7 @@
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
 #include "rf/data/classic/update.h"
+#include "rf/data/rest/rest_source.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/save_as.h"
 #include "rf/engine/common/extensions.h"
@@ -52,6 +53,7 @@ constexpr RFStyle kStyles[] = {
 };
 
 constexpr RFDataSource kDataSources[] = {
+    kRestSource,
     {RFRetrieveDbi::make, RFUpdateDbi::make},
 };
 

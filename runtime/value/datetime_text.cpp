@@ -2,13 +2,21 @@
 
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
-void appendNumber(std::u16string& text, int number, int digits) {
-    size_t end = text.size() + size_t(digits);
-    text.resize(end, u'0');
-    for (; number > 0 && digits > 0; number /= 10, --digits)
-        text[--end] = char16_t(u'0' + number % 10);
+template <int Digits>
+char16_t* writeNumber(char16_t* out, int number) {
+    auto rest = unsigned(std::max(number, 0));
+    for (int place = Digits; place-- > 0; rest /= 10)
+        out[place] = char16_t(u'0' + rest % 10);
+    return out + Digits;
+}
+
+char16_t* writePart(char16_t* out, char16_t separator, int number) {
+    *out = separator;
+    return writeNumber<2>(out + 1, number);
 }
 
 // Reads from the front of a text and remembers whether all went well.
@@ -53,41 +61,38 @@ private:
 };
 
 bool beginsWithDate(std::u16string_view text) {
-    size_t digits = text.find_first_not_of(u"0123456789");
-    return digits == 4 && text[digits] == u'-';
+    return text.size() > 4 && text[4] == u'-' &&
+           std::all_of(text.begin(), text.begin() + 4, [](char16_t c) { return c >= u'0' && c <= u'9'; });
 }
 
 } // namespace
 
-std::u16string rfDateTimeText(const RFDateTime& value) {
-    std::u16string text;
-    if (value.hasDate()) {
-        appendNumber(text, value.year(), 4);
-        text += u'-';
-        appendNumber(text, value.month + 1, 2);
-        text += u'-';
-        appendNumber(text, value.day, 2);
-    }
-    if (!value.hasTime())
-        return text;
+size_t rfWriteDateTime(char16_t* out, const RFDateTime& value) {
+    char16_t* end = out;
     if (value.hasDate())
-        text += u' ';
-    appendNumber(text, value.hour, 2);
-    text += u':';
-    appendNumber(text, value.minute, 2);
-    text += u':';
-    appendNumber(text, value.second, 2);
+        end = writePart(writePart(writeNumber<4>(end, value.year()), u'-', value.month + 1), u'-', value.day);
+    if (!value.hasTime())
+        return size_t(end - out);
+    if (value.hasDate())
+        *end++ = u' ';
+    end = writePart(writePart(writeNumber<2>(end, value.hour), u':', value.minute), u':', value.second);
     if (value.microseconds != 0) {
-        text += u'.';
-        appendNumber(text, value.microseconds, 6);
+        *end++ = u'.';
+        end = writeNumber<6>(end, value.microseconds);
     }
-    return text;
+    return size_t(end - out);
+}
+
+std::u16string rfDateTimeText(const RFDateTime& value) {
+    char16_t text[kDateTimeTextSize];
+    return {text, rfWriteDateTime(text, value)};
 }
 
 std::optional<RFDateTime> rfReadDateTime(std::u16string_view text) {
-    Reader reader(ShrTrim(text));
+    text = ShrTrim(text);
+    Reader reader(text);
     std::optional<RFDateTime> date = RFDateTime();
-    if (beginsWithDate(ShrTrim(text))) {
+    if (beginsWithDate(text)) {
         int year = reader.number(4, 4);
         reader.expect(u'-');
         int month = reader.number(1, 2);

@@ -10,6 +10,9 @@
 
 // Writes the parts that the value has; a fraction of six digits only when there is one.
 std::u16string rfDateTimeText(const RFDateTime& value);
+// The same into a buffer of kDateTimeTextSize characters; gives their count.
+inline constexpr size_t kDateTimeTextSize = 26;
+size_t rfWriteDateTime(char16_t* out, const RFDateTime& value);
 
 // Reads the whole text, also with "T" between date and time and ":" before the fraction. Nothing when there is no such
 // date or time.

@@ -132,6 +132,22 @@ int takeLastDigit(Product& product) {
     return int(rest);
 }
 
+template <typename Unsigned>
+char* writeDigits(char* out, Unsigned magnitude, int scale) {
+    for (; scale > 0 && magnitude % 10 == 0; --scale)
+        magnitude /= 10;
+    char digits[kDecimalTextSize];
+    int count = 0;
+    for (; magnitude != 0 || count <= scale; magnitude /= 10)
+        digits[count++] = char('0' + int(magnitude % 10));
+    while (count > 0) {
+        if (count == scale)
+            *out++ = '.';
+        *out++ = digits[--count];
+    }
+    return out;
+}
+
 bool isNullOperation(const RFDecimal& a, const RFDecimal& b) {
     return a.isNull() || b.isNull();
 }
@@ -275,24 +291,13 @@ std::optional<int64_t> RFDecimal::toInteger() const {
 size_t RFDecimal::write(char* out) const {
     if (isNull())
         return 0;
-    Parts parts = unpack(*this);
-    while (parts.scale > 0 && parts.magnitude % 10 == 0) {
-        parts.magnitude /= 10;
-        --parts.scale;
-    }
-    char digits[kDecimalTextSize];
-    int count = 0;
-    for (; parts.magnitude != 0 || count <= parts.scale; parts.magnitude /= 10)
-        digits[count++] = char('0' + int(parts.magnitude % 10));
-
-    char* end = out;
+    const Parts parts = unpack(*this);
+    char* digits = out;
     if (parts.isNegative)
-        *end++ = '-';
-    while (count > 0) {
-        if (count == parts.scale)
-            *end++ = '.';
-        *end++ = digits[--count];
-    }
+        *digits++ = '-';
+    // Dividing is much faster in 64 bits.
+    const char* end = parts.magnitude <= UINT64_MAX ? writeDigits(digits, uint64_t(parts.magnitude), parts.scale)
+                                                    : writeDigits(digits, parts.magnitude, parts.scale);
     return size_t(end - out);
 }
 

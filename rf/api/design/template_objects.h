@@ -2,25 +2,12 @@
 #pragma once
 
 #include "include/rowframe/templates.h"
+#include "rf/api/slots/facet.h"
 #include "rf/api/slots/slot.h"
 #include "rf/engine/definition/output/output_settings.h"
-#include "runtime/live.h"
 
 #include <array>
 #include <atomic>
-
-// One interface of an object: what a host holds, and the way back from it.
-template <typename Interface, typename Object>
-struct RFFacet : Interface {
-    RFFacet(Object* object, decltype(Interface::slots) table) : Interface{table}, object(object) {}
-    static Object* find(const void* address) {
-        const RFFacet* facet = ShrLive<RFFacet>::find(address);
-        return facet ? facet->object : nullptr;
-    }
-
-    Object* const object;
-    ShrLive<RFFacet> live{this};
-};
 
 class RFStringObject {
 public:

@@ -1,0 +1,59 @@
+#include "json.h"
+
+#include "files.h"
+#include "text.h"
+
+#include <rowframe/engine.h>
+
+#include <stdexcept>
+
+namespace {
+
+constexpr char kNoRows[] = "the rows of this kind of report cannot be JSON";
+
+auto interfaceOf(const Report& report) {
+    auto* json = static_cast<IRowframeEx*>(CreateRowframeInterface(report.instance(), RF_EXTENDED_INTERFACE));
+    if (!json)
+        throw std::bad_alloc();
+    return std::unique_ptr<IRowframeEx, int32_t (*)(IRowframeEx*)>(json, json->slots->DeleteThis);
+}
+
+// One message needs no count above it.
+std::string complaintOf(std::string errors) {
+    std::erase(errors, '\r');
+    const size_t lineEnd = errors.find('\n');
+    return lineEnd == errors.rfind('\n') ? errors.substr(lineEnd + 1) : errors;
+}
+
+bool isArrayOfObjects(const std::string& text) {
+    const size_t first = text.find_first_of("[{");
+    return first != text.npos && text[first] == '[' && text.find('{') != text.npos;
+}
+
+} // namespace
+
+void saveJson(const Report& report, const std::string& file) {
+    const auto json = interfaceOf(report);
+    const char16_t* text = json->slots->ExportJson16(json.get());
+    if (!text)
+        throw std::runtime_error("could not write " + file + ": " + kNoRows);
+    writeFile(file, *text ? toUtf8(text) : "[]");
+}
+
+void importJson(Report& report, const std::string& file, bool hasNames) {
+    const auto json = interfaceOf(report);
+    const std::string text = readFile(file);
+    const char16_t* errors = nullptr;
+    const auto import = hasNames ? json->slots->ImportJsonChecked7 : json->slots->ImportJson13;
+    const int result = import(json.get(), toUtf16(text).c_str(), &errors);
+    if (errors)
+        throw std::runtime_error(file + ": " + complaintOf(toUtf8(errors)));
+    if (result == RF_JSON_WRONG_STYLE)
+        throw std::runtime_error(kNoRows);
+    if (result == RF_JSON_INVALID)
+        throw std::runtime_error("cannot import " + file + " without the module cvjson.so");
+    if (result < 0)
+        throw std::runtime_error(file + " is JSON, but neither an array of rows nor an export");
+    if (result == 0 && hasNames && isArrayOfObjects(text))
+        throw std::runtime_error(file + " has no value with the name of a column; --no-headings goes by position");
+}

@@ -1,0 +1,41 @@
+// The objects behind the interfaces of include/rowframe/engine.h. Their members are the slots.
+#pragma once
+
+#include "include/rowframe/engine.h"
+#include "rf/api/slots/facet.h"
+#include "rf/api/slots/slot.h"
+
+IRowframeEx* rfMakeExtendedInterface(RFInstance*);
+IBaseRowframe* rfMakeBaseInterface(RFInstance*);
+IRestRowframe* rfMakeRestInterface(RFInstance*);
+ISettings* GetSettingsInstance();
+
+// What they share: a report that may go at any time, and a host that deletes them.
+template <typename Interface, typename Object>
+class RFReportInterface {
+public:
+    RFReportInterface(RFInstance* instance, decltype(Interface::slots) table)
+        : facet(static_cast<Object*>(this), table), m_instance(instance) {
+        if (rfLiveReport(instance))
+            m_guard.emplace(*instance);
+    }
+    static Object* of(Interface* self) { return decltype(facet)::find(self); }
+
+    int32_t Destroy(int32_t frees) {
+        m_guard.reset();
+        if (frees & 1)
+            delete static_cast<Object*>(this);
+        return 0;
+    }
+    int32_t DeleteThis() { return Destroy(1); }
+
+    RFFacet<Interface, Object> facet;
+
+protected:
+    // Null when it is gone.
+    RFInstance* instance() const { return m_guard && m_guard->isAlive() ? m_instance : nullptr; }
+
+private:
+    RFInstance* const m_instance;
+    std::optional<RFInstanceGuard> m_guard;
+};

@@ -1,0 +1,40 @@
+#include "rf/data/rest/rest_source.h"
+
+#include "rf/data/classic/connection.h"
+#include "rf/engine/definition/rowframe.h"
+
+namespace {
+
+void reportMissingClient(RFRowframe& report) {
+    if (report.table)
+        rfReportDbError(report, nullptr, {-1, u"This build has no REST client."});
+}
+
+class RFUpdateRest : public RFUpdateBase {
+public:
+    explicit RFUpdateRest(RFRowframe& report) : m_report(report) {}
+
+    bool Prepare() override { return reportMissingClient(m_report), false; }
+    bool Run() override { return false; }
+    const RFUpdateCounts& counts() const override { return m_none; }
+    bool hasChangedItems() const override { return false; }
+
+private:
+    RFRowframe& m_report;
+    RFUpdateCounts m_none;
+};
+
+} // namespace
+
+RFRestSettings& rfRestSettings() {
+    static RFRestSettings settings;
+    return settings;
+}
+
+std::unique_ptr<RFUpdateBase> rfMakeRestUpdate(RFRowframe& report) {
+    return rfRestSettings().isOn ? std::make_unique<RFUpdateRest>(report) : nullptr;
+}
+
+void rfRestRetrieveWithModel(RFRowframe& report) {
+    reportMissingClient(report);
+}

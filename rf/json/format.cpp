@@ -1,0 +1,38 @@
+#include "rf/json/format.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "runtime/text/text.h"
+
+std::u16string_view rfJsonBufferKey(RFBufferKind kind) {
+    constexpr std::u16string_view kKeys[] = {u"primary-rows", u"delete-rows", u"filter-rows"};
+    return kKeys[size_t(kind)];
+}
+
+std::u16string_view rfJsonTypeName(RFValueType type) {
+    constexpr std::u16string_view kNames[] = {u"unknown", u"string",    u"number", u"datetime", u"date",
+                                              u"time",    u"timestamp", u"blob",   u"string",   u"bool",
+                                              u"decimal", u"real",      u"long",   u"ulong"};
+    return kNames[size_t(type) < std::size(kNames) ? size_t(type) : 0];
+}
+
+std::u16string_view rfJsonColumnName(const RFColumnDef& column) {
+    return column.name.empty() ? column.databaseName : column.name;
+}
+
+bool rfJsonServes(const RFInstance& instance) {
+    return instance.presentation < RFPresentation::crosstab || instance.presentation > RFPresentation::richText;
+}
+
+RFInstance* rfJsonChild(RFInstance& parent, std::u16string_view name) {
+    const RFGob* object = parent.rowframe->FindObjectByName(ShrLower(name));
+    if (const int column = object ? 0 : parent.columns->numberOf(name))
+        object = parent.columns->columns[size_t(column)].object;
+    if (!object || object->kind != RFObjectKind::column)
+        return nullptr;
+    const RFInstanceGuard guard(parent);
+    const RFDropDownReport* list = RFDropDownReport::of(parent, static_cast<const RFColumnGob&>(*object));
+    guard.requireAlive();
+    return list ? &list->child() : nullptr;
+}

@@ -1,0 +1,22 @@
+// An import as hosts see it: the checks, the kind of document, the rows, and the word to everybody who shows them.
+#pragma once
+
+#include "rf/json/row_loader.h"
+
+struct RFJsonImportRequest {
+    enum class Way {
+        byPosition, // or by meta index, when the document says so
+        byName,
+        oneRow // a flat object, by name; the result is its row
+    };
+    Way way;
+    const char16_t* text;
+    int buffer = -1; // none
+    RFJsonRowRange rows = {};
+    RFJsonColumnRange columns = {};
+    int before = 0; // where the one row is inserted; 0: at the end
+};
+
+// Gives the number of rows added, or one of the codes of include/rowframe/engine.h. Throws when the host ended the
+// report on hearing of them.
+int rfJsonImport(RFRowframe&, const RFJsonImportRequest&, RFJsonErrorList&);

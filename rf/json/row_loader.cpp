@@ -1,0 +1,139 @@
+#include "rf/json/row_loader.h"
+
+#include "include/rowframe/engine.h"
+#include "rf/json/format.h"
+#include "rf/json/values.h"
+
+namespace {
+
+// Calls back with each row of the range and its number, and counts those for which that gives true.
+template <typename Load>
+int loadRange(const JsonNode* rows, const RFJsonRowRange& range, Load load) {
+    if (range.first > (rows ? rows->GetCount() : 0))
+        return RF_JSON_BEYOND_ROWS;
+    if (!rows)
+        return 0;
+    int number = 0, added = 0;
+    for (const JsonNode& row : *rows) {
+        if (++number >= range.first)
+            added += load(row, number);
+        if (number == range.last)
+            break;
+    }
+    return added;
+}
+
+bool finishRow(RFDataBuffer& buffer, int index, int status) {
+    if (buffer.isRow(index))
+        rfJsonApplyStatus(buffer.row(index), buffer.GetKind(), status);
+    return buffer.isRow(index);
+}
+
+RFJsonMessage mismatchIn(RFBufferKind buffer, bool isOriginal) {
+    using enum RFJsonMessage;
+    constexpr RFJsonMessage kMessages[][2] = {
+        {primaryValue, primaryOriginal}, {deleteValue, deleteOriginal}, {filterValue, filterOriginal}};
+    return kMessages[size_t(buffer)][isOriginal];
+}
+
+} // namespace
+
+std::optional<RFJsonStatusRow> RFJsonStatusRow::of(const JsonNode& row) {
+    const std::optional<int32_t> status = row.GetMemberInt(u"row-status");
+    const JsonNode* columns = row.FindMember(u"columns");
+    if (!status || !columns || columns->GetCount() == 0)
+        return std::nullopt;
+    return RFJsonStatusRow{*status, *columns};
+}
+
+void rfJsonApplyStatus(RFRow& row, RFBufferKind buffer, int status) {
+    const auto is = [&](RFRowStatus known) { return status == int(known); };
+    row.flags.set(RFRowFlag::isNew, is(RFRowStatus::isNew) || is(RFRowStatus::newModified));
+    row.flags.set(RFRowFlag::modified, is(RFRowStatus::dataModified) || is(RFRowStatus::newModified));
+    row.flags.set(RFRowFlag::excluded, buffer == RFBufferKind::deleted);
+}
+
+RFJsonRowLoader::RFJsonRowLoader(RFInstance& instance, RFJsonPlacing placing, RFJsonErrorList& errors,
+                                 std::optional<std::u16string_view> childName)
+    : m_dataRows(instance), m_table(instance.columns->owner()), m_region(instance.formats.region()),
+      m_placing(std::move(placing)), m_errors(errors), m_childName(childName) {}
+
+int RFJsonRowLoader::LoadRows(const JsonNode* rows, RFBufferKind kind, const RFJsonRowRange& range) {
+    RFDataBuffer& buffer = m_table.buffer(kind);
+    return loadRange(rows, range, [&](const JsonNode& row, int number) { return loadPlainRow(row, number, buffer); });
+}
+
+int RFJsonRowLoader::LoadStatusRows(const JsonNode* rows, RFBufferKind kind, const RFJsonRowRange& range) {
+    return loadRange(rows, range, [&](const JsonNode& node, int number) {
+        const std::optional<RFJsonStatusRow> row = RFJsonStatusRow::of(node);
+        return row && loadStatusRow(*row, number, rfJsonBufferKey(kind), m_table.buffer(kind));
+    });
+}
+
+int RFJsonRowLoader::LoadModelRows(const JsonNode& rows, int buffer, const RFJsonRowRange& range) {
+    RFDataBuffer& living = buffer == RF_FILTERED ? m_table.filtered : m_table.primary;
+    return loadRange(&rows, range, [&](const JsonNode& node, int number) {
+        const std::optional<RFJsonStatusRow> row = RFJsonStatusRow::of(node);
+        if (!row)
+            return false;
+        if (row->status == RFJsonStatusRow::kDeleted)
+            return (buffer == RF_JSON_ALL || buffer == RF_DELETED) &&
+                   loadStatusRow(*row, number, u"rows", m_table.deleted);
+        return buffer != RF_DELETED && loadStatusRow(*row, number, u"rows", living);
+    });
+}
+
+std::vector<std::pair<int, RFValue>> RFJsonRowLoader::valuesOf(const JsonNode& row, RFBufferKind kind) {
+    std::vector<std::pair<int, RFValue>> values;
+    for (const RFJsonPlacing::Cell& cell : m_placing.cellsOf(row))
+        if (const auto value = ConvertValue(*cell.value, cell, 0, kind); value && !value->isNull())
+            values.emplace_back(cell.column, *value);
+    return values;
+}
+
+bool RFJsonRowLoader::loadPlainRow(const JsonNode& row, int number, RFDataBuffer& buffer) {
+    const int index = buffer.rowCount();
+    for (const RFJsonPlacing::Cell& cell : m_placing.cellsOf(row))
+        if (const auto value = ConvertValue(*cell.value, cell, number, buffer.GetKind()); value && !value->isNull())
+            buffer.PutItem(index, cell.column, *value);
+    return finishRow(buffer, index, int(RFRowStatus::newModified));
+}
+
+bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std::u16string_view arrayName,
+                                    RFDataBuffer& buffer) {
+    static constexpr JsonNode kNull = {};
+    const int index = buffer.rowCount();
+    bool hasBareValue = false;
+    for (const RFJsonPlacing::Cell& cell : m_placing.cellsOf(row.columns)) {
+        hasBareValue |= !cell.value->isContainer();
+        const int parts = cell.value->GetCount();
+        const JsonNode& current = parts > 0 ? *cell.value->begin() : kNull;
+        const std::optional<RFValueView> value = ConvertValue(current, cell, number, buffer.GetKind());
+        if (!value)
+            continue;
+        if (parts < 2 || current.next()->GetInt64() != 1) {
+            if (!value->isNull())
+                buffer.PutItem(index, cell.column, *value);
+            continue;
+        }
+        const JsonNode& before = parts > 2 ? *current.next()->next() : kNull;
+        if (const auto original = ConvertValue(before, cell, index + 1, buffer.GetKind(), true)) {
+            if (!buffer.isRow(index))
+                buffer.NewRow();
+            buffer.MergeItem(index, cell.column, *value, RFValue(*original));
+        }
+    }
+    if (hasBareValue)
+        m_errors.Add(RFJsonMessage::badItem, number, arrayName);
+    return finishRow(buffer, index, row.status);
+}
+
+std::optional<RFValueView> RFJsonRowLoader::ConvertValue(const JsonNode& value, const RFJsonPlacing::Cell& cell,
+                                                         int number, RFBufferKind kind, bool isOriginal) {
+    std::optional<RFValueView> converted = rfJsonConvertValue(value, m_table.columns[size_t(cell.column)], m_region);
+    if (!converted && m_childName)
+        m_errors.Add(RFJsonMessage::childValue, number, cell.name, cell.column, *m_childName);
+    else if (!converted)
+        m_errors.Add(mismatchIn(kind, isOriginal), number, cell.name, cell.column);
+    return converted;
+}

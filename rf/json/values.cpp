@@ -1,0 +1,138 @@
+#include "rf/json/values.h"
+
+#include "runtime/text/datetime_input.h"
+#include "runtime/value/datetime_text.h"
+#include "runtime/value/number_text.h"
+
+#include <cmath>
+#include <ctime>
+
+namespace {
+
+using Converted = std::optional<RFValueView>;
+
+constexpr double kBeyondIntegers = 1e18;
+constexpr double kBeyondReals = 0x1.ffffffp127; // the first that is not rounded to the largest
+
+// Calls back with the digits of a number; true and false count as 1 and 0.
+template <typename Read>
+auto withDigits(const JsonNode& value, Read read) {
+    if (value.kind == JsonKind::boolean)
+        return read(std::string_view(value.GetBool() ? "1" : "0"));
+    const std::u16string_view text = value.text();
+    char digits[kNumberTextSize];
+    if (text.size() > std::size(digits))
+        return read(std::string_view(ShrToUtf8(text)));
+    return read(std::string_view(digits, std::ranges::copy(text, digits).out));
+}
+
+std::optional<double> doubleOf(const JsonNode& value) {
+    return withDigits(value, [](std::string_view digits) { return rfReadNumber(digits); });
+}
+
+// Cut towards zero.
+std::optional<int64_t> integerOf(const JsonNode& value) {
+    if (const std::optional<int64_t> integer = value.GetInt64())
+        return integer;
+    const std::optional<double> number = doubleOf(value);
+    return number && std::fabs(*number) < kBeyondIntegers ? std::optional(int64_t(*number)) : std::nullopt;
+}
+
+Converted asNumber(const JsonNode& value, const RFColumnDef& column) {
+    if (column.type == RFValueType::decimal) {
+        const RFDecimal decimal = withDigits(
+            value, [&](std::string_view digits) { return RFDecimal::fromText(digits).rounded(column.scale); });
+        return decimal.isNull() ? Converted() : RFValueView::ofDecimal(decimal);
+    }
+    if (column.type == RFValueType::number || column.type == RFValueType::real) {
+        const bool isReal = column.type == RFValueType::real;
+        const std::optional<double> number = doubleOf(value);
+        if (!number || std::fabs(*number) >= (isReal ? kBeyondReals : INFINITY) || *number == kNullNumber)
+            return std::nullopt;
+        return isReal ? RFValueView::ofReal(float(*number)) : RFValueView::ofNumber(*number);
+    }
+    // Unsigned numbers are exported with their signed reading.
+    const bool isUnsigned = column.type == RFValueType::unsignedLong;
+    const std::optional<int64_t> integer = integerOf(value);
+    if (!integer || *integer < INT32_MIN || *integer > (isUnsigned ? int64_t(UINT32_MAX) : INT32_MAX))
+        return std::nullopt;
+    return isUnsigned ? RFValueView::ofUnsignedLong(uint32_t(*integer)) : RFValueView::ofLong(int32_t(*integer));
+}
+
+bool isFirstHalf(char16_t unit) {
+    return (unit & 0xFC00) == 0xD800;
+}
+
+// Neither a zero, at which hosts would cut it, nor half a surrogate pair.
+bool isSound(std::u16string_view text) {
+    bool wantsSecondHalf = false;
+    for (const char16_t unit : text) {
+        if (unit == 0 || ((unit & 0xFC00) == 0xDC00) != wantsSecondHalf)
+            return false;
+        wantsSecondHalf = isFirstHalf(unit);
+    }
+    return !wantsSecondHalf;
+}
+
+Converted asText(const JsonNode& value, const RFColumnDef& column) {
+    if (value.kind == JsonKind::boolean)
+        return RFValueView::ofText(value.GetBool() ? u"1" : u"0");
+    if (value.kind != JsonKind::string || !isSound(value.text()))
+        return std::nullopt;
+    std::u16string_view text = value.text();
+    if (column.length > 1 && text.size() >= column.length)
+        text = text.substr(0, column.length - 1 - isFirstHalf(text[column.length - 2]));
+    return RFValueView::ofText(text);
+}
+
+// Seconds since 1970.
+std::optional<RFDateTime> rfSecondsToLocalTime(time_t seconds) {
+    std::tm local{};
+    if (!localtime_r(&seconds, &local) || local.tm_year > 9999)
+        return std::nullopt;
+    const std::optional<RFDateTime> date =
+        RFDateTime::checkedDate(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
+    const std::optional<RFDateTime> time = RFDateTime::checkedTime(local.tm_hour, local.tm_min, local.tm_sec);
+    return date && time ? std::optional(date->withTimeOf(*time)) : std::nullopt;
+}
+
+std::optional<RFDateTime> dateTimeOf(const JsonNode& value, RFValueType type, const ShrRegion& region) {
+    if (value.kind != JsonKind::string) {
+        const std::optional<int64_t> seconds = integerOf(value);
+        return seconds ? rfSecondsToLocalTime(*seconds) : std::nullopt;
+    }
+    // The plain form that programs write is read much faster.
+    std::optional<RFDateTime> read = rfReadDateTime(value.text());
+    if (!read && type == RFValueType::time)
+        read = ShrDateTimeParse(value.text(), ShrDateTimeKind::time, region);
+    return read ? read : ShrDateTimeParse(value.text(), ShrDateTimeKind::dateTime, region);
+}
+
+Converted asDateTime(const JsonNode& value, RFValueType type, const ShrRegion& region) {
+    const std::optional<RFDateTime> read = dateTimeOf(value, type, region);
+    if (!read || (type != RFValueType::time && !read->hasDate()))
+        return std::nullopt;
+    if (type == RFValueType::date)
+        return RFValueView::ofDateTime(read->dateOnly(), type);
+    const RFDateTime whole = read->withMidnight();
+    return RFValueView::ofDateTime(type == RFValueType::time ? whole.timeOnly() : whole, type);
+}
+
+} // namespace
+
+std::optional<RFValueView> rfJsonConvertValue(const JsonNode& value, const RFColumnDef& column,
+                                              const ShrRegion& region) {
+    if (value.kind == JsonKind::null || value.isContainer())
+        return RFValueView(column.type);
+    if (column.type == RFValueType::string)
+        return asText(value, column);
+    if (rfIsDateTime(column.type))
+        return asDateTime(value, column.type, region);
+    if (rfIsNumeric(column.type) && value.kind != JsonKind::string)
+        return asNumber(value, column);
+    return std::nullopt;
+}
+
+std::optional<double> rfJsonNumber(const JsonNode& value) {
+    return value.kind == JsonKind::number ? doubleOf(value) : std::nullopt;
+}

@@ -1,0 +1,186 @@
+// JSON together with the rest: databases, drop-downs, groups, windows, events, and the neighbouring interfaces.
+#include "include/rowframe/storage.h"
+#include "tests/rf/json/json_report.h"
+#include "tests/support/test_database.h"
+
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kColumns[] = "id long, name char(20), price decimal(2), day date";
+
+class JsonRoad : public testing::Test {
+protected:
+    JsonRoad() {
+        database.run(u"create table t (id integer primary key, name varchar(20), price decimal(9,2), day date);"
+                     "insert into t values (1, 'one', 1.25, '2024-01-01'), (2, null, 2.5, null), (3, 'three', 3, null),"
+                     "(4, 'four', 4, null)");
+        transaction = database.connect();
+        rfSetTrans(source.window, transaction.get());
+        rfSetTrans(copy.window, transaction.get());
+    }
+    std::string stored() {
+        ShrDbCommit(*transaction);
+        return database.query(u"select id, name from t order by 1");
+    }
+
+    TestDatabase database{TestDatabaseKind::sqlite};
+    std::unique_ptr<CVTransaction> transaction;
+    JsonReport source{kColumns}, copy{kColumns};
+};
+
+TEST_F(JsonRoad, ChangesAreSavedFromACopy) {
+    ASSERT_EQ(rfRetrieve(source.window, nullptr, 0), 4);
+    const int32_t five = 5, nine = 9;
+    rfSetItemString(source.window, 2, 2, u"\"zwei\"");
+    rfSetItemLong(source.window, 1, 1, &nine);
+    rfSetItemString(source.window, 3, 2, u"changed, then gone");
+    rfDeleteRow(source.window, 3);
+    rfSetItemLong(source.window, rfInsertRow(source.window, 0), 1, &five);
+
+    ASSERT_EQ(copy.byPosition(source.exported(&IRowframeExSlots::ExportJson14, 1, 1)), 4) << copy.errors;
+    ASSERT_EQ(rfUpdate(copy.window), 0) << copy.message();
+    EXPECT_EQ(stored(), "2|\"zwei\"\n4|four\n5|null\n9|one\n");
+
+    ASSERT_EQ(copy.byName(modelStore(R"("rows":[{"row-status":4,"columns":{"id":[5]}}])")), 1);
+    ASSERT_EQ(rfUpdate(copy.window), 0) << copy.message();
+    EXPECT_EQ(stored(), "2|\"zwei\"\n4|four\n9|one\n");
+}
+
+TEST_F(JsonRoad, ImportsInsideTheEventsOfARetrieveAndAnUpdate) {
+    std::map<int, int> results;
+    copy.during = [&](int event, const int64_t*) {
+        if (event == RF_RETRIEVE_ROW && !results.contains(event))
+            results[event] = 0, results[event] = copy.byPosition("[[7]]");
+        if (event == RF_SQL_PREVIEW && !results.empty())
+            results[event] = copy.byPosition("[[8]]");
+    };
+    copy.send(RFM_RETRIEVE, 1);
+    EXPECT_EQ(copy.rows(), "1 7 2 3 4");
+    ASSERT_EQ(rfUpdate(copy.window), 0);
+    EXPECT_EQ(results, (std::map<int, int>{{RF_RETRIEVE_ROW, 1}, {RF_SQL_PREVIEW, RF_FAILED}}));
+    EXPECT_THAT(stored(), testing::EndsWith("4|four\n7|null\n"));
+}
+
+TEST_F(JsonRoad, TheBaseInterface) {
+    auto* base = static_cast<IBaseRowframe*>(CreateRowframeInterface(copy.report, RF_BASE_INTERFACE));
+    const IBaseRowframeSlots& slots = *base->slots;
+    EXPECT_EQ(slots.Retrieve(base, 0, nullptr), 4);
+    EXPECT_EQ(slots.InsertRow(base, copy.report, 2), 2);
+    EXPECT_EQ(slots.InsertRowInBuffer(base, source.report, 0, RF_FILTERED), 1);
+    EXPECT_EQ(slots.GetChild(base, u"name", nullptr), nullptr);
+    rfDeleteRow(copy.window, 1);
+    slots.ResetUpdate(base);
+    rfDeleteRow(copy.window, 2);
+    EXPECT_EQ(slots.Update(base, 0, 0), 1);
+    EXPECT_EQ(stored(), "1|one\n3|three\n4|four\n");
+    rfFree(copy.report);
+    EXPECT_EQ(slots.Update(base, 0, 0), RF_FAILED);
+    slots.DeleteThis(base);
+}
+
+TEST_F(JsonRoad, NothingPretendsToHaveReachedARestService) {
+    ASSERT_EQ(rfRetrieve(copy.window, nullptr, 0), 4);
+    auto* rest = static_cast<IRestRowframe*>(CreateRowframeInterface(copy.report, RF_REST_INTERFACE));
+    const IRestRowframeSlots& slots = *rest->slots;
+    EXPECT_EQ(slots.RetrieveGuarded(rest, nullptr, 0), RF_FAILED);
+    EXPECT_EQ(slots.CommandOperation1(rest, nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(slots.GetDataCommand(rest, 3, nullptr, nullptr), nullptr);
+    IDataCommand* cached = slots.GetDataCommand(rest, RF_REST_UPDATE, nullptr, nullptr);
+    EXPECT_EQ(slots.GetDataCommand(rest, RF_REST_RETRIEVE, nullptr, nullptr), cached);
+    EXPECT_EQ(slots.CommandOperation3(rest, nullptr, nullptr, nullptr), RF_FAILED);
+    IDataCommand* own = slots.CreateDataCommand(rest, RF_REST_RETRIEVE_OR_UPDATE);
+    EXPECT_NE(own, cached);
+    own->slots->DeleteThis(own);
+    slots.RetrieveWithModel(rest, copy.report, nullptr, 0, nullptr);
+    EXPECT_EQ(copy.heard.back(), RF_DB_ERROR);
+    EXPECT_EQ(copy.rows(), "1 2 3 4");
+    slots.DeleteThis(rest);
+    EXPECT_EQ(cached->slots->GetResultCode(cached), RF_FAILED);
+
+    ISettings* settings = CreateDotNetDataStoreSettings();
+    EXPECT_EQ(CreateDotNetDataStoreSettings(), settings);
+    EXPECT_EQ(settings->slots->GetRequestValue(settings), 3'600'000);
+    settings->slots->SetFirstText(settings, u"a");
+    settings->slots->SetSecondText(settings, nullptr);
+    EXPECT_EQ(ShrToUtf8(settings->slots->GetFirstText(settings)) + ShrToUtf8(settings->slots->GetSecondText(settings)),
+              "a");
+    rfDeleteRow(copy.window, 1);
+    settings->slots->SetSwitch(settings, 1);
+    EXPECT_EQ(rfUpdate(copy.window), RF_FAILED);
+    settings->slots->SetSwitch(settings, 0);
+    EXPECT_THAT(stored(), testing::StartsWith("1|one"));
+    EXPECT_EQ(rfUpdate(copy.window), 0);
+}
+
+TEST(JsonWithOthers, DropDownRowsTravelAndTheEntryGivesTheName) {
+    const std::filesystem::path folder = testing::TempDir() + "json-library-" + std::to_string(getpid());
+    std::filesystem::create_directories(folder);
+    const std::string list = "|ddrf.name=towns ddrf.displaycolumn=town ddrf.datacolumn=id";
+    std::ofstream(folder / "towns.srf") << ShrToUtf8(definitionOf("id long, town char(9)"));
+    const std::u16string people = definitionOf("home long" + list + ", work long" + list), library = folder.u16string();
+    std::ofstream(folder / "people.srf") << ShrToUtf8(people);
+    const char16_t* libraries[] = {library.c_str()};
+    JsonReport report(people);
+    rfSetLibrary(report.report, libraries, 1);
+
+    EXPECT_EQ(report.byName(dataObject(R"("primary-rows":[{"row-status":0,"columns":{"home":[2]}}],)"
+                                       R"("rfchilds":{"HOME":[{"town":"Oslo","id":2},{"id":"x"}],"nobody":[]})")),
+              1);
+    EXPECT_EQ(report.errors, "Total errors: 2\r\nRow 2, node \"id\"  in the JSON object has a different data type from "
+                             "column 1 of the RowframeChild at column \"HOME\"\r\n"
+                             "Cannot get column \"nobody\" in the RowframeChild object.");
+    EXPECT_EQ(report.describe(u"evaluate('lookupdisplay(home)', 1)"), "Oslo");
+    EXPECT_THAT(report.body(), testing::EndsWith(R"(,"rfchilds":{"home":[{"id":2,"town":"Oslo"}],"work":[]})"));
+    EXPECT_EQ(report.exported(&IRowframeExSlots::ExportJson13, 1, 0, 0, 1),
+              R"([{"home":2,"work":null},{"id":2,"town":"Oslo"}])");
+
+    RFInstance* loaded = rfLoadLibrary(libraries, 1, u"people", nullptr);
+    auto* json = static_cast<IRowframeEx*>(CreateRowframeInterface(loaded, RF_EXTENDED_INTERFACE));
+    EXPECT_EQ(json->slots->ImportJson14(json, ShrFromUtf8(report.whole()).c_str()), 1);
+    EXPECT_THAT(ShrToUtf8(json->slots->ExportJson12(json, 1, 1, 1, 1, 1)),
+                testing::AllOf(HasSubstr(R"({"name":"people","meta)"), HasSubstr(report.body())));
+    json->slots->DeleteThis(json);
+    rfFree(loaded);
+    std::filesystem::remove_all(folder);
+}
+
+TEST(JsonWithOthers, TotalsGroupsWindowAndPeersFollow) {
+    JsonReport report("g long, n long", R"(group(level=1 header.height=0 trailer.height=9 by=("g")))", 0);
+    const JsonReport peer("g long, n long");
+    ASSERT_EQ(report.modify(u"rowframe.table.sort='g a'"), "");
+    ASSERT_GE(rfShareData(peer.window, report.window), 0);
+    EXPECT_EQ(peer.describe(u"evaluate('count(n)', 0)"), "0");
+    ASSERT_EQ(report.byPosition("[[2,1],[1,10],[2,100]]"), 3);
+    EXPECT_EQ(peer.rows(), "1 2 2");
+    EXPECT_EQ(report.describe(u"evaluate('sum(n for group 1)', 2)"), "101");
+    EXPECT_EQ(peer.describe(u"evaluate('sum(n)', 1)"), "111");
+    EXPECT_EQ(report.currentRow(), 1);
+    EXPECT_EQ(report.describe(u"rowframe.firstrowonpage"), "1");
+}
+
+TEST(JsonWithOthers, AnEventMayEndTheReportOrTheInterface) {
+    for (const char* text : {R"([{"i":1},{"i":"x"}])", R"({"i":1})"}) {
+        JsonReport ended("i long"), deleted("i long"), busy("i long");
+        ended.during = [&](int, const int64_t*) { rfFree(ended.report); };
+        EXPECT_EQ(ended.byName(text), RF_JSON_NO_REPORT);
+        EXPECT_EQ(ended.byName(text), RF_JSON_NO_REPORT);
+        EXPECT_EQ(ended.plain(), "(null)");
+
+        deleted.during = [&](int, const int64_t*) { deleted.slots.DeleteThis(deleted.json); };
+        EXPECT_EQ(deleted.byName(text), 1);
+        EXPECT_EQ(deleted.errors, "");
+
+        busy.during = [&](int, const int64_t*) {
+            if (busy.heard.size() == 1)
+                busy.slots.ImportJsonRows4(busy.json, uR"({"i":2})", 1);
+        };
+        EXPECT_EQ(busy.byName(text), 1);
+        EXPECT_EQ(busy.rows(), "2 1");
+    }
+}
+
+} // namespace
