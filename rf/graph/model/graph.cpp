@@ -97,6 +97,8 @@ int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
         m_anchor->DestroyExpressionAnchor();
     if (m_type == BGRGraphType::scatter) // its axis may have held numbers only because it had to
         categoryAxis.TakeDataType(categories.GetAt(1) ? categories.GetAt(1)->type() : RFValueType::string);
+    if (const RFValue* x = type == BGRGraphType::scatter ? extremeX().largest : nullptr; x && !categories.GetAt(1))
+        categoryAxis.TakeDataType(x->type()); // of the points that it had as a scatter graph before
     if (m_type == BGRGraphType::scatter || type == BGRGraphType::scatter)
         categoryAxis.labelText.KeepDisplayFormat(zivGetDefaultNumberFormat());
     m_type = type;

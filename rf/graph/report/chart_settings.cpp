@@ -182,7 +182,9 @@ private:
 
     void applyText(const RFGraphDisp& block, QMCPPDISPLAYDEF& look) const {
         look.colors.color = color(block.textColor);
-        look.colors.background = ground(block.backColor);
+        // Colours that are left out are black, but black on black could not be read.
+        look.colors.background =
+            !block.backColor && look.colors.color == kBlack ? kTransparentColor : ground(block.backColor);
         look.isAutoSized = integer(block.autosize) != 0;
         look.alignment = kAlignments(integer(block.alignment));
         look.font = rfDescribeFont(m_instance, block.font);

@@ -96,6 +96,38 @@ TEST(GraphDrawing, NullsLeaveGapsInAreasAndLines) {
     }
 }
 
+TEST(GraphDrawing, PointsWithoutMarkersAreClickedToo) {
+    DrawnChart chart(Type::line, {{25, 50, kNoValue, 25, 50, 25}});
+    chart.series(1).SetBitmapEnum(0);
+    chart.draw();
+    EXPECT_EQ(chart.click(chart.at(0.2, 1)), "2 1 2");
+    EXPECT_EQ(chart.click(chart.at(0.6, 0.5)), "2 1 4");
+    EXPECT_EQ(chart.click(chart.at(1, 0.5)), "2 1 6");
+    EXPECT_EQ(chart.click(chart.at(0.7, 0.75)), "1 1 -1");
+}
+
+TEST(GraphDrawing, TicksOfManyCategoriesStandAtTheLabels) {
+    DrawnChart chart(Type::line, {std::vector<double>(300, 1)});
+    chart.draw();
+    int ticks = 0;
+    for (int x = chart.layout().frame().left; x <= chart.layout().frame().right; x++)
+        ticks += chart.picture.pixel({x, chart.layout().frame().bottom + 2}) == kGrey;
+    EXPECT_TRUE(ticks >= 5 && ticks <= 12) << ticks;
+}
+
+TEST(GraphDrawing, AreasShowTheirHatchWithoutSeams) {
+    for (const bool isClassic : {false, true}) {
+        const ShrSettingsOverride look(isClassic ? kClassicLook : u"");
+        DrawnChart chart(Type::area, {{50, 50, 50}});
+        chart.draw();
+        EXPECT_EQ(chart.pixel(0.5, 0.5), chart.colorOf(1));
+        const int plain = chart.count(chart.colorOf(1));
+        chart.series(1).colors.fill = 1;
+        chart.draw();
+        EXPECT_NEAR(chart.count(chart.colorOf(1)), plain * 7 / 8, plain / 30);
+    }
+}
+
 TEST(GraphDrawing, OverlaysRunOverTheMiddlesOfTheBars) {
     const ShrSettingsOverride width(u"[row frame]\nOverlayLineWidth=3");
     for (const Type type : {Type::column, Type::bar}) {

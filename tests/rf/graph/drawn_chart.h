@@ -50,6 +50,15 @@ public:
         return std::to_string(int(hit.kind)) + " " + std::to_string(hit.series) + " " + std::to_string(hit.point);
     }
 
+    // Of the last drawing, in the order in which they were placed: the title first.
+    std::vector<std::string> texts() const {
+        std::vector<std::string> all;
+        for (const BGRPlacedText& text : graph.drawRoot->scene().texts())
+            if (!text.shown.text.empty())
+                all.push_back(ShrToUtf8(text.shown.text));
+        return all;
+    }
+
     int count(CVColor color) const {
         int found = 0;
         for (int y = 0; y < picture.size().height; y++)

@@ -168,6 +168,42 @@ TEST_F(PropertySheet, TextsAreEditedOneAfterTheOther) {
               std::tuple(u"value / 1000", u"0.000\" t\"", -24, 700, 450, 0x800000u));
 }
 
+TEST_F(PropertySheet, LookingThroughAllTypesLosesNoData) {
+    for (const char* given : {"graphtype='14' category='sold' values='amount'", "category='sold' values='amount'",
+                              "category='product' values='max(sold for graph)'", ChartedReport::kTotals}) {
+        const ChartedReport report(given);
+        const std::string before = report.table();
+        record.graph = std::bit_cast<RFGraph>(report.handle());
+        user.inNextDialog([&] {
+            const std::u16string first = ZIV_GetGraphType(record.graph) == ZIV_SCATTER ? u"Scatter" : u"Column";
+            for (const std::string& type : user.entries(graphpage::kTypes))
+                user.pick(graphpage::kTypes, ShrFromUtf8(type));
+            user.pick(graphpage::kTypes, first);
+            for (const char16_t* page : {u"Series Axis", u"Category Axis", u"Value Axis", u"Text"})
+                user.pick(kSheetTabs, page);
+            user.click(kOkButton);
+        });
+        EXPECT_EQ(ZIV_GraphDefDlg(0, &record), 1);
+        EXPECT_EQ(report.table(), before) << given;
+    }
+    EXPECT_THAT(user.messages, IsEmpty());
+}
+
+TEST_F(PropertySheet, AnExpressionThatCannotBeTriedKeepsItsText) {
+    using namespace textpage;
+    graph.chart().home.extensions = nullptr;
+    record.text = ZIV_TITLE;
+    user.inNextDialog([&] {
+        enter(kExpression, u"1");
+        user.pick(kObjects, u"Legend");
+        user.wait();
+        EXPECT_EQ(user.text(kExpression), "1");
+        user.click(kCancelButton);
+    });
+    ZIV_GraphTextDlg(0, &record);
+    EXPECT_THAT(user.messages, ElementsAre("Expression is not valid:\n\n1", "Entry '1' not valid!"));
+}
+
 TEST_F(PropertySheet, PagesStandInTheWindowsOfAHost) {
     static std::vector<std::pair<uint32_t, int64_t>> heard;
     heard.clear();

@@ -1,0 +1,154 @@
+// What the texts of a drawn chart say, and what becomes of them when room is short.
+#include "rf/graph/model/graph_names.h"
+#include "tests/platform/drawing.h"
+#include "tests/rf/graph/drawn_chart.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::Contains;
+using testing::EndsWith;
+using testing::IsSupersetOf;
+using Type = BGRGraphType;
+
+std::vector<CVRect> blocksOf(const DrawnChart& chart) {
+    std::vector<CVRect> blocks;
+    for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
+        if (!text.shown.text.empty())
+            blocks.push_back(zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment)));
+    return blocks;
+}
+
+TEST(GraphTexts, TildesAreEscapesOnlyInCategories) {
+    DrawnChart chart(Type::column, {{50}, {20}});
+    chart.graph.legend.position = BGRLegendPlace::bottom;
+    chart.graph.title = u"C:\\~new \"~5\"";
+    chart.graph.valueAxis.title = u"~t";
+    chart.graph.valueAxis.labelText.KeepDisplayFormat(u"\"~\"0");
+    chart.series(1).label = u"~north";
+    chart.graph.categories.SetAt(1, RFValueView::ofText(u"two~nlines"));
+    chart.draw();
+    EXPECT_THAT(chart.texts(), IsSupersetOf({"C:\\~new \"~5\"", "~t", "~50", "~north", "two\nlines"}));
+}
+
+TEST(GraphTexts, ALegendWrapsBeforeItCutsOrLeavesOut) {
+    using enum BGRLegendPlace;
+    for (const BGRLegendPlace place : {left, right, top, bottom}) {
+        for (const int count : {6, 16, 400}) {
+            SCOPED_TRACE(std::to_string(int(place)) + " " + std::to_string(count));
+            DrawnChart chart(Type::column, std::vector<std::vector<double>>(size_t(count), {1}));
+            chart.graph.legend.position = place;
+            chart.graph.legend.text.expression = u"'Area ' + series";
+            chart.draw();
+            const BGRLegendGrid& legend = chart.layout().legend;
+            const std::vector<std::string> texts = chart.texts();
+            if (count < 400)
+                EXPECT_THAT(texts, IsSupersetOf({std::string("Area s1"), "Area s" + std::to_string(count)}));
+            else
+                EXPECT_THAT(texts, Contains("+" + std::to_string(count - legend.shown)));
+
+            const std::vector<CVRect> blocks = blocksOf(chart);
+            EXPECT_EQ(legend.box.intersected({0, 0, 400, 300}), legend.box);
+            for (size_t i = 0; i < size_t(legend.shown); i++) {
+                EXPECT_EQ(blocks[i].intersected(legend.box), blocks[i]) << texts[i];
+                for (size_t other = 0; other < i; other++)
+                    EXPECT_FALSE(blocks[i].grown(0, -1).intersects(blocks[other])) << texts[i];
+                const CVPoint middle = {blocks[i].left + 4, legend.placeOf(int(i)).y - 2};
+                EXPECT_EQ(chart.click(middle), "1 " + std::to_string(i + 1) + " 0");
+            }
+        }
+    }
+}
+
+TEST(GraphTexts, NamesAreCutWithAMarkAndNumbersNever) {
+    DrawnChart chart(Type::column, {{5e14, 1, 1, 1}});
+    chart.graph.categories.SetAt(1, RFValueView::ofText(u"Mecklenburg-Vorpommern"));
+    chart.graph.valueAxis.labelText.KeepDisplayFormat(u"#,##0.00");
+    for (const bool isAutoSized : {true, false}) {
+        chart.graph.valueAxis.labelText.isAutoSized = isAutoSized;
+        chart.graph.valueAxis.labelText.font.height = 15;
+        chart.draw();
+        EXPECT_THAT(chart.texts().front(), EndsWith("…"));
+        EXPECT_THAT(chart.texts(), Contains("500,000,000,000,000.00"));
+        EXPECT_EQ(chart.graph.valueAxis.labelText.font.height < 15, isAutoSized);
+    }
+}
+
+TEST(GraphTexts, TitlesOfAxesKeepOffTheLegendAndFitTheirStrip) {
+    DrawnChart chart(Type::column3D, {{1, 2}, {3, 4}});
+    chart.graph.legend.position = BGRLegendPlace::bottom;
+    chart.graph.categoryAxis.title = u"Region";
+    chart.graph.categoryAxis.labelText.font.escapement = 450;
+    chart.graph.categories.SetAt(1, RFValueView::ofText(u"Northern Ireland"));
+    chart.graph.seriesAxis.title = u"Kind of goods";
+    chart.draw();
+    EXPECT_LE(chart.graph.drawRoot->boundsOfTitle(BGRObjectKind::categoryTitle)->bottom, chart.layout().legend.box.top);
+    EXPECT_THAT(chart.texts(), Contains("Kind of goods"));
+}
+
+TEST(GraphTexts, AFontIsFittedToABox) {
+    QMCPPDISPLAYDEF look;
+    look.font.height = 40;
+    const CVSize size = BGRLettering(look).RotatedTextExtent(u"one\ntwo");
+    EXPECT_EQ(FitFontToBox(look, u"one\ntwo", {}), -2);
+    EXPECT_EQ(FitFontToBox(look, u"", size), -3);
+    EXPECT_EQ(FitFontToBox(look, u"one\ntwo", {size.width, size.height * 2 / 5}), 0);
+    EXPECT_NEAR(look.font.height, 32, 1); // 0.4 for each of two lines
+    look.isAutoSized = false;
+    EXPECT_EQ(FitFontToBox(look, u"one", size), -1);
+}
+
+// A colour that changed unnoticed shows whether the rest was drawn again.
+TEST(GraphTexts, ANewTitleAloneIsDrawnWhileNothingElseMoves) {
+    const struct {
+        std::u16string_view title, axisTitle;
+        bool isAlone;
+    } cases[] = {{u"Other, jiggly", u"", true},
+                 {u"Two\nlines", u"", false},
+                 {u"", u"", false},
+                 {u"A title that is far too long for a chart of this width", u"", false},
+                 {u"Other", u"upper(Title)", false}};
+    for (const auto& test : cases) {
+        DrawnChart chart(Type::column, {{50}});
+        auto shown = [&] {
+            CVPictureDevice device({400, 300});
+            chart.graph.Draw(device, {0, 0, 400, 300});
+            return device.picture();
+        };
+        chart.graph.SetTitle(u"First, quite long");
+        chart.graph.valueAxis.titleText.expression = test.axisTitle;
+        shown();
+        chart.graph.SetTitle(test.title);
+        const CVColor color = std::exchange(chart.series(1).colors.color, kBlack);
+        const CVPicture picture = shown();
+        EXPECT_EQ(picture.pixel({210, 150}), test.isAlone ? color : kBlack) << ShrToUtf8(test.title);
+        chart.series(1).colors.color = test.isAlone ? color : kBlack;
+        EXPECT_TRUE(pixelsOf(picture) == pixelsOf(chart.draw())) << ShrToUtf8(test.title);
+    }
+}
+
+TEST(GraphTexts, AStatementWithoutColoursForItsTextsCanBeRead) {
+    const ChartedReport report(std::string(ChartedReport::kTotals) + "legend.dispattr.textcolor='255'");
+    EXPECT_EQ(report.chart()->titleText.colors.background, kTransparentColor);
+    EXPECT_EQ(report.chart()->legend.text.colors.background, kBlack);
+}
+
+TEST(GraphTexts, CodesGoByTheirNames) {
+    EXPECT_EQ(kUnitNames.codeOf(u"Default"), 0);
+    EXPECT_EQ(kUnitNames.nameOf(9), u"Default");
+    EXPECT_EQ(kSortNames.codeOf(u"ascending"), kUnknownCode);
+    EXPECT_EQ(kDataTypeNames.nameOf(0), u"");
+    const auto graph = emptyChart();
+    EXPECT_EQ(graph->SetLegendByName(u"Middle") + graph->SetGraphTypeByName(u"Solid Bar"), -2);
+    EXPECT_EQ(graph->SetGraphTypeByName(u"Bar with 3D Objects", true), 0);
+    EXPECT_EQ(std::pair(graph->graphType(), graph->GetSeriesCount()), std::pair(Type::solidBar, 3));
+    EXPECT_EQ(graph->zivLeastUsedDefaultColor(*graph->GetSeries(3), 1), graph->palette.zivDefaultSeriesColor(3));
+    EXPECT_EQ(graph->zivLeastUsedDefaultColor(*graph->GetSeries(1), 2), graph->palette.zivDefaultSeriesColor(4));
+
+    graph->titleText.expression = u"now()";
+    graph->SyncDisplayFormatKinds();
+    EXPECT_EQ(graph->titleText.displayFormat(), u"[TIME]");
+}
+
+} // namespace
