@@ -1,8 +1,8 @@
 // The property sheet with the modules for help and display formats beside the library.
-#include "tests/chart_module/page_modules.h"
 #include "include/rowframe/graph_pages.h"
 #include "platform/dialogs/sheet.h"
 #include "resources/dialogs/graph_pages.h"
+#include "tests/chart_module/page_modules.h"
 #include "tests/rf/graph/hosted_graph.h"
 #include "tests/support/scripted_user.h"
 

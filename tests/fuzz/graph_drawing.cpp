@@ -116,6 +116,22 @@ void chooseChart(Choices& choices, BGRGRAPH& graph) {
     chooseData(choices, graph);
 }
 
+// Where it is drawn alone, the picture must be that of the whole chart drawn anew.
+void checkNewTitle(BGRGRAPH& graph, const CVRect& place, std::u16string_view title) {
+    constexpr int kNoise = 100; // the edges of large turned letters differ from one drawing to the next
+    const CVSize size = {place.right, place.bottom};
+    CVPictureDevice alone(size), whole(size);
+    graph.SetTitle(title);
+    graph.Draw(alone, place);
+    graph.MarkDirty();
+    graph.Draw(whole, place);
+    const CVPicture first = alone.picture(), second = whole.picture();
+    for (int y = 0; y < std::min(size.height, 60); y++)
+        for (int x = 0; x < size.width; x++)
+            if (std::abs(cvGreen(first.pixel({x, y})) - cvGreen(second.pixel({x, y}))) > kNoise)
+                std::abort();
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -140,5 +156,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     for (int at = 0; at < kCanvas.height; at += 20)
         if (graph.GetClickedObject({at, at}).series > graph.GetSeriesCount())
             std::abort();
+    if (!isDirect && place.width() <= kCanvas.width && place.height() <= kCanvas.height)
+        checkNewTitle(graph, place, graph.title + u"jq");
     return 0;
 }

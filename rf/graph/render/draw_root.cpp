@@ -69,13 +69,14 @@ bool QMCPPDRAWROOT::redrawTitle() {
         return false;
     m_scene.replaceText(BGRObjectKind::title, m_texts.at(BGRText::title));
 
-    CVPictureDevice device(cachedPicture.size());
+    const CVSize size = cachedPicture.size();
+    const CVRect strip = {0, 0, size.width,
+                          std::min(area(BGRArea::title).bottom + m_layout.margin.height / 3 + 2, size.height)};
+    CVPictureDevice top({strip.right, strip.bottom}), device(size);
+    FillBackground(top);
+    m_scene.PaintAll(top, m_rules, strip);
     device.drawPicture(cachedPicture, CVPoint{0, 0});
-    const CVRect strip = {0, 0, m_graph.size.width, area(BGRArea::title).bottom + m_layout.margin.height / 3 + 2};
-    device.clip(strip);
-    device.fillRect(strip, kWhite);
-    FillBackground(device);
-    m_scene.PaintAll(device, m_rules, strip);
+    device.drawPicture(top.picture(), CVPoint{0, 0});
     cachedPicture = device.picture();
     return true;
 }

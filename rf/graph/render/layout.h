@@ -7,6 +7,7 @@
 #include "rf/graph/render/scene/view.h"
 
 #include <array>
+#include <string_view>
 
 class BGRTexts;
 
