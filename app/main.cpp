@@ -36,6 +36,7 @@ void save(const Report& report, const Output& output, bool hasHeadings) {
         writeFile(output.file, report.describe("rowframe.syntax"));
         break;
     }
+    report.requireSoundNestedReports();
     sayWaitingErrors();
     Progress::say("Wrote " + output.file + remark);
 }
@@ -63,11 +64,13 @@ void run(const Options& options) {
 
     const bool onlyGenerates =
         !options.select.empty() && !options.needsRows() && options.questions.empty() && !options.updates;
-    if (!options.database.empty() && !onlyGenerates)
+    const bool hasOwnRows = !report.hasSelect() && (!report.isComposite() || report.rowCount() > 0);
+    if ((!options.database.empty() || (report.isComposite() && options.needsRows())) && !hasOwnRows && !onlyGenerates)
         report.retrieve(options.arguments, options.shows);
     else if (options.needsRows() && options.imports.empty() && report.hasSelect() && report.rowCount() == 0 &&
              !isReportFile(options.report))
         throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");
+    report.requireSoundNestedReports();
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
     if (!options.filter.empty())

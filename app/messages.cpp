@@ -46,6 +46,10 @@ void sayWaitingErrors() {
         Progress::say("rowframe: " + error);
 }
 
+bool hasWaitingErrors() {
+    return !waitingErrors.empty();
+}
+
 void sayFailure(const std::string& what) {
     Progress::say("rowframe: " + what);
     for (const std::string& error : std::exchange(waitingErrors, {}))

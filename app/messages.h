@@ -6,6 +6,7 @@
 // Warnings are printed at once. Errors wait, since they are mostly the reason for a failure that is about to be told.
 void listenToLibrary();
 void sayWaitingErrors();
+bool hasWaitingErrors();
 // Everything once: what failed, and below it what the library said that this does not.
 void sayFailure(const std::string& what);
 

@@ -113,8 +113,25 @@ bool Report::hasSelect() const {
     return (select != "!" && select != "?") || answerTo("rowframe.table.procedure") != "!";
 }
 
+bool Report::isComposite() const {
+    return answerTo("rowframe.processing") == "5";
+}
+
+bool Report::hasNestedReports() const {
+    std::istringstream names(answerTo("rowframe.objects"));
+    for (std::string name; std::getline(names, name, '\t');)
+        if (answerTo(name + ".type") == "report")
+            return true;
+    return false;
+}
+
+void Report::requireSoundNestedReports() const {
+    if ((hasWaitingErrors() || !databaseError.empty()) && hasNestedReports())
+        throw std::runtime_error(withDatabaseError("a nested report is incomplete"));
+}
+
 void Report::connect(const Login& login) {
-    if (!hasSelect())
+    if (!hasSelect() && !hasNestedReports())
         throw std::runtime_error("this report has no select, so it has no use for --db");
     rfSetDBvendor(m_window, toUtf16(login.vendor).c_str());
     rfSetDBserver(m_window, toUtf16(login.server).c_str());

@@ -27,7 +27,10 @@ public:
     int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
 
     // The database: a SQLite file, or an ODBC connection string.
-    bool hasSelect() const; // or a procedure
+    bool isComposite() const; // it has no select, but its nested reports come with a retrieve
+    bool hasNestedReports() const;
+    void requireSoundNestedReports() const; // the report goes on without one that failed; the program does not
+    bool hasSelect() const;                 // or a procedure
     void connect(const Login& login);
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
     void update();

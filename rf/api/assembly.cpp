@@ -9,6 +9,7 @@
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
 #include "rf/data/classic/update.h"
+#include "rf/data/nested_retrieve.h"
 #include "rf/data/rest/rest_source.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/save_as.h"
@@ -27,6 +28,7 @@
 #include "rf/output/saveas/metafile_output.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/library.h"
+#include "rf/storage/nested_rows.h"
 
 namespace {
 
@@ -85,10 +87,11 @@ constexpr RFFileAccess kFileAccess = {rfSaveAsRequested, rfImportFile, rfSaveRow
 
 constexpr RFStoredPart kStoredParts[] = {
     kStoredDropDowns,
+    kStoredNestedReports,
 };
 
-constexpr RFDataAccess kDataAccess = {rfRetrieveRows, rfRetrieveMoreRows, rfCancelRetrieve,
-                                      rfUpdateRows,   rfReselectOneRow,   rfReplaceSelect};
+constexpr RFDataAccess kDataAccess = {rfRetrieveRows,   rfRetrieveMoreRows, rfCancelRetrieve, rfUpdateRows,
+                                      rfReselectOneRow, rfReplaceSelect,    rfRetrieveChild};
 
 constexpr RFUserQuestions kQuestions = {
     rfRetrievalArgumentsDialog, [](RFInstance& instance, const std::u16string& select, CVTransaction& transaction) {

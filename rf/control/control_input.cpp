@@ -4,6 +4,7 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -50,6 +51,7 @@ RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
     if (isKeyTakenByHost(key, held))
         return RFKeyResult::stopped;
     const RFKeyResult result = steer(key, held);
+    rfFollowCurrentRowInTree(m_instance);
     m_editor->followIfDue();
     return result;
 }
@@ -96,6 +98,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     }
     if (isArrow(key) && held.alt)
         return m_scrolling.Navigate(RFNavigation::stay), RFKeyResult::used;
+    if (isArrow(key) && rfSteerTree(m_instance, m_scrolling, key))
+        return RFKeyResult::used;
     if (key == CVKey::left || key == CVKey::right) {
         m_scrolling.HScroll(m_scrolling.isInSecondPane(),
                             key == CVKey::left ? CVScrollStep::lineBack : CVScrollStep::lineForward);

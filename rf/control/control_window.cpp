@@ -45,6 +45,11 @@ uint32_t rfControlOf(const RFInstance& report) {
     return 0;
 }
 
+uint32_t rfNestedWindow(RFInstance* child) {
+    const uint32_t known = child ? rfControlOf(*child) : 0;
+    return known || !child ? known : rfControlCreate(*child, RF_DATA_STORE, {}, {}, 0);
+}
+
 void rfDestroyReport(RFInstance& report) {
     const uint32_t handle = rfControlOf(report);
     std::unique_lock lock(windows().mutex);

@@ -13,3 +13,5 @@ uint32_t rfControlOf(const RFInstance& report);           // 0 for none
 // Ends a report that is alive, and its window if it has one.
 void rfDestroyReport(RFInstance& report);
 void rfDestroyChildReports(uint32_t parent);
+// The window of a nested report, which nobody sees; made when a host first asks for it. 0 for no report.
+uint32_t rfNestedWindow(RFInstance* child);

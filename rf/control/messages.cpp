@@ -18,6 +18,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_object.h"
 #include "rf/output/import/import.h"
@@ -211,6 +212,8 @@ Answer giveEditor(In in) {
 
 Answer giveChild(In in) {
     const RFGob* object = in.report.FindObjectByName(ShrLower(in.second.text()));
+    if (RFReportGob* nested = rfAsNestedReport(object))
+        return rfNestedWindow(rfCompositeChild(*nested));
     const bool isColumn = object && object->kind == RFObjectKind::column;
     return isColumn ? rfDropDownWindow(in.control, static_cast<const RFColumnGob&>(*object)) : 0;
 }
@@ -289,6 +292,7 @@ Answer setRowIndicator(In in) {
 Answer forgetTransaction(In in) {
     if (in.report.table->connection.transaction == in.second.address<CVTransaction>())
         in.report.SetTransaction(nullptr);
+    rfResetNestedTransactions(in.report.instance, in.second.address<CVTransaction>());
     return 0;
 }
 
@@ -377,7 +381,7 @@ constexpr Message kMessages[] = {
     {RFM_ISSELECTED, callsWithRow<rfIsRowSelected>},
     {RFM_ACCEPTTEXT, [](In in) -> Answer { return rfAcceptText(in.report) ? 1 : RF_FAILED; }},
     {RFM_GETSQLSELECT, giveSelect},
-    {RFM_STORENESTEDROWS, answers<RF_FAILED>},
+    {RFM_STORENESTEDROWS, answers<RF_FAILED>}, // also when they were stored, as they always are
     {RFM_SETSQLSELECT, callsWithText<&RFRowframe::SetSQLSelect>},
     {RFM_RESELECTROW, callsWithRow<&RFRowframe::ReselectRow>},
     {RFM_GETBORDERSTYLE, [](In in) -> Answer { return rfGetBorderStyle(in.report, in.first.low()); }},

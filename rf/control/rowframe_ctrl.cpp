@@ -8,6 +8,7 @@
 #include "rf/control/messages.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 
 #include <algorithm>
@@ -113,6 +114,7 @@ void RFRowframeCtrl::applyStyle() {
     const bool hasNoMargins = (m_style & RF_NO_MARGINS) != 0;
     m_instance.isLayoutStale |= std::exchange(m_instance.hasNoMargins, hasNoMargins) != hasNoMargins;
     m_instance.isDropDownChild = (m_style & RF_DROP_DOWN) != 0;
+    rfLayoutOf(m_instance).isWindowRightToLeft = (m_style & RF_RIGHT_TO_LEFT) != 0;
     if (m_window)
         m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) || m_instance.units.isPreview,
                                .canSplit = (m_style & RF_SPLIT_PANES) != 0,

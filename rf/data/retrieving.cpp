@@ -3,6 +3,7 @@
 #include "rf/data/classic/arguments.h"
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve.h"
+#include "rf/data/nested_retrieve.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/extensions.h"
@@ -12,6 +13,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 namespace {
 
@@ -79,7 +82,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const RFTableKind kind = rowframe.table->kind;
     if (kind == RFTableKind::none || (arguments && !rfInstanceSetArguments(instance, *arguments)))
         return kFailed;
-    const int32_t start = rowframe.FireEvent(RFEventCode::retrieveStart);
+    const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
     if (start == kDoNotRetrieve)
         return kRefusedByHost;
     if (!arguments && !instance.columns->arguments.empty()) {
@@ -91,6 +94,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     }
 
     rowframe.table->connection.retrieve = nullptr;
+    const RFKeptConnection kept(instance);
     rfDropDownAutoRetrieve(instance);
     if (start == kReplaceRows)
         rowframe.ResetRows();
@@ -100,9 +104,12 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     rowframe.FilterRows();
     rowframe.SortRows();
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    // The owner's retrieve goes down through all levels by itself.
+    const auto* nested = instance.states.find<RFNestedInfo>();
+    const bool hasAllRows = result > 0 && ((nested && nested->uses > 0) || rfRetrieveNestedReports(instance));
     if (!rowframe.table->connection.retrieve)
         tellEnd(rowframe);
-    return result > 0 ? instance.columns->primary.rowCount() : kFailed;
+    return hasAllRows ? instance.columns->primary.rowCount() : kFailed;
 }
 
 } // namespace

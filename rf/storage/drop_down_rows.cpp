@@ -3,6 +3,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/storage/data_stream.h"
+#include "rf/storage/nested_rows.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 
@@ -19,6 +20,11 @@ struct DropDown {
 
 std::vector<DropDown> dropDownsOf(RFInstance& instance) {
     const std::vector<int> columns = rfKVRStoredColumns(*instance.columns);
+    // The lists of nested reports lie beside their owner's, one for each row of the parents.
+    const std::u16string rows = rfNestedQualifyNameByRow(instance), objects = rfNestedQualifyName(instance);
+    const std::u16string beginning = u"dataddrf_" + ShrIntegerText(std::ranges::count(rows, u'_')) + u"_";
+    const bool isFirstObject = objects.find_first_not_of(u"_1") == objects.npos;
+    const std::u16string ending = rows + (isFirstObject ? u"" : objects) + rfNestedQualifyNameByBand(instance);
     std::vector<DropDown> found;
     instance.rowframe->forEachObject([&](RFGob& object) {
         if (object.kind != RFObjectKind::column || object.flags.has(RFObjectFlag::labelCopy))
@@ -29,7 +35,7 @@ std::vector<DropDown> dropDownsOf(RFInstance& instance) {
             return;
         const auto number = std::ranges::find(columns, column.column) - columns.begin() + 1; // as it is written
         found.push_back({column.editAs<RFDropDownSettings>()->name,
-                         u"dataddrf_0_" + ShrIntegerText(number) + u"_" + ShrIntegerText(column.rowInDetail),
+                         beginning + ShrIntegerText(number) + u"_" + ShrIntegerText(column.rowInDetail) + ending,
                          report->child(), RFInstanceGuard(report->child())});
     });
     return found;

@@ -12,12 +12,12 @@ namespace {
 
 using LoginText = std::optional<std::u16string> ShrDbLogin::*;
 
-// Only a select or a procedure logs in.
+// Only a select or a procedure logs in, or a report for those that are nested in it.
 template <typename Operation>
 int16_t withLogin(RFWindow window, Operation operation) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const RFTable& table = *rowframe.table;
-        if (table.kind != RFTableKind::select && table.kind != RFTableKind::procedure)
+        if (table.kind != RFTableKind::select && table.kind != RFTableKind::procedure && rowframe.nestedReports.empty())
             return RF_UNKNOWN;
         return int(operation(rowframe.table->connection.login));
     });

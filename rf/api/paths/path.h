@@ -6,6 +6,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/live.h"
 #include "vm/call.h"
 #include "vm/host.h"
@@ -36,7 +37,7 @@ RFPathSubject rfFindPathSubject(const RFRowframe&, std::u16string_view name); //
 
 // It holds names, never objects: a Modify may destroy those between two steps.
 struct RFPath {
-    explicit RFPath(RFInstance& instance) : instance(&instance), guard(instance) {}
+    explicit RFPath(RFInstance& instance) : instance(&instance), guard(instance), hostRow(instance) {}
 
     // False, and nothing changes, when the name stands for nothing.
     bool startAt(std::u16string_view name);
@@ -48,6 +49,7 @@ struct RFPath {
 
     RFInstance* instance;
     RFInstanceGuard guard;
+    RFNestedHostRow hostRow; // of a path inside a nested report
     VmHost errorContext;
     std::u16string text;        // as Describe takes it: "city.font"
     std::u16string subjectName; // the column or object that it began with

@@ -3,6 +3,7 @@
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/text/text.h"
 
 #include <bit>
@@ -27,24 +28,35 @@ void forEachDropDown(RFRowframe& report, Visit visit) {
     });
 }
 
+// The child goes on showing that row, counted from 0, until the host asks for another.
+RFInstance* nestedIn(const RFGob* object, int row) {
+    RFReportGob* report = rfAsNestedReport(object);
+    if (!report)
+        return nullptr;
+    const RFNestedReport nested(*report, row);
+    if (nested)
+        nested.keepForHost();
+    return nested ? &nested.child() : nullptr;
+}
+
 } // namespace
 
 RFInstance* rfPathChild(const RFPath& path) {
     const RFGob* object = path.subject().object;
-    if (path.has(RFPathFlag::column))
-        return dropDownOf(*path.instance, object);
-    RFInstance* child = nullptr;
-    if (object)
-        RFExternalFunctions::AcquireNestedInstance(path.instance, path.subjectName.c_str(), path.parentRow + 1, &child,
-                                                   nullptr);
-    return child;
+    return path.has(RFPathFlag::column) ? dropDownOf(*path.instance, object) : nestedIn(object, path.parentRow);
 }
 
 namespace RFSemanticFunctions {
 
 int32_t GetChild(RFInstance* instance, RFText name, RFInstance** child, RFWindow* childWindow) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
-        RFInstance* const found = dropDownOf(report.instance, report.FindObjectByName(ShrLower(rfHostText(name))));
+        const RFGob* object = report.FindObjectByName(ShrLower(rfHostText(name)));
+        if (RFReportGob* nested = rfAsNestedReport(object)) {
+            RFInstance* const found = rfCompositeChild(*nested);
+            rfPut(child, found);
+            return rfPut(childWindow, rfNestedWindow(found));
+        }
+        RFInstance* const found = dropDownOf(report.instance, object);
         rfPut(child, found);
         rfPut(childWindow,
               found ? rfSendMessage(rfControlOf(report.instance), RFM_GETCHILDHWND, 0, std::bit_cast<int64_t>(name))
@@ -80,12 +92,19 @@ int32_t GetDropDownChildNames(RFInstance* instance, const char16_t** names) {
            });
 }
 
-int32_t AcquireNestedInstance(RFInstance*, RFText, int32_t, RFInstance**, RFWindow*) {
-    return 0;
+int32_t AcquireNestedInstance(RFInstance* instance, RFText name, int32_t row, RFInstance** nested, RFWindow* window) {
+    const RFRowframe* report = rfLiveReport(instance);
+    const RFGob* object = report ? report->FindObjectByName(ShrLower(rfHostText(name))) : nullptr;
+    if (!rfAsNestedReport(object))
+        return 0;
+    RFInstance* const child = row >= 1 ? nestedIn(object, row - 1) : nullptr;
+    rfPut(nested, child);
+    rfPut(window, rfNestedWindow(child));
+    return 1;
 }
 
-int32_t ReleaseNestedInstance(void*, RFInstance*, int32_t) {
-    return 0;
+int32_t ReleaseNestedInstance(void*, RFInstance* nested, int32_t) {
+    return rfSlotDoes(nested, [](RFRowframe& child) { rfNestedReleaseInstance(child.instance); });
 }
 
 } // namespace RFExternalFunctions

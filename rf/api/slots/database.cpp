@@ -4,6 +4,7 @@
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 #include <cstring>
 
@@ -104,6 +105,8 @@ int32_t ObjectGone(RFInstance* instance, int32_t code, int32_t subcode, void*, v
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
         if (object && report.table->connection.transaction == object)
             rfResetTrans(rfHandleOf(report.instance));
+        if (rfLiveReport(instance))
+            rfResetNestedTransactions(*instance, object);
         return 0;
     });
 }

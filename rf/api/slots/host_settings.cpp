@@ -3,6 +3,7 @@
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/common/above/display.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/region.h"
 
 namespace {
@@ -27,7 +28,11 @@ std::vector<std::u16string> copyOf(const RFText* texts, size_t count) {
 namespace RFSemanticFunctions {
 
 int32_t SetOutputLocale(RFInstance* instance, RFText locale) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).outputLocale = copyOf(locale); });
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        const auto set = [&](RFInstance& member) { settingsOf(*member.rowframe).outputLocale = copyOf(locale); };
+        set(report.instance);
+        rfForEachNestedChild(report.instance, set);
+    });
 }
 
 } // namespace RFSemanticFunctions
@@ -36,7 +41,11 @@ namespace RFExternalFunctions {
 
 int32_t SetHostText(RFInstance* instance, RFText dataLocale) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
-        report.instance.formats.setRegion(ShrRegion::named(rfHostText(dataLocale)));
+        const auto set = [&](RFInstance& member) {
+            member.formats.setRegion(ShrRegion::named(rfHostText(dataLocale)));
+        };
+        set(report.instance);
+        rfForEachNestedChild(report.instance, set);
         report.instance.display->InvalidateAll();
     });
 }

@@ -2,6 +2,7 @@
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/graph/report/graph_object.h"
 
 namespace {
@@ -110,8 +111,11 @@ int32_t SetStyleFlags(RFInstance* instance, uint32_t style) {
 }
 
 int32_t GetInstanceState(RFInstance* instance, int32_t* state) {
-    return rfSlotGives(instance, state,
-                       [&](RFRowframe& report) { return (styleOf(report.instance) & RF_DROP_DOWN) != 0; });
+    return rfSlotGives(instance, state, [&](RFRowframe& report) {
+        constexpr int kDropDown = 1, kReleased = 2;
+        const auto* nested = report.instance.states.find<RFNestedInfo>();
+        return styleOf(report.instance) & RF_DROP_DOWN ? kDropDown : nested && nested->isReleased ? kReleased : 0;
+    });
 }
 
 int32_t SetRightToLeft(RFInstance* instance, int32_t isOn) {

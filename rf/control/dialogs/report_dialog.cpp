@@ -7,6 +7,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/help.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 namespace {
 thread_local std::vector<RFReportDialog*> openDialogs;
@@ -38,7 +39,7 @@ RFReportDialog::~RFReportDialog() {
 }
 
 CVParent RFReportDialog::ownerOf(const RFInstance& instance) {
-    const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(instance));
+    const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(rfNestedOwner(instance)));
     return control ? control->asParent() : CVParent();
 }
 

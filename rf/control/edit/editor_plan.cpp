@@ -3,6 +3,7 @@
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
@@ -11,6 +12,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/render/tree_geometry.h"
 
 namespace {
 
@@ -135,6 +137,8 @@ const RFColumnGob* rfEditableObject(RFInstance& instance) {
         return nullptr;
     const RFRowPass pass(*instance.columns);
     const RFEvaluationRow row(instance, instance.columns->currentRow);
+    if (!rfTreeIsRowShown(instance, instance.columns->currentRow))
+        return nullptr;
     return rfIsTabStop(*column) && !rfObjectRefusesFocus(instance, *column) ? column : nullptr;
 }
 
@@ -145,6 +149,8 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     plan.look.font = column.GetFont(instance);
     plan.look.isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     plan.look.alignment = plan.look.isRightToLeft ? 1 : rfInstanceEvalInteger(instance, column.alignment);
+    if (plan.look.alignment == 0 && rfIsMirrored(instance))
+        plan.look.alignment = 1;
     plan.look.limit = std::max<int>(0, column.limit);
     plan.takesEnter = holdsSeveralLines(instance, column);
     planColors(plan.look, instance, column);

@@ -4,6 +4,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -121,6 +122,12 @@ int32_t RFMouse::FireMouseEvent(RFEventCode code, const Target& target) {
 
 int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     cancel();
+    if (!isOverEditor && rfToggleTreeNodeAtPoint(m_instance, event.point)) {
+        m_control.BringUpToDate();
+        if (!(m_control.style() & (RF_DROP_DOWN | RF_PASSIVE)))
+            m_control.takeFocus();
+        return 0;
+    }
     const bool hasGrip = !isOverEditor && rfGripAt(m_instance, event.point).isEdge();
     const Target target = hasGrip ? locate(event.point) : bringIntoView(event.point);
     pressButton(target);
@@ -138,6 +145,8 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (!addsToRange)
         rfClearCellSelection(m_instance);
     const bool hasMoved = !isRefused && !grip.isEdge() && !isStale(target) && moveTo(target);
+    if (!isRefused && !grip.isEdge() && !isStale(target))
+        rfSelectTreeNodeAtPoint(m_instance, target.point, hasMoved && target.item.object);
     if (isStale(target))
         return 0;
 
@@ -236,6 +245,8 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
 }
 
 int64_t RFMouse::OnLButtonDblClk(CVPoint point, bool isOverEditor) {
+    if (!isOverEditor && rfToggleTreeNodeAtPoint(m_instance, point)) // a quick second click
+        return m_control.BringUpToDate(), 0;
     const Target target = bringIntoView(point);
     if (FireMouseEvent(RFEventCode::doubleClicked, target) == 0 &&
         (!isOverEditor || m_control.editor().field().look().kind == CVEditorLook::Kind::choice))

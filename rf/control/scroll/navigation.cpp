@@ -8,6 +8,7 @@
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/raised_flag.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -69,7 +70,7 @@ int RFScrollService::neighbourRow(int from, int direction) {
     const int column = isOpenHere ? rfCurrentColumn(report) : 0,
               step = direction * std::max(1, m_instance.rowsPerDetail);
     for (int row = from < 0 ? 0 : from + step; reachRow(row); row += step)
-        if (column == 0 || contains(rfOpenColumns(report, row + 1), column))
+        if (rfTreeIsRowShown(m_instance, row) && (column == 0 || contains(rfOpenColumns(report, row + 1), column)))
             return row;
     return from;
 }

@@ -38,7 +38,7 @@ int32_t RFScrollService::lineHeight(int32_t page) {
 int32_t RFScrollService::lineTopFrom(int32_t y) const {
     const RFStrip strip(m_instance);
     const int count = m_instance.columns->primary.rowCount();
-    for (int row = rfInstanceRowAtY(m_instance, y); row < count; row += strip.rowsInLine(row)) {
+    for (int row = rfInstanceRowAtY(m_instance, y); row < count; row = strip.nextLine(row)) {
         const int32_t top = rfInstanceRowPosition(m_instance, row);
         if (top >= y)
             return top;

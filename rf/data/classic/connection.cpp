@@ -4,6 +4,8 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 #include <utility>
 
@@ -12,14 +14,24 @@ namespace {
 constexpr int kMessageCannotConnect = 50;
 constexpr int kMessageNoTransaction = 81;
 
+// A nested report goes the way of its parent, unless a host gave it one of its own.
+RFRowframe& connectedReport(RFRowframe& report) {
+    const RFTableConnection& own = report.table->connection;
+    const RFInstance* parent = own.transaction || own.login.isComplete() ? nullptr : rfNestedParent(report.instance);
+    return parent ? connectedReport(parent->rowframe->RowOwner()) : report;
+}
+
 } // namespace
 
 RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     RFDbContext context;
-    const RFTableConnection& connection = rowframe.table->connection;
+    const RFInstanceGuard guard(rowframe.instance);
+    RFRowframe& connected = connectedReport(rowframe);
+    const RFTableConnection& connection = connected.table->connection;
     // The last chance for a host that gives transactions on demand.
     if (!connection.transaction && !connection.login.isComplete())
-        rowframe.FireEvent(RFEventCode::transactionMissing);
+        connected.FireEvent(RFEventCode::transactionMissing);
+    guard.requireAlive();
     context.m_transaction = connection.transaction;
     if (context.m_transaction)
         return context;
@@ -28,11 +40,17 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
         return context;
     }
 
-    auto own = std::make_unique<CVTransaction>(connection.login);
-    if (!ShrDbConnect(*own)) {
+    // Changes are committed or undone on a connection of their own.
+    const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
+    std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(rowframe.instance) : nullptr;
+    const bool isOpen = kept && *kept;
+    auto own = isOpen ? *kept : std::make_shared<CVTransaction>(connection.login);
+    if (!isOpen && !ShrDbConnect(*own)) {
         rfReportDbError(rowframe, nullptr, {own->status, rfLoadMessage(kMessageCannotConnect, own->errorText)});
         return context;
     }
+    if (kept)
+        *kept = own;
     context.m_own = std::move(own);
     context.m_transaction = context.m_own.get();
     return context;
@@ -44,6 +62,11 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     RFTableConnection& connection = rowframe.table->connection;
     connection.errorCode = error.code;
     connection.errorText = error.message;
+    // Hosts listen to the report that they made.
+    if (const RFInstance* parent = instance.events.handler ? nullptr : rfNestedParent(instance)) {
+        rfReportDbError(*parent->rowframe, transaction, error);
+        return guard.requireAlive();
+    }
     const std::u16string outerStatement = std::exchange(instance.events.statement, error.sql);
 
     const int32_t answer =

@@ -23,7 +23,7 @@ public:
     bool isOwn() const { return m_own != nullptr; }
 
 private:
-    std::unique_ptr<CVTransaction> m_own;
+    std::shared_ptr<CVTransaction> m_own;
     CVTransaction* m_transaction = nullptr;
 };
 

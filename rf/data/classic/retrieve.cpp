@@ -276,7 +276,7 @@ int rfInstanceRowsToFillView(const RFInstance& instance) {
     RFRowDigests* digests = instance.states.find<RFRowDigests>();
     const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || !table.sort.empty() ||
                               !table.filter.empty() || !totals.report.empty() || !totals.page.empty() ||
-                              !totals.groups.empty();
+                              !totals.groups.empty() || instance.isNestedChild || !rowframe.nestedReports.empty();
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
                                                          : instance.units.toPixelsY(rowframe.settings.viewHeight);
     const int rowHeight = instance.units.toPixelsY(rowframe.detail->height);

@@ -10,6 +10,7 @@ bool RFRowframe::InitRuntime() {
     if (std::exchange(m_isReady, true))
         return false;
     rfRunStyleStep(*this, &RFStyle::start);
+    instance.units.isPreview |= !nestedReports.empty() && !instance.isNestedChild;
     if (instance.units.isPreview)
         UpdatePrintMetrics();
     if (!hasRestoredRows) {

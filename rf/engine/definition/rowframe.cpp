@@ -8,6 +8,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/objects/visitor.h"
 #include "runtime/text/text.h"
 #include "vm/context.h"
@@ -32,8 +33,8 @@ std::u16string RFRowframe::ResolveResourceName(std::u16string_view name) const {
     const RFInstanceGuard guard(instance);
     std::optional<std::u16string> resolved;
     const RFInstance* owner = rfDropDownOwner(instance);
-    if (const auto* given = (owner ? *owner : instance).states.find<RFHostSettings>();
-        given && given->resolveResource) {
+    const RFInstance& holder = rfCallbackHolder(owner ? *owner : instance, &RFHostSettings::resolveResource);
+    if (const auto* given = holder.states.find<RFHostSettings>(); given && given->resolveResource) {
         constexpr int32_t kLongestPath = 4096;
         std::u16string file(kLongestPath, u'\0');
         if (given->resolveResource(own.c_str(), file.data(), kLongestPath, 0, instance.host.given()))

@@ -18,6 +18,7 @@
 
 class CVTransaction;
 class RFComputeGob;
+class RFReportGob;
 struct RFRequiredItem;
 struct RFRetrieveValue;
 struct RFRowsEvent;
@@ -96,6 +97,7 @@ public:
 
     // Addressed like columns: the first has the number 1001. In the order of their statements.
     std::vector<RFComputeGob*> computedFields;
+    std::vector<RFReportGob*> nestedReports; // in the order of their statements
 
     // Drawing again what changed (rf/engine/objects/dependencies.h)
     RFDependencies dependencies;
@@ -145,6 +147,21 @@ public:
     int SetChangeBlob(std::span<const std::byte> blob); // 0; -3 for other columns, -1 when it is damaged
     // Called after every change of the rows. Whatever shows them follows from here.
     void RowsChanged(const RFRowsEvent& event);
+
+    // The tree (rf/engine/common/tree). Rows and levels count from 1. 1 when it is done, 0 when the host refused, -5
+    // when there is no such node, -16 without a tree.
+    int TreeExpand(int row, int level);
+    int TreeCollapse(int row, int level);
+    int TreeExpandRecursive(int row, int level);
+    int TreeCollapseRecursive(int row, int level);
+    int TreeExpandLevel(int level);
+    int TreeCollapseLevel(int level);
+    int TreeExpandAll();
+    int TreeCollapseAll();
+    int TreeIsExpanded(int row, int level, bool& isExpanded); // 0 when it has answered
+    int TreeSelectNode(int row, int level, bool isSelected);
+    void TreeSelectNextNode();
+    void TreeSelectPriorNode();
 
     // The database. A report that shows the rows of another one works on those.
     // Gives the number of rows; -1 failed, -2 a retrieve is running, -9 the host refused.

@@ -32,7 +32,7 @@ bool RFRowframe::Print(const RFPrintRequest& request) {
 }
 
 void RFRowframe::UpdatePrintMetrics() {
-    if (instance.units.isPrinting)
+    if (instance.units.isPrinting || instance.isNestedChild) // a child is shown on the sheets of its owner
         return;
     if (instance.units.isPreview && !instance.preview)
         instance.preview = instance.extensions.makePreview(instance);

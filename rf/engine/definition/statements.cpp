@@ -16,6 +16,7 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/objects/nested/report_object.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -59,7 +60,7 @@ constexpr RFStatement kStatements[] = {
     {u"ole"},
     {.keyword = u"oval", .parseObject = rfSyntaxParseObject<RFEllipseGob>},
     {.keyword = u"rectangle", .parseObject = rfSyntaxParseObject<RFRectGob>},
-    {u"report"},
+    {.keyword = u"report", .parseObject = rfSyntaxParseObject<RFReportGob>},
     {.keyword = u"roundrectangle", .parseObject = rfSyntaxParseObject<RFRoundRectGob>},
     {u"rowframe", rfSyntaxParseRowframe},
     {u"sparse", rfSyntaxParseSparse},

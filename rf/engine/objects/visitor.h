@@ -13,6 +13,7 @@ class RFGroup;
 class RFGroupBoxGob;
 class RFLineGob;
 class RFRectGob;
+class RFReportGob;
 class RFRoundRectGob;
 class RFRowframe;
 class RFTextGob;
@@ -37,6 +38,7 @@ public:
     virtual int VisitGroupBox(RFGroupBoxGob&) = 0;
     virtual int VisitLine(RFLineGob&) = 0;
     virtual int VisitRect(RFRectGob&) = 0;
+    virtual int VisitReport(RFReportGob&) = 0;
     virtual int VisitRoundRect(RFRoundRectGob&) = 0;
     virtual int VisitText(RFTextGob&) = 0;
     virtual int VisitAdded(RFAddedGob&) = 0; // a kind that a room above brings

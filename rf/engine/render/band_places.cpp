@@ -15,8 +15,8 @@ int32_t gapBelowHeaders(const RFInstance& instance) {
     return separatesHeaders || rfIsGrid(instance.presentation) ? 1 : 0;
 }
 
-bool isOnPaper(const RFInstance& instance) {
-    return instance.units.isOnPaper();
+int32_t leftEdge(const RFInstance& instance) {
+    return instance.units.isOnPaper() || instance.isNestedChild ? instance.view.marginLeft : 0;
 }
 
 // The height that rows get between headers and footer. Bands that leave hardly anything of a sheet would spread the
@@ -24,6 +24,8 @@ bool isOnPaper(const RFInstance& instance) {
 int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
     constexpr int kLeastShare = 20;
     const int32_t height = instance.view.height;
+    if (instance.isNestedChild)
+        return std::max(0, height - above - below);
     int32_t rows = above < height ? height - above : height;
     if (below < rows)
         rows -= below;
@@ -45,7 +47,7 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
 RFBandPlaces rfBandPlaces(const RFInstance& instance) {
     const RFView& view = instance.view;
     const RFRowframe& report = *instance.rowframe;
-    const int32_t left = isOnPaper(instance) ? view.marginLeft : 0;
+    const int32_t left = leftEdge(instance);
     RFBandPlaces places;
     int32_t y = view.marginTop;
     for (const auto& header : report.headers) {
@@ -88,7 +90,7 @@ CVRect rfPaneRect(const RFInstance& instance, bool isSecondPane) {
     const int32_t bottom = view.marginTop + view.height;
     if (isSecondPane)
         return {view.splitX + rfSplitBarWidth() - 1, 0, view.width, bottom};
-    return {isOnPaper(instance) ? view.marginLeft : 0, 0, view.splitX > 0 ? view.splitX : view.width, bottom};
+    return {leftEdge(instance), 0, view.splitX > 0 ? view.splitX : view.width, bottom};
 }
 
 CVRect rfViewFillingRect(const RFInstance& instance, bool isSecondPane) {

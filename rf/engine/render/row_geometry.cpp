@@ -64,13 +64,14 @@ VisibleRows findVisibleRows(const RFInstance& instance) {
     const RFStrip strip(instance);
     const int32_t top = instance.view.scrollY, bottom = top + height;
     int first = rfInstanceRowAtY(instance, top), line = first;
-    while (first > 0 && rfInstanceRowPosition(instance, first - 1) >= top) // rows without a height
+    // Rows without a height are seen, unless a tree has folded them away.
+    while (first > 0 && !instance.rowframe->tree && rfInstanceRowPosition(instance, first - 1) >= top)
         first = strip.lineOf(first - 1);
     const auto isSeen = [&](int row) {
         const bool isOnNextPage = instance.pages.isPaginated && rfInstanceRowPosition(instance, row) >= bottom;
         return strip.lineBottom(row) <= bottom && !isOnNextPage;
     };
-    for (int next = line + strip.rowsInLine(line); next < count && isSeen(next); next = line + strip.rowsInLine(line))
+    for (int next = strip.nextLine(line); next < count && isSeen(next); next = strip.nextLine(line))
         line = next;
     return {first, line + strip.rowsInLine(line) - 1};
 }
@@ -89,8 +90,8 @@ int rfInstanceRowAtY(const RFInstance& instance, int32_t y) {
     const RFStrip strip(instance);
     int row = std::min(strip.firstLineBelow(std::max(y, 0)), std::max(0, rows.rowCount() - 1));
     // Below the row itself its trailers still belong to it; what comes then are the headers of the next one.
-    for (int next = row + strip.rowsInLine(row); next < rows.rowCount() && rfInstanceRowPosition(instance, next) <= y;
-         next = row + strip.rowsInLine(row))
+    for (int next = strip.nextLine(row); next < rows.rowCount() && rfInstanceRowPosition(instance, next) <= y;
+         next = strip.nextLine(row))
         row = next;
     return row;
 }

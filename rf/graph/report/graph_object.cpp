@@ -4,6 +4,7 @@
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/render/draw_root.h"
@@ -174,7 +175,8 @@ void RFGraphGob::build(RFInstance& instance, CVSize size, bool reuses) {
     chart.evaluationRow = instance.evaluationRow;
     chart.fields = fieldsOf(*instance.rowframe, *this);
 
-    const bool showsSamples = instance.states.of<SampleData>().isOn;
+    const bool showsSamples =
+        instance.states.of<SampleData>().isOn || rfNestedOwner(instance).states.of<SampleData>().isOn;
     const RFChartData data = rfGraphGobReadRows(instance, *this, showsSamples ? RFRowRange() : chart.rows);
     rfGraphGobApplySettings(instance, *this, data, *graph);
     if (showsSamples)

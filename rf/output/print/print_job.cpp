@@ -6,6 +6,7 @@
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -73,6 +74,7 @@ bool RFPrintJob::run() {
         rfRendererOf(m_instance).Update(); // the window keeps this picture while the job runs
         guard.requireAlive();
         const RFCursor patience(m_instance);
+        const RFKeptConnection connection(m_instance);
         std::optional<RunningJob> running(std::in_place, m_instance, *this);
         RFPrintingState state(m_instance, m_target.metrics(), m_options.keepsBorder);
         printAll();

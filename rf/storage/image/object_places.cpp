@@ -9,6 +9,7 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/objects/nested/report_object.h"
 #include "rf/storage/image/places.h"
 
 void rfImageBandBackground(RFImageRecord record) {
@@ -157,6 +158,22 @@ void button(RFImageRecord record, RFButtonGob& object) {
     record.expression(180, u"enabled");
 }
 
+void nestedReport(RFImageRecord record, RFReportGob& object) {
+    rfImageBox(record);
+    record.expression(16, u"border");
+    record.texts(20, object.criteria, object.dataObject);
+    record.list(32, object.arguments, 4, [](RFImageRecord item, RFProperty& argument) {
+        item.expression(0, argument, RFExprKind::any);
+        item.require(argument != nullptr);
+    });
+    if (!record.isLoading())
+        record.derived(36, uint16_t(object.numberInBand()));
+    record.int16(38, object.options);
+    rfImageAccessibility(record.at(40), object.accessibility);
+    record.expression(52, u"enabled");
+    rfImageTabSequence(record.at(56), object.tabSequence);
+}
+
 constexpr RFImageKind kKinds[] = {
     rfImageKind<RFBitmapGob, picture>(RFObjectKind::bitmap, 172),
     rfImageKind<RFColumnGob, rfImageColumn>(RFObjectKind::column, 316),
@@ -166,6 +183,7 @@ constexpr RFImageKind kKinds[] = {
     rfImageKind<RFRectGob, shape>(RFObjectKind::rectangle, 220),
     rfImageKind<RFRoundRectGob, shape>(RFObjectKind::roundRectangle, 228),
     rfImageKind<RFTextGob, textObject>(RFObjectKind::text, 252),
+    rfImageKind<RFReportGob, nestedReport>(RFObjectKind::report, 148),
     rfImageKind<RFButtonGob, button>(RFObjectKind::button, 272),
     rfImageKind<RFGroupBoxGob, groupBox>(RFObjectKind::groupBox, 232),
 };

@@ -6,14 +6,11 @@
 namespace {
 
 constexpr char kUnbuilt[] = R"(
-    TreeExpand TreeCollapse TreeExpandAll TreeCollapseAll TreeExpandRecursive TreeCollapseRecursive TreeExpandLevel
-    TreeCollapseLevel TreeIsExpanded TreeSelectNode
     CreateFromResultSet CreateResultSet SendResultSetToServer SetWebServiceConnection
     InkPictureReset InkPictureSave InkPictureGetBlob InkPictureLoad OleGetControlInfo OleIPactivate OleDeactivate OleIPResize
     GetTextStyle AddTextStyles GetTextColor SetTextStyles GetTextSize SetTextSize GetTextAlignment SetTextAlignment
     GetTextFont SetTextFont GetRichTextSettings AttachRichTextWindow rfrte_
     SetHTMLAction GenerateScriptFile GenerateHTMLFragment IsGroupHeaderMarked
-    AcquireNestedInstance ReleaseNestedInstance
     GetCrosstabDefinition SaveAsAscii SaveAsAsciiForward
 )";
 

@@ -98,7 +98,7 @@ int32_t runStep(RFCall* record, bool isRead, Operation operation) noexcept {
         Step step(*record);
         RFPathResult result = failed;
         try {
-            if (step.path && step.path->isAlive())
+            if (step.path && step.path->isAlive() && step.path->hostRow.showAgain(*step.path->instance))
                 result = operation(step);
         } catch (const RFInvalidObjectException&) {
             // The host ended the report meanwhile.

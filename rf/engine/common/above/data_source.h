@@ -9,6 +9,7 @@
 
 class RFRowframe;
 class RFTable;
+struct RFInstance;
 struct RFRetrieveValue;
 
 // Brings rows into the primary buffer. One object lives for each retrieve; it stays as long as more rows can be had on
@@ -63,4 +64,5 @@ struct RFDataAccess {
     int (*update)(RFRowframe&, bool resetsStatus, bool acceptsText);
     int (*reselectRow)(RFRowframe&, int row);
     int (*setSelect)(RFRowframe&, std::u16string_view select);
+    void (*retrieveChild)(RFInstance&); // a nested report, for the row of its parent that it shows
 };

@@ -9,6 +9,7 @@
 #include "rf/engine/definition/attributes/attributes.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/text/text.h"
@@ -54,6 +55,11 @@ bool RFQueryMode::isFree() const {
            !m_instance.columns->rows().isInPass() && !m_instance.events.isRunning(RFEventCode::sqlPreview) &&
            !m_instance.events.isRunning(RFEventCode::updateStart) &&
            !m_instance.events.isRunning(RFEventCode::databaseError);
+}
+
+// A nested report gets its criteria before it joins its parent.
+bool RFQueryMode::CanChange(const RFInstance& instance) {
+    return !instance.isRetrieving && !rfNestedParent(instance) && takesCriteria(instance);
 }
 
 bool RFQueryMode::Toggle() {

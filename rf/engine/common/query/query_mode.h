@@ -27,7 +27,7 @@ public:
 
     // Switching (query_mode.cpp). Hosts hear of the new current item, and may destroy the report.
     static bool takesCriteria(const RFInstance&); // its style and its select do
-    static bool CanChange(const RFInstance& instance) { return !instance.isRetrieving && takesCriteria(instance); }
+    static bool CanChange(const RFInstance&);
     bool Toggle(); // false when it is refused
     bool ToggleSortRow();
     bool Clear();

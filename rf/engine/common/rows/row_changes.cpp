@@ -11,6 +11,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 namespace {
 
@@ -87,6 +88,9 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     ++instance.changeCount;
     instance.display->EditorChanged();
     rfDropDownChanged(instance);
+    rfNestedChildChanged(instance);
+    if (RFTreeNodes* nodes = instance.states.find<RFTreeNodes>())
+        nodes->rowsChanged(event);
     if (RFRowDigests* digests = instance.states.find<RFRowDigests>())
         digests->rowsChanged(event);
     if (!instance.display->isInWindow() || instance.isRedrawOff)

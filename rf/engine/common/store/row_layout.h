@@ -21,6 +21,11 @@ struct RFGroupBreak {
     std::vector<int32_t> trailerHeights; // by group, in report units; 0 when the group does not end here
 };
 
+// What a row keeps for the reports that are nested in it (rf/engine/objects/nested/). It goes with the row.
+struct RFRowAttachment {
+    virtual ~RFRowAttachment() = default;
+};
+
 struct RFRowLayout {
     int32_t top = 0; // of the row's own detail area, below the group headers before it
     int32_t height = 0;
@@ -33,4 +38,5 @@ struct RFRowLayout {
 
     std::unique_ptr<RFGroupBreak> groupBreak;
     std::unique_ptr<RFRowHeaders> headers;
+    std::unique_ptr<RFRowAttachment> nested;
 };

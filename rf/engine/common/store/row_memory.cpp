@@ -5,7 +5,7 @@
 #include <sys/mman.h>
 
 namespace {
-constexpr size_t kFirstChunk = size_t(16) << 10;
+constexpr size_t kFirstChunk = size_t(2) << 10;
 constexpr size_t kLargePage = size_t(2) << 20;
 constexpr size_t kLargestChunk = 2 * kLargePage;
 } // namespace

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/bands/tree.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 
@@ -163,9 +164,18 @@ RFOutcome RFTree::Modify(RFModifyContext& context, std::u16string_view name) {
     return levels[size_t(path.number) - 1]->Modify(context, path.attribute);
 }
 
-void RFTree::afterChange(RFModifyContext& context, const RFAttribute&) {
+void RFTree::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
     expandedLevels = std::max(expandedLevels, 1);
     context.effects.set(RFModifyEffect::repaint);
+    if (RFTreeNodes* nodes = report.instance.states.find<RFTreeNodes>()) {
+        nodes->markStale();
+        if (attribute.name == u"selectnodebymouse" && !selectsNodeByMouse)
+            nodes->select(std::nullopt);
+    }
+    if (attribute.name == u"type")
+        context.effects.set(RFModifyEffect::relayout);
+    if (attribute.name == u"indent" || attribute.name == u"showtreenodeicon")
+        context.effects.set(RFModifyEffect::gridAutosize);
 }
 
 void RFTree::WriteSyntax(RFSyntaxWriter& writer) const {

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 #include <utility>
 
@@ -40,6 +41,7 @@ void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
     RFRowframe& report = *instance.rowframe;
     ++instance.changeCount;
+    rfNestedChildChanged(instance);
     if (instance.columns->hasCriteriaRows() && context.effects != RFFlags<RFModifyEffect>())
         RFQueryMode::of(instance).forgetParkedLayout();
     instance.hasRowProperties |= context.hasRowProperties;

@@ -5,6 +5,7 @@
 #include "vm/call.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "vm/context.h"
 
 using namespace rfexpr;
@@ -97,7 +98,8 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
         return {};
     RFInstanceGuard guard(e.context.instance);
     std::optional<VmValue> result;
-    if (const auto* given = e.context.instance.states.find<RFHostSettings>(); given && given->runFunction)
+    const RFInstance& holder = rfCallbackHolder(e.context.instance, &RFHostSettings::runFunction);
+    if (const auto* given = holder.states.find<RFHostSettings>(); given && given->runFunction)
         result = VmCallHost(nullptr, function.returnType, arguments, [&](RFCall* call) {
             return given->runFunction(&e.context.instance, node.text.c_str(), call) != 0;
         });

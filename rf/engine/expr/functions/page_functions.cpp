@@ -7,6 +7,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 #include <ranges>
 
@@ -66,7 +67,10 @@ double page(RFExprEvaluator& e) {
     return std::clamp(numberOfPage(e) - before, 1, countOfPages(e));
 }
 
+// A nested report counts its own pages; these are the sheets of its owner.
 double absolutePage(RFExprEvaluator& e) {
+    if (const RFInstance& owner = rfNestedOwner(e.context.instance); &owner != &e.context.instance)
+        return sheetsFor(owner.pages.pageAt(owner.view.scrollY), owner);
     return numberOfPage(e);
 }
 double pageCount(RFExprEvaluator& e) {
@@ -76,11 +80,11 @@ double pageCount(RFExprEvaluator& e) {
 // Reports wider than a sheet go on to the right.
 
 double pageAcross(RFExprEvaluator& e) {
-    return e.context.instance.view.sheetAcross + 1;
+    return rfNestedOwner(e.context.instance).view.sheetAcross + 1;
 }
 
 double pageCountAcross(RFExprEvaluator& e) {
-    RFInstance& instance = e.context.instance;
+    const RFInstance& instance = rfNestedOwner(e.context.instance);
     return instance.units.isOnPaper() ? instance.layout->sheetsAcross() : 1;
 }
 

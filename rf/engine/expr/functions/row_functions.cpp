@@ -3,6 +3,7 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/rowframe.h"
 
 using namespace rfexpr;
@@ -50,8 +51,14 @@ int isRowSelected(const RFExprNode& node, RFExprEvaluator& e) {
 }
 
 // Only reports with a tree of rows have nodes that open and close.
-bool isExpanded(double, double) {
-    return false;
+int isExpanded(const RFExprNode& node, RFExprEvaluator& e) {
+    const double row = rfExprEvalNumber(*node.operands[0], e), level = rfExprEvalNumber(*node.operands[1], e);
+    const auto index = [](double number, int otherwise) {
+        return rfIsNull(number) ? otherwise : number >= 1 && number < INT32_MAX ? int(number) - 1 : -1;
+    };
+    const RFTreeNodes* nodes = RFTreeNodes::of(e.context.instance);
+    const RFTreeNodes::Node found = nodes ? nodes->nodeOf(index(row, e.context.row), index(level, 0)) : std::nullopt;
+    return found && found->level < nodes->leafLevel() && !found->isCollapsed;
 }
 
 double rowHeight(RFExprEvaluator& e) {
@@ -90,7 +97,7 @@ double drawing(RFExprEvaluator& e) {
 constexpr RFExprOperation kRowFunctions[] = {
     {u"CURRENTROW", 270, "", kNumber, call<currentRow>},
     {u"GETROW", kRowNumber, "", kNumber, rowNumber},
-    {u"ISEXPANDED", 338, "nn", kBoolean, call<isExpanded>},
+    {u"ISEXPANDED", 338, "nn", kBoolean, isExpanded},
     {u"ISROWMODIFIED", 245, "|n", kBoolean, isRowModified},
     {u"ISROWNEW", 246, "|n", kBoolean, isRowNew},
     {u"ISSELECTED", 156, "|n", kBoolean, isRowSelected},

@@ -10,6 +10,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/objects/nested/report_object.h"
 
 #include <algorithm>
 
@@ -26,6 +27,8 @@ int16_t* sequenceOf(RFGob& object) {
         return &static_cast<RFBitmapGob&>(object).tabSequence;
     case RFObjectKind::button:
         return &static_cast<RFButtonGob&>(object).tabSequence;
+    case RFObjectKind::report:
+        return &static_cast<RFReportGob&>(object).tabSequence;
     default:
         return nullptr;
     }
@@ -65,6 +68,8 @@ bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
         return isOff(static_cast<const RFComputeGob&>(object).enabled);
     case RFObjectKind::text:
         return isOff(static_cast<const RFTextGob&>(object).enabled);
+    case RFObjectKind::report:
+        return isOff(static_cast<const RFReportGob&>(object).enabled);
     default:
         return false;
     }

@@ -11,6 +11,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -317,10 +318,17 @@ void RFGridColumns::place(bool movesDrawings) {
     Mover mover(m_instance);
     int64_t x = kGap;
     for (RFGridColumn& column : m_columns) {
-        const int32_t width = column.width(m_instance);
+        // The first column of a tree has room for its buttons, and each level begins behind its own.
+        const auto indentOf = [&](const RFGob& object) {
+            return &column == &m_columns.front()
+                       ? rfInstanceTreeIndentUnits(m_instance, units, rfTreeLevelOf(*object.band))
+                       : 0;
+        };
+        const int32_t indent = indentOf(*column.object);
+        const auto width = int32_t(std::clamp<int64_t>(int64_t(column.width(m_instance)) + indent, 0, INT32_MAX));
         const int32_t left = units.fromPixelsX(int32_t(std::min<int64_t>(x, std::numeric_limits<int32_t>::max())));
-        const int64_t distance = int64_t(left) - column.left;
-        column.left = left;
+        const int64_t distance = int64_t(left) + indent - column.left;
+        column.left = int32_t(column.left + distance);
         for (RFGob* object : column.objects) {
             if (!isPlaced(*object) || (!movesDrawings && !fillsColumn(*object)))
                 continue;
@@ -335,11 +343,11 @@ void RFGridColumns::place(bool movesDrawings) {
                 mover.shift(box.x, distance);
                 continue;
             }
-            mover.set(box.x, left);
+            mover.set(box.x, int64_t(left) + indentOf(box));
             const bool isUpperHeader = box.band->kind == RFBandKind::header && box.band != report.headers.back().get();
             // The definition keeps the width that was given for the column itself.
             if (!isUpperHeader && (&box != column.object || !box.width->isConstant()))
-                mover.set(box.width, width);
+                mover.set(box.width, std::max<int64_t>(0, int64_t(width) - indentOf(box)));
         }
         x += int64_t(units.toPixelsX(width)) + kGap;
     }

@@ -8,8 +8,10 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/text_over_pages.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -52,10 +54,10 @@ RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
 
 int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
     const int32_t shift = rfShiftOnPaper(instance, object);
-    if (object.flags.has(RFObjectFlag::slideLeft))
-        return rfLayoutOf(instance).sliding.slideLeftX(object, row) + shift;
     RFEvaluationRow evaluation(instance, row);
-    return object.GetX(instance) + shift;
+    const bool slides = object.flags.has(RFObjectFlag::slideLeft);
+    const int32_t x = (slides ? rfLayoutOf(instance).sliding.slideLeftX(object, row) : object.GetX(instance)) + shift;
+    return instance.rowframe->tree ? rfMirroredX(instance, x, object.GetWidth(instance)) : x;
 }
 
 int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
@@ -67,6 +69,8 @@ int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
 
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
     if (object.flags.has(RFObjectFlag::heightAutosize)) {
+        if (RFReportGob* nested = rfAsNestedReport(&object))
+            return rfNestedHeight(*nested, row);
         const std::optional<RFTextOverPages> text = RFTextOverPages::of(instance, object, row);
         return text ? text->height() : rfLayoutOf(instance).sliding.autoHeight(object, row);
     }
@@ -110,8 +114,9 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
 }
 
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {
-    constexpr int32_t kTallest = 1 << 24; // the heights of several bands can be added without a thought
-    return std::clamp(instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height), 0, kTallest);
+    // The heights of several bands can be added without a thought.
+    const int32_t tallest = band.kind == RFBandKind::summary ? kTallestBand : 1 << 24;
+    return std::clamp(instance.units.toPixelsY(band.heightAutosize ? band.laidOutHeight : band.height), 0, tallest);
 }
 
 bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {

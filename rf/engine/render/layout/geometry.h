@@ -3,6 +3,9 @@
 
 #include "rf/engine/definition/bands/band.h"
 
+// In pixels. Only a band with a nested report gets so tall; a few such heights can still be added.
+inline constexpr int32_t kTallestBand = 1 << 28;
+
 // Of several rows side by side, the one that an object shows: 0 for the first, and for objects that show none.
 int rfPlaceInLine(const RFGob& object);
 // The line that begins with the row has the row that the object shows, and the object is visible there.

@@ -9,6 +9,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
 
 #include <algorithm>
@@ -17,21 +18,29 @@
 
 namespace {
 constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
+
+bool hasGrowingReport(const RFInstance& instance, const RFBand& band) {
+    return std::ranges::any_of(band.objects, [&](const auto& object) { return rfGrowsOverPages(instance, *object); });
+}
 } // namespace
 
 struct RFLayoutPass::Line {
     int first, last;
-    std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line
+    int firstLevel, shownLevel; // of the outermost group that begins with the line; of the deepest that a tree shows
+    std::span<const std::unique_ptr<RFGroup>> beginning; // the groups that begin with the line and are shown
     std::vector<int32_t> headers = {};                   // by group, in report units
 
     // In pixels. Behind the detail stand the trailers of groups and the summary.
     int32_t headersHeight = 0, detailHeight = 0, trailingHeight = 0;
+    // A nested report in them goes on where the page ends.
+    bool breaksInHeaders = false, breaksInDetail = false, breaksInTrailers = false;
 
     int32_t height() const { return headersHeight + detailHeight + trailingHeight; }
 };
 
 RFLayoutPass::RFLayoutPass(RFInstance& instance)
-    : m_instance(instance), m_report(*instance.rowframe), m_rowCount(instance.columns->primary.rowCount()) {}
+    : m_instance(instance), m_report(*instance.rowframe), m_rowCount(instance.columns->primary.rowCount()),
+      m_hasChildren(!m_report.nestedReports.empty()) {}
 
 RFRowLayout& RFLayoutPass::layout(int row) const {
     return m_instance.columns->primary.layout(row);
@@ -39,6 +48,9 @@ RFRowLayout& RFLayoutPass::layout(int row) const {
 
 int32_t RFLayoutPass::run(bool isFull) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
+    rfLayoutOf(m_instance).measuredBandTop.reset();
+    if (const RFTreeNodes* nodes = RFTreeNodes::of(m_instance); nodes && nodes->hasBranches())
+        m_tree = nodes;
     if (isFull)
         measureFixedBands();
     // The rows get what headers and footer leave, as high as these are now.
@@ -50,6 +62,7 @@ int32_t RFLayoutPass::run(bool isFull) {
     pages.breaks = 0;
     pages.totalHeight = pages.summaryGap = 0;
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
+    m_y = m_yOnPage = std::clamp(rfLayoutOf(m_instance).firstSheet.top, 0, std::max(m_pageHeight, 0));
 
     for (int row = 0; row < m_rowCount;) {
         Line line = lineFrom(row);
@@ -78,13 +91,13 @@ void RFLayoutPass::measureFixedBands() {
 bool RFLayoutPass::wantsPages() const {
     if (m_pageHeight < 1 || m_instance.view.isWhole)
         return false;
-    if (m_instance.units.isOnPaper())
+    if (m_instance.units.isOnPaper() || m_instance.isNestedChild)
         return true;
     const auto& groups = m_report.groups;
     if (std::ranges::any_of(groups, &RFGroup::startsPage))
         return true;
-    return !groups.empty() &&
-           !(m_report.settings.hidesGrayLine && std::ranges::all_of(groups, &RFGroup::suppressesHeader));
+    return !groups.empty() && !(m_report.settings.hidesGrayLine &&
+                                (m_report.tree || std::ranges::all_of(groups, &RFGroup::suppressesHeader)));
 }
 
 // Rows of different groups never stand side by side.
@@ -100,30 +113,41 @@ RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
     }
     if (m_instance.rowsPerDetail > 1 && last + 1 < m_rowCount)
         layout(last + 1).placeInLine = 0;
-    const size_t level = own.groupBreak ? size_t(own.groupBreak->firstBeginning) : m_report.groups.size();
-    return {first, last, std::span(m_report.groups).subspan(std::min(level, m_report.groups.size()))};
+    const int groups = int(m_report.groups.size()), shown = m_tree ? m_tree->shownLevel(first) : groups;
+    const int level = own.groupBreak && own.groupBreak->firstBeginning >= 0 ? own.groupBreak->firstBeginning : groups;
+    const int from = std::min(level, groups), end = std::clamp(shown + 1, from, groups);
+    return {first, last, from, shown, std::span(m_report.groups).subspan(size_t(from), size_t(end - from))};
 }
 
-// Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise or would
-// fill the page all by themselves.
+// Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise, are nodes
+// of a tree, or would fill the page all by themselves.
 void RFLayoutPass::measureHeaders(Line& line, bool repeatsHeaders) {
     const auto& groups = m_report.groups;
+    repeatsHeaders &= !m_tree;
     if (groups.empty() || (!repeatsHeaders && line.beginning.empty()))
         return;
-    const size_t beginning = groups.size() - line.beginning.size();
     line.headers.assign(groups.size(), 0);
-    for (size_t level = 0; repeatsHeaders && level < beginning; ++level)
+    for (size_t level = 0; repeatsHeaders && level < size_t(line.firstLevel); ++level)
         if (!groups[level]->suppressesHeader)
-            line.headers[level] = groupBandHeight(groups[level]->header, line.first);
+            line.headers[level] = measureGroupBand(groups[level]->header, line.first, std::nullopt).height;
     if (pixelsOf(line.headers) >= m_pageHeight)
         line.headers.assign(groups.size(), 0);
-    for (size_t level = beginning; level < groups.size(); ++level)
-        line.headers[level] = groupBandHeight(groups[level]->header, line.first);
+    const int last = line.firstLevel + int(line.beginning.size()) - 1;
+    line.breaksInHeaders = !line.beginning.empty() &&
+                           measureGroupBands(&RFGroup::header, line.firstLevel, last, line.first, m_y, line.headers);
     line.headersHeight = pixelsOf(line.headers);
 }
 
 void RFLayoutPass::measureDetail(Line& line) {
     const RFBand& detail = *m_report.detail;
+    if (line.shownLevel < int(m_report.groups.size()))
+        return;
+    if (detail.heightAutosize && m_instance.presentation != RFPresentation::label) {
+        const Measure found = measure(detail, line.first, layout(line.first).top);
+        line.detailHeight = found.height;
+        line.breaksInDetail = found.mayBeBroken;
+        return;
+    }
     int32_t height = m_detailHeight;
     if (detail.heightAutosize || m_instance.hasOwnRowHeights)
         height = rfBandHeightForRow(m_instance, detail, line.first);
@@ -137,36 +161,92 @@ void RFLayoutPass::measureDetail(Line& line) {
     line.detailHeight = limited(height);
 }
 
-void RFLayoutPass::measureTrailers(Line& line) {
+void RFLayoutPass::measureTrailers(Line& line, int32_t top) {
+    line.trailingHeight = 0;
+    line.breaksInTrailers = false;
+    if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
+        std::vector<int32_t>& heights = groupBreak->trailerHeights;
+        heights.assign(m_report.groups.size(), 0);
+        const int innermost = std::min(line.shownLevel, int(heights.size()) - 1), outermost = groupBreak->firstEnding;
+        if (outermost >= 0 && outermost <= innermost)
+            line.breaksInTrailers = measureGroupBands(&RFGroup::trailer, innermost, outermost, line.last, top, heights);
+        line.trailingHeight = pixelsOf(heights);
+    }
     if (line.last == m_rowCount - 1 && !m_report.summary->objects.empty())
-        line.trailingHeight = limited(rfBandHeightInPixels(m_instance, *m_report.summary));
-    RFGroupBreak* groupBreak = layout(line.last).groupBreak.get();
-    if (!groupBreak)
-        return;
-    std::vector<int32_t>& heights = groupBreak->trailerHeights;
-    heights.assign(m_report.groups.size(), 0);
-    for (size_t level = size_t(groupBreak->firstEnding); level < m_report.groups.size(); ++level)
-        heights[level] = groupBandHeight(m_report.groups[level]->trailer, line.last);
-    line.trailingHeight += pixelsOf(heights);
+        measureSummary(line, std::min(top + line.trailingHeight, kLongestStrip));
 }
 
-int32_t RFLayoutPass::groupBandHeight(const RFBand& band, int row) {
+// With a nested report, its height depends on where it stands.
+void RFLayoutPass::measureSummary(Line& line, int32_t top) {
+    RFBand& summary = *m_report.summary;
+    if (!hasGrowingReport(m_instance, summary)) {
+        line.trailingHeight += limited(rfBandHeightInPixels(m_instance, summary));
+        return;
+    }
+    Measure found = measure(summary, line.last, top);
+    const bool isCut = found.height > roomBelow(top) && !found.mayBeBroken;
+    const int32_t gap = m_instance.pages.summaryGap = isCut ? roomBelow(top) % m_pageHeight : 0;
+    line.breaksInTrailers |= found.mayBeBroken && top / m_pageHeight == m_y / m_pageHeight;
+    if (gap > 0)
+        found = measure(summary, line.last, top + gap);
+    summary.laidOutHeight = m_instance.units.coveringPixelsY(found.height);
+    line.trailingHeight += gap + rfBandHeightInPixels(m_instance, summary);
+}
+
+RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::optional<int32_t> top) {
+    if (!m_hasChildren || !top)
+        return {limited(rfBandHeightForRow(m_instance, band, row))};
+    const RFEvaluationRow evaluation(m_instance, row);
+    rfLayoutOf(m_instance).measuredBandTop = top;
+    const int32_t height = rfBandHeightForRow(m_instance, band, row);
+    const RFNestedBreaks breaks = rfNestedBreaksOf(m_instance, band, row, *top);
+    rfLayoutOf(m_instance).measuredBandTop.reset();
+    return {limited(height, breaks.height), breaks.mayBeBroken};
+}
+
+// Behind a nested report the page may end anywhere. A band that it would cut begins the next one: the band before it
+// takes up the rest.
+bool RFLayoutPass::measureGroupBands(RFBand RFGroup::*band, int from, int to, int row, int32_t top,
+                                     std::vector<int32_t>& heights) {
+    const int step = from <= to ? 1 : -1;
+    const auto below = [&] { return m_hasChildren ? std::min(top + pixelsOf(heights), kLongestStrip) : top; };
+    bool mayBeBroken = false;
+    for (int level = from; level != to + step; level += step) {
+        const RFBand& own = (*m_report.groups[size_t(level)]).*band;
+        const int32_t y = below();
+        Measure found = measureGroupBand(own, row, y);
+        if (mayBeBroken && !found.mayBeBroken && m_instance.units.toPixelsY(found.height) > roomBelow(y)) {
+            heights[size_t(level - step)] += m_instance.units.coveringPixelsY(roomBelow(y) % m_pageHeight);
+            found = measureGroupBand(own, row, below());
+        }
+        heights[size_t(level)] = found.height;
+        mayBeBroken |= found.mayBeBroken && y / m_pageHeight == m_y / m_pageHeight;
+    }
+    return mayBeBroken;
+}
+
+RFLayoutPass::Measure RFLayoutPass::measureGroupBand(const RFBand& band, int row, std::optional<int32_t> top) {
     const RFUnits& units = m_instance.units;
-    if (band.heightAutosize)
-        return units.coveringPixelsY(limited(rfBandHeightForRow(m_instance, band, row)));
+    if (band.heightAutosize) {
+        const Measure found = measure(band, row, top);
+        return {units.coveringPixelsY(found.height), found.mayBeBroken};
+    }
     const int32_t pixels = units.toPixelsY(band.height);
-    return pixels == limited(pixels) ? std::max(band.height, 0) : units.fromPixelsY(limited(pixels));
+    return {pixels == limited(pixels) ? std::max(band.height, 0) : units.fromPixelsY(limited(pixels))};
 }
 
 int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
     const int64_t units = std::accumulate(heights.begin(), heights.end(), int64_t(0));
-    return limited(m_instance.units.toPixelsY(int32_t(std::min<int64_t>(units, INT32_MAX))));
+    return limited(m_instance.units.toPixelsY(int32_t(std::min<int64_t>(units, INT32_MAX))),
+                   m_hasChildren ? kTallestBand : 0);
 }
 
-// Absurd heights give neither endless pages nor a strip longer than can be counted.
-int32_t RFLayoutPass::limited(int32_t height) const {
+// Absurd heights give neither endless pages nor a strip longer than can be counted. Nested reports have seen to that
+// row by row.
+int32_t RFLayoutPass::limited(int32_t height, int32_t ofNestedReports) const {
     constexpr int64_t kMostPages = 100, kTallest = 1 << 24;
-    return std::clamp(height, 0, int32_t(m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest));
+    const auto own = int32_t(m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest);
+    return std::clamp(height, 0, std::min(own + ofNestedReports, kTallestBand));
 }
 
 void RFLayoutPass::place(Line& line) {
@@ -174,9 +254,11 @@ void RFLayoutPass::place(Line& line) {
     measureHeaders(line, false);
     first.top = m_y + line.headersHeight;
     measureDetail(line);
-    measureTrailers(line);
+    measureTrailers(line, first.top + line.detailHeight);
     if (startsPage(line)) {
-        beginPage();
+        do
+            beginPage();
+        while (m_yOnPage > 0 && m_yOnPage + line.height() > m_pageHeight && m_y < kLongestStrip);
         measureHeaders(line, m_hasPages);
     }
     if (m_hasPages && m_yOnPage == 0 && std::ranges::any_of(line.beginning, &RFGroup::restartsPageCount))
@@ -187,6 +269,11 @@ void RFLayoutPass::place(Line& line) {
     // Where the line was measured, the end of the page may have pushed texts and objects down.
     if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize)
         measureDetail(line);
+    if (line.breaksInHeaders && !line.breaksInDetail && m_yOnPage + line.detailHeight > m_pageHeight) {
+        beginPage();
+        first.top = m_y;
+        measureDetail(line);
+    }
 
     for (int row = line.first; row <= line.last; ++row) {
         RFRowLayout& placed = layout(row);
@@ -198,11 +285,19 @@ void RFLayoutPass::place(Line& line) {
             placed.headers.reset();
     }
     advance(line.detailHeight);
+    placeTrailers(line);
+}
+
+void RFLayoutPass::placeTrailers(Line& line) {
+    if (m_hasChildren)
+        measureTrailers(line, m_y);
     if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
         groupBreak->trailersTop = m_y;
-        if (cutsTrailers(line)) {
+        if (!line.breaksInTrailers && cutsTrailers(line)) {
             advance(m_pageHeight - m_yOnPage);
             groupBreak->trailersTop = m_y;
+            if (m_hasChildren)
+                measureTrailers(line, m_y);
         }
     }
     advance(line.trailingHeight);
@@ -229,7 +324,11 @@ bool RFLayoutPass::cutsTrailers(const Line& line) const {
 bool RFLayoutPass::startsPage(const Line& line) const {
     if (m_yOnPage == 0 || m_pageHeight < 1)
         return false;
-    return m_yOnPage + line.height() > m_pageHeight || std::ranges::any_of(line.beginning, &RFGroup::startsPage);
+    if (line.first > 0 && std::ranges::any_of(line.beginning, &RFGroup::startsPage))
+        return true;
+    const bool breaksInDetail = line.breaksInDetail && m_yOnPage + line.headersHeight < m_pageHeight;
+    return m_yOnPage + line.height() > m_pageHeight && !line.breaksInHeaders && !breaksInDetail &&
+           !line.breaksInTrailers;
 }
 
 // Without pages the rows go on without a gap, but page numbers count what fits into the view.
@@ -242,6 +341,8 @@ void RFLayoutPass::beginPage() {
     }
     m_yOnPage = 0;
     ++m_groupPage;
+    if (const auto& sheet = rfLayoutOf(m_instance).firstSheet; m_hasPages && m_pagesBefore < sheet.columns)
+        advance(std::min(sheet.top, m_pageHeight));
 }
 
 // What is taller than the page goes on over the next ones; an exact fit leaves the page full.
@@ -268,7 +369,8 @@ void RFLayoutPass::finishLastPage() {
     for (const RFStripBand& band : strip.bandsOfLine(strip.lineOf(m_rowCount - 1))) {
         int32_t ink = lowestInk(band);
         const int32_t room = m_pageHeight - band.top % m_pageHeight;
-        if (band.band == m_report.summary.get() && ink > room && ink <= m_pageHeight) {
+        if (band.band == m_report.summary.get() && ink > room && ink <= m_pageHeight &&
+            !hasGrowingReport(m_instance, *band.band)) {
             advance(m_instance.pages.summaryGap = room);
             ink += room;
         }

@@ -6,6 +6,7 @@
 #include "rf/engine/common/store/row_layout.h"
 #include "rf/engine/definition/rowframe.h"
 
+class RFTreeNodes;
 struct RFStripBand;
 
 class RFLayoutPass {
@@ -25,12 +26,24 @@ private:
     Line lineFrom(int first);
     void measureHeaders(Line& line, bool repeatsHeaders);
     void measureDetail(Line& line);
-    void measureTrailers(Line& line);
-    int32_t groupBandHeight(const RFBand& band, int row);        // in report units
-    int32_t pixelsOf(const std::vector<int32_t>& heights) const; // given in report units
-    int32_t limited(int32_t height) const;
+    void measureTrailers(Line& line, int32_t top);
+    void measureSummary(Line& line, int32_t top);
+    // A band that grows. With a place on the strip, its nested reports go on over the pages from there.
+    struct Measure {
+        int32_t height = 0;
+        bool mayBeBroken = false; // the end of the page where it begins may run through it
+    };
+    Measure measure(const RFBand& band, int row, std::optional<int32_t> top);
+    // Of the groups from one level to another, in the order in which they stand. True when one of them may be broken.
+    bool measureGroupBands(RFBand RFGroup::*band, int from, int to, int row, int32_t top,
+                           std::vector<int32_t>& heights);
+    Measure measureGroupBand(const RFBand& band, int row, std::optional<int32_t> top); // in report units
+    int32_t pixelsOf(const std::vector<int32_t>& heights) const;                       // given in report units
+    int32_t limited(int32_t height, int32_t ofNestedReports = 0) const;
+    int32_t roomBelow(int32_t y) const { return m_pageHeight - y % m_pageHeight; }
 
     void place(Line& line);
+    void placeTrailers(Line& line);
     bool startsPage(const Line& line) const;
     bool cutsTrailers(const Line& line) const;
     void beginPage();
@@ -41,6 +54,8 @@ private:
     RFInstance& m_instance;
     RFRowframe& m_report;
     const int m_rowCount;
+    const bool m_hasChildren;
+    const RFTreeNodes* m_tree = nullptr; // of a report whose groups fold
     bool m_hasPages = false;
     int32_t m_pageHeight = 0;
     int32_t m_detailHeight = 0; // as defined

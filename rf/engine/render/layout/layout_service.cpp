@@ -3,6 +3,8 @@
 #include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_pass.h"
@@ -12,6 +14,12 @@
 #include <algorithm>
 
 void RFLayoutService::placeRows(bool isFull) {
+    // A child is laid out by its parent alone, and anew with every layout of the owner.
+    if (const auto* nested = m_instance.states.find<RFNestedInfo>(); nested && nested->uses == 0)
+        return;
+    if (RFNesting* nesting = m_instance.states.find<RFNesting>())
+        ++nesting->generation;
+    const RFKeptConnection connection(m_instance);
     rfArrangeObjects(*m_instance.rowframe);
     m_instance.rowframe->UpdatePrintMetrics();
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);

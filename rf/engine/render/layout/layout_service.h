@@ -23,6 +23,15 @@ public:
 
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
+    bool isWindowRightToLeft = false;
+
+    // While the layout pass measures a band whose nested reports may go on over pages: where it stands on the strip.
+    std::optional<int32_t> measuredBandTop;
+    // The rows of a nested report begin so far down in each newspaper column of its first sheet.
+    struct FirstSheet {
+        int32_t top = 0;
+        int columns = 1;
+    } firstSheet;
 
 private:
     RFInstance& m_instance;

@@ -4,8 +4,10 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
-#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/nested_layout.h"
+#include "rf/engine/render/layout/strip.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,8 +16,7 @@ namespace {
 
 // Absurd sizes add up along a chain of sliding objects.
 int32_t withinReach(int32_t pixels) {
-    constexpr int32_t kFarthest = 1 << 26;
-    return std::clamp(pixels, -kFarthest, kFarthest);
+    return std::clamp(pixels, -kTallestBand, kTallestBand);
 }
 
 bool mayBeNeighbours(const RFGob& a, const RFGob& b) {
@@ -31,6 +32,18 @@ bool endsAbove(RFInstance& instance, const RFGob& upper, const RFGob& lower) {
     const auto units = [&](const RFProperty& length) { return int64_t(rfInstanceEvalInteger(instance, length)); };
     const auto& box = static_cast<const RFBoxGob&>(upper);
     return units(box.y) + units(box.height) <= units(static_cast<const RFBoxGob&>(lower).y);
+}
+
+// Nothing for a band that is not shown with the row.
+std::optional<int32_t> topOnStrip(const RFInstance& instance, const RFBand& band, int row) {
+    if (band.kind == RFBandKind::detail)
+        return instance.columns->primary.layout(row).top;
+    if (const std::optional<int32_t> measured = rfLayoutOf(instance).measuredBandTop)
+        return measured;
+    RFStrip strip(instance);
+    const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
+    const auto found = std::ranges::find(bands, &band, &RFStripBand::band);
+    return found == bands.end() ? std::nullopt : std::optional(found->top);
 }
 
 } // namespace
@@ -134,7 +147,8 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
         int32_t width = neighbour->GetRowWidth(m_instance, row);
         if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
             width = std::min(width, neighbour->GetUnitWidth(m_instance));
-        const int32_t edge = rfObjectRowX(m_instance, *neighbour, row) - rfShiftOnPaper(m_instance, *neighbour) + width;
+        const bool slides = neighbour->flags.has(RFObjectFlag::slideLeft);
+        const int32_t edge = (slides ? slideLeftX(*neighbour, row) : neighbour->GetX(m_instance)) + width;
         if (edge > rightmostEdge) {
             rightmost = neighbour;
             rightmostEdge = edge;
@@ -147,16 +161,22 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
     return x;
 }
 
-// An object of a row that the end of a page would cut moves to the next page, when the report asks for it and a page
-// can hold it.
+// An object that the end of a page would cut moves to the next page, if that can hold it: in a row of a report that
+// asks for it, and always behind a nested report, which may end anywhere.
 int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) {
     const int32_t pageHeight = m_instance.pages.pageHeight;
-    if (!m_instance.units.isOnPaper() || pageHeight < 1 || !rfInstancePushCutControlToNextPage(m_instance))
+    if (!m_instance.units.isOnPaper() || pageHeight < 1 || !m_instance.columns->primary.isRow(row))
         return y;
-    if (object.band->kind != RFBandKind::detail || !m_instance.columns->primary.isRow(row))
+    const auto grows = [&](const auto& other) { return rfGrowsOverPages(m_instance, *other); };
+    const bool isAskedFor = object.band->kind == RFBandKind::detail && rfInstancePushCutControlToNextPage(m_instance);
+    const bool isBehindReport =
+        !m_instance.rowframe->nestedReports.empty() && std::ranges::any_of(object.band->objects, grows);
+    const std::optional<int32_t> top =
+        (isAskedFor || isBehindReport) && !grows(&object) ? topOnStrip(m_instance, *object.band, row) : std::nullopt;
+    if (!top)
         return y;
-    const int32_t height =
-        object.flags.has(RFObjectFlag::heightAutosize) ? autoHeight(object, row) : object.GetHeight(m_instance);
-    const int32_t onPage = (y + m_instance.columns->primary.layout(row).top) % pageHeight;
+    const bool isMeasured = object.flags.has(RFObjectFlag::heightAutosize) && object.kind != RFObjectKind::report;
+    const int32_t height = isMeasured ? autoHeight(object, row) : object.GetHeight(m_instance);
+    const int32_t onPage = (y + *top) % pageHeight;
     return height < pageHeight && onPage + height + 1 > pageHeight ? y + pageHeight + 1 - onPage : y;
 }

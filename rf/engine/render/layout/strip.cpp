@@ -28,6 +28,17 @@ int RFStrip::rowsInLine(int firstRow) const {
     return count;
 }
 
+int RFStrip::nextLine(int firstRow) const {
+    const int next = firstRow + rowsInLine(firstRow);
+    const auto takesNoRoom = [&](int row) {
+        return layout(row).height == 0 && layout(row).top == layout(firstRow).top;
+    };
+    if (next >= m_rowCount || !takesNoRoom(next))
+        return next;
+    const auto rows = std::views::iota(next, m_rowCount);
+    return std::max(next, lineOf(next + int(std::ranges::partition_point(rows, takesNoRoom) - rows.begin()) - 1));
+}
+
 int RFStrip::firstLineBelow(int32_t y) const {
     const auto rows = std::views::iota(0, m_rowCount);
     const auto isAbove = [&](int row) { return layout(row).top + layout(row).height <= y; };

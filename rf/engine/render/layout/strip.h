@@ -22,6 +22,8 @@ public:
     // The first row of the line that holds the row.
     int lineOf(int row) const;
     int rowsInLine(int firstRow) const;
+    // Of a run of lines without any height, such as the folded rows of a tree, only the first and the last are visited.
+    int nextLine(int firstRow) const;
     int32_t lineBottom(int firstRow) const { return layout(firstRow).top + layout(firstRow).height; }
 
     // The first line that reaches below y with any of its bands. The number of rows when there are none.
@@ -43,7 +45,7 @@ private:
 template <typename Visit>
 void rfForEachStripBand(const RFInstance& instance, int32_t top, int32_t bottom, Visit visit) {
     RFStrip strip(instance);
-    for (int row = strip.firstLineBelow(top);; row += strip.rowsInLine(row)) {
+    for (int row = strip.firstLineBelow(top);; row = strip.nextLine(row)) {
         const std::vector<RFStripBand>& bands = strip.bandsOfLine(row);
         if (bands.empty() || bands.front().top >= bottom)
             return;

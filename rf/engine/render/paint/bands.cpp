@@ -135,12 +135,14 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top},
                 .clip = {rect.left, rect.top - 1, rect.right, rect.bottom},
                 .row = band.row,
-                .isHighlighted = isHighlighted};
+                .isHighlighted = isHighlighted,
+                .isSelectedNode = isSelectedNode(band)};
     if (!isAlone)
         place.rowsInLine = RFStrip(m_instance).rowsInLine(band.row);
     if (isDetail)
         m_repeated.moveTo(band.row);
     paintObjects(*band.band, place);
+    paintTreeMarks(band, place);
     if (isDetail && m_instance.presentation == RFPresentation::label && m_instance.units.isPreview)
         rfPaintLabelGuides(m_device, *m_instance.rowframe, place.origin);
     // Only the headers that groups repeat make pages something to be seen.
@@ -208,7 +210,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         // A title that stands only once may run across all newspaper columns.
         if (m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
-        if (isMarked)
+        if (isMarked || place.isSelectedNode)
             paintMarkedObject(object);
         else
             object.Accept(*this);

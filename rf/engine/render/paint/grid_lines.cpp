@@ -9,6 +9,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/tree_geometry.h"
 
 #include <algorithm>
 #include <ranges>
@@ -28,8 +29,8 @@ std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
         const bool isData = object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute;
         if (!isData || !rfIsVisible(instance, *object))
             continue;
-        const int x = left + object->GetX(instance) + rfShiftOnPaper(instance, *object);
         const int width = object->GetWidth(instance);
+        const int x = left + rfMirroredX(instance, object->GetX(instance) + rfShiftOnPaper(instance, *object), width);
         if (width > 0)
             columns.push_back({object.get(), x, x + width});
     }
@@ -62,6 +63,10 @@ void RFPaintService::paintGridLines() {
     }
     if (columns.empty())
         return;
+    if (rfIsMirrored(m_instance)) { // the first column reaches to the right edge, with the buttons of the tree
+        columns.back().right = rfInstanceReportToClientX(m_instance, rfMirroredX(m_instance, 0, 0), m_isSecondPane);
+        left = columns.front().left;
+    }
     const RFGridStyle style = m_style.grid.value_or(RFGridStyle());
     const CVColor color = style.lines ? *style.lines : lineColor(m_instance);
     // Those of a theme run through the whole view.
@@ -119,9 +124,9 @@ void RFPaintService::paintGridLines() {
     for (const CVRect& header : m_places.headers | std::views::drop(1))
         horizontal(header.top, left, right);
     horizontal(m_places.rows.top, left, right);
-    if (isOnPaper() || m_places.headers.size() > 1)
+    if (isOnPaper() || m_instance.isNestedChild || m_places.headers.size() > 1)
         horizontal(top + width, left, right);
-    if (isOnPaper())
+    if (isOnPaper() || m_instance.isNestedChild || rfIsMirrored(m_instance))
         vertical(left + width, top,
                  blocks.empty() ? m_places.rows.top : std::min(blocks.back().second, m_places.rows.bottom));
 }

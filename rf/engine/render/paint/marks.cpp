@@ -49,8 +49,11 @@ bool RFPaintService::hasFocus(const RFGob& object) const {
 }
 
 void RFPaintService::paintMarkedObject(RFGob& object) {
-    const bool isSelected =
-        !isOnPaper() && object.band->kind == RFBandKind::detail && marks()->isSelected(object, m_place.row);
+    const bool isInRange =
+        marks() && !isOnPaper() && object.band->kind == RFBandKind::detail && marks()->isSelected(object, m_place.row);
+    const bool isText = object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
+                        object.kind == RFObjectKind::text;
+    const bool isSelected = isInRange || (m_place.isSelectedNode && isText);
     const bool isFocused = hasFocus(object);
     const std::optional<CVRect> place =
         isSelected || isFocused ? findPlace(object, int(RFBorderStyle::box)) : std::nullopt;
@@ -60,13 +63,13 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
     }
     const Cut cut(*this, place->grown(1, 1));
     const Place before = m_place;
-    m_place.isInCellRange = isSelected;
+    m_place.isInCellRange = isInRange;
     m_place.isHighlighted |= isSelected;
     if (isSelected)
         m_device.fillRect(*place, selectionColor());
     object.Accept(*this);
     m_place = before;
-    if (isFocused && marks()->cells.empty())
+    if (isFocused && marks() && marks()->cells.empty())
         paintFocus(object, *place);
 }
 

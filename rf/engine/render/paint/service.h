@@ -37,7 +37,7 @@ private:
     int VisitForegroundBand(RFBand&) override;
     int VisitHeaderBand(RFBand&) override;
 
-    // Objects: texts.cpp, columns.cpp, shapes.cpp, pictures.cpp, buttons.cpp
+    // Objects: texts.cpp, columns.cpp, shapes.cpp, pictures.cpp, buttons.cpp, nested_reports.cpp
     int VisitBitmap(RFBitmapGob&) override;
     int VisitButton(RFButtonGob&) override;
     int VisitColumn(RFColumnGob&) override;
@@ -46,6 +46,7 @@ private:
     int VisitGroupBox(RFGroupBoxGob&) override;
     int VisitLine(RFLineGob&) override;
     int VisitRect(RFRectGob&) override;
+    int VisitReport(RFReportGob&) override;
     int VisitRoundRect(RFRoundRectGob&) override;
     int VisitText(RFTextGob&) override;
     int VisitAdded(RFAddedGob&) override;
@@ -56,8 +57,9 @@ private:
         CVRect clip;    // objects are cut here
         int row = 0;    // counted from 0; of several in a line the first one
         int rowsInLine = 1;
-        bool isHighlighted = false; // the row is selected
-        bool isInCellRange = false; // or the cell
+        bool isHighlighted = false;  // the row is selected
+        bool isInCellRange = false;  // or the cell
+        bool isSelectedNode = false; // of a tree
     };
 
     void paintPane(RFRowframe&, bool isSecond);
@@ -69,6 +71,10 @@ private:
     void paintObjects(RFBand&, const Place&);
     void paintGridLines();
     void paintCurrentRowMark(); // row_mark.cpp
+
+    // Trees (tree_marks.cpp)
+    bool isSelectedNode(const RFStripBand&) const;
+    void paintTreeMarks(const RFStripBand&, const Place&);
 
     // Focus, pointer and selected cells (marks.cpp)
     const RFMarks* marks() const; // none outside a window

@@ -12,6 +12,7 @@
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/render/tree_geometry.h"
 
 #include <vector>
 
@@ -113,7 +114,8 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     if (lettering.text.empty() || m_repeated.hides(object))
         return;
     const CVFont& font = object.GetFont(m_instance);
-    CVTextFlags flags = lettering.flags | alignmentFlags(lettering.alignment);
+    const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
+    CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
     if (lettering.isRightToLeft)
         flags.set(CVTextBit::rightToLeft);
     const int transparency = m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, object.effects.transparency);

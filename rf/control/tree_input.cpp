@@ -1,0 +1,103 @@
+#include "rf/control/tree_input.h"
+
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/tree_geometry.h"
+#include "rf/output/preview/preview.h"
+
+namespace {
+
+RFTreeNodes::Node selectedNode(RFInstance& instance) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    return nodes ? nodes->selected() : std::nullopt;
+}
+
+bool toggle(RFRowframe& report, const RFTreeNode& node) {
+    const auto operation = node.isCollapsed ? &RFRowframe::TreeExpand : &RFRowframe::TreeCollapse;
+    return (report.*operation)(node.row + 1, node.level + 1) > 0;
+}
+
+// A folded row has no height: it is the header of the node that must be seen.
+void showNode(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& node) {
+    scrolling.UpdateScrollBars();
+    RFStrip strip(instance);
+    for (const RFStripBand& band : strip.bandsOfLine(strip.lineOf(node.row))) {
+        if (rfTreeLevelOf(*band.band) != node.level || instance.units.isOnPaper())
+            continue;
+        const int32_t y = std::min(band.top, std::max(instance.view.scrollY, band.bottom - instance.pages.pageHeight));
+        if (y != instance.view.scrollY)
+            scrolling.ScrollToPixel(CVBar::vertical, y);
+        return;
+    }
+}
+
+void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& from, bool isUp) {
+    RFRowframe& report = *instance.rowframe;
+    const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
+    if (!(isUp ? nodes.PreviousShownNode(from) : nodes.NextShownNode(from))) {
+        report.FireEvent(isUp ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
+        return;
+    }
+    isUp ? report.TreeSelectPriorNode() : report.TreeSelectNextNode();
+    if (const RFTreeNodes::Node node = selectedNode(instance); node && node->row + 1 != rfCurrentRow(report))
+        scrolling.Navigate(RFNavigation::row, node->row + 1);
+    if (const RFTreeNodes::Node node = selectedNode(instance))
+        showNode(instance, scrolling, *node);
+}
+
+} // namespace
+
+bool rfToggleTreeNodeAtPoint(RFInstance& instance, CVPoint point) {
+    const RFViewPoint seen(instance, point);
+    return rfActOnTreeNodeAt(instance, seen.point(), [](const RFTreeHit& hit) {
+        return hit.isOnButton && toggle(*hit.report.rowframe, hit.node);
+    });
+}
+
+void rfSelectTreeNodeAtPoint(RFInstance& instance, CVPoint point, bool wentToItem) {
+    if (wentToItem) {
+        if (const RFTreeNodes::Node node = selectedNode(instance))
+            instance.rowframe->TreeSelectNode(node->row + 1, node->level + 1, false);
+        return;
+    }
+    const RFViewPoint seen(instance, point);
+    rfActOnTreeNodeAt(instance, seen.point(), [](const RFTreeHit& hit) {
+        RFRowframe& report = *hit.report.rowframe;
+        if (!report.tree->selectsNodeByMouse || selectedNode(hit.report) == hit.node ||
+            report.TreeSelectNode(hit.node.row + 1, hit.node.level + 1, true) <= 0)
+            return false;
+        if (report.instance.columns->primary.isRow(hit.node.row))
+            rfGoToItem(report, {hit.node.row + 1, 0});
+        return true;
+    });
+}
+
+bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
+    const RFTreeNodes::Node node = selectedNode(instance);
+    if (!node)
+        return false;
+    const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
+    if (key == CVKey::up || key == CVKey::down) {
+        if (const int level = nodes.shownLevel(node->row); level < node->level) // it was folded away
+            instance.rowframe->TreeSelectNode(node->row + 1, level + 1, true);
+        else
+            step(instance, scrolling, *node, key == CVKey::up);
+        return true;
+    }
+    const bool toggles = node->level < nodes.leafLevel() && key == (node->isCollapsed ? CVKey::right : CVKey::left);
+    if (toggles)
+        toggle(*instance.rowframe, *node);
+    return toggles;
+}
+
+void rfFollowCurrentRowInTree(RFInstance& instance) {
+    const RFTreeNodes::Node node = selectedNode(instance);
+    const int row = instance.columns->currentRow;
+    if (!node || row < 0 || row == node->row)
+        return;
+    const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
+    if (const int level = nodes.shownLevel(row); nodes.nodeOf(row, level) != node)
+        instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
+}

@@ -1,0 +1,14 @@
+// Clicks and keys in a tree.
+#pragma once
+
+#include "rf/control/rowframe_ctrl.h"
+
+// Points are those of the window. True when one lies on the button of a node, and the host let it be switched.
+bool rfToggleTreeNodeAtPoint(RFInstance&, CVPoint);
+// After a click: who went to an item has left the selected node; otherwise the node there becomes the selected one.
+void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
+
+// The arrow keys while a node is selected. False when the key means nothing to the tree.
+bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
+// After any key, the selection follows the current row.
+void rfFollowCurrentRowInTree(RFInstance&);

@@ -1,0 +1,159 @@
+#include "rf/data/nested_retrieve.h"
+
+#include "rf/data/classic/arguments.h"
+#include "rf/data/classic/connection.h"
+#include "rf/engine/common/above/questions.h"
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageBadArguments = 39;
+
+bool fits(RFExprType given, RFValueType declared) {
+    if (declared == RFValueType::string)
+        return given == RFExprType::text;
+    if (declared == RFValueType::time)
+        return given == RFExprType::time;
+    if (rfIsDateTime(declared))
+        return given == RFExprType::date;
+    return rfIsNumeric(given);
+}
+
+// A list is a text with its elements, or the name of a list that the parent was retrieved with.
+std::optional<RFRetrieveValue> argumentFor(const RFRetrievalArgument& declared, const RFPropertyExpr& expression,
+                                           RFInstance& parent, int row) {
+    for (const RFRetrievalArgument& list : parent.columns->arguments)
+        if (list.isArray && ShrEqualsIgnoringCase(list.name, ShrTrim(expression.source)))
+            return declared.isArray && list.type == declared.type
+                       ? std::optional(RFRetrieveValue{list.type, true, list.values})
+                       : std::nullopt;
+    const std::shared_ptr<RFExprNode> tree = expression.tree;
+    if (!tree || !fits(tree->type, declared.isArray ? RFValueType::string : declared.type))
+        return std::nullopt;
+    const RFValue value = rfExprEvaluate(expression, {parent, *parent.columns, row, RFBufferKind::primary});
+    if (declared.isArray)
+        return RFRetrieveValue{declared.type, true,
+                               rfParseArrayArgument(value.isNull() ? u"" : value.view().text, declared.type)};
+    // The retrieve refuses a decimal whose digits a number would lose.
+    if (declared.type == RFValueType::number && value.type() == RFValueType::decimal)
+        return RFRetrieveValue{RFValueType::decimal, false, {value}};
+    const std::optional<RFValue> converted =
+        value.isNull() ? RFValue(RFValueView(declared.type)) : value.convertedTo(declared.type);
+    return converted ? std::optional(RFRetrieveValue{declared.type, false, {*converted}}) : std::nullopt;
+}
+
+std::optional<RFRetrieveArgList> rfNestedBuildRetrieveArgs(RFInstance& child, const RFNestedInfo& info) {
+    // Functions of the host may change either list.
+    const std::vector<RFProperty> given = info.object->arguments;
+    const std::vector<RFRetrievalArgument> declared = child.columns->arguments;
+    if (!declared.empty() && given.size() != declared.size())
+        return std::nullopt;
+    const RFInstanceGuard guard(child);
+    RFRetrieveArgList list;
+    for (size_t i = 0; i < declared.size(); ++i) {
+        std::optional<RFRetrieveValue> value =
+            argumentFor(declared[i], *given[i], *rfNestedParent(child), info.parentRow);
+        guard.requireAlive();
+        if (!value)
+            return std::nullopt;
+        list.push_back(std::move(*value));
+    }
+    return list;
+}
+
+// Whether the object's band is shown with the row. Headers and footers of later pages retrieve when they are needed.
+bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
+    const RFGroupBreak* groupBreak = rows.layout(row).groupBreak.get();
+    switch (band.kind) {
+    case RFBandKind::detail:
+        return true;
+    case RFBandKind::groupHeader:
+        return groupBreak && groupBreak->firstBeginning >= 0 && groupBreak->firstBeginning <= band.index;
+    case RFBandKind::groupTrailer:
+        return groupBreak && groupBreak->firstEnding >= 0 && groupBreak->firstEnding <= band.index;
+    case RFBandKind::header:
+        return row == 0;
+    default:
+        return row == rows.rowCount() - 1;
+    }
+}
+
+bool retrieveFor(RFReportGob& object, int row) {
+    RFInstance& parent = object.band->instance;
+    if (const RFEvaluationRow evaluation(parent, row); !rfIsVisible(parent, object))
+        return true;
+    const RFInstanceGuard guard(parent);
+    const RFNestedReport nested(object, rfNestedRowFor(object, row));
+    try {
+        return !nested || (nested.entry().failure.empty() && rfRetrieveNestedReports(nested.child()));
+    } catch (const RFInvalidObjectException&) {
+        guard.requireAlive();
+        return true;
+    }
+}
+
+// What failed before gets another chance, and its message again.
+void forgetFailures(RFInstance& owner) {
+    RFNesting& nesting = owner.states.of<RFNesting>();
+    nesting.messages.clear();
+    nesting.isRecursive = false;
+    const auto allowLoads = [](RFInstance& parent) {
+        for (RFReportGob* object : parent.rowframe->nestedReports)
+            object->allowNewLoad();
+    };
+    allowLoads(owner);
+    rfForEachNestedChild(owner, [&](RFInstance& child) {
+        child.states.of<RFNestedInfo>().failure.clear();
+        allowLoads(child);
+    });
+}
+
+} // namespace
+
+void rfRetrieveChild(RFInstance& child) {
+    RFNestedInfo& info = child.states.of<RFNestedInfo>();
+    RFTableConnection& connection = child.rowframe->table->connection;
+    if (child.rowframe->table->kind == RFTableKind::none)
+        return;
+    if (!info.failure.empty()) {
+        info.entry->failure = info.failure;
+        return;
+    }
+    const bool asksUser = info.object->arguments.empty() && !child.columns->arguments.empty() && rfMayAskUser(child);
+    const std::optional<RFRetrieveArgList> arguments = asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info);
+    if (!asksUser && !arguments)
+        return rfShowNestedMessage(child, rfLoadMessage(kMessageBadArguments));
+
+    const RFInstanceGuard guard(child);
+    connection.errorText.clear();
+    child.lastMessage.clear();
+    const int result = child.rowframe->Retrieve(false, arguments ? &*arguments : nullptr);
+    guard.requireAlive();
+    const std::u16string& error = child.rowframe->table->connection.errorText;
+    if (result < 0)
+        info.entry->failure = info.failure = error.empty() ? child.lastMessage : error;
+}
+
+bool rfRetrieveNestedReports(RFInstance& parent) {
+    if (parent.rowframe->nestedReports.empty())
+        return true;
+    if (!parent.isNestedChild)
+        forgetFailures(parent);
+    const RFRowPass pass(*parent.columns);
+    parent.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    bool isSound = true;
+    const RFDataBuffer& rows = parent.columns->primary;
+    for (int row = 0; row < rows.rowCount(); ++row)
+        for (RFReportGob* object : parent.rowframe->nestedReports)
+            if (!object->labelOriginal && standsWithRow(*object->band, rows, row))
+                isSound &= retrieveFor(*object, row);
+    return isSound;
+}

@@ -1,0 +1,9 @@
+// The rows of nested reports: their arguments come from a row of the parent, their connection from the owner.
+#pragma once
+
+struct RFInstance;
+
+// For the row of its parent that it shows just now. Throws when the host ends it.
+void rfRetrieveChild(RFInstance& child);
+// For all rows of a report that has just got its own, however deep. False when a select failed.
+bool rfRetrieveNestedReports(RFInstance& parent);

@@ -1,0 +1,155 @@
+// How children come to be, and how they and their owner find each other.
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageNoCriteria = 37, kMessageCrosstab = 105, kMessageRichText = 106, kMessageRecursion = 107,
+              kMessageNotLoaded = 108;
+
+// Reports that name each other without a circle could still be more than any machine holds.
+constexpr int kDeepest = 32, kMostChildren = 2000;
+
+bool wouldNeverEnd(const RFReportGob& object) {
+    int depth = 0;
+    const RFInstance* outer = &object.band->instance;
+    for (; const auto* info = outer->states.find<RFNestedInfo>(); outer = rfNestedParent(*outer))
+        if (++depth >= kDeepest || ShrEqualsIgnoringCase(info->object->dataObject, object.dataObject))
+            return true;
+    int children = 0;
+    rfForEachNestedChild(*outer, [&](RFInstance&) { ++children; });
+    return children >= kMostChildren;
+}
+
+// The number of the message that says why it cannot be nested; 0 when it can.
+int objectionTo(const RFInstance& child, const RFReportGob& object) {
+    const RFColumnTable& table = *child.columns;
+    const auto asksUser = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::criteriaDialog); };
+    const bool isInComposite = object.band->instance.presentation == RFPresentation::composite;
+    if (child.presentation == RFPresentation::richText)
+        return kMessageRichText;
+    if (child.rowframe->table->kind == RFTableKind::select && std::ranges::any_of(table.columns, asksUser))
+        return kMessageNoCriteria;
+    if (child.presentation == RFPresentation::crosstab && !object.arguments.empty() && !table.arguments.empty() &&
+        !isInComposite)
+        return kMessageCrosstab;
+    return 0;
+}
+
+// ":name" in them is an item of the parent's row.
+bool applyCriteria(RFInstance& child, const RFReportGob& object) {
+    RFQueryMode& query = RFQueryMode::of(child);
+    query.parentItem = [&child](std::u16string_view name) -> std::optional<RFValue> {
+        const RFInstance* parent = rfNestedParent(child);
+        const int column = parent ? parent->names->columnNumber(ShrLower(name)) : 0;
+        if (column == 0)
+            return std::nullopt;
+        return parent->columns->primary.item(child.states.of<RFNestedInfo>().parentRow, column);
+    };
+    if (!query.Toggle())
+        return false;
+    query.loadCriteriaText(object.criteria);
+    return query.Toggle();
+}
+
+void inheritSettings(RFInstance& child, const RFInstance& parent) {
+    child.isDataStore = parent.isDataStore;
+    child.isQuiet = parent.isQuiet;
+    child.formats.setRegion(std::make_shared<const ShrRegion>(parent.formats.region()));
+    if (const auto* host = parent.states.find<RFHostSettings>())
+        child.states.of<RFHostSettings>().outputLocale = host->outputLocale;
+}
+
+// The number of a message when it fails.
+int start(RFInstance& child, RFReportGob& object) {
+    if (const int message = objectionTo(child, object))
+        return message;
+    inheritSettings(child, object.band->instance);
+    child.units.isPreview = false;
+    child.isNestedChild = true;
+    child.rowframe->InitRuntime();
+    std::shared_ptr<RFRowStore> stored = child.columns->rows().isEmpty() ? nullptr : child.columns->sharedRows();
+    if (!stored && !object.criteria.empty() && !applyCriteria(child, object))
+        return kMessageNoCriteria;
+    child.states.of<RFNestedInfo>() = {.object = &object, .storedRows = std::move(stored)};
+    return 0;
+}
+
+} // namespace
+
+std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob& object) {
+    RFInstance& parent = object.band->instance;
+    RFNesting& nesting = rfNestedOwner(parent).states.of<RFNesting>();
+    if (nesting.isRecursive)
+        return nullptr;
+    nesting.isRecursive = wouldNeverEnd(object);
+    const RFInstanceGuard guard(parent);
+    const RFRowPass pass(*parent.columns);
+    std::unique_ptr<RFInstance> child;
+    int message = kMessageRecursion;
+    if (!nesting.isRecursive) {
+        child = parent.extensions.loadReport(parent, object.dataObject);
+        message = child ? start(*child, object) : kMessageNotLoaded;
+    }
+    guard.requireAlive();
+    if (message == 0)
+        return child;
+    rfShowNestedMessage(parent, rfLoadMessage(message, object.dataObject));
+    return nullptr;
+}
+
+RFInstance* rfNestedParent(const RFInstance& instance) {
+    const RFNestedInfo* info = instance.states.find<RFNestedInfo>();
+    return info ? &info->object->band->instance : nullptr;
+}
+
+RFInstance& rfNestedOwner(const RFInstance& instance) {
+    const RFInstance* parent = rfNestedParent(instance);
+    return parent ? rfNestedOwner(*parent) : const_cast<RFInstance&>(instance);
+}
+
+void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFInstance&)>& visit) {
+    for (const RFReportGob* object : parent.rowframe->nestedReports) {
+        if (RFInstance* child = object->loadedChild()) {
+            visit(*child);
+            rfForEachNestedChild(*child, visit);
+        }
+    }
+}
+
+void rfResetNestedTransactions(const RFInstance& parent, const void* transaction) {
+    rfForEachNestedChild(parent, [&](RFInstance& child) {
+        if (CVTransaction*& own = child.rowframe->table->connection.transaction; own == transaction)
+            own = nullptr;
+    });
+}
+
+void rfShowNestedMessage(const RFInstance& member, const std::u16string& text) {
+    RFInstance& owner = rfNestedOwner(member);
+    std::vector<std::u16string>& shown = owner.states.of<RFNesting>().messages;
+    if (std::ranges::count(shown, text) > 0)
+        return;
+    shown.push_back(text);
+    const RFInstanceGuard guard(member);
+    rfShowMessage(owner, text);
+    guard.requireAlive();
+}
+
+void rfNestedChildChanged(const RFInstance& child) {
+    const RFNestedInfo* info = child.states.find<RFNestedInfo>();
+    if (!info || info->uses > 0 || !rfInstanceIsAlive(rfNestedParent(child)))
+        return;
+    RFInstance& owner = rfNestedOwner(child);
+    if (!rfInstanceIsAlive(&owner))
+        return;
+    ++owner.states.of<RFNesting>().generation;
+    ++owner.changeCount;
+    owner.isLayoutStale = true;
+    owner.display->InvalidateAll();
+}

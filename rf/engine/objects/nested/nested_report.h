@@ -1,0 +1,140 @@
+// Reports inside reports. A nested report object has one child; each row of the parent owns the rows that the child has
+// for it, with their totals, folds and pages. An RFNestedReport lets the child show those of one row.
+//
+//     if (const RFNestedReport nested(object, row); nested)
+//         walk(nested.child());
+#pragma once
+
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/tree/tree_nodes.h"
+#include "rf/engine/objects/nested/report_object.h"
+
+#include <functional>
+
+// The room that a parent gives its child, in pixels.
+struct RFNestedFrame {
+    enum class Kind { box, whole, pages }; // as much as fits; all in one piece; over the pages of the parent
+    Kind kind = Kind::whole;
+    int32_t height = 0; // of the box, or of the parent's pages
+    int32_t offset = 0; // how far down the first of those pages the object begins
+
+    bool operator==(const RFNestedFrame&) const = default;
+};
+
+// What the layout found for the child in one row of its parent.
+struct RFNestedPlace {
+    uint64_t generation = 0; // RFNesting::generation
+    RFNestedFrame frame;
+    bool skipsPage = false; // it leaves the rest of its first page empty
+    int32_t height = 0;     // that it takes of the parent's strip
+    RFPages pages;
+    std::vector<int32_t> bandHeights; // of those that size themselves
+};
+
+struct RFNestedRowEntry {
+    RFNestedRowEntry();
+    ~RFNestedRowEntry();
+
+    bool isFilled = false;
+    std::u16string failure; // why it has no rows, when that is not the database's answer
+    RFNestedPlace place;
+
+    // These change places with the child's own while it shows the entry.
+    std::shared_ptr<RFRowStore> rows;
+    std::unique_ptr<RFTotals> totals;
+    std::vector<std::vector<RFValue>> arguments;
+    RFTreeNodes tree;
+    int currentRow = -1;
+    uint64_t groupedIn = 0; // RFNesting::generation
+};
+
+// Among the states of a child.
+struct RFNestedInfo {
+    RFReportGob* object = nullptr;
+    std::shared_ptr<RFRowStore> storedRows; // those of its definition, which every row of the parent gets
+    std::u16string failure;                 // of a retrieve: no other is tried before the owner's next one
+
+    std::shared_ptr<RFNestedRowEntry> entry; // that it shows
+    int parentRow = 0;
+    int uses = 0;
+    std::weak_ptr<RFNestedRowEntry> hostEntry; // it returns to this one after each use
+    int hostRow = 0;
+    bool isReleased = false; // by the host that had acquired it
+};
+
+// Among the states of the owner: the report that is nested in no other.
+struct RFNesting {
+    uint64_t generation = 1;              // grows when all children must be laid out again
+    std::vector<std::u16string> messages; // that were shown since its last retrieve
+    bool isRecursive = false;             // no more children are made
+};
+
+class RFNestedReport {
+public:
+    enum class Rows { retrieved, asTheyAre };
+
+    // Loads the child and retrieves for the row, unless that was done before. The parent's rows and objects stay while
+    // this lives. Throws when the host ends the parent.
+    RFNestedReport(RFReportGob&, int row, Rows = Rows::retrieved, RFBufferKind = RFBufferKind::primary);
+    RFNestedReport(const RFNestedReport&) = delete;
+
+    // False when there is no such row or child, and while somebody else has the child for another row.
+    explicit operator bool() const { return m_use && m_use->guard.isAlive(); }
+    RFInstance& child() const { return m_use->child; }
+    RFNestedRowEntry& entry() const { return *m_entry; }
+    // The child goes on showing this row to the host, until another is kept or rfNestedReleaseInstance.
+    void keepForHost() const;
+
+private:
+    struct Use {
+        explicit Use(RFInstance& child);
+        ~Use();
+        RFInstance& child;
+        const RFInstanceGuard guard;
+    };
+
+    const RFRowPass m_pass;
+    std::shared_ptr<RFNestedRowEntry> m_entry;
+    std::optional<Use> m_use;
+};
+
+// Which row's rows a child shows to its host just now, for whoever keeps several of them at a time.
+class RFNestedHostRow {
+public:
+    explicit RFNestedHostRow(const RFInstance& report);
+    // False when that row is gone. True for a report that is not nested.
+    bool showAgain(RFInstance& report) const;
+
+private:
+    std::optional<std::weak_ptr<RFNestedRowEntry>> m_entry;
+    int m_row = 0;
+};
+
+// The row whose child is shown with a row. A header or footer that asks nothing of the row is the same on every page.
+int rfNestedRowFor(const RFReportGob&, int row);
+// Null when the child has not been asked for the row yet.
+RFNestedRowEntry* rfNestedFindRowEntry(const RFReportGob&, int row, RFBufferKind = RFBufferKind::primary);
+void rfNestedReleaseInstance(RFInstance& child);
+// What a host may work on: the child of a composite report, which gets its one row for that. Nothing is retrieved.
+RFInstance* rfCompositeChild(RFReportGob&);
+
+// The family (family.cpp)
+RFInstance* rfNestedParent(const RFInstance&); // null for a report that is not nested
+RFInstance& rfNestedOwner(const RFInstance&);  // the outermost; itself when it is not nested
+// The nearest report, from this one outwards, whose host settings have the callback; else the owner.
+template <typename Settings, typename Callback>
+const RFInstance& rfCallbackHolder(const RFInstance& instance, Callback Settings::*callback) {
+    const Settings* own = instance.states.find<Settings>();
+    const RFInstance* parent = own && own->*callback ? nullptr : rfNestedParent(instance);
+    return parent ? rfCallbackHolder(*parent, callback) : instance;
+}
+// Those that are loaded, however deep.
+void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFInstance&)>& visit);
+// Those that a host gave this transaction go back to their parent's.
+void rfResetNestedTransactions(const RFInstance& parent, const void* transaction);
+// Null, and the user has been told, when it is missing, unfit, or would stand inside itself.
+std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob&);
+// The owner shows it, once. Throws when it ends meanwhile.
+void rfShowNestedMessage(const RFInstance& member, const std::u16string& text);
+// Rows or definition of any report changed: when it is a child in a host's hands, its owner must be laid out again.
+void rfNestedChildChanged(const RFInstance&);

@@ -1,0 +1,37 @@
+// Where a nested report stands in its parent. The child has a strip and pages of its own, made by the same layout pass:
+// its pages are as high as those of the parent, and its first one begins where the object does.
+#pragma once
+
+#include "rf/engine/objects/nested/nested_report.h"
+
+// On paper: it grows in a band that grows and comes with the rows, so it may go on over many pages.
+bool rfGrowsOverPages(const RFInstance& parent, const RFGob&);
+// For a row counted from 0, in pixels. A child without rows takes no room.
+int32_t rfNestedHeight(RFReportGob&, int row);
+
+// Of a band that has just been measured at a height of the strip.
+struct RFNestedBreaks {
+    int32_t height = 0;       // of its growing children together
+    bool mayBeBroken = false; // one of them begins on this page, whose end cuts no other object
+};
+RFNestedBreaks rfNestedBreaksOf(RFInstance& parent, const RFBand&, int row, int32_t top);
+
+// While it lives, the child's view is the part of it that the parent's view shows.
+class RFNestedView {
+public:
+    // The place is the whole object's, on the parent's surface.
+    RFNestedView(RFReportGob&, int row, const CVRect& place);
+
+    explicit operator bool() const { return m_nested && !m_area.isEmpty(); }
+    RFInstance& child() const { return m_nested.child(); }
+    const std::u16string& failure() const { return m_nested.entry().failure; }
+    const CVRect& area() const { return m_area; }
+    // Newspaper columns count from 0. False when there are no rows for it.
+    bool turnToColumn(int column) const;
+
+private:
+    const RFNestedReport m_nested;
+    CVRect m_area;
+    int m_sheet = 0;      // of the child, from 0
+    int32_t m_startY = 0; // of its rows on that sheet
+};

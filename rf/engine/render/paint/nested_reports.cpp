@@ -1,0 +1,49 @@
+// A report inside a band: the child is painted like any other, with a part of the parent's surface as its view.
+#include "rf/engine/common/exceptions.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/nested_layout.h"
+#include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint_service.h"
+
+namespace {
+
+// An empty place would say that the database has no rows.
+void paintFailure(CVDevice& device, const RFNestedView& view) {
+    constexpr CVColor kRed = cvRgb(192, 0, 0);
+    CVFont font;
+    view.child().rowframe->forEachObject([&](const RFGob& object) {
+        if (object.kind == RFObjectKind::column)
+            font = static_cast<const RFLetteredGob&>(object).GetFont(view.child());
+    });
+    ShrDrawText(device, view.failure(), view.area(), font, CVTextBit::wordBreak, kRed);
+}
+
+} // namespace
+
+int RFPaintService::VisitReport(RFReportGob& object) {
+    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance));
+    const CVRect place = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
+    const CVRect seen = m_place.clip.intersected(m_updateBounds);
+    const CVRect reach = InflateByBorder(m_instance, place, border.border);
+    if (place.isEmpty() || !seen.intersects({reach.left, reach.top, std::max(reach.right, seen.right), reach.bottom}))
+        return 1;
+    const RFNestedView view(object, m_place.row, place);
+    if (!view)
+        return 1;
+    const Cut cut(*this, InflateByBorder(m_instance, view.area(), border.border));
+    const RFInstanceGuard guard(m_instance);
+    try {
+        if (object.options.has(RFReportOption::showsBackground))
+            rfPaintBackground(view.child(), m_device, rfReportBackground(view.child()),
+                              CVShape::rectangle(view.area()));
+        if (!view.failure().empty())
+            paintFailure(m_device, view);
+        for (int column = 0; view.turnToColumn(column); ++column)
+            rfPaintReport(view.child(), m_device, view.area().intersected(seen));
+    } catch (const RFInvalidObjectException&) {
+        guard.requireAlive(); // the parent goes on without a child that the host ended
+    }
+    DrawBorder(m_device, m_instance, view.area(), border);
+    return 1;
+}
