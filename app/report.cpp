@@ -166,7 +166,8 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
 
     const Progress progress("Retrieving");
     if (rfRetrieve(m_window, pointers.data(), int32_t(pointers.size())) < 0)
-        throw std::runtime_error(asks && databaseError.empty() ? wanted
+        throw std::runtime_error(asks && databaseError.empty() ? "no arguments were given, so nothing was retrieved; " +
+                                                                     wanted + " in the place of the dialog"
                                                                : withDatabaseError("the rows could not be retrieved"));
 }
 

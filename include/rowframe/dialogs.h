@@ -28,7 +28,9 @@ RF_API char16_t* rfQryDialog(RFWindow window, const char16_t* select, const RFAr
                              const char16_t* criteria, const RFArgumentInfo* select_arguments);
 
 /* RF_WM_COMMAND, with the number of a button or check box as `first`, works that control of the open dialog of the
- * kind. They answer 1 when such a dialog is open. The controls' numbers stand in docs/searching.md. */
+ * kind; RF_PAIR(control, notice) takes the chosen entry of a list (1), or is an event of the criteria grid. The
+ * arguments dialog also takes RF_WM_VSCROLL and RF_WM_MOUSEWHEEL. They answer 1 when such a dialog is open. The
+ * controls' numbers stand in docs/searching.md. */
 RF_API int64_t rfFilterDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
 RF_API int64_t rfModifyExprDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
 RF_API int64_t RF_SortDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
@@ -37,14 +39,16 @@ RF_API int64_t rfQryDlgProc(RFWindow dialog, uint32_t message, int64_t first, in
 RF_API int64_t rfMessageBoxDlgProc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
 /* RF_WM_KEYDOWN with a key that steers, for the value field of the arguments dialog that has the focus. */
 RF_API int64_t RF_SubClassArgEditProc(RFWindow field, uint32_t message, int64_t first, int64_t second);
-/* File boxes place themselves: it leaves every message to them, and answers 0. */
+/* For a file box: RF_WM_INITDIALOG centres it, which is the adopted window or else the open modal one. Answers 0. */
 RF_API int64_t RF_Print_Filename_Proc(RFWindow dialog, uint32_t message, int64_t first, int64_t second);
 
 /* The criteria grid as a page of the host's own sheet. The host adopts a widget (rfAdoptWindow) and hands that window's
  * messages to RF_QMXcritDlgProc:
  *   RF_WM_INITDIALOG (0, RFCriteriaPage*) builds the page; the record must last until RF_WM_DESTROY, which ends it.
  *   RF_WM_NOTIFY (0, RFPageNotice*)
- * The adopted window's procedure hears RF_PAGE_CHANGED and RF_PAGE_UNCHANGED, and RF_WM_COMMAND 1 for Enter. */
+ * The adopted window's procedure hears RF_PAGE_CHANGED and RF_PAGE_UNCHANGED, RF_WM_COMMAND 1 for Enter, and
+ * RF_PAGE_FOCUS_WANTED (1 OK, 2 Cancel) when the tab key leaves the grid. */
+enum { RF_PAGE_FOCUS_WANTED = 40 };
 enum { RF_WM_NOTIFY = 78, RF_WM_INITDIALOG = 272, RF_PAGE_CHANGED = 1128, RF_PAGE_UNCHANGED = 1133 };
 enum { RF_PAGE_ENTERED = -200, RF_PAGE_LEFT = -201, RF_PAGE_APPLY = -202, RF_PAGE_HELP = -205 };
 enum { RF_PAGE_REBUILD = 0x20, RF_PAGE_BUILT = 0x40, RF_PAGE_HANDED_OVER = 0x80 };

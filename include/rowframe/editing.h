@@ -14,7 +14,9 @@ extern "C" {
  *   RFM_CHILDNOTIFY (the report's window): it was made, moved, sized or painted
  *   RFM_PAINTPARENTBACKGROUND (RFCanvas*, the report's window): what is painted there shows through a transparent
  * report
+ *   RFM_FOCUSLEAVING: a click into a report has taken the keys from this window, or from a control in it
  */
+enum { RFM_FOCUSLEAVING = 1370 };
 typedef int64_t (*RFWindowProcedure)(RFWindow window, uint32_t message, int64_t first, int64_t second);
 
 /* An extended style: buttons and boxes are flat and light up under the mouse, unless the user has named a theme. */
@@ -57,6 +59,7 @@ enum {
     RF_WM_PASTE = 770,
     RF_WM_CLEAR = 771,
     RF_WM_UNDO = 772,
+    RF_EM_QUIETKEY = 1280, /* (key) as RF_WM_KEYDOWN, but the host hears of no key */
     RF_EM_ISMULTILINE = 1281,
     RF_EM_GETLIST = 1282 /* the handle of its drop-down list while the item is current; 0 for none and for a report */
 };

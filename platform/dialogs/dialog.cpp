@@ -145,7 +145,7 @@ CVParent CVDialog::asParent() const {
 
 CVDialogFont CVDialog::font() const {
     const QFontInfo font = m_frame->fontInfo();
-    return {font.family().toStdU16String(), font.pointSize(),
+    return {font.family().toStdU16String(), qRound(font.pixelSize() * 72 / 96.0),
             m_frame->fontMetrics().height() + m_frame->layout()->spacing()};
 }
 
@@ -250,14 +250,20 @@ void CVDialog::setLimit(int id, int characters) {
 }
 
 void CVDialog::insert(int id, std::u16string_view text, size_t selectedFrom, size_t selectedCount) {
+    size_t start = 0;
+    m_frame->change<QPlainTextEdit>(id, [&](QPlainTextEdit& lines) {
+        start = size_t(lines.textCursor().selectionStart());
+        lines.insertPlainText(cvQtText(text));
+    });
+    if (selectedCount > 0)
+        select(id, start + selectedFrom, selectedCount);
+}
+
+void CVDialog::select(int id, size_t from, size_t count) {
     m_frame->change<QPlainTextEdit>(id, [&](QPlainTextEdit& lines) {
         QTextCursor cursor = lines.textCursor();
-        const int start = cursor.selectionStart();
-        cursor.insertText(cvQtText(text));
-        if (selectedCount > 0) {
-            cursor.setPosition(start + int(selectedFrom));
-            cursor.setPosition(start + int(selectedFrom + selectedCount), QTextCursor::KeepAnchor);
-        }
+        cursor.setPosition(int(from));
+        cursor.setPosition(int(from + count), QTextCursor::KeepAnchor);
         lines.setTextCursor(cursor);
     });
 }

@@ -38,7 +38,7 @@ struct CVListEntry {
 
 struct CVDialogFont {
     std::u16string face;
-    int points;
+    int points;         // as a report counts them, which knows 96 pixels to the inch
     int linePixels = 0; // from one row of labels to the next
 };
 
@@ -76,6 +76,7 @@ public:
     void setLimit(int id, int characters);
     // In place of the selection of an edit of several lines. These characters of the new text are selected then.
     void insert(int id, std::u16string_view text, size_t selectedFrom = 0, size_t selectedCount = 0);
+    void select(int id, size_t from, size_t count); // in an edit of several lines
     void repaint(int id);
     CVParent place(int id) const;
 

@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScreen>
 #include <QThread>
 #include <QWindow>
 
@@ -66,6 +67,15 @@ bool cvCloseMessageBox() {
     if (box)
         box->accept();
     return box;
+}
+
+void cvCenterDialog(const CVParent& dialog) {
+    QWidget* window = dialog.widget() ? dialog.widget()->window() : QApplication::activeModalWidget();
+    if (!window)
+        return;
+    const QWindow* owner = window->windowHandle() ? window->windowHandle()->transientParent() : nullptr;
+    const QRect around = owner ? owner->geometry() : window->screen()->availableGeometry();
+    window->move(window->pos() + around.center() - window->geometry().center());
 }
 
 void cvBeep() {

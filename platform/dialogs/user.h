@@ -16,4 +16,6 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner = {});
 // As OK would. False when no box is open.
 bool cvCloseMessageBox();
+// Puts the window around this one, or without one the open modal dialog, over the middle of its owner or its screen.
+void cvCenterDialog(const CVParent& dialog);
 void cvBeep();

@@ -2,6 +2,7 @@
 
 #include "platform/draw/qt_shapes.h"
 #include "platform/windows/editor_fields.h"
+#include "platform/windows/qt_input.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QGuiApplication>
@@ -148,6 +149,14 @@ void CVEditor::finishComposing() {
 void CVEditor::type(std::u16string_view text) {
     const CVOwnerCall calling;
     m_fields->insert(QStringView(text).toString());
+}
+
+void CVEditor::press(CVKey key, CVHeldKeys held) {
+    if (key == CVKey::enter)
+        return m_fields->hasLines() ? type(u"\n") : void();
+    const CVOwnerCall calling;
+    QKeyEvent event(QEvent::KeyPress, cvToQt(key), cvToQt(held));
+    static_cast<QObject&>(m_fields->shown()).event(&event); // past the owner, who has seen it
 }
 
 void CVEditor::run(CVEditCommand command) {

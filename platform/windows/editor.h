@@ -76,6 +76,7 @@ public:
 
     // As a user would
     void type(std::u16string_view text);
+    void press(CVKey key, CVHeldKeys held); // one that moves the caret, erases or breaks the line
     void run(CVEditCommand command);
     bool canUndo() const;
 

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QMimeData>
+#include <QProxyStyle>
 #include <QScopedValueRollback>
 #include <QValidator>
 
@@ -50,6 +51,15 @@ public:
 private:
     void insertFromMimeData(const QMimeData* source) override { m_insert(source->text()); }
     std::function<void(const QString&)> m_insert;
+};
+
+// A secret looks as it does in the picture below.
+class Starred : public QProxyStyle {
+public:
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* more) const override {
+        return hint == SH_LineEdit_PasswordCharacter ? u'*' : QProxyStyle::styleHint(hint, option, widget, more);
+    }
 };
 
 Qt::ScrollBarPolicy policyOf(bool hasBar) {
@@ -126,6 +136,11 @@ void CVEditor::Fields::applyLook() {
         return;
     }
     line.setAlignment(side | Qt::AlignTop);
+    if (look.isPassword && !line.testAttribute(Qt::WA_SetStyle)) {
+        auto* starred = new Starred;
+        starred->setParent(&line);
+        line.setStyle(starred);
+    }
     line.setEchoMode(look.isPassword ? QLineEdit::Password : QLineEdit::Normal);
     line.setReadOnly(look.isReadOnly || look.kind == Kind::choice);
     line.setCursor(look.kind == Kind::choice ? Qt::ArrowCursor : Qt::IBeamCursor);
@@ -200,7 +215,18 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
     if (mouse->action == CVMouseAction::pressed)
         frame.takeFocus();
     const bool pastes = mouse->button == CVButton::middle && look.kind == CVEditorLook::Kind::guided;
-    return !m_owner || m_owner->mouseUsed(*mouse) || pastes || look.kind == CVEditorLook::Kind::choice;
+    const bool isTaken = !m_owner || m_owner->mouseUsed(*mouse) || pastes || look.kind == CVEditorLook::Kind::choice;
+    if (mouse->button == CVButton::right && m_owner)
+        followRightButton(receiver, static_cast<QMouseEvent&>(event), isTaken);
+    return isTaken;
+}
+
+// The menu comes once the button is up, unless the owner took the press or the release for a menu of its own.
+void CVEditor::Fields::followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken) {
+    const bool isUp = event.type() == QEvent::MouseButtonRelease;
+    if (std::exchange(m_isMenuDue, !isUp && !isTaken) && isUp && !isTaken)
+        QApplication::postEvent(&receiver, new QContextMenuEvent(QContextMenuEvent::Other, event.position().toPoint(),
+                                                                 event.globalPosition().toPoint()));
 }
 
 bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
@@ -222,6 +248,8 @@ bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
             event->type() == QEvent::FocusOut && line.isVisible())
             return line.event(&leaving), true; // for any other reason it would drop its selection
         return false;
+    case QEvent::ContextMenu:
+        return static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse;
     case QEvent::Wheel:
         if (hasLines() && look.hasVerticalBar)
             return false;

@@ -30,8 +30,10 @@ private:
     bool takeKey(QWidget& receiver, QKeyEvent& event);
     bool takeComposedText(QInputMethodEvent& event);
     bool takeMouse(QWidget& receiver, QEvent& event);
+    void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);
     QString fitted(QString typed) const;
     void changed();
 
     CVEditorOwner* m_owner;
+    bool m_isMenuDue = false;
 };

@@ -22,13 +22,13 @@ CVFrame::CVFrame(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place)
           [this](CVBar bar, CVScrollStep step, int position) {
               tell([&](CVWindowOwner& owner) { owner.scrolled(bar, step, position); });
           },
-          [this](CVBar bar, bool isHeld) { tell([&](CVWindowOwner& owner) { owner.thumbHeld(bar, isHeld); }); },
-          [this](int x) { tell([&](CVWindowOwner& owner) { owner.splitDragged(x); }); }) {
+          [this](CVBar bar, bool isHeld) { tell([&](CVWindowOwner& owner) { owner.thumbHeld(bar, isHeld); }); }) {
     setFocusPolicy(place.isPopUp ? Qt::NoFocus : Qt::StrongFocus);
     setMouseTracking(true);
     if (place.hasBorder)
         setContentsMargins(1, 1, 1, 1);
     connect(&m_timer, &QTimer::timeout, this, [this] { tell([](CVWindowOwner& owner) { owner.timerElapsed(); }); });
+    lastFocus(); // is watched from now on
     setSize(size);
     enter(place);
     m_knownCorner = pos();

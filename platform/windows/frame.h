@@ -55,6 +55,7 @@ private:
     template <typename Call>
     void forEachNotch(int& sum, int angle, Call call);
     void enter(const CVWindowPlace& place);
+    static const CVParent& lastFocus(); // while the focus arrives, still the widget that it comes from
     void watchTopWindow();
     void makeImage();
     bool takeKey(QKeyEvent& event);

@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QWheelEvent>
+#include <QWindow>
 
 #include <utility>
 
@@ -21,11 +22,23 @@ void CVFrame::takeFocus() {
         cvX11GiveFocus(winId());
 }
 
+const CVParent& CVFrame::lastFocus() {
+    static CVParent& last = *new CVParent;
+    static QPointer<QCoreApplication> watched;
+    if (std::exchange(watched, qApp) != qApp) {
+        last = CVParent::withFocus();
+        connect(qApp, &QApplication::focusChanged, qApp, [] { last = CVParent::withFocus(); });
+    }
+    return last;
+}
+
 void CVFrame::noticeFocus(const QFocusEvent& event) {
     // Menus and calendars only borrow the keys.
     if (event.lostFocus() && event.reason() == Qt::PopupFocusReason)
         return;
     const bool hasFocus = event.gotFocus() || (holdsFocus() && QApplication::focusWidget() == window()->focusWidget());
+    if (hasFocus && !m_hasFocus && event.reason() == Qt::MouseFocusReason && !m_foreignParent)
+        tell([&](CVWindowOwner& owner) { owner.activatedByMouse(lastFocus()); });
     if (std::exchange(m_hasFocus, hasFocus) != hasFocus)
         tell([&](CVWindowOwner& owner) { owner.focusChanged(hasFocus); });
 }
@@ -54,8 +67,13 @@ void CVFrame::watchTopWindow() {
 
 bool CVFrame::event(QEvent* event) {
     if (const std::optional<CVMouseEvent> mouse = cvMouseEvent(*event, m_picture.topLeft())) {
-        if (mouse->action == CVMouseAction::pressed && m_foreignParent)
+        if (mouse->action == CVMouseAction::pressed && m_foreignParent && focusPolicy() == Qt::StrongFocus) {
+            if (!m_hasFocus)
+                tell([&](CVWindowOwner& owner) {
+                    owner.activatedByMouse(CVParent::ofX11Window(m_foreignParent->winId()));
+                });
             takeFocus();
+        }
         tell([&](CVWindowOwner& owner) { owner.mouseUsed(*mouse); });
         event->accept();
         return true;

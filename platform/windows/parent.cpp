@@ -2,6 +2,7 @@
 
 #include "platform/windows/x11.h"
 
+#include <QApplication>
 #include <QPointer>
 #include <QWidget>
 
@@ -23,4 +24,18 @@ CVParent CVParent::ofX11Window(std::uintptr_t id) {
 
 QWidget* CVParent::widget() const {
     return m_widget ? m_widget->widget.data() : nullptr;
+}
+
+CVParent CVParent::withFocus() {
+    return ofWidget(QApplication::focusWidget());
+}
+
+int CVParent::depthOf(const CVParent& inner) const {
+    if (m_x11Window != 0)
+        return m_x11Window == inner.m_x11Window ? 0 : -1;
+    int depth = 0;
+    for (const QWidget* at = inner.widget(); at; at = at->parentWidget(), ++depth)
+        if (at == widget())
+            return depth;
+    return -1;
 }

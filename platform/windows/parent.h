@@ -13,8 +13,13 @@ public:
     // None unless the application runs on X11 and that window exists.
     static CVParent ofX11Window(std::uintptr_t id);
 
+    static CVParent withFocus(); // of the widgets
+
     // False too once the widget is gone.
     explicit operator bool() const { return widget() || m_x11Window != 0; }
+
+    // How many windows lie between this one and another inside it: 0 for itself, -1 for one that is elsewhere.
+    int depthOf(const CVParent& inner) const;
 
     // For the platform itself
     QWidget* widget() const;

@@ -61,6 +61,18 @@ std::optional<CVKeyStroke> cvKeyStroke(const QKeyEvent& event) {
     return stroke.key == CVKey::none && stroke.text.empty() ? std::nullopt : std::optional(stroke);
 }
 
+int cvToQt(CVKey key) {
+    const auto found = std::ranges::find(kKeys, key, &std::pair<int, CVKey>::second);
+    return found == std::end(kKeys) ? 0 : found->first;
+}
+
+Qt::KeyboardModifiers cvToQt(CVHeldKeys held) {
+    return Qt::KeyboardModifiers()
+        .setFlag(Qt::ShiftModifier, held.shift)
+        .setFlag(Qt::ControlModifier, held.control)
+        .setFlag(Qt::AltModifier, held.alt);
+}
+
 std::optional<CVMouseEvent> cvMouseEvent(const QEvent& event, QPoint origin) {
     const std::optional<CVMouseAction> action = lookUp(kMouseActions, event.type());
     if (!action)

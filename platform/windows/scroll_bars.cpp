@@ -1,8 +1,6 @@
 #include "platform/windows/scroll_bars.h"
 
-#include <QMouseEvent>
 #include <QPainter>
-#include <QRubberBand>
 #include <QScrollBar>
 
 #include <utility>
@@ -28,14 +26,10 @@ CVScrollStep stepOf(int sliderAction) {
     }
 }
 
-// While it is dragged, a band over the picture shows where the panes would meet.
+// Only a picture: the mouse goes through it to the window's owner.
 class SplitBox : public QWidget {
 public:
-    SplitBox(QWidget& frame, CVScrollBars::SplitDragged dropped)
-        : QWidget(&frame), m_band(new QRubberBand(QRubberBand::Rectangle, &frame)), m_dropped(std::move(dropped)) {
-        setCursor(Qt::SplitHCursor);
-        m_band->hide();
-    }
+    explicit SplitBox(QWidget& frame) : QWidget(&frame) { setAttribute(Qt::WA_TransparentForMouseEvents); }
 
 protected:
     void paintEvent(QPaintEvent*) override {
@@ -44,24 +38,6 @@ protected:
         for (const int x : {width() / 2 - 2, width() / 2 + 1})
             painter.fillRect(x, 3, 1, height() - 6, palette().light());
     }
-    void mousePressEvent(QMouseEvent* event) override {
-        m_grip = event->pos().x();
-        mouseMoveEvent(event);
-    }
-    void mouseMoveEvent(QMouseEvent* event) override {
-        m_band->setGeometry(x() + event->pos().x() - m_grip, 0, width(), y());
-        m_band->show();
-    }
-    void mouseReleaseEvent(QMouseEvent* event) override {
-        m_band->hide();
-        if (event->pos().x() != m_grip)
-            m_dropped(x() + event->pos().x() - m_grip);
-    }
-
-private:
-    QRubberBand* m_band;
-    CVScrollBars::SplitDragged m_dropped;
-    int m_grip = 0;
 };
 
 void place(QWidget& widget, bool isNeeded, const QRect& area) {
@@ -71,12 +47,10 @@ void place(QWidget& widget, bool isNeeded, const QRect& area) {
 
 } // namespace
 
-CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld,
-                           SplitDragged splitDragged)
+CVScrollBars::CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld)
     : m_frame(frame), m_bars{new QScrollBar(Qt::Horizontal, &frame), new QScrollBar(Qt::Horizontal, &frame),
                              new QScrollBar(Qt::Vertical, &frame)},
-      m_splitBox(
-          new SplitBox(frame, [this, dragged = std::move(splitDragged)](int x) { dragged(x - m_room.left()); })) {
+      m_splitBox(new SplitBox(frame)) {
     for (const CVBar which : {CVBar::horizontal, CVBar::secondHorizontal, CVBar::vertical}) {
         QScrollBar& bar = this->bar(which);
         bar.setRange(0, 0);
@@ -121,6 +95,10 @@ CVScrollRange CVScrollBars::range(CVBar which) const {
 
 CVBar CVScrollBars::barBelow(QPoint point) const {
     return m_splitX > 0 && point.x() - m_room.left() > m_splitX ? CVBar::secondHorizontal : CVBar::horizontal;
+}
+
+QRect CVScrollBars::splitBox() const {
+    return m_splitBox->isHidden() ? QRect() : m_splitBox->geometry().translated(-m_room.topLeft());
 }
 
 QRect CVScrollBars::arrange() {

@@ -16,10 +16,9 @@ class CVScrollBars {
 public:
     using Scrolled = std::function<void(CVBar, CVScrollStep, int position)>;
     using ThumbHeld = std::function<void(CVBar, bool isHeld)>;
-    using SplitDragged = std::function<void(int x)>;
 
     // The frame owns the widgets, and filters their events.
-    CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld, SplitDragged splitDragged);
+    CVScrollBars(QWidget& frame, const Scrolled& scrolled, const ThumbHeld& thumbHeld);
 
     void setStyle(const CVBarStyle& style);
     // These two give true when the bars have to be arranged anew.
@@ -27,6 +26,7 @@ public:
     bool setSplit(int x, int width);
     CVScrollRange range(CVBar which) const;
     CVBar barBelow(QPoint point) const; // of the pane at a point of the frame
+    QRect splitBox() const;             // from the corner of the picture; empty while it is hidden
 
     // Places what is needed, hides the rest, and gives the room that is left for the picture.
     QRect arrange();

@@ -95,6 +95,16 @@ void CVWindow::setSplit(int x, int width) {
         m_frame->arrange();
 }
 
+CVRect CVWindow::splitBox() const {
+    const QRect box = m_frame->bars().splitBox();
+    return CVRect::at(box.x(), box.y(), box.width(), box.height());
+}
+
+void CVWindow::setTakesFocusByClick(bool takes) {
+    if (m_frame->focusPolicy() != Qt::NoFocus)
+        m_frame->setFocusPolicy(takes ? Qt::StrongFocus : Qt::TabFocus);
+}
+
 void CVWindow::invalidate(const CVRect& area) {
     m_frame->invalidate(cvToQt(area));
 }

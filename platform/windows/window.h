@@ -33,11 +33,11 @@ public:
     virtual void parentEnded() {}
     // The window's editors are parts of it: it keeps the focus while one of them has it.
     virtual void focusChanged(bool /*hasFocus*/) {}
+    virtual void activatedByMouse(const CVParent& /*hadFocus*/) {}
     virtual void pointerLeft() {}
     // The position counts for steps of that name only.
     virtual void scrolled(CVBar, CVScrollStep, std::int32_t /*position*/) {}
     virtual void thumbHeld(CVBar, bool /*isHeld*/) {}
-    virtual void splitDragged(int /*x*/) {}
     // By one notch; above 0 is away from the user.
     virtual void wheelTurned(int /*angle*/, CVHeldKeys) {}
     virtual void timerElapsed() {}
@@ -77,6 +77,7 @@ public:
     CVScrollRange scrollRange(CVBar bar) const;
     // Where the picture is divided into two panes, each with a bar below it. 0: it is not.
     void setSplit(int x, int width);
+    CVRect splitBox() const; // below the picture, where people take hold of that division; empty when there is none
 
     void invalidate(const CVRect& area);
     void invalidateAll();
@@ -93,6 +94,7 @@ public:
 
     // Takes the keys, unless one of its editors has them. The owner hears of it once the desktop agrees.
     void takeFocus();
+    void setTakesFocusByClick(bool takes);
     // On to the next or the previous control of the window around it, if there is any.
     void passFocus(bool isForward);
     void setEnabled(bool isEnabled);

@@ -43,6 +43,9 @@ bool isArrow(CVKey key) {
 
 bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
     m_wheelAngle = 0;
+    m_mouse->hideTooltip();
+    if (std::exchange(m_sparesHostNextKey, false))
+        return false;
     const int heldKeys = (held.shift ? 1 : 0) + (held.control ? 2 : 0);
     return m_instance.rowframe->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
 }
@@ -187,6 +190,7 @@ void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {
     if (angle == 0 || m_instance.presentation == RFPresentation::graph ||
         m_instance.presentation == RFPresentation::ole)
         return;
+    m_mouse->OnMouseLeave(); // other objects come to lie under it
     BringUpToDate();
     if (held.control)
         return zoomBy(angle > 0 ? kZoomStep : -kZoomStep);

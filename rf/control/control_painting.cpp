@@ -32,6 +32,15 @@ bool rfIsCanvas(const RFCanvas* canvas) {
            canvas->bytes_per_line / int(sizeof(*canvas->pixels)) >= canvas->width;
 }
 
+CVPicture rfPictureOf(const RFCanvas* canvas) {
+    if (!rfIsCanvas(canvas))
+        return {};
+    const CVSize size{canvas->width, canvas->height};
+    CVPictureDevice copy(size); // the pixels stay the host's
+    copy.drawPicture(CVPictureDevice(canvas->pixels, size, canvas->bytes_per_line).picture(), wholeOf(copy));
+    return copy.picture();
+}
+
 void RFRowframeCtrl::EraseBackground(CVDevice& device) {
     const RFView& view = m_instance.view;
     if (m_instance.units.isPreview) {
@@ -102,7 +111,7 @@ void RFRowframeCtrl::ShowCurrentRow() {
     if (m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::none || m_instance.units.isPreview)
         return;
     // Only a frame keeps to its row.
-    if (m_instance.isLayoutStale || isBusy() || m_instance.view.rowIndicator.kind == RFRowIndicator::Kind::hand)
+    if (m_instance.isLayoutStale || isBusy() || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::frame)
         m_window->invalidateAll();
     else if (const std::optional<CVRect> row = rfInstanceGetRowRect(m_instance, m_instance.columns->currentRow))
         m_window->invalidate(row->grown(1, 1));

@@ -2,11 +2,22 @@
 
 #include "rf/control/control_window.h"
 
+#include <set>
+
 namespace {
 
 class HostWindow final : public RFMessageTarget {
 public:
-    HostWindow(CVParent window, RFWindowProcedure procedure) : m_window(std::move(window)), m_procedure(procedure) {}
+    HostWindow(CVParent window, RFWindowProcedure procedure) : m_window(std::move(window)), m_procedure(procedure) {
+        all().insert(this);
+    }
+    ~HostWindow() override { all().erase(this); }
+
+    // They live on the thread of the windows alone.
+    static std::set<const HostWindow*>& all() {
+        static auto& windows = *new std::set<const HostWindow*>;
+        return windows;
+    }
 
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override {
         return m_procedure && m_window ? m_procedure(handle(), message, first, second) : 0;
@@ -33,4 +44,12 @@ bool rfHostWindowRelease(uint32_t handle) {
     delete window;
     rfDestroyChildReports(handle);
     return true;
+}
+
+uint32_t rfHostWindowAround(const CVParent& inner) {
+    std::pair<int, uint32_t> nearest{INT32_MAX, 0};
+    for (const HostWindow* window : HostWindow::all())
+        if (const int depth = window->asParent().depthOf(inner); depth >= 0)
+            nearest = std::min(nearest, {depth, window->handle()});
+    return nearest.second;
 }

@@ -92,10 +92,17 @@ Answer show(In in) {
     return 0;
 }
 
-template <Answer Otherwise>
 Answer activate(In in) {
     constexpr Answer kStaysInactive = 3;
-    return in.control.style() & (RF_DROP_DOWN | RF_PASSIVE) ? kStaysInactive : Otherwise;
+    return in.control.style() & (RF_DROP_DOWN | RF_PASSIVE) ? kStaysInactive : 0;
+}
+
+Answer activateByMouse(In in) {
+    if (const Answer refusal = activate(in))
+        return refusal;
+    in.control.OnMouseActivate(CVParent::withFocus());
+    in.control.takeFocus();
+    return 1;
 }
 
 Answer tellSizeLimits(In in) {
@@ -280,12 +287,28 @@ Answer giveSelect(In in) {
 
 Answer setRowIndicator(In in) {
     using Kind = RFRowIndicator::Kind;
-    if (in.first.value < int(Kind::none) || in.first.value > int(Kind::hand))
+    constexpr int64_t kLowestAddress = 0x10000;
+    const CVPicture picture =
+        in.first.value >= kLowestAddress ? rfPictureOf(in.first.address<RFCanvas>()) : CVPicture();
+    if (!picture && (in.first.value < int(Kind::none) || in.first.value > int(Kind::hand)))
         return RF_FAILED;
     const RFParameter offset = in.second.value == -1 ? RFParameter{0} : in.second;
-    in.report.instance.view.rowIndicator = {.kind = Kind(in.first.value), .x = offset.low(), .y = offset.high()};
+    in.report.instance.view.rowIndicator = {.kind = picture ? Kind::picture : Kind(in.first.value),
+                                            .picture = picture ? std::make_shared<CVPicture>(picture) : nullptr,
+                                            .x = offset.low(),
+                                            .y = offset.high()};
     rfRendererOf(in.report.instance).InvalidateAll();
     return 1;
+}
+
+// A row of the item's drop-down report says which of equal words is meant.
+Answer acceptText(In in) {
+    RFInstance& instance = in.report.instance;
+    const RFColumnGob* column = instance.columns->typed ? rfCurrentObject(in.report) : nullptr;
+    RFDropDownReport* list = column && in.second.number() > 0 ? RFDropDownReport::of(instance, *column) : nullptr;
+    if (list && size_t(in.second.number()) <= list->entries().size() && instance.columns->typed)
+        instance.columns->typed->code = list->entries()[size_t(in.second.number() - 1)].code();
+    return rfAcceptText(in.report) ? 1 : RF_FAILED;
 }
 
 // A transaction is about to end that the report may use.
@@ -306,7 +329,7 @@ constexpr Message kMessages[] = {
     {RF_WM_DESTROY, destroy},
     {RF_WM_MOVE, move},
     {RF_WM_SIZE, resize},
-    {RF_WM_ACTIVATE, activate<0>},
+    {RF_WM_ACTIVATE, activate},
     {RF_WM_SETFOCUS, takeFocus},
     {RF_WM_KILLFOCUS, [](In in) -> Answer { return in.control.OnFocus(false), 0; }},
     {RF_WM_ENABLE, [](In in) -> Answer { return in.control.window()->setEnabled(bool(in.first)), 0; }},
@@ -318,7 +341,7 @@ constexpr Message kMessages[] = {
     {RF_WM_SHOWWINDOW, show},
     {RF_WM_WININICHANGE, [](In) -> Answer { return ShrWinIniChanged(), 0; }},
     {RF_WM_CANCELMODE, [](In in) -> Answer { return in.control.mouse().cancel(), 0; }},
-    {RF_WM_MOUSEACTIVATE, activate<1>},
+    {RF_WM_MOUSEACTIVATE, activateByMouse},
     {RF_WM_GETMINMAXINFO, tellSizeLimits},
     {RF_WM_NCHITTEST, asksHost<RFEventCode::frameHitTest, 1>},
     {RF_WM_GETDLGCODE, answers<7>},
@@ -379,7 +402,7 @@ constexpr Message kMessages[] = {
     {RFM_GETCLICKEDCOLUMN, clicked<&RFMouse::Clicked::column>},
     {RFM_GETCLICKEDROW, clicked<&RFMouse::Clicked::row>},
     {RFM_ISSELECTED, callsWithRow<rfIsRowSelected>},
-    {RFM_ACCEPTTEXT, [](In in) -> Answer { return rfAcceptText(in.report) ? 1 : RF_FAILED; }},
+    {RFM_ACCEPTTEXT, acceptText},
     {RFM_GETSQLSELECT, giveSelect},
     {RFM_STORENESTEDROWS, answers<RF_FAILED>}, // also when they were stored, as they always are
     {RFM_SETSQLSELECT, callsWithText<&RFRowframe::SetSQLSelect>},

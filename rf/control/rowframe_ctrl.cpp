@@ -5,6 +5,7 @@
 #include "platform/timer.h"
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/host_window.h"
 #include "rf/control/messages.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/engine/definition/rowframe.h"
@@ -69,6 +70,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
     report.InitRuntime();
     if (m_window) {
         sendEventsToParent();
+        m_scrolling.beginAtFirstStop();
         m_editor->noticeChange();
         startTimer();
         if (corner != CVPoint())
@@ -115,10 +117,12 @@ void RFRowframeCtrl::applyStyle() {
     m_instance.isLayoutStale |= std::exchange(m_instance.hasNoMargins, hasNoMargins) != hasNoMargins;
     m_instance.isDropDownChild = (m_style & RF_DROP_DOWN) != 0;
     rfLayoutOf(m_instance).isWindowRightToLeft = (m_style & RF_RIGHT_TO_LEFT) != 0;
-    if (m_window)
-        m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) || m_instance.units.isPreview,
-                               .canSplit = (m_style & RF_SPLIT_PANES) != 0,
-                               .isAtLeft = (m_style & RF_RIGHT_TO_LEFT) || (m_extendedStyle & RF_EX_LEFT_BAR)});
+    if (!m_window)
+        return;
+    m_window->setTakesFocusByClick(!(m_style & (RF_DROP_DOWN | RF_PASSIVE)));
+    m_window->setBarStyle({.isLive = (m_style & RF_LIVE_SCROLLING) || m_instance.units.isPreview,
+                           .canSplit = (m_style & RF_SPLIT_PANES) != 0,
+                           .isAtLeft = (m_style & RF_RIGHT_TO_LEFT) || (m_extendedStyle & RF_EX_LEFT_BAR)});
 }
 
 // A data store stays one, and no window becomes one.
@@ -221,6 +225,11 @@ void RFRowframeCtrl::OnFocus(bool hasFocus) {
         m_instance.display->RefreshCurrentItem();
     m_editor->noticeChange();
     m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
+}
+
+void RFRowframeCtrl::OnMouseActivate(const CVParent& hadFocus) const {
+    if (const uint32_t host = asParent().depthOf(hadFocus) < 0 ? rfHostWindowAround(hadFocus) : 0)
+        rfPostMessage(host, RFM_FOCUSLEAVING);
 }
 
 void RFRowframeCtrl::takeFocus() {

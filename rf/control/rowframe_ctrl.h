@@ -77,11 +77,13 @@ public:
     void OnMove();
     void OnTimer();
     void OnFocus(bool hasFocus);
+    void OnMouseActivate(const CVParent& hadFocus) const;
     void takeFocus();
 
     // Keys and wheel (control_input.cpp)
     RFKeyResult OnKeyDown(CVKey key, CVHeldKeys held);
     bool isKeyTakenByHost(CVKey key, CVHeldKeys held);
+    void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
     bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
     bool OnSysChar(char16_t character);            // true when a mnemonic or the host did
@@ -105,13 +107,13 @@ private:
     void displaced() override;
     void parentEnded() override;
     void focusChanged(bool hasFocus) override;
+    void activatedByMouse(const CVParent& hadFocus) override { OnMouseActivate(hadFocus); }
     void prepareForInput() override;
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;
     void pointerLeft() override;
     void scrolled(CVBar bar, CVScrollStep step, int32_t position) override;
     void thumbHeld(CVBar bar, bool isHeld) override;
-    void splitDragged(int x) override;
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
 
@@ -141,7 +143,9 @@ private:
     std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
     int m_wheelAngle = 0;                  // turned, but less than a notch
     char16_t m_systemKey = 0;              // while the host hears of it
+    bool m_sparesHostNextKey = false;
     bool m_isEnding = false;
 };
 
-bool rfIsCanvas(const RFCanvas*); // as a host gave it
+bool rfIsCanvas(const RFCanvas*);       // as a host gave it
+CVPicture rfPictureOf(const RFCanvas*); // a copy; none when that is no canvas

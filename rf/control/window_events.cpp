@@ -100,11 +100,6 @@ void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
     m_scrolling.ThumbHeld(bar, isHeld);
 }
 
-void RFRowframeCtrl::splitDragged(int x) {
-    if (!isBusy())
-        rfWithoutExceptions([&] { m_scrolling.SetSplitPosition(x + 1); });
-}
-
 void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
     if (!isBusy())
         rfWithoutExceptions([&] {

@@ -177,6 +177,20 @@ std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {
     return parts;
 }
 
+std::u16string ShrSqlOpenEnded(std::u16string_view sql) {
+    std::u16string open(sql);
+    size_t semicolon = sql.npos;
+    bool endsInComment = false;
+    SqlScanner scanner(sql);
+    for (Piece piece = scanner.next(); piece != Piece::end; piece = scanner.next()) {
+        endsInComment =
+            piece == Piece::comment && scanner.text().starts_with(u"--") && !scanner.text().ends_with(u'\n');
+        if (piece != Piece::blank && piece != Piece::comment)
+            semicolon = scanner.text() == u";" ? std::min(semicolon, scanner.begin) : sql.npos;
+    }
+    return semicolon != sql.npos ? open.erase(semicolon) : endsInComment ? open + u'\n' : open;
+}
+
 std::u16string ShrSqlJoinLines(std::u16string_view sql) {
     std::u16string joined;
     joined.reserve(sql.size());
@@ -228,8 +242,9 @@ std::u16string withoutAlias(std::u16string_view entry) {
         const Piece piece = scanner.nextToken();
         if (piece == Piece::end)
             break;
-        // A doubled quote reads as two names side by side.
-        if (piece == Piece::quotedName && !tokens.empty() && tokens.back().piece == piece && scanner.begin == end)
+        // A doubled quote reads as two names or texts side by side.
+        if ((piece == Piece::quotedName || piece == Piece::text) && !tokens.empty() && tokens.back().piece == piece &&
+            scanner.begin == end)
             tokens.back().text = {tokens.back().text.data(), scanner.text().data() + scanner.text().size()};
         else
             tokens.push_back({piece, scanner.text(), !tokens.empty() && scanner.begin > end});
@@ -238,11 +253,15 @@ std::u16string withoutAlias(std::u16string_view entry) {
     }
     if (tokens.size() >= 2) {
         const Token &last = tokens.back(), &before = tokens.end()[-2];
-        const bool isName = (last.piece == Piece::word || last.piece == Piece::quotedName) &&
-                            !isAnyWord(last.text, {u"end", u"null", u"true", u"false"});
-        const bool wantsOperand =
-            before.piece == Piece::punctuation ||
-            isAnyWord(before.text, {u"and", u"or", u"not", u"is", u"like", u"collate", u"escape"});
+        // Some databases take a text for a name, unless the word before it makes a value of it.
+        const bool isName = last.piece == Piece::text
+                                ? last.followsGap && !isAnyWord(before.text, {u"date", u"time", u"timestamp",
+                                                                              u"timestamptz", u"interval", u"zone"})
+                                : (last.piece == Piece::word || last.piece == Piece::quotedName) &&
+                                      !isAnyWord(last.text, {u"end", u"null", u"true", u"false"});
+        const bool wantsOperand = before.piece == Piece::punctuation ||
+                                  isAnyWord(before.text, {u"and", u"or", u"not", u"is", u"like", u"ilike", u"glob",
+                                                          u"regexp", u"to", u"from", u"collate", u"escape"});
         if (isAnyWord(before.text, {u"as"}))
             tokens.resize(tokens.size() - 2);
         else if (isName && !wantsOperand)

@@ -29,5 +29,8 @@ std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, in
 // The parts between commas that stand outside of parentheses, without the blanks around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);
 
+// So that more can follow: without its semicolon, and not in the middle of a comment.
+std::u16string ShrSqlOpenEnded(std::u16string_view sql);
+
 // Line breaks become blanks, except in quoted texts and where they end a comment.
 std::u16string ShrSqlJoinLines(std::u16string_view sql);

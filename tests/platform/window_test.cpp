@@ -42,7 +42,6 @@ struct Owner : CVWindowOwner {
         keys.push_back(stroke.key);
         return true;
     }
-    void splitDragged(int x) override { split = x; }
     void timerElapsed() override { window->close(); }
 
     bool isReady = true, endsWhilePainting = false, endsWhileScrolling = false;
@@ -50,7 +49,6 @@ struct Owner : CVWindowOwner {
     std::vector<Scroll> scrolls;
     std::vector<int> turns;
     std::vector<CVKey> keys;
-    int split = 0;
     std::unique_ptr<CVWindow> window;
 };
 
@@ -117,23 +115,17 @@ TEST(Window, TellsOfKeysWheelAndBars) {
     }
 }
 
-TEST(Window, TheSplitBoxIsDraggedAndPanesHaveTheirOwnBars) {
+TEST(Window, TheSplitBoxStandsBetweenTheBarsOfThePanes) {
     Owner owner;
     owner.window->setBarStyle({.canSplit = true});
     owner.window->setScrollRange(CVBar::horizontal, {0, 500, 200});
     owner.window->setSplit(0, 10);
     owner.window->show();
-    QWidget* box = shown()->childAt(4, 95);
-    ASSERT_TRUE(box);
-    for (const auto& [type, x] : {std::pair(QEvent::MouseButtonPress, 4), std::pair(QEvent::MouseButtonRelease, 84)}) {
-        QMouseEvent event(type, QPointF(x, 5), QPointF(x, 5), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
-        QApplication::sendEvent(box, &event);
-    }
-    EXPECT_EQ(owner.split, 80);
+    EXPECT_TRUE(owner.window->splitBox().contains({4, 95}));
 
     owner.window->setSplit(80, 10);
     owner.window->setScrollRange(CVBar::secondHorizontal, {0, 500, 110});
-    EXPECT_EQ(shown()->childAt(84, 95), box);
+    EXPECT_TRUE(owner.window->splitBox().contains({84, 95}));
     for (const int x : {40, 150})
         qobject_cast<QScrollBar*>(shown()->childAt(x, 95))->triggerAction(QScrollBar::SliderPageStepAdd);
     ASSERT_EQ(owner.scrolls.size(), 2u);

@@ -59,7 +59,8 @@ public:
         m_dialog = std::make_shared<RFCriteriaDialog>(
             *report, question, window->asParent(),
             RFCriteriaDialog::Sheet{[this] { setChanged(true); },
-                                    [to = m_window] { rfPostMessage(to, RF_WM_COMMAND, kOkButton); }});
+                                    [to = m_window] { rfPostMessage(to, RF_WM_COMMAND, kOkButton); },
+                                    [to = m_window](int id) { rfPostMessage(to, RF_PAGE_FOCUS_WANTED, id); }});
         m_record.flags = uint8_t((m_record.flags | RF_PAGE_BUILT) & ~RF_PAGE_REBUILD);
         setChanged(false);
         return true;
@@ -88,6 +89,11 @@ public:
         return true;
     }
 
+    void command(RFParameter pair) const {
+        if (const std::shared_ptr<RFCriteriaDialog> dialog = m_dialog)
+            dialog->command(pair.low(), pair.high());
+    }
+
 private:
     void setChanged(bool isChanged) {
         m_isChanged = isChanged;
@@ -100,13 +106,15 @@ private:
     bool m_isChanged = false;
 };
 
-bool runPage(RFWindow window, uint32_t message, RFParameter parameter) {
+bool runPage(RFWindow window, uint32_t message, RFParameter first, RFParameter parameter) {
     auto& pages = CriteriaPage::all();
     if (message == RF_WM_INITDIALOG && parameter && rfFindWindow(window))
         pages[window] = std::make_shared<CriteriaPage>(window, *parameter.address<RFCriteriaPage>());
     const std::shared_ptr<CriteriaPage> page = pages.contains(window) ? pages[window] : nullptr;
     if (page && message == RF_WM_DESTROY)
         return pages.erase(window);
+    if (page && message == RF_WM_COMMAND)
+        return page->command(first), false;
     if (!page || !parameter)
         return false;
     if (message == RF_WM_INITDIALOG)
@@ -173,13 +181,17 @@ int64_t rfMessageBoxDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) 
     return message == RF_WM_COMMAND || message == RF_WM_INITDIALOG;
 }
 
-int64_t RF_Print_Filename_Proc(RFWindow, uint32_t, int64_t, int64_t) {
+int64_t RF_Print_Filename_Proc(RFWindow dialog, uint32_t message, int64_t, int64_t) {
+    if (message == RF_WM_INITDIALOG && cvIsUserPresent()) {
+        const RFMessageTarget* named = rfFindWindow(dialog);
+        cvCenterDialog(named ? named->asParent() : CVParent());
+    }
     return 0;
 }
 
-int64_t RF_QMXcritDlgProc(RFWindow page, uint32_t message, int64_t, int64_t second) {
+int64_t RF_QMXcritDlgProc(RFWindow page, uint32_t message, int64_t first, int64_t second) {
     bool isHandled = false;
-    rfWithoutExceptions([&] { isHandled = runPage(page, message, {second}); });
+    rfWithoutExceptions([&] { isHandled = runPage(page, message, {first}, {second}); });
     return isHandled;
 }
 

@@ -1,7 +1,7 @@
 // Slots: the current item, what was clicked, and scrolling.
-#include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/picture.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/objects/columns/column_requests.h"
@@ -10,17 +10,6 @@
 #include <bit>
 
 namespace {
-
-CVPicture pictureOf(const RFCanvas* canvas) {
-    if (!canvas || !canvas->pixels || canvas->width <= 0 || canvas->height <= 0 ||
-        canvas->bytes_per_line / int(sizeof(*canvas->pixels)) < canvas->width)
-        return {};
-    const CVSize size{canvas->width, canvas->height};
-    CVPictureDevice copy(size); // the pixels stay the host's
-    copy.drawPicture(CVPictureDevice(canvas->pixels, size, canvas->bytes_per_line).picture(),
-                     {0, 0, size.width, size.height});
-    return copy.picture();
-}
 
 int setRowIndicator(RFInstance& instance, int32_t kind, CVPicture picture) {
     using Kind = RFRowIndicator::Kind;
@@ -118,7 +107,7 @@ int32_t SetRowFocusIndicatorByName(RFInstance* instance, RFText pictureFile, int
 
 int32_t SetRowFocusIndicator(RFInstance* instance, const RFCanvas* picture, int32_t kind, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
-        return setRowIndicator(report.instance, kind, pictureOf(picture));
+        return setRowIndicator(report.instance, kind, rfPictureOf(picture));
     });
 }
 

@@ -1,4 +1,5 @@
 // The dialog that asks for the values of a retrieve's arguments, four at a time.
+#include "include/rowframe.h"
 #include "platform/dialogs/remembered.h"
 #include "platform/module.h"
 #include "resources/dialogs/tables.h"
@@ -124,6 +125,15 @@ private:
             goTo(stroke.key == CVKey::home ? 0 : count());
         else
             return false;
+        return true;
+    }
+
+    bool scrolled(int request, int thumb) override {
+        const int firsts[] = {m_first - 1, m_first + 1, m_first - rows, m_first + rows, thumb, m_first, 0, count()};
+        const int before = m_first;
+        scrollTo(size_t(request) < std::size(firsts) ? firsts[request] : m_first);
+        if (m_first != before && request > RF_SCROLL_LINE_FORWARD)
+            goTo(request == RF_SCROLL_BOTTOM ? count() : m_first);
         return true;
     }
 

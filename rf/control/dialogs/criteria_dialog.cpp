@@ -53,8 +53,18 @@ int RFCriteriaDialog::hearGrid(RFEventCode code) {
     if (m_sheet && (code == RFEventCode::textEdited || code == RFEventCode::itemChanging))
         std::function(m_sheet->changed)(); // the host may end the page
     else if (code == RFEventCode::tabbedOut || code == RFEventCode::tabbedBackOut)
-        m_dialog.focus(code == RFEventCode::tabbedOut ? kOkButton : kCancelButton);
+        goToButton(code == RFEventCode::tabbedOut ? kOkButton : kCancelButton);
     return 0;
+}
+
+void RFCriteriaDialog::goToButton(int id) {
+    m_sheet ? m_sheet->buttonWanted(id) : m_dialog.focus(id);
+}
+
+bool RFCriteriaDialog::commanded(int id, int code) {
+    if (id == grid && m_grid && m_grid->isThere())
+        hearGrid(RFEventCode(code));
+    return id == grid;
 }
 
 void RFCriteriaDialog::heard(int id, CVNotice notice) {

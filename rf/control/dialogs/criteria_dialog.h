@@ -10,6 +10,7 @@ public:
     // What a page tells the window around it
     struct Sheet {
         std::function<void()> changed, enterPressed;
+        std::function<void(int id)> buttonWanted; // the tab key leads to its OK or its Cancel
     };
 
     RFCriteriaDialog(RFInstance&, const RFCriteriaQuestion&);
@@ -22,7 +23,9 @@ public:
 private:
     void buildGrid(const RFCriteriaQuestion&);
     int hearGrid(RFEventCode);
+    void goToButton(int id);
     void heard(int id, CVNotice) override;
+    bool commanded(int id, int code) override;
 
     std::optional<Sheet> m_sheet;
     std::u16string m_select;

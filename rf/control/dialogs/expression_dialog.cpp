@@ -54,6 +54,15 @@ protected:
                                                       : inserted.substr(0, 0);
     }
 
+    // A name that means nothing is named, and selected so that typing replaces it.
+    void complain(const std::u16string& problem, RFInstance& source, std::u16string_view text) {
+        const std::u16string_view name = rfUnknownName(source, text);
+        warn(name.empty() ? problem : rfFormatMessage(u"%s\n\nThere is no '%s'.", {problem, name}), kPlainTitle);
+        if (!name.empty())
+            m_dialog.select(m_table.text, size_t(name.data() - text.data()), name.size());
+        m_dialog.focus(m_table.text);
+    }
+
 private:
     void heard(int id, CVNotice notice) override {
         if (notice == CVNotice::picked && m_dialog.value(id) >= 0) {
@@ -69,6 +78,14 @@ private:
         } else {
             insert(u' ' + m_dialog.text(id) + u' ');
         }
+    }
+
+    bool commanded(int id, int code) override {
+        constexpr int kSelectionChanged = 1;
+        const bool isPick = code == kSelectionChanged && (id == m_table.columns || id == m_table.functions);
+        if (isPick)
+            heard(id, CVNotice::picked);
+        return isPick;
     }
 
     void insert(const std::u16string& inserted) {
@@ -90,8 +107,10 @@ public:
 private:
     bool check(const std::u16string& text, bool praises) override {
         const std::u16string error = text.empty() ? u"" : errorIn(text);
-        if (!error.empty() || praises)
-            warn(error.empty() ? rfLoadMessage(kMessageFilterOk) : error, kPlainTitle);
+        if (!error.empty())
+            complain(error, rfColumnSource(m_instance), text);
+        else if (praises)
+            warn(rfLoadMessage(kMessageFilterOk), kPlainTitle);
         return error.empty();
     }
 
@@ -119,11 +138,13 @@ private:
                 warn(rfLoadMessage(kMessageEmpty), kPlainTitle);
             return m_question.mayBeEmpty;
         }
-        const bool isValid =
-            rfInstanceCompileExpr(m_instance, text, m_question.isRule ? RFExprKind::boolean : RFExprKind::any) !=
-            nullptr;
+        std::u16string error;
+        const RFExprKind kind = m_question.isRule ? RFExprKind::boolean : RFExprKind::any;
+        const bool isValid = rfExprCompile(*m_instance.names, text, kind, RFExprForm::whole, error) != nullptr;
         m_guard.requireAlive();
-        if (isValid && praises)
+        if (!isValid)
+            complain(error.empty() ? rfLoadMessage(kMessageEmpty) : error, m_instance, text);
+        else if (praises)
             warn(rfLoadMessage(kMessageExpressionOk), kPlainTitle);
         return isValid;
     }

@@ -3,6 +3,7 @@
 #include "include/rowframe/dialogs.h"
 #include "platform/dialogs/user.h"
 #include "rf/control/control_window.h"
+#include "rf/control/message_table.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/help.h"
@@ -55,9 +56,23 @@ RFReportDialog* RFReportDialog::lastOf(const CVDialogTemplate& table) {
 
 int64_t RFReportDialog::procedure(const CVDialogTemplate& table, uint32_t message, int64_t first) {
     RFReportDialog* open = lastOf(table);
-    if (open && message == RF_WM_COMMAND)
-        open->m_dialog.click(uint16_t(first));
-    return open && (message == RF_WM_COMMAND || message == RF_WM_INITDIALOG);
+    if (!open)
+        return 0;
+    const RFParameter pair{first};
+    if (message == RF_WM_VSCROLL)
+        return open->scrolled(pair.low(), pair.high());
+    if (message == RF_WM_MOUSEWHEEL)
+        open->wheelTurned(pair.high());
+    if (message == RF_WM_COMMAND)
+        open->command(pair.low(), pair.high());
+    return message == RF_WM_COMMAND || message == RF_WM_MOUSEWHEEL || message == RF_WM_INITDIALOG;
+}
+
+void RFReportDialog::command(int id, int code) {
+    rfWithoutExceptions([&] {
+        if (!hasReport() || !commanded(id, code))
+            m_dialog.click(id);
+    });
 }
 
 bool RFReportDialog::sendKey(const CVDialogTemplate& table, const CVKeyStroke& stroke) {

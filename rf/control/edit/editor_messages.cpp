@@ -9,6 +9,7 @@
 namespace {
 
 struct Edit {
+    RFRowframeCtrl& control;
     RFInPlaceEditor& editor;
     CVEditor& field;
     RFInstance& instance;
@@ -40,8 +41,18 @@ Answer giveText(Edit& edit, RFParameter capacity, RFParameter buffer) {
     return Answer(text.size());
 }
 
+template <bool TellsHost>
 Answer pressKey(Edit& edit, RFParameter key, RFParameter) {
-    return edit.editor.takeKey({CVKey(key.value), CVWindow::heldKeys()});
+    const CVKeyStroke stroke{CVKey(key.value), CVWindow::heldKeys()};
+    const RFInstanceGuard guard(edit.instance);
+    edit.control.spareHostNextKey(!TellsHost);
+    const bool isTaken = edit.editor.takeKey(stroke);
+    guard.requireAlive();
+    edit.control.spareHostNextKey(false);
+    if (!isTaken)
+        edit.field.press(stroke.key, stroke.held);
+    guard.requireAlive();
+    return isTaken;
 }
 
 Answer typeCharacter(Edit& edit, RFParameter character, RFParameter) {
@@ -104,7 +115,7 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_WM_GETTEXT, giveText},
     {RF_WM_GETTEXTLENGTH, [](Edit& edit, RFParameter, RFParameter) { return Answer(edit.field.text().size()); }},
     {RF_WM_GETDLGCODE, [](Edit&, RFParameter, RFParameter) -> Answer { return 7; }},
-    {RF_WM_KEYDOWN, pressKey},
+    {RF_WM_KEYDOWN, pressKey<true>},
     {RF_WM_CHAR, typeCharacter},
     {RF_WM_CUT, run<CVEditCommand::cut>},
     {RF_WM_COPY, run<CVEditCommand::copy>},
@@ -130,6 +141,7 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_EM_LINEFROMCHAR, [](Edit& edit, RFParameter position, RFParameter) -> Answer { return edit.lineAt(position); }},
     {RF_EM_GETFIRSTVISIBLELINE,
      [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.field.firstShownLine(); }},
+    {RF_EM_QUIETKEY, pressKey<false>},
     {RF_EM_ISMULTILINE,
      [](Edit& edit, RFParameter, RFParameter) -> Answer {
          return edit.field.look().kind == CVEditorLook::Kind::lines;
@@ -145,6 +157,6 @@ int64_t RFInPlaceEditor::WindowProc(uint32_t message, int64_t first, int64_t sec
     followIfDue();
     if (!hasItem() || m_isDue)
         return 0;
-    Edit edit{*this, m_field, m_instance};
+    Edit edit{m_control, *this, m_field, m_instance};
     return rfDispatch<Edit>(kMessages, edit, message, first, second);
 }

@@ -65,8 +65,7 @@ std::u16string RFReportList::text(int index) {
 }
 
 std::u16string RFReportList::code(int index) {
-    const RFDropDownReport::Entry& entry = report()->entries()[size_t(index)];
-    return entry.isNull ? u"null!" : entry.data;
+    return report()->entries()[size_t(index)].code();
 }
 
 int RFReportList::findCode(std::u16string_view code) {

@@ -49,7 +49,7 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     m_control.BringUpToDate();
     if (event.action == CVMouseAction::moved)
         return OnMouseMove(event, isOverEditor);
-    m_tooltip.reset();
+    hideTooltip();
     if (event.button != CVButton::left)
         return event.button == CVButton::right ? OnRButton(event) : 0;
     const int64_t answer = event.action == CVMouseAction::pressed    ? OnLButtonDown(event, isOverEditor)
@@ -128,7 +128,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
             m_control.takeFocus();
         return 0;
     }
-    const bool hasGrip = !isOverEditor && rfGripAt(m_instance, event.point).isEdge();
+    const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
     const Target target = hasGrip ? locate(event.point) : bringIntoView(event.point);
     pressButton(target);
     const bool isRefused = FireMouseEvent(RFEventCode::clicked, target) != 0 || isStale(target);
@@ -140,7 +140,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         m_control.takeFocus();
     const bool mayStartRange =
         !isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
-    const RFGrip grip = m_isButtonHeld || isStale(target) ? RFGrip() : rfGripAt(m_instance, target.point);
+    const RFGrip grip = m_isButtonHeld || isStale(target) ? RFGrip() : rfGripAt(m_control, target.point);
     const bool addsToRange = mayStartRange && !target.item.object && (event.held.shift || event.held.control);
     if (!addsToRange)
         rfClearCellSelection(m_instance);
@@ -150,9 +150,9 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (isStale(target))
         return 0;
 
-    if ((m_control.style() & RF_SELECTS_CURRENT_ROW) && !grip.isOfGrid())
+    if ((m_control.style() & RF_SELECTS_CURRENT_ROW) && !grip.needsConsent())
         beginDrag(rfRowTracking(m_control), target.point);
-    else if (grip.kind != RFGrip::Kind::none && !(isRefused && grip.isOfGrid()))
+    else if (grip.kind != RFGrip::Kind::none && !(isRefused && grip.needsConsent()))
         beginDrag(rfDragOf(m_control, grip, target.point, event.held), target.point);
     else if (mayStartRange && hasMoved && target.row >= 0 && !m_control.editor().isListOpen())
         beginDrag(rfCellRangeDrag(m_control, target.point, event.held, bool(target.item.object)), target.point);

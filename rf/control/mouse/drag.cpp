@@ -48,12 +48,34 @@ private:
     int m_y = 0;
 };
 
+class SplitDrag final : public RFDrag {
+public:
+    SplitDrag(RFRowframeCtrl& control, CVPoint start)
+        : m_control(control), m_start(start.x), m_box(control.window()->splitBox()) {}
+
+    void track(CVPoint point) override {
+        m_control.window()->setOverlay({CVRect::at(leftAt(point), 0, m_box.width(), INT16_MAX)});
+    }
+    void finish(CVPoint point) override {
+        if (point.x != m_start)
+            m_control.scrolling().SetSplitPosition(leftAt(point) + 1);
+    }
+
+private:
+    int leftAt(CVPoint point) const { return m_box.left + point.x - m_start; }
+
+    RFRowframeCtrl& m_control;
+    const int m_start;
+    const CVRect m_box;
+};
+
 } // namespace
 
 std::optional<CVPointerShape> RFGrip::pointer() const {
     const bool isAcross = edges.left || edges.right, isDown = edges.top || edges.bottom;
     switch (kind) {
     case Kind::columnEdge:
+    case Kind::splitBox:
         return CVPointerShape::splitColumns;
     case Kind::rowEdge:
         return CVPointerShape::splitRows;
@@ -68,7 +90,10 @@ std::optional<CVPointerShape> RFGrip::pointer() const {
     }
 }
 
-RFGrip rfGripAt(RFInstance& instance, CVPoint point) {
+RFGrip rfGripAt(const RFRowframeCtrl& control, CVPoint point) {
+    RFInstance& instance = control.instance();
+    if (control.window()->splitBox().contains(point) && !instance.units.isPreview)
+        return {RFGrip::Kind::splitBox};
     if (const RFGrip margin = rfMarginGripAt(instance, point); margin.kind != RFGrip::Kind::none)
         return margin;
     const RFViewPoint seen(instance, point);
@@ -86,6 +111,8 @@ RFGrip rfGripAt(RFInstance& instance, CVPoint point) {
 }
 
 std::unique_ptr<RFDrag> rfDragOf(RFRowframeCtrl& control, const RFGrip& grip, CVPoint start, CVHeldKeys held) {
+    if (grip.kind == RFGrip::Kind::splitBox)
+        return std::make_unique<SplitDrag>(control, start);
     if (grip.kind == RFGrip::Kind::margin)
         return rfMarginDrag(control, grip.edges, start);
     if (grip.kind == RFGrip::Kind::rowEdge)

@@ -21,17 +21,18 @@ public:
 
 // What the mouse could take hold of at a point.
 struct RFGrip {
-    enum class Kind { none, columnHead, columnEdge, rowEdge, object, objectEdge, margin };
+    enum class Kind { none, columnHead, columnEdge, rowEdge, object, objectEdge, margin, splitBox };
     Kind kind = Kind::none;
     RFObjectInRow object = {}; // also that of a grid column; only the row for its edge
     RFEdges edges = {};        // of an object or the margins
     CVRect rect = {};          // of an object, in the report's view
 
     bool isOfGrid() const { return kind == Kind::columnHead || kind == Kind::columnEdge; }
+    bool needsConsent() const { return isOfGrid() || kind == Kind::splitBox; } // of the host that hears the click
     bool isEdge() const { return kind != Kind::none && kind != Kind::columnHead && kind != Kind::object; }
     std::optional<CVPointerShape> pointer() const;
 };
-RFGrip rfGripAt(RFInstance&, CVPoint);
+RFGrip rfGripAt(const RFRowframeCtrl&, CVPoint);
 std::unique_ptr<RFDrag> rfDragOf(RFRowframeCtrl&, const RFGrip&, CVPoint start, CVHeldKeys);
 
 // The current row follows the pointer, as in a list.

@@ -57,9 +57,13 @@ void RFMouse::OnMouseLeave() {
         m_tooltip.reset();
 }
 
+void RFMouse::hideTooltip() {
+    m_tooltip.reset();
+}
+
 void RFMouse::showPointer(CVPoint point, const RFHit& hit) {
     CVWindow& window = *m_control.window();
-    if (const std::optional<CVPointerShape> shape = rfGripAt(m_instance, point).pointer())
+    if (const std::optional<CVPointerShape> shape = rfGripAt(m_control, point).pointer())
         return window.setPointer(*shape);
     const std::u16string name = rfInstancePointerForHit(m_instance, hit);
     const RFPointer pointer = rfPointerNamed(name);

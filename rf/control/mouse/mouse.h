@@ -22,7 +22,8 @@ public:
     // Gives the answer of the message that stands for it. The editor passes on what happens over it.
     int64_t take(const CVMouseEvent& event, bool isOverEditor = false);
     void OnMouseLeave();
-    void cancel(); // whatever is being dragged stays as it was
+    void hideTooltip(); // until the pointer comes to another object
+    void cancel();      // whatever is being dragged stays as it was
     bool isDragging() const;
 
     // What the event that is running is about

@@ -64,6 +64,7 @@ public:
 
     // What has the focus: the column of the current item, or another object (tab_walk.cpp).
     RFGob* currentObject() const;
+    void beginAtFirstStop();                       // for a new window; nobody hears of it
     bool GoToObject(const RFGob& object, int row); // from 0; false when the host kept the current item
     void findFocusObject();                        // for a report whose tab stops are no columns
 

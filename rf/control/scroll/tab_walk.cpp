@@ -53,7 +53,8 @@ private:
             const std::vector<RFStripBand>& bands = strip.bandsOfLine(line);
             return std::ranges::find(bands, object.band, &RFStripBand::band) != bands.end();
         }
-        const bool isBefore = index<m_firstDetail, isBehind = index> m_lastDetail;
+        const bool isBefore = index < m_firstDetail;
+        const bool isBehind = index > m_lastDetail;
         if (!goesThroughRows() || (!isBefore && !isBehind))
             return true;
         if (isBehind != (m_direction > 0))
@@ -87,6 +88,16 @@ void RFScrollService::findFocusObject() {
     if (const RFGob* stop = TabWalk(m_instance, 1).next(line, nullptr, false);
         stop && stop->kind != RFObjectKind::column)
         marks.focus = {marks.watch(stop), line};
+}
+
+void RFScrollService::beginAtFirstStop() {
+    const std::vector<RFGob*> stops = rfTabStops(*m_instance.rowframe);
+    if (stops.empty() || stops.front()->kind == RFObjectKind::column)
+        return;
+    const int column = std::exchange(m_instance.columns->currentColumn, 0);
+    findFocusObject();
+    if (!currentObject())
+        m_instance.columns->currentColumn = column;
 }
 
 bool RFScrollService::tabOn(int direction) {

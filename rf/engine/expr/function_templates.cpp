@@ -2,7 +2,7 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
-#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/compiler/parser.h"
 
 namespace {
 
@@ -59,4 +59,9 @@ std::u16string rfFilterProblem(RFInstance& instance, std::u16string_view text) {
     if (condition->kind != RFExprKind::boolean)
         return rfLoadMessage(kMessageNoCondition);
     return condition->tree && rfExprContainsAggregate(*condition->tree) ? rfLoadMessage(kMessageHasTotal) : u"";
+}
+
+std::u16string_view rfUnknownName(RFInstance& instance, std::u16string_view text) {
+    RFExprParser parser(*instance.names, text);
+    return parser.parseExpression() ? std::u16string_view() : parser.unknownName;
 }

@@ -11,3 +11,5 @@ struct RFInstance;
 std::vector<std::u16string> rfFunctionTemplates(int level = 0);
 // Empty when the text is a condition that a filter can use; else what is wrong with it.
 std::u16string rfFilterProblem(RFInstance&, std::u16string_view text);
+// The name in the text that means nothing, if that is what is wrong with it; else empty.
+std::u16string_view rfUnknownName(RFInstance&, std::u16string_view text);

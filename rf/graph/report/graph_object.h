@@ -2,6 +2,7 @@
 // is built when somebody looks or asks, and kept until something changes that it is made of.
 #pragma once
 
+#include "rf/engine/objects/focusable.h"
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/graph/model/graph_handles.h"
 
@@ -15,7 +16,7 @@ struct RFGraphAxis {
     RFGraphDisp labelsText, titleText; // "dispattr." and "labeldispattr."
 };
 
-class RFGraphGob : public RFAddedGob {
+class RFGraphGob : public RFAddedGob, public RFFocusable {
 public:
     RFGraphGob();
     ~RFGraphGob() override;
@@ -24,6 +25,8 @@ public:
     void Bind(RFCompileContext&) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+    int16_t& placeInTabOrder() override { return tabSequence; }
+    const RFProperty& enabledProperty() const override { return enabled; }
 
     // The chart of the rows that the range means for the evaluation row. The host hears of a new one (event 2328) and
     // may destroy it there: the handle finds nothing then.

@@ -113,6 +113,60 @@ TEST(ExpressionDialog, ChecksWithTheCompiler) {
     EXPECT_EQ(out, nullptr);
 }
 
+TEST(ExpressionDialog, NamesAndSelectsWhatIsUnknown) {
+    Form form(kLetters);
+    form.inNextDialog([&] {
+        form.type(u"id > Foo and name = 'a'\n");
+        form.type(u"lenn(name)\n");
+        EXPECT_EQ(form.selectedText(kFilterDialog.text), "lenn");
+        form.type(u"len\n");
+    });
+    rfSetFilter(form.window, nullptr);
+    EXPECT_EQ(form.rows(), "2");
+    char16_t* out = nullptr;
+    form.inNextDialog([&] { form.press("Return, Escape"); });
+    rfExprDialog(form.window, u"if(id = 1, nme, 'x')", nullptr, &out, 0);
+    EXPECT_THAT(form.messages,
+                ElementsAre("Expression is not valid.\n\nThere is no 'Foo'.", HasSubstr("'lenn'"), HasSubstr("'nme'")));
+}
+
+TEST(ExpressionDialog, ItsProcedureWorksEveryControl) {
+    Form form(kLetters);
+    const auto workAll = [&](auto procedure, const CVExpressionTemplate& ids, std::initializer_list<int> buttons) {
+        form.widget(ids.columns)->setProperty("currentRow", 1);
+        procedure(0, RF_WM_COMMAND, RF_PAIR(ids.columns, 1), 0);
+        for (const int id : buttons)
+            procedure(0, RF_WM_COMMAND, id, 0);
+        const std::string text = form.text(ids.text);
+        procedure(0, RF_WM_COMMAND, kCancelButton, 0);
+        return text;
+    };
+    form.inNextDialog([&] {
+        EXPECT_EQ(workAll(rfFilterDlgProc, kFilterDialog, {107, 108, 109, 110, 112, 113}),
+                  " name  <  >  >=  <=  (  ) ");
+    });
+    rfSetFilter(form.window, nullptr);
+    form.inNextDialog([&] {
+        EXPECT_EQ(workAll(rfModifyExprDlgProc, kExpressionDialog, {114, 115, 116, 117, 118, 119}),
+                  " name  +  -  (  *  /  ) ");
+    });
+    char16_t* out = nullptr;
+    rfExprDialog(form.window, u"", nullptr, &out, 0);
+}
+
+TEST(FileBox, ItsProcedureCentresIt) {
+    Form form(kLetters);
+    form.inNextDialog([&] {
+        QWidget* box = form.widget(Form::kWindow);
+        box->move(900, 900);
+        EXPECT_EQ(RF_Print_Filename_Proc(0, RF_WM_INITDIALOG, 0, 0), 0);
+        const CVPoint middle = form.control().window()->toScreen({200, 100});
+        EXPECT_LT((box->geometry().center() - QPoint(middle.x, middle.y)).manhattanLength(), 9);
+        form.press("Escape");
+    });
+    form.send(RFM_SAVEAS);
+}
+
 TEST(SortDialog, KeysAreDraggedInAboutAndOut) {
     using namespace sortDialog;
     Form form(kLetters);
@@ -180,6 +234,10 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
         EXPECT_EQ(form.text(value), "2");
         form.click(isNull + 2 * step);
         EXPECT_EQ(form.text(value + 2 * step), "");
+        for (const auto& [request, first] : {std::pair{RF_SCROLL_BOTTOM, "2"}, {RF_SCROLL_LINE_BACK, "1"}}) {
+            EXPECT_EQ(rfSelectArgDlgProc(0, RF_WM_VSCROLL, request, 0), 1);
+            EXPECT_EQ(form.text(position), first);
+        }
         form.click(value);
         form.press("Ctrl+End, Tab");
         EXPECT_EQ(form.focused(), kOkButton);
@@ -231,7 +289,11 @@ TEST_P(Asking, CriteriaAreAskedBeforeARetrieve) {
 
     form.inNextDialog([&] { form.type(u"3\n"); }); // starts with the last ones
     EXPECT_EQ(found(form), "34");
-    form.inNextDialog([&] { rfQryDlgProc(0, RF_WM_COMMAND, kCancelButton, 0); });
+    form.inNextDialog([&] {
+        rfQryDlgProc(0, RF_WM_COMMAND, RF_PAIR(criteriaDialog::grid, RF_TABBED_BACK_OUT), 0);
+        EXPECT_EQ(form.focused(), kCancelButton);
+        rfQryDlgProc(0, RF_WM_COMMAND, kCancelButton, 0);
+    });
     EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), -1);
 
     form.report->states.of<RFHostSettings>().askCriteria = [](RFInstance*, const char16_t*, const char16_t** changed) {
@@ -262,14 +324,22 @@ TEST(CriteriaPage, StandsInAHostsWindowAndIsCheckedOnApply) {
     Form form(peopleReport("select * from people", "", "criteria.dialog=yes", "criteria.required=yes"));
     form.send(RF_WM_SHOWWINDOW, 0);
     static int applied;
+    static std::string asked;
     applied = 0;
+    asked.clear();
     char16_t* criteria = nullptr;
     RFCriteriaPage record{.window = form.window,
                           .apply = [](RFCriteriaPage* page) { applied += rfInvokeCriteriaUpdate(page); },
                           .select = u"select * from people",
                           .criteria = &criteria};
     QWidget sheet;
-    const RFWindow page = rfAdoptWindow(RF_QT_WIDGET, std::bit_cast<uintptr_t>(&sheet), nullptr);
+    const RFWindow page =
+        rfAdoptWindow(RF_QT_WIDGET, std::bit_cast<uintptr_t>(&sheet),
+                      [](RFWindow, uint32_t message, int64_t first, int64_t) -> int64_t {
+                          if (message == RF_PAGE_FOCUS_WANTED || message == RF_WM_COMMAND)
+                              asked += (message == RF_WM_COMMAND ? " push " : " focus ") + std::to_string(first);
+                          return 0;
+                      });
     ASSERT_EQ(RF_QMXcritDlgProc(page, RF_WM_INITDIALOG, 0, std::bit_cast<int64_t>(&record)), 1);
     sheet.show();
     const auto isRefused = [&] {
@@ -282,6 +352,8 @@ TEST(CriteriaPage, StandsInAHostsWindowAndIsCheckedOnApply) {
     EXPECT_EQ(isRefused(), 0);
     EXPECT_EQ(applied, 1);
     EXPECT_EQ(take(criteria), "7\t\t\t");
+    form.press("Return, Shift+Tab");
+    EXPECT_EQ(asked, " push 1 focus 2");
     EXPECT_EQ(RF_QMXcritDlgProc(page, RF_WM_DESTROY, 0, 0), 1);
     rfDestroyWindow(page);
 }

@@ -42,7 +42,8 @@ TEST_P(QueryMode, FindsExactlyTheRowsAskedFor) {
     for (
         const std::string select :
         {R"(select id, name as who, born, ~"Pay Day~" from people)",
-         "select * from people where id > 0 or id < 0 -- all",
+         "select * from people where id > 0 or id < 0 -- all", "select * from people; -- all",
+         "select * from people where id > 0 /* ; */ ; /* all */",
          "select p.id, p.name who, /* , */ born, ~\"Pay Day~\" + 0 from people p where 1 = 1 limit 9;",
          R"(CVSELECT(COLUMN(NAME=~"people.id~") COLUMN(NAME=~"people.name~") COLUMN(NAME=~"people.born~") COLUMN(NAME=~"people.Pay Day~")))"}) {
         const HostedReport host(peopleReport(select));
@@ -58,6 +59,8 @@ TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
     const HostedReport host(peopleReport());
     for (const Cell& cell : {Cell{1, 1, u"abc"},
                              {1, 1, u"= x) or 1=1"},
+                             {1, 1, u"> :nobody"},
+                             {1, 2, u"half \xD83D"},
                              {1, 1, u"= '1) or (1=1'"},
                              {1, 1, u"1 --"},
                              {1, 1, u"null"},
@@ -191,6 +194,12 @@ TEST(QueryModeSql, FindsTheExpressionOfAColumn) {
     for (int column = 1; column <= 8; ++column)
         all += ShrToUtf8(ShrSqlSelectColumnExpr(kSelect, column).value_or(u"-")) + "|";
     EXPECT_EQ(all, R"(t.a|f(b, 'x,y')|"e""f"|(a or b)|case when a then 1 end|count(*)|-|-|)");
+    all.clear();
+    for (int column = 1; column <= 4; ++column)
+        all += ShrToUtf8(
+                   *ShrSqlSelectColumnExpr(u"select a||'' 'n', 'it''s', b 'o''k', date '2020-01-01' from t", column)) +
+               "|";
+    EXPECT_EQ(all, "a||''|'it''s'|b|date '2020-01-01'|");
     EXPECT_EQ(rfMergeOrderBy(u"select a from t order  by b limit 5", u"1 asc"), u"select a from t order  by 1 asc");
     EXPECT_EQ(rfMergeOrderBy(u"select a from t limit 5", u"1 asc"), u"select a from t  order by 1 asc limit 5");
 }

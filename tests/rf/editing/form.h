@@ -34,6 +34,12 @@ inline std::u16string formOf(const std::vector<FormColumn>& columns, const std::
                        ") footer(height=0) summary(height=0) table(" + table + ") " + objects + rest);
 }
 
+inline std::string button(const std::string& name, int action, const std::string& band, int x,
+                          const std::string& more = {}) {
+    return "button(name=" + name + " band=" + band + " text=\"&" + name + "\" action=\"" + std::to_string(action) +
+           "\" x=\"" + std::to_string(x) + "\" y=\"1\" width=\"50\" height=\"18\" enabled=yes " + more + ") ";
+}
+
 inline CVPoint cell(int row, int column, int x = 30) {
     return {82 * (column - 1) + x, 20 * row + 10};
 }

@@ -172,6 +172,26 @@ TEST_F(DropDownReport, TakesAnythingAsASearchAndKeepsItsOwnFilter) {
     EXPECT_EQ(form.item(1, 1), "1");
 }
 
+TEST_F(DropDownReport, TheHostMayNameTheRowThatATextMeans) {
+    Form form(people("ddrf.allowedit=yes"));
+    open(form);
+    rfSetCurrentText(form.window, u"Bath");
+    EXPECT_EQ(form.send(RFM_ACCEPTTEXT, 0, 3), 1);
+    EXPECT_EQ(form.item(1, 1), "3");
+}
+
+TEST_F(DropDownReport, ValidatesByItsFilteredRowsToo) {
+    Form form(people("ddrf.allowedit=yes ddrf.validation=yes"));
+    open(form);
+    rfSetFilter(RFWindow(form.send(RFM_GETCHILDHWND, 0, address(u"home"))), u"id > 1");
+    form.press("Ctrl+A");
+    form.type(u"8\t");
+    form.press("Ctrl+A");
+    form.type(u"1\t");
+    EXPECT_EQ(form.messages.size(), 1u);
+    EXPECT_EQ(form.item(1, 1), "1");
+}
+
 TEST_F(DropDownReport, KeepsItsOrderThroughASearch) {
     Form form(people("ddrf.allowedit=yes ddrf.autocompletemode=suggest"));
     open(form);

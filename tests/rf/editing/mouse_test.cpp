@@ -2,7 +2,6 @@
 #include "rf/control/mouse/tooltip.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/editing/form.h"
-#include "tests/support/test_database.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -11,11 +10,6 @@ namespace {
 
 constexpr const char* kRows = R"(data("a", "b", "c", "d", "e", "f", "g", "h", "i",))";
 const FormColumn kShownA{"a", "char(9)", "tabsequence=0"}, kShownB{"b", "char(9)", "tabsequence=0"};
-
-std::string button(const std::string& name, int action, const std::string& band, int x, const std::string& more = {}) {
-    return "button(name=" + name + " band=" + band + " text=\"&" + name + "\" action=\"" + std::to_string(action) +
-           "\" x=\"" + std::to_string(x) + "\" y=\"1\" width=\"50\" height=\"18\" enabled=yes " + more + ") ";
-}
 
 TEST(Clicks, TellTheHostWhatWasHitBeforeTheItemMoves) {
     Form form(formOf({{"a"}, {"b"}, {"c", "char(9)", R"(protect="1")"}}, kRows));
@@ -50,51 +44,6 @@ TEST(Clicks, ARowThatIsPartlySeenScrollsIn) {
     form.click({100, height - 1});
     EXPECT_EQ(form.at(), At(row, 2));
     EXPECT_EQ(form.describe(u"rowframe.lastrowonpage"), std::to_string(row));
-}
-
-TEST(Buttons, ActOnTheirOwnRowHoweverTheyArePushed) {
-    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows + button("drop", 10, "detail", 260, "tabsequence=40")));
-    form.press("Down, Tab, Tab, Tab, Return");
-    EXPECT_EQ(form.rows(), "a g");
-    form.drag({280, 30}, {280, 100});
-    form.answers[RF_BUTTON_CLICKING] = 5;
-    form.click({280, 30});
-    EXPECT_EQ(form.rows(), "a g");
-    EXPECT_THAT(form.events(), testing::Contains(RF_BUTTON_CLICKED).Times(1));
-    form.answers.clear();
-    form.during = [&](int event, const int64_t*) {
-        if (event == RF_BUTTON_CLICKING)
-            rfInsertRow(form.window, 1);
-    };
-    form.click({280, 50});
-    EXPECT_EQ(form.rows(), "null a");
-    char16_t name[4];
-    EXPECT_EQ(form.send(RFM_GETLASTTEXT, 4, address(name)), 2);
-    EXPECT_EQ(ShrToUtf8(name), "dro");
-}
-
-TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
-    TestDatabase database(TestDatabaseKind::sqlite);
-    database.run(u"CREATE TABLE t (n INTEGER); INSERT INTO t VALUES (1)");
-    const auto transaction = database.connect();
-    std::u16string definition = formOf({{"n", "long", "", "key=yes"}},
-                                       button("load", 2, "header", 0) + button("add", 11, "header", 60) +
-                                           button("drop", 10, "header", 120) + button("save", 13, "header", 180));
-    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n FROM t" update="t" updatewhere=0)");
-    Form form(definition);
-    rfSetTrans(form.window, transaction.get());
-    form.click({20, 10});
-    form.press("Alt+D");
-    form.click({80, 10});
-    form.type(u"x");
-    form.press("Alt+S");
-    EXPECT_EQ(form.messages.size(), 1u);
-    EXPECT_EQ(database.query(u"SELECT n FROM t"), "1\n");
-    form.press("Backspace");
-    form.type(u"2");
-    form.click({200, 10});
-    EXPECT_EQ(database.query(u"SELECT n FROM t"), "2\n");
-    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
 TEST(Dragging, SizesAndMovesTheColumnsOfAGrid) {
@@ -162,6 +111,69 @@ TEST(Dragging, SelectsRangesOfCells) {
     EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/a/c");
 }
 
+TEST(Dragging, EveryEdgeOfAnObjectMovesAlone) {
+    struct Case {
+        CVPoint from, by;
+        const char* place;
+    };
+    for (const Case& c : {Case{{230, 59}, {5, -10}, "200 50 60 70"},
+                          {{199, 90}, {-10, 5}, "190 60 70 60"},
+                          {{261, 90}, {10, 5}, "200 60 70 60"},
+                          {{230, 121}, {5, 10}, "200 60 60 70"},
+                          {{199, 59}, {10, 10}, "210 70 50 50"},
+                          {{261, 59}, {10, 10}, "200 70 70 50"},
+                          {{199, 121}, {10, 10}, "210 60 50 70"},
+                          {{261, 90}, {-99, 0}, "200 60 60 60"},
+                          {{230, 90}, {-220, 0}, "200 60 60 60"}}) {
+        Form form(formOf(
+            {{"a"}},
+            R"(text(name=t text="t" band=foreground x="200" y="60" width="60" height="60" moveable=1 resizeable=1))"));
+        form.drag(c.from, {c.from.x + c.by.x, c.from.y + c.by.y});
+        std::string place = form.describe(u"t.x t.y t.width t.height");
+        std::ranges::replace(place, '\n', ' ');
+        EXPECT_EQ(place, c.place);
+        EXPECT_THAT(form.events(), ElementsAre(RF_CLICKED, RF_MOUSE_RELEASED, RF_OBJECT_DRAGGED));
+    }
+}
+
+TEST(Dragging, SplitsThePanesUnlessItIsRefusedOrLost) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}}, R"(data("a", "b", "c", "d", "e", "f",))"),
+              RF_HORIZONTAL_BAR | RF_SPLIT_PANES);
+    const auto box = [&] { return CVPoint{form.control().window()->splitBox().left + 2, 195}; };
+    const auto dragTo = [&](int x) {
+        form.drag(box(), {x + 2, 100});
+        return form.describe(u"rowframe.horizontalscrollsplit");
+    };
+    EXPECT_EQ(dragTo(100), "100");
+    for (const int event : {RF_CLICKED, RF_MOUSE_RELEASED}) {
+        form.answers = {{event, 1}};
+        EXPECT_EQ(dragTo(200), "100");
+    }
+    form.answers.clear();
+    form.pressMouse(Form::kWindow, box());
+    form.press("Escape");
+    form.releaseMouse(Form::kWindow, {200, 100});
+    form.click({150, 30});
+    form.type(u"x\n");
+    EXPECT_EQ(form.item(1, 2), "x");
+    EXPECT_EQ(dragTo(500), "0");
+}
+
+TEST(Dragging, ControlAddsARangeAndShiftStretchesIt) {
+    Form form(formOf({kShownA, kShownB, {"c", "char(9)", "tabsequence=0"}}, kRows, "processing=1"));
+    constexpr int kShift = 4, kControl = 8;
+    for (const auto& [held, point, selected] : {std::tuple{0, cell(1, 1), "1/1/a"},
+                                                {kControl, cell(2, 2), "1/1/a;2/2/b"},
+                                                {kShift, cell(3, 3), "1/1/a;2/3/b/c"},
+                                                {0, CVPoint{30, 10}, "1/3/a"},
+                                                {kControl, CVPoint{200, 10}, "1/3/a/c"},
+                                                {kShift, CVPoint{120, 10}, "1/3/a/b/c"}}) {
+        form.send(RF_WM_LBUTTONDOWN, held, RF_PAIR(point.x, point.y));
+        form.send(RF_WM_LBUTTONUP, held, RF_PAIR(point.x, point.y));
+        EXPECT_THAT(form.describe(u"rowframe.selected"), selected);
+    }
+}
+
 TEST(Dragging, MovesTheMarginsOfAPreview) {
     Form form(formOf({{"a"}}, "", "print.margin.left=40 print.margin.right=40"));
     form.modify(u"rowframe.print.preview=yes rowframe.print.preview.rulers=yes rowframe.print.preview.zoom=50");
@@ -170,6 +182,12 @@ TEST(Dragging, MovesTheMarginsOfAPreview) {
     form.drag({x, 8}, {x + 10, 8});
     EXPECT_EQ(form.describe(u"rowframe.print.margin.left"), "60");
     EXPECT_EQ(form.events().back(), RF_MARGINS_CHANGED);
+    const int top = std::stoi(form.describe(u"rowframe.print.margin.top")),
+              y = rfPreviewOf(*form.report)->canvas().margins.top;
+    form.drag({8, y}, {8, y + 15});
+    EXPECT_EQ(form.describe(u"rowframe.print.margin.top"), std::to_string(top + 30));
+    form.drag({8, y + 15}, {8, 0});
+    EXPECT_EQ(form.describe(u"rowframe.print.margin.top"), "0");
 }
 
 TEST(Hovering, ShowsTheTipAndThePointerOfTheRow) {
@@ -188,6 +206,20 @@ TEST(Hovering, ShowsTheTipAndThePointerOfTheRow) {
     EXPECT_EQ(form.widget(Form::kWindow)->cursor().shape(), Qt::CrossCursor);
     form.moveMouse(Form::kWindow, cell(2, 1));
     EXPECT_FALSE(form.control().mouse().tooltip());
+    form.moveMouse(Form::kWindow, cell(2, 2));
+    form.press("Down"); // which may bring another row under it
+    EXPECT_FALSE(form.control().mouse().tooltip());
+}
+
+TEST(RowMark, MayBeAPictureOfTheHost) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows));
+    uint32_t pixels[4] = {0xFFFF0000, 0xFFFF0000, 0xFFFF0000, 0xFFFF0000};
+    const RFCanvas red{pixels, 2, 2, 8};
+    EXPECT_EQ(form.send(RFM_SETROWFOCUSINDICATOR, std::bit_cast<int64_t>(&red), RF_PAIR(300, 25)), 1);
+    EXPECT_EQ(form.control().window()->picture().pixel({300, 45}), cvRgb(255, 0, 0));
+    form.press("Down");
+    EXPECT_EQ(form.control().window()->picture().pixel({300, 45}), kWhite);
+    EXPECT_EQ(form.control().window()->picture().pixel({300, 65}), cvRgb(255, 0, 0));
 }
 
 std::vector<int> heardByParent;

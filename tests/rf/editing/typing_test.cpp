@@ -124,6 +124,53 @@ TEST(Typing, UndoClipboardAndInputMethodsWork) {
     EXPECT_EQ(form.edited(), "Bath");
 }
 
+TEST(Typing, UndoStaysInItsItem) {
+    struct Case {
+        FormColumn column;
+        int rowHeight;
+        const char* shown;
+    };
+    for (const Case& c : {Case{{"a"}, 20, "12"},
+                          {{"a"}, 60, "12"},
+                          {{"a", "char(9)", R"(editmask.mask="#-#")"}, 20, "1-2"},
+                          {{"a", "char(9)", "ddlb.allowedit=yes", R"(values="7~t7/")"}, 20, "12"}}) {
+        Form form(formOf({c.column, {"b"}}, R"(data("12", "old",))", "", c.rowHeight));
+        form.press("Ctrl+A, Delete");
+        EXPECT_EQ(form.toEditor(RF_EM_CANUNDO), 1) << c.column.object;
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.edited(), c.shown);
+        form.press("Tab, Ctrl+Z, Ctrl+Z");
+        EXPECT_EQ(form.edited(), "old");
+        form.type(u"x");
+        form.toEditor(RF_EM_UNDO);
+        form.press("Shift+Tab");
+        EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0) << c.column.object;
+    }
+}
+
+TEST(Typing, TheEditorAnswersForLinesAndTheClipboard) {
+    Form form(formOf({{"note", "char(99)"}}, R"(data("one~ntwo~nthree~nfour~nfive~nsix",))", "", 40));
+    form.toEditor(RF_EM_SETSEL, 4, 7);
+    EXPECT_EQ(form.toEditor(RF_EM_LINEFROMCHAR, -1), 1);
+    EXPECT_EQ(form.toEditor(RF_EM_LINELENGTH, 9), 5);
+    form.toEditor(RF_WM_COPY);
+    form.toEditor(RF_WM_CLEAR);
+    form.toEditor(RF_EM_SETSEL, 0, 3);
+    form.toEditor(RF_WM_PASTE);
+    form.toEditor(RF_EM_SETSEL, 4, -1);
+    EXPECT_EQ(form.toEditor(RF_EM_LINESCROLL, 0, -9), 1);
+    form.toEditor(RF_EM_LINESCROLL, 0, 2);
+    EXPECT_EQ(form.toEditor(RF_EM_GETFIRSTVISIBLELINE), 2);
+    form.toEditor(RF_WM_CUT);
+    EXPECT_EQ(form.edited(), "two\n");
+    EXPECT_EQ(cvClipboardText(), u"\nthree\nfour\nfive\nsix");
+}
+
+TEST(Typing, ASecretIsStarredInTheEditorToo) {
+    Form form(formOf({{"a", "char(9)", "edit.password=yes"}}, R"(data("abc",))"));
+    EXPECT_EQ(QApplication::focusWidget()->property("displayText").toString().toStdString(), "***");
+}
+
 TEST(Typing, AHugePasteIsRefusedWholeAndCutNowhere) {
     Form form(kPeople);
     cvSetClipboardText(std::u16string(1 << 20, u'x'));

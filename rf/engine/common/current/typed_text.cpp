@@ -102,8 +102,9 @@ private:
         const bool isUnlisted = m_text && !codes.entries.empty() && codes.findValue(*m_text) < 0;
         if (isUnlisted && hasOption(object, RFEditOption::validateCode))
             return kMessageNotValid;
+        RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
         const bool isMissingInList = m_text && rfMustBeListed(object) && !rfWordForCode(m_instance, object, *m_text) &&
-                                     (isUnlisted || RFDropDownReport::of(m_instance, object));
+                                     (list ? !list->hidesData(*m_text) : isUnlisted);
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
             return kMessageNotValid;
@@ -168,6 +169,24 @@ bool acceptCriterion(RFRowframe& report, int column) {
     return isAccepted;
 }
 
+// A data store cannot show that a value is missing: a window that stands on the same item does, if it requires one.
+RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
+    const RFColumnTable& own = *report.instance.columns;
+    if (!report.instance.isDataStore || own.typed ||
+        !rfColumnIsRequired(object, own.columns[size_t(object.column)].values))
+        return report;
+    for (const RFColumnTable* other : report.instance.columns->rows().reports()) {
+        RFRowframe& shown = *other->instance.rowframe;
+        const RFColumnGob* same = other->instance.isDataStore || other->typed || other->instance.textBeingChecked
+                                      ? nullptr
+                                      : rfCurrentObject(shown);
+        if (same && same->column == object.column && other->currentRow == own.currentRow &&
+            rfColumnIsRequired(*same, other->columns[size_t(same->column)].values))
+            return shown;
+    }
+    return report;
+}
+
 } // namespace
 
 std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
@@ -219,7 +238,14 @@ bool rfAcceptText(RFRowframe& report) {
     if (instance.events.isRunning(RFEventCode::itemRefused) ||
         (instance.textBeingChecked && !instance.events.isRunning(RFEventCode::itemChanging)))
         return false;
-    return instance.isQueryMode ? acceptCriterion(report, object->column) : Acceptance(report, *object).run(*object);
+    if (instance.isQueryMode)
+        return acceptCriterion(report, object->column);
+    const RFInstanceGuard guard(report.instance);
+    RFRowframe& asking = reportThatAsks(report, *object);
+    object = rfCurrentObject(asking);
+    const bool isAccepted = Acceptance(asking, *object).run(*object);
+    guard.requireAlive();
+    return isAccepted;
 }
 
 bool rfAcceptTypedTexts(RFInstance& instance) {

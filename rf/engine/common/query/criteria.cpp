@@ -73,6 +73,16 @@ void RFQueryMode::store(std::u16string_view typed, int column, int row) {
         m_instance.columns->primary.SetItem(row, column, RFValueView::ofText(typed));
 }
 
+// Where ":name" means nothing it is a text like any other, which is no number.
+bool RFQueryMode::mayName(std::u16string_view name, int column) const {
+    const auto isIt = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(known, name); };
+    if (knownNames)
+        return std::ranges::any_of(*knownNames, isIt);
+    const RFColumnTable& table = *m_instance.columns;
+    return parentItem || !rfIsNumeric(table.columns[size_t(column)].type) ||
+           std::ranges::any_of(table.arguments, isIt, &RFRetrievalArgument::name);
+}
+
 bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) const {
     const RFColumnTable& table = *m_instance.columns;
     if (!m_instance.isQueryMode || !table.primary.isRow(row) || !table.isColumn(column))
@@ -91,10 +101,7 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
     };
     if (parsed && !parsed->connector.empty() && !hasEarlier())
         return false;
-    if (const auto name = parsed ? parsed->reference() : std::nullopt;
-        name && knownNames && std::ranges::none_of(*knownNames, [&](const std::u16string& known) {
-            return ShrEqualsIgnoringCase(known, *name);
-        }))
+    if (const auto name = parsed ? parsed->reference() : std::nullopt; name && !mayName(*name, column))
         return false;
     return !isRequired(table, column) || !CheckRequired(column, row, parsed);
 }

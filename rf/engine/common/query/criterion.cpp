@@ -25,6 +25,10 @@ bool isNoCharacter(char16_t c) {
     return c == 0 || (c >= 0xFDD0 && c <= 0xFDEF);
 }
 
+bool hasHalfCharacter(std::u16string_view text) {
+    return ShrFromUtf8(ShrToUtf8(text)) != text;
+}
+
 class Parser {
 public:
     Parser(std::u16string_view text, bool isNumeric) : m_text(text), m_scanner(text), m_isNumeric(isNumeric) {}
@@ -93,7 +97,7 @@ private:
 
     bool add(std::u16string_view value) {
         m_criterion.values.emplace_back(value);
-        return std::ranges::none_of(value, isNoCharacter);
+        return std::ranges::none_of(value, isNoCharacter) && !hasHalfCharacter(value);
     }
 
     const std::u16string_view m_text;

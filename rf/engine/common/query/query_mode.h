@@ -69,6 +69,7 @@ private:
     void makeRows();
     void showRows();
     void store(std::u16string_view text, int column, int row);
+    bool mayName(std::u16string_view name, int column) const;
     bool isAccepted(std::u16string_view text, int column, int row) const;
     // The row that breaks the rule, with this criterion in the place of that of a row.
     std::optional<int> CheckRequired(int column, int row = -1, const std::optional<RFCriterion>& instead = {}) const;

@@ -17,20 +17,12 @@ std::u16string join(std::initializer_list<std::u16string_view> parts) {
     return text;
 }
 
-// So that more can follow: without a semicolon, and not in the middle of a comment.
-std::u16string ended(std::u16string_view sql) {
-    const bool isInComment = ShrSqlFindClause(join({sql, u" \uFDEF"}), u"\uFDEF", ShrSqlDepth::anywhere) == sql.npos;
-    if (!isInComment && ShrTrim(sql).ends_with(u';'))
-        sql = sql.substr(0, sql.rfind(u';'));
-    return join({sql, isInComment ? u"\n" : u""});
-}
-
 std::u16string mergeSqlWhere(std::u16string_view sql, std::u16string_view conditions) {
     size_t where = ShrSqlFindClause(sql, u"where");
     if (where == sql.npos) {
         size_t place = ShrSqlFindWhereInsertPoint(sql);
         std::u16string_view rest = sql.substr(place);
-        return join({ended(sql.substr(0, place)), u" where ", conditions, rest.empty() ? u"" : u" ", rest});
+        return join({ShrSqlOpenEnded(sql.substr(0, place)), u" where ", conditions, rest.empty() ? u"" : u" ", rest});
     }
     const size_t end = where + ShrSqlFindWhereInsertPoint(sql.substr(where));
     size_t start = where + std::u16string_view(u"where").size();
@@ -38,8 +30,8 @@ std::u16string mergeSqlWhere(std::u16string_view sql, std::u16string_view condit
     std::u16string_view rest = sql.substr(end);
     // Otherwise the new conditions would belong to the last alternative only.
     if (ShrSqlFindClause(old, u"or") != old.npos)
-        return join({sql.substr(0, start), u" (", ended(ShrTrim(old)), u") and ", conditions, u" ", rest});
-    return join({ended(sql.substr(0, end)), u" and ", conditions, u" ", rest});
+        return join({sql.substr(0, start), u" (", ShrSqlOpenEnded(ShrTrim(old)), u") and ", conditions, u" ", rest});
+    return join({ShrSqlOpenEnded(sql.substr(0, end)), u" and ", conditions, u" ", rest});
 }
 
 // Walks through a stored select from item to item.
@@ -167,5 +159,5 @@ std::u16string rfMergeOrderBy(std::u16string_view select, std::u16string_view or
     for (std::u16string_view clause : {u"limit", u"offset", u"fetch", u"for"})
         end = std::min(end, ShrSqlFindClause(select, clause));
     const std::u16string_view rest = select.substr(end);
-    return join({ended(select.substr(0, end)), u" order by ", order, rest.empty() ? u"" : u" ", rest});
+    return join({ShrSqlOpenEnded(select.substr(0, end)), u" order by ", order, rest.empty() ? u"" : u" ", rest});
 }

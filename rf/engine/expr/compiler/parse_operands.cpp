@@ -135,7 +135,8 @@ RFExprParser::Node RFExprParser::parseNumberedColumn() {
 // A name is that of a function when "(" follows, else a column, a computed field or a retrieval argument.
 RFExprParser::Node RFExprParser::parseName() {
     size_t before = scanner.position();
-    std::u16string name = ShrLower(*scanner.next(ShrTokenClass::word));
+    const std::u16string_view written = *scanner.next(ShrTokenClass::word);
+    std::u16string name = ShrLower(written);
     Node node;
     if (scanner.peek() == ShrTokenClass::open)
         node = parseFunction(name);
@@ -143,6 +144,8 @@ RFExprParser::Node RFExprParser::parseName() {
         node = makeItemReference(column, name.ends_with(kOriginal));
     else if (!(node = parseComputedField(name)) && !(node = parseArgument(name)) && !rfExprFindFunction(name).empty())
         fail(RFExprError::openExpected);
+    if (!node && (!hasFailed() || (m_error == RFExprError::unknownFunction && unknownName.empty())))
+        unknownName = written;
     if (!node && !hasFailed())
         scanner.moveTo(before); // it stands for something behind the expression
     return node;

@@ -43,6 +43,7 @@ public:
     void fail(RFExprError error) { m_error = m_error == RFExprError::none ? error : m_error; }
     bool hasFailed() const { return m_error != RFExprError::none; }
     std::u16string message() const;
+    std::u16string_view unknownName; // the last one that was met where a value may stand, as it was written
 
     ShrTokenizer scanner;
 

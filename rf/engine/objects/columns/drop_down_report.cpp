@@ -183,6 +183,16 @@ int RFDropDownReport::findDisplay(std::u16string_view text) {
     return found == m_byDisplay.end() ? -1 : found->second;
 }
 
+bool RFDropDownReport::hidesData(std::u16string_view text) {
+    const RFRowPass pass(*m_child->columns);
+    const RFDataBuffer& rows = m_child->columns->filtered;
+    const int data = rfReportColumnNumber(*m_child->rowframe, m_dataColumn);
+    for (int row = 0; data != 0 && row < rows.rowCount(); ++row)
+        if (rfInstanceValueDataText(*m_child, valueOf(*m_child, rows, row, data)) == text)
+            return true;
+    return false;
+}
+
 void rfDropDownAutoRetrieve(RFInstance& parent) {
     const RFInstanceGuard guard(parent);
     for (int number = 1; number < parent.columns->count() && !parent.isQueryMode; ++number) {

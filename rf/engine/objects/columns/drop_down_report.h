@@ -28,6 +28,8 @@ public:
         std::u16string data, display;
         RFValue displayValue;
         bool isNull = false; // the data
+
+        std::u16string code() const { return isNull ? u"null!" : data; }
     };
     // The shown rows in their order. Hidden ones follow when they are only hidden while somebody types.
     const std::vector<Entry>& entries();
@@ -35,6 +37,7 @@ public:
     int findData(const RFValueView& value);
     int findData(std::u16string_view text);
     int findDisplay(std::u16string_view text);
+    bool hidesData(std::u16string_view text); // in a row that its filter has taken out
 
 private:
     using Index = std::unordered_map<std::u16string_view, int>;

@@ -42,12 +42,9 @@ std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumn
 std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, std::u16string_view word) {
     if (rfInstanceUsesQueryPlainEdit(instance, column, instance.columns->currentRow))
         return std::nullopt;
-    if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
-        if (const int index = report->findDisplay(word); index >= 0) {
-            const RFDropDownReport::Entry& entry = report->entries()[size_t(index)];
-            return entry.isNull ? u"null!" : entry.data;
-        }
-    }
+    if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
+        if (const int entry = report->findDisplay(word); entry >= 0)
+            return report->entries()[size_t(entry)].code();
     const int entry = usesCodeTable(instance, column) ? column.codeTable(instance).findDisplay(word) : -1;
     return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].value);
 }

@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/focusable.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/picture.h"
@@ -30,7 +31,8 @@ int16_t* sequenceOf(RFGob& object) {
     case RFObjectKind::report:
         return &static_cast<RFReportGob&>(object).tabSequence;
     default:
-        return nullptr;
+        auto* added = dynamic_cast<RFFocusable*>(&object);
+        return added ? &added->placeInTabOrder() : nullptr;
     }
 }
 
@@ -71,7 +73,8 @@ bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
     case RFObjectKind::report:
         return isOff(static_cast<const RFReportGob&>(object).enabled);
     default:
-        return false;
+        const auto* added = dynamic_cast<const RFFocusable*>(&object);
+        return added && isOff(added->enabledProperty());
     }
 }
 

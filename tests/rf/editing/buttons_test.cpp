@@ -1,0 +1,185 @@
+#include "tests/rf/editing/form.h"
+#include "tests/support/test_database.h"
+
+#include <filesystem>
+
+namespace {
+
+constexpr const char* kRows = R"(data("a", "b", "c", "d", "e", "f", "g", "h", "i",))";
+
+TEST(Buttons, ActOnTheirOwnRowHoweverTheyArePushed) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows + button("drop", 10, "detail", 260, "tabsequence=40")));
+    form.press("Down, Tab, Tab, Tab, Return");
+    EXPECT_EQ(form.rows(), "a g");
+    form.drag({280, 30}, {280, 100});
+    form.answers[RF_BUTTON_CLICKING] = 5;
+    form.click({280, 30});
+    EXPECT_EQ(form.rows(), "a g");
+    EXPECT_THAT(form.events(), testing::Contains(RF_BUTTON_CLICKED).Times(1));
+    form.answers.clear();
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_BUTTON_CLICKING)
+            rfInsertRow(form.window, 1);
+    };
+    form.click({280, 50});
+    EXPECT_EQ(form.rows(), "null a");
+    char16_t name[4];
+    EXPECT_EQ(form.send(RFM_GETLASTTEXT, 4, address(name)), 2);
+    EXPECT_EQ(ShrToUtf8(name), "dro");
+}
+
+TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (n INTEGER); INSERT INTO t VALUES (1)");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"n", "long", "", "key=yes"}},
+                                       button("load", 2, "header", 0) + button("add", 11, "header", 60) +
+                                           button("drop", 10, "header", 120) + button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n FROM t" update="t" updatewhere=0)");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    form.click({20, 10});
+    form.press("Alt+D");
+    form.click({80, 10});
+    form.type(u"x");
+    form.press("Alt+S");
+    EXPECT_EQ(form.messages.size(), 1u);
+    EXPECT_EQ(database.query(u"SELECT n FROM t"), "1\n");
+    form.press("Backspace");
+    form.type(u"2");
+    form.click({200, 10});
+    EXPECT_EQ(database.query(u"SELECT n FROM t"), "2\n");
+    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
+// Thirty numbers in a database, and a report on them whose one button does whatever it is told.
+class AnyButton : public testing::Test {
+protected:
+    AnyButton() {
+        database.run(
+            u"CREATE TABLE t (n INTEGER); WITH RECURSIVE c(n) AS (SELECT 1 UNION SELECT n + 1 FROM c WHERE n < 30) "
+            u"INSERT INTO t SELECT n FROM c");
+        transaction = database.connect();
+        rfSetTrans(form.window, transaction.get());
+        form.during = [&](int event, const int64_t* arguments) {
+            if (event == RF_BUTTON_CLICKED)
+                result = int(arguments[1]);
+        };
+    }
+
+    static std::u16string definition() {
+        std::u16string text = formOf({{"n", "long", "", "key=yes"}}, button("go", 0, "header", 100));
+        return text.insert(text.find(u") column(band"), uR"(retrieve="SELECT n FROM t" update="t" updatewhere=0)");
+    }
+
+    // What the host is told.
+    int push(int action) {
+        form.modify((u"go.action='" + ShrIntegerText(action) + u"' rowframe.syntax.modified=no").c_str());
+        result = kNotTold;
+        form.press("Alt+G");
+        if (result == kNotTold) // letters need rows
+            form.click({120, 10});
+        return result;
+    }
+
+    static constexpr int kNotTold = -99;
+    TestDatabase database{TestDatabaseKind::sqlite};
+    std::unique_ptr<CVTransaction> transaction;
+    Form form{definition()};
+    int result = 0;
+};
+
+TEST_F(AnyButton, RetrievesAndTurnsPages) {
+    EXPECT_EQ(push(1), 30);
+    EXPECT_THAT(form.events(), testing::Contains(RF_RETRIEVE_ROW).Times(30));
+    EXPECT_EQ(push(2), 30);
+    for (const auto& [action, top, row] :
+         {std::tuple{4, 10, 10}, {5, 1, 1}, {7, 22, 30}, {6, 1, 1}, {0, 0, 1}, {99, 0, 1}}) {
+        EXPECT_EQ(push(action), top) << action;
+        EXPECT_EQ(form.currentRow(), row) << action;
+    }
+}
+
+TEST_F(AnyButton, InsertsBeforeTheCurrentRowAndCancelRollsBack) {
+    push(2);
+    form.press("Down, Down");
+    EXPECT_EQ(push(12), 3);
+    form.type(u"77");
+    EXPECT_EQ(push(11), 32);
+    EXPECT_EQ(push(10), 0);
+    EXPECT_EQ(rfUpdate(form.window), 0);
+    EXPECT_EQ(push(3), 0);
+    EXPECT_EQ(push(2), 30);
+}
+
+TEST_F(AnyButton, AFailedUpdateKeepsTheChangesForTheNextTry) {
+    database.run(u"CREATE UNIQUE INDEX once ON t (n)");
+    push(2);
+    form.type(u"99\n99");
+    EXPECT_EQ(push(13), -1);
+    EXPECT_EQ(database.query(u"SELECT max(n) FROM t"), "30\n");
+    form.press("Ctrl+A");
+    form.type(u"98");
+    EXPECT_EQ(push(13), 1);
+    EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n < 3 OR n > 30 ORDER BY n"), "98\n99\n");
+    form.modify(u"rowframe.table.updatetable=''");
+    EXPECT_EQ(push(13), 0);
+    EXPECT_EQ(form.messages.back(), "Rowframe does not have UPDATE capability.");
+}
+
+TEST_F(AnyButton, SwitchesPreviewAndQueryModeWithoutChangingTheDefinition) {
+    push(2);
+    for (const auto& [action, state] : {std::pair{17, "no no no no"},
+                                        {16, "yes no no no"},
+                                        {17, "yes yes no no"},
+                                        {17, "yes no no no"},
+                                        {16, "no no no no"},
+                                        {19, "no no yes yes"},
+                                        {2, "no no yes yes"},
+                                        {18, "no no no yes"},
+                                        {19, "no no yes yes"},
+                                        {19, "no no yes no"},
+                                        {19, "no no yes yes"},
+                                        {20, "no no yes no"},
+                                        {18, "no no no no"}}) {
+        EXPECT_EQ(push(action), 0) << action;
+        std::string now = form.describe(u"rowframe.print.preview rowframe.print.preview.rulers rowframe.querymode "
+                                        u"rowframe.querysort rowframe.syntax.modified");
+        std::ranges::replace(now, '\n', ' ');
+        EXPECT_EQ(now, state + std::string(" no")) << action;
+    }
+    push(18);
+    form.type(u"> 28");
+    push(18);
+    EXPECT_EQ(push(2), 2);
+    push(20);
+    EXPECT_EQ(push(2), 30);
+}
+
+TEST_F(AnyButton, AsksForAFilterAndAFileAndPrints) {
+    push(2);
+    form.inNextDialog([&] { form.type(u"n > 27\n"); });
+    push(9);
+    EXPECT_EQ(form.rows(), "28 29 30");
+    form.inNextDialog([&] { form.press("Escape"); });
+    EXPECT_EQ(push(8), 0);
+
+    const std::filesystem::path file = testing::TempDir() + "buttons_" + std::to_string(getpid());
+    form.inNextDialog([&] { form.type(file.u16string() + u".txt\n"); });
+    EXPECT_GE(push(14), 0);
+    EXPECT_TRUE(std::filesystem::remove(file.string() + ".txt"));
+    form.modify((u"rowframe.print.filename='" + file.u16string() + u".pdf'").c_str());
+    EXPECT_EQ(push(15), 0);
+    EXPECT_TRUE(std::filesystem::remove(file.string() + ".pdf"));
+}
+
+TEST_F(AnyButton, MayBeDisabledOrKeepItsEventsToItself) {
+    form.modify(u"go.enabled=no");
+    EXPECT_EQ(push(2), kNotTold);
+    EXPECT_EQ(form.rows(), "");
+    form.modify(u"go.enabled=yes go.suppresseventprocessing=yes");
+    EXPECT_EQ(push(2), kNotTold);
+    EXPECT_EQ(form.send(RFM_ROWCOUNT), 30);
+}
+
+} // namespace
