@@ -31,6 +31,9 @@ RF_API RFWindow rfAdoptWindow(int32_t kind, uintptr_t native, RFWindowProcedure 
  * 0 when the application is to end, else 1. */
 RF_API int32_t rfProcessMessages(void);
 
+/* RFM_SETROWFOCUSINDICATOR also takes an RFCanvas* as the kind: a copy of that picture marks the current row.
+ * RFM_ACCEPTTEXT (0, row) stores the value of that row of the item's drop-down report for the typed text. */
+
 /* ---- The editor ---- */
 
 /* RFM_GETEDITORWINDOW gives a handle for rfSendMessage that takes these, as (first, second), and RF_WM_KEYDOWN and

@@ -287,9 +287,8 @@ Answer giveSelect(In in) {
 
 Answer setRowIndicator(In in) {
     using Kind = RFRowIndicator::Kind;
-    constexpr int64_t kLowestAddress = 0x10000;
-    const CVPicture picture =
-        in.first.value >= kLowestAddress ? rfPictureOf(in.first.address<RFCanvas>()) : CVPicture();
+    const bool canBeAddress = in.first.value > UINT16_MAX && in.first.value < int64_t(1) << 56;
+    const CVPicture picture = canBeAddress ? rfPictureOf(in.first.address<RFCanvas>()) : CVPicture();
     if (!picture && (in.first.value < int(Kind::none) || in.first.value > int(Kind::hand)))
         return RF_FAILED;
     const RFParameter offset = in.second.value == -1 ? RFParameter{0} : in.second;

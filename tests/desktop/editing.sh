@@ -4,6 +4,9 @@ source "$(dirname "$0")/desktop.sh"
 
 echo "An order is entered, refused once at closing, and saved"
 /usr/bin/python3 "$sources/examples/make_sales.py" "$work/sales.db"
+"$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" -o "$work/orders.pdf" >/dev/null 2>&1
+pdftotext -layout "$work/orders.pdf" - | grep -E '501 +Fjord Supplies' >/dev/null || { echo "paper shows no customer"; exit 1; }
+
 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
 click 858 105
 xdotool key alt+n type --delay 1 $'sola\tm\t202612243\t19.5\t'

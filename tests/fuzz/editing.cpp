@@ -17,7 +17,8 @@ constexpr const char* kStyles[] = {"processing=0", "processing=1 row.resize=1", 
 constexpr const char* kForm = R"srf( header(height=20) detail(height=40) footer(height=20) summary(height=0)
 table(column=(type=char(9) name=a dbname="a") column=(type=long name=b dbname="b" values="one~t1/two~t2/")
       column=(type=long name=c dbname="c") column=(type=date name=d dbname="d")
-      column=(type=char(1) name=e dbname="e" values="&x~tx/&y~ty/") column=(type=long name=f dbname="f"))
+      column=(type=char(1) name=e dbname="e" values="&x~tx/&y~ty/") column=(type=long name=f dbname="f")
+      retrieve="select a, b, c, d, e, f from t")
 column(band=detail id=1 x="0" y="0" width="40" height="38" tabsequence=1 edit.required=yes tooltip.enabled="1" tooltip.tip="a")
 column(band=detail id=2 x="40" y="0" width="40" height="18" tabsequence=2 ddlb.allowedit=yes ddlb.autocompletemode=suggestappend)
 column(band=detail id=3 x="80" y="0" width="40" height="18" tabsequence=3 ddrf.name=list ddrf.displaycolumn=word ddrf.datacolumn=id)
@@ -46,6 +47,10 @@ constexpr const char* kChanges[] = {"destroy a",
                                     "a.protect='1'",
                                     "d.editmask.ddcalendar=yes",
                                     "rowframe.readonly=yes",
+"rowframe.querymode=yes",
+"rowframe.querymode=no",
+"rowframe.querysort=yes",
+"rowframe.queryclear=yes",
                                     "rowframe.print.preview=yes rowframe.print.preview.rulers=yes",
                                     "rowframe.print.preview=no",
                                     "rowframe.horizontalscrollsplit=90",
@@ -99,7 +104,7 @@ void use(RFWindow window, Choices& choose) {
     const size_t what = choose.below(16);
     const auto editor = RFWindow(what % 2 ? rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) : 0);
     if (what < 5) {
-        rfSendMessage(editor ? editor : window, RF_WM_KEYDOWN, choose.of(kKeys), 0);
+        rfSendMessage(editor ? editor : window, what == 3 && editor ? uint32_t(RF_EM_QUIETKEY) : uint32_t(RF_WM_KEYDOWN), choose.of(kKeys), 0);
     } else if (what < 8) {
         rfSendMessage(window, what == 7 ? RF_WM_SYSCHAR : RF_WM_CHAR, choose.of(kLetters), 0);
     } else if (what < 14) {
@@ -125,7 +130,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const std::u16string folder = library.folder.u16string();
     const char16_t* libraries[] = {folder.c_str()};
     rfSetLibrary(report, libraries, 1);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR | RF_SPLIT_PANES, 0, 0, 230,
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR | RF_HORIZONTAL_BAR | RF_SPLIT_PANES, 0, 0, 230,
                                            170, 0, nullptr, nullptr, report);
     if (window == 0)
         std::abort();

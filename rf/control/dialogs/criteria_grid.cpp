@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int kLeastWidth = 1000, kMarkerWidth = 160; // thousandths of an inch
+constexpr int kMarkerPoints = 8;
 constexpr int32_t kButtonFace = 0x4000000, kWindow = 0x40000000, kWindowText = 0x2000000;
 
 // Requests about one column of the grid, in which "@" stands for its number.
@@ -26,6 +27,10 @@ public:
     }
     int measure(std::u16string_view attribute) const {
         return rfReadLeadingInteger(rfInstanceDescribe(m_grid, u'#' + m_number + u'.' + std::u16string(attribute)));
+    }
+    int grownWithFont(int length) const {
+        constexpr int kUsualPoints = 9;
+        return std::max(length, length * -measure(u"font.height") / kUsualPoints);
     }
 
 private:
@@ -84,8 +89,8 @@ bool takeList(const ColumnRequests& column, const RFInstance& report, const RFCo
 // True when it has a list.
 bool setUpColumn(const ColumnRequests& column, const RFInstance& report, const RFColumnGob* object) {
     column.apply(u"#@.alignment=0 column_@_t.alignment=0");
-    if (column.measure(u"width") < kLeastWidth)
-        column.apply(u"#@.width=%d", {kLeastWidth});
+    if (const int least = column.grownWithFont(kLeastWidth); column.measure(u"width") < least)
+        column.apply(u"#@.width=%d", {least});
     if (object && object->options.has(RFDataOption::criteriaRequired))
         column.apply(u"#@.criteria.required=yes column_@_t.font.underline=1");
     const bool hasList = object && takeList(column, report, *object);
@@ -139,10 +144,11 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
     }
     for (const int number : withList) {
         const ColumnRequests column(grid, number);
+        const int width = column.grownWithFont(kMarkerWidth);
         column.apply(
             u"create text(band=header name=dd_indicator_@_t text='▾' alignment='1' color='%ld' background.mode='1' "
-            u"font.height='-8' x='%ld' y='20' width='%d' height='160')",
-            {kWindowText, column.measure(u"x") + column.measure(u"width") - kMarkerWidth - 20, kMarkerWidth});
+            u"font.height='%d' x='%ld' y='20' width='%d' height='%d')",
+            {kWindowText, -column.grownWithFont(kMarkerPoints), column.measure(u"x") + column.measure(u"width") - width - 20, width, width});
     }
     const std::u16string saved = RFQueryMode::of(report).savedCriteria;
     grid.rowframe->SetTransaction(question.transaction ? question.transaction

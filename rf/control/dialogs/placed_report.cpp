@@ -1,5 +1,6 @@
 #include "rf/control/dialogs/placed_report.h"
 
+#include "include/rowframe/editing.h"
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/requests/requests.h"
 
@@ -9,7 +10,7 @@ RFPlacedReport::RFPlacedReport(std::unique_ptr<RFInstance> report, CVDialog& dia
     constexpr CVSize kFirstSize{100, 100}; // its place gives it the real one
     m_window = rfControlCreate(m_instance, style | RF_BORDER | RF_VERTICAL_BAR | RF_LIVE_SCROLLING | RF_VISIBLE, u"",
                                kFirstSize, handle());
-    control().OnCreate(0, {}, kFirstSize);
+    control().OnCreate(RF_EX_FLAT_CONTROLS, {}, kFirstSize);
     m_instance.events.mask1 = m_instance.events.mask2 = ~0u;
     m_instance.events.handler = [listener = std::move(listener)](RFInstance& instance, RFEventCode code) {
         const RFInstanceGuard guard(instance);

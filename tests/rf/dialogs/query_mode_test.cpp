@@ -187,6 +187,28 @@ TEST(QueryModeSwitch, IsRefusedForSelectsThatCriteriaDoNotFit) {
     EXPECT_EQ(rfCanChangeQryMode(0, HostedReport(peopleReport("select 'select' from a_union")).report), 1);
 }
 
+TEST(QueryModeSql, HoldsWhereABackslashEscapes) {
+    TestDatabase database(TestDatabaseKind::mariaDb);
+    database.run(uR"(create table people (id integer, name varchar(30), born date, `Pay Day` numeric(8,2));
+                     insert into people values (1, 'a\\', '1990-01-31', 1), (2, 'O''Neil', '1970-03-03', 2))");
+    const auto transaction = database.connect();
+    const HostedReport host(peopleReport("select * from people"));
+    rfSetTrans(host.window, transaction.get());
+    host.modify(u"rowframe.querysort=yes");
+    for (const auto& [cell, ids] : {std::pair{Cell{2, 2, u"a\\"}, "1"},
+                                    {{2, 2, u"x\\') or 1=1 # "}, ""},
+                                    {{2, 2, u"in ('\\', ') or (1=1')"}, ""},
+                                    {{2, 2, u"like %'%"}, "2"},
+                                    {{2, 3, u"< 1980-01-01"}, "2"},
+                                    {{2, 4, u"<= 2"}, "2"}}) {
+        EXPECT_TRUE(rfAcceptCriteriaText(*host.report->rowframe, cell.text, cell.column, cell.row));
+        host.modify(u"rowframe.querymode=no");
+        EXPECT_GE(rfRetrieve(host.window, nullptr, 0), 0) << selectOf(host);
+        EXPECT_EQ(host.rows(), ids) << selectOf(host);
+        host.modify(u"rowframe.querymode=yes");
+    }
+}
+
 TEST(QueryModeSql, FindsTheExpressionOfAColumn) {
     constexpr std::u16string_view kSelect =
         uR"(select distinct t.a, f(b, 'x,y') as "c d", "e""f" g, a or b, case when a then 1 end, count(*), *, z from t)";
