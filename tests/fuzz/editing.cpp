@@ -47,10 +47,10 @@ constexpr const char* kChanges[] = {"destroy a",
                                     "a.protect='1'",
                                     "d.editmask.ddcalendar=yes",
                                     "rowframe.readonly=yes",
-"rowframe.querymode=yes",
-"rowframe.querymode=no",
-"rowframe.querysort=yes",
-"rowframe.queryclear=yes",
+                                    "rowframe.querymode=yes",
+                                    "rowframe.querymode=no",
+                                    "rowframe.querysort=yes",
+                                    "rowframe.queryclear=yes",
                                     "rowframe.print.preview=yes rowframe.print.preview.rulers=yes",
                                     "rowframe.print.preview=no",
                                     "rowframe.horizontalscrollsplit=90",
@@ -104,7 +104,8 @@ void use(RFWindow window, Choices& choose) {
     const size_t what = choose.below(16);
     const auto editor = RFWindow(what % 2 ? rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) : 0);
     if (what < 5) {
-        rfSendMessage(editor ? editor : window, what == 3 && editor ? uint32_t(RF_EM_QUIETKEY) : uint32_t(RF_WM_KEYDOWN), choose.of(kKeys), 0);
+        rfSendMessage(editor ? editor : window,
+                      what == 3 && editor ? uint32_t(RF_EM_QUIETKEY) : uint32_t(RF_WM_KEYDOWN), choose.of(kKeys), 0);
     } else if (what < 8) {
         rfSendMessage(window, what == 7 ? RF_WM_SYSCHAR : RF_WM_CHAR, choose.of(kLetters), 0);
     } else if (what < 14) {
@@ -130,8 +131,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const std::u16string folder = library.folder.u16string();
     const char16_t* libraries[] = {folder.c_str()};
     rfSetLibrary(report, libraries, 1);
-    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR | RF_HORIZONTAL_BAR | RF_SPLIT_PANES, 0, 0, 230,
-                                           170, 0, nullptr, nullptr, report);
+    const RFWindow window =
+        rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR | RF_HORIZONTAL_BAR | RF_SPLIT_PANES, 0, 0, 230,
+                       170, 0, nullptr, nullptr, report);
     if (window == 0)
         std::abort();
     rfSendMessage(window, RF_WM_SETFOCUS, 0, 0);

@@ -148,7 +148,8 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
         column.apply(
             u"create text(band=header name=dd_indicator_@_t text='▾' alignment='1' color='%ld' background.mode='1' "
             u"font.height='%d' x='%ld' y='20' width='%d' height='%d')",
-            {kWindowText, -column.grownWithFont(kMarkerPoints), column.measure(u"x") + column.measure(u"width") - width - 20, width, width});
+            {kWindowText, -column.grownWithFont(kMarkerPoints),
+             column.measure(u"x") + column.measure(u"width") - width - 20, width, width});
     }
     const std::u16string saved = RFQueryMode::of(report).savedCriteria;
     grid.rowframe->SetTransaction(question.transaction ? question.transaction
