@@ -3,12 +3,16 @@
 #include "platform/clipboard.h"
 #include "platform/files.h"
 #include "rf/control/control_window.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/mouse/tooltip.h"
 #include "rf/graph/render/draw_root.h"
 #include "runtime/settings.h"
 #include "tests/platform/drawing.h"
 #include "tests/rf/graph/hosted_graph.h"
+#include "tests/support/test_database.h"
 
 #include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -83,6 +87,57 @@ TEST_F(GraphWindow, APartThatIsInvertedTwiceIsAsBefore) {
     ZIV_InvertPainterObject(graph, report.window, 10, 20, 4);
     EXPECT_TRUE(pixelsOf(window().picture()) == pixelsOf(before));
     EXPECT_EQ(ZIV_InvertPainterObject(graph, report.window, 0, 0, 3), -1);
+}
+
+TEST_F(GraphWindow, TheTipShowsUnderTheMouse) {
+    report.modify(u"chart.tooltip.enabled='1' chart.tooltip.tip='All fruit'");
+    shown();
+    const RFMouse& mouse = rfWindowGetRowframeCtrl(report.window)->mouse();
+    const auto [x, y] = inSecondColumn({10, 20});
+    report.send(RF_WM_MOUSEMOVE, 0, RF_PAIR(x, y));
+    ASSERT_TRUE(mouse.tooltip());
+    EXPECT_EQ(ShrToUtf8(mouse.tooltip()->look().text), "All fruit");
+    report.send(RF_WM_MOUSEMOVE, 0, RF_PAIR(390, 5));
+    EXPECT_FALSE(mouse.tooltip());
+}
+
+TEST_F(GraphWindow, AThemeGivesTheBorder) {
+    EXPECT_EQ(shown().pixel({9, 100}), kWhite);
+    const CVTempFile file;
+    std::ofstream(file.path()) << "[report]\n[report/graph]\nborder=always\nborder.color=#010203\n";
+    const ShrSettingsOverride settings(u"[Theme]\nFile=" + std::u16string(file.name()));
+    report.send(RF_WM_THEMECHANGED);
+    EXPECT_EQ(shown().pixel({9, 100}), 0x030201u);
+}
+
+TEST(NestedGraph, FillsItsPlaceWithTheRowsOfEachParentRow) {
+    const std::filesystem::path folder = testing::TempDir() + "nested_graph_" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder / "chart.srf") << R"-(release 25; rowframe(units=1 processing=3) detail(height=0)
+        table(column=(type=char(9) name=side dbname="side") column=(type=long name=size dbname="size")
+              retrieve="SELECT side, size FROM sizes WHERE id = :id ORDER BY side" arguments=(("id", number)))
+        graph(band=background name=chart x="0" y="0" width="9" height="9" sizetodisplay=1 graphtype="7"
+              backcolor="16777215" category="side" values="size" values.label="" category.label=""))-";
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE sizes (id integer, side char(9), size integer);"
+                 u"INSERT INTO sizes VALUES (1, 'left', 9), (1, 'right', 0), (2, 'left', 0), (2, 'right', 9)");
+    const auto transaction = database.connect();
+    const HostedReport parent(uR"-(release 25; rowframe(units=1) detail(height=95)
+        table(column=(type=long name=id dbname="id") retrieve="SELECT DISTINCT id FROM sizes ORDER BY id")
+        report(band=detail name=inner dataobject="chart" nest_arguments=(("id")) x="0" y="0" width="380" height="90"))-",
+                              0);
+    const std::u16string library = folder.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    rfSetLibrary(parent.report, libraries, 1);
+    rfSetTrans(parent.window, transaction.get());
+    EXPECT_EQ(rfRetrieve(parent.window, nullptr, 0), 2);
+
+    parent.send(RF_WM_PAINT);
+    const CVPicture picture = rfWindowGetRowframeCtrl(parent.window)->window()->picture();
+    const CVColor column = BGRPalette().zivDefaultSeriesColor(1);
+    EXPECT_EQ(std::pair(picture.pixel({135, 45}), picture.pixel({275, 45})), std::pair(column, kWhite));
+    EXPECT_EQ(std::pair(picture.pixel({135, 140}), picture.pixel({275, 140})), std::pair(kWhite, column));
+    std::filesystem::remove_all(folder);
 }
 
 TEST(GraphTheme, GivesTheColoursOfSeriesInTurn) {
