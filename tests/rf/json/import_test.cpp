@@ -193,8 +193,7 @@ TEST(JsonImport, ByMetaIndex) {
 TEST(JsonImport, NoValueMovesPastAColumnThatIsNotFilled) {
     const std::u16string definition = uR"(release 25; table(column=(type=long name=a dbname="a")
         column=(type=blob name=photo dbname="photo") column=(type=long name=gone dbname="gone")
-        column=(type=long name=z dbname="z")) detail(height=9)
-        compute(band=detail name=twice expression="a*2" x="0" y="0" width="9" height="9"))";
+        column=(compute="a * 2" name=twice) column=(type=long name=z dbname="z")))";
     JsonReport source(definition);
     ASSERT_EQ(source.modify(u"destroy column gone"), "");
     ASSERT_EQ(source.byPosition("[[1,2]]"), 1);
