@@ -20,6 +20,12 @@ struct SampleData {
     bool isOn = false;
 };
 
+// A report inside another one shows its rows when it has any.
+bool wantsSamples(const RFInstance& instance) {
+    return rfNestedOwner(instance).states.of<SampleData>().isOn &&
+           (!instance.isNestedChild || instance.columns->primary.rowCount() == 0);
+}
+
 RFRowRange rowsOf(RFInstance& instance, int range) {
     const int count = instance.columns->primary.rowCount();
     if (range < 0)
@@ -175,8 +181,7 @@ void RFGraphGob::build(RFInstance& instance, CVSize size, bool reuses) {
     chart.evaluationRow = instance.evaluationRow;
     chart.fields = fieldsOf(*instance.rowframe, *this);
 
-    const bool showsSamples =
-        instance.states.of<SampleData>().isOn || rfNestedOwner(instance).states.of<SampleData>().isOn;
+    const bool showsSamples = wantsSamples(instance);
     const RFChartData data = rfGraphGobReadRows(instance, *this, showsSamples ? RFRowRange() : chart.rows);
     rfGraphGobApplySettings(instance, *this, data, *graph);
     if (showsSamples)

@@ -132,6 +132,7 @@ TEST(NestedGraph, FillsItsPlaceWithTheRowsOfEachParentRow) {
     rfSetTrans(parent.window, transaction.get());
     EXPECT_EQ(rfRetrieve(parent.window, nullptr, 0), 2);
 
+    rfSetGraphSampleData(*parent.report->rowframe, true); // only for children without rows
     parent.send(RF_WM_PAINT);
     const CVPicture picture = rfWindowGetRowframeCtrl(parent.window)->window()->picture();
     const CVColor column = BGRPalette().zivDefaultSeriesColor(1);
