@@ -16,7 +16,9 @@ if(ROWFRAME_FUZZER)
 endif()
 if(ROWFRAME_SANITIZE)
   target_compile_options(house INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
-  target_link_options(house INTERFACE -fsanitize=address,undefined)
+  # Every test program holds the whole engine; its relocations and debug tables would be half of it.
+  target_link_options(house INTERFACE -fsanitize=address,undefined LINKER:--compress-debug-sections=zlib
+                                      $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
 set(qtDefinitions QT_NO_KEYWORDS QT_NO_CAST_FROM_ASCII)
@@ -51,9 +53,11 @@ function(add_room name)
   add_custom_command(OUTPUT rooms/${name}.checked DEPENDS ${sources} cmake/check-includes VERBATIM
     COMMAND cmake/check-includes ${allowed} ${folders} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
     COMMAND ${CMAKE_COMMAND} -E touch ${CMAKE_BINARY_DIR}/rooms/${name}.checked COMMENT "Checking the includes of ${name}")
-  add_executable(${name}_alone cmake/alone.cpp ${CMAKE_BINARY_DIR}/rooms/${name}.checked)
-  set_target_properties(${name}_alone PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/rooms)
-  target_link_libraries(${name}_alone PRIVATE "$<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>")
+  if(NOT ROWFRAME_SANITIZE) # the same answer, at ten times the size
+    add_executable(${name}_alone cmake/alone.cpp ${CMAKE_BINARY_DIR}/rooms/${name}.checked)
+    set_target_properties(${name}_alone PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/rooms)
+    target_link_libraries(${name}_alone PRIVATE "$<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>")
+  endif()
 
   set(builtFolders ${builtFolders} PARENT_SCOPE)
   set(topRoom ${name} PARENT_SCOPE)

@@ -1,7 +1,8 @@
 # precompile(TARGET [QT|TESTS] [MODEL]): its sources find precompiled.h compiled, and with MODEL precompiled_model.h.
 #
-# Normally every target compiles it for itself. With ROWFRAME_SHARED_HEADERS (clang only) it is compiled once into the
-# user's cache folder: all work trees then compile with the same arguments, and ccache serves one from another.
+# Normally each kind is compiled once in a build: at up to 200 MB, one for every target would fill the disk. With
+# ROWFRAME_SHARED_HEADERS (clang only) it is compiled once into the user's cache folder: all work trees then compile with
+# the same arguments, and ccache serves one from another.
 option(ROWFRAME_SHARED_HEADERS "Share one precompiled header between all work trees (clang)" OFF)
 set(precompiledHeader ${CMAKE_CURRENT_LIST_DIR}/precompiled.h)
 set(modelHeader ${CMAKE_CURRENT_LIST_DIR}/precompiled_model.h)
@@ -53,14 +54,38 @@ function(model_header kind result)
   add_custom_target(model_${kind} DEPENDS ${header})
 endfunction()
 
+# The target that compiles one kind of header for all others.
+function(header_owner kind withModel result)
+  set(owner precompiled_${kind})
+  set(headers ${precompiledHeader})
+  if(withModel)
+    string(APPEND owner _MODEL)
+    list(APPEND headers ${modelHeader})
+  endif()
+  set(${result} ${owner} PARENT_SCOPE)
+  if(TARGET ${owner})
+    return()
+  endif()
+  add_library(${owner} OBJECT ${CMAKE_SOURCE_DIR}/cmake/library.cpp)
+  target_link_libraries(${owner} PRIVATE house)
+  target_compile_definitions(${owner} PRIVATE ROWFRAME_PRECOMPILE_${kind})
+  target_precompile_headers(${owner} PRIVATE ${headers})
+  if(kind STREQUAL QT)
+    target_link_libraries(${owner} PRIVATE Qt6::Widgets)
+    target_compile_definitions(${owner} PRIVATE ${qtDefinitions})
+  elseif(kind STREQUAL TESTS)
+    target_link_libraries(${owner} PRIVATE GTest::gmock)
+  endif()
+endfunction()
+
 function(precompile target)
   cmake_parse_arguments(with "MODEL" "" "" ${ARGN})
   set(kind STANDARD ${with_UNPARSED_ARGUMENTS})
   list(GET kind -1 kind)
   if(NOT ROWFRAME_SHARED_HEADERS)
     target_compile_definitions(${target} PRIVATE ROWFRAME_PRECOMPILE_${kind})
-    target_precompile_headers(${target} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:${precompiledHeader}>"
-                              "$<$<AND:$<COMPILE_LANGUAGE:CXX>,$<BOOL:${with_MODEL}>>:${modelHeader}>")
+    header_owner(${kind} ${with_MODEL} owner)
+    target_precompile_headers(${target} REUSE_FROM ${owner})
     return()
   endif()
   if(with_MODEL)
