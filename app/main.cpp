@@ -58,6 +58,8 @@ void run(const Options& options) {
         finishGenerated(report, options.title);
     if (!options.database.empty())
         report.connect(login);
+    else if ((options.updates || !options.arguments.empty()) && !report.hasService())
+        throw std::runtime_error("--arg and --update are for a database: name one with --db");
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
@@ -65,7 +67,11 @@ void run(const Options& options) {
     const bool onlyGenerates =
         !options.select.empty() && !options.needsRows() && options.questions.empty() && !options.updates;
     const bool hasOwnRows = !report.hasSelect() && (!report.isComposite() || report.rowCount() > 0);
-    if ((!options.database.empty() || (report.isComposite() && options.needsRows())) && !hasOwnRows && !onlyGenerates)
+    const bool asksDatabase =
+        (!options.database.empty() || (report.isComposite() && options.needsRows())) && !hasOwnRows;
+    const bool asksService = report.hasService() && !isReportFile(options.report) &&
+                             (options.needsRows() || options.updates || !options.arguments.empty());
+    if (asksService || (asksDatabase && !onlyGenerates))
         report.retrieve(options.arguments, options.shows);
     else if (options.needsRows() && options.imports.empty() && report.hasSelect() && report.rowCount() == 0 &&
              !isReportFile(options.report))

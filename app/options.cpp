@@ -58,8 +58,8 @@ Options readOptions(int count, char** words) {
             "which report? Name either its definition, a .srf file, or a --select; --help shows how");
     if (options.select.empty() && !(options.style + options.groupBy + options.title).empty())
         throw std::runtime_error("--style, --group-by and --title are for a --select");
-    if (options.database.empty() && (options.updates || !options.arguments.empty() || !options.select.empty()))
-        throw std::runtime_error("--select, --arg and --update are for a database: name one with --db");
+    if (options.database.empty() && !options.select.empty())
+        throw std::runtime_error("--select is for a database: name one with --db");
     return options;
 }
 

@@ -10,6 +10,7 @@
 
 #include <filesystem>
 #include <rowframe/editing.h>
+#include <rowframe/services.h>
 #include <rowframe/storage.h>
 #include <sstream>
 #include <stdexcept>
@@ -32,6 +33,11 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     switch (event >> 16) {
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
+        if (!isShowing)
+            rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_WEB_SERVICE_ERROR:
+        databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[5]));
         if (!isShowing)
             rfSetRC(window, kNoMessageBox, report);
         break;
@@ -130,6 +136,10 @@ void Report::requireSoundNestedReports() const {
         throw std::runtime_error(withDatabaseError("a nested report is incomplete"));
 }
 
+bool Report::hasService() const {
+    return answerTo("rowframe.table.webservice") != "!";
+}
+
 void Report::connect(const Login& login) {
     if (!hasSelect() && !hasNestedReports())
         throw std::runtime_error("this report has no select, so it has no use for --db");
@@ -173,7 +183,10 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
 
 void Report::update() {
     const Progress progress("Saving changes");
-    if (rfUpdate(m_window) < 0)
+    const int result = rfUpdate(m_window);
+    if (result == RF_SERVICE_FAILED)
+        throw std::runtime_error(withDatabaseError("not all changes could be saved"));
+    if (result < 0)
         throw std::runtime_error(withDatabaseError("the changes could not be saved; the database is as it was"));
 }
 

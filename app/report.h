@@ -31,6 +31,7 @@ public:
     bool hasNestedReports() const;
     void requireSoundNestedReports() const; // the report goes on without one that failed; the program does not
     bool hasSelect() const;                 // or a procedure
+    bool hasService() const;                // on the web, in the place of a database
     void connect(const Login& login);
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
     void update();

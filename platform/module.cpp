@@ -35,6 +35,11 @@ void* CVModule::address(const char* name) const {
     return m_handle ? dlsym(m_handle, name) : nullptr;
 }
 
+bool cvIsModuleLoaded(std::string_view name) {
+    void* const handle = dlopen((std::string(name) + ".so").c_str(), RTLD_LAZY | RTLD_NOLOAD);
+    return handle && dlclose(handle) == 0;
+}
+
 void* cvLoadedAddress(const char* name) {
     return dlsym(RTLD_DEFAULT, name);
 }

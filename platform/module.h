@@ -25,6 +25,8 @@ private:
     std::string m_failure;
 };
 
+bool cvIsModuleLoaded(std::string_view name); // by anybody in the process
+
 // A function that the host, or what it has loaded for all to see, exports. Null when there is none.
 void* cvLoadedAddress(const char* name);
 template <typename Function>

@@ -412,4 +412,62 @@ class Hosts(unittest.TestCase):
             self.assertEqual(Tables.heard, [("item", 1, 2), ("row", 2, 1), ("item", 2, 1)])
 
 
+class ResultSets(WithSales):
+    def test_a_buffer_is_read_value_by_value(self):
+        rows, result = self.report.CreateResultSet(rf.RF_PRIMARY)
+        self.addCleanup(rows.Release)
+
+        def taken(text):
+            return text and (text.GetText(), text.Release())[0]
+        self.assertEqual((result, rows.GetRowCount(), rows.GetColumnCount()), (0, 3, 4))
+        described = [rows.GetColumnMetaData(column) for column in (2, 3)]
+        self.assertEqual([(taken(name), kind, length) for name, _, kind, length, _ in described],
+                         [("city", rf.RF_SET_CHAR, 10), ("amount", rf.RF_SET_DECIMAL, 2)])
+        self.assertEqual([taken(rows.GetString(2, 2)), taken(rows.GetDecimal(1, 3)), taken(rows.GetDate(1, 4)),
+                          taken(rows.GetDate(2, 4)), rows.GetDouble(3, 1)], ["Oslo", "1200.5", "2024-01-31", None, (3, 0)])
+        self.report.city[2] = "Lima"
+        self.assertEqual(taken(rows.GetString(2, 2)), "Lima")
+
+    def test_a_set_of_the_host_becomes_a_report(self):
+        columns = [("a.id", rf.RF_SET_INTEGER, 0), ("b.id", rf.RF_SET_BOOLEAN, 0), ('1st "name~', rf.RF_SET_CHAR, 20),
+                   ("Column", rf.RF_SET_DECIMAL, 3), (None, rf.RF_SET_DATETIME, 0), ("photo", rf.RF_SET_BLOB, 0)]
+        row = [7, 1, "Zoë", "12345678901234567890.125", "2024-01-31 10:20:30.25"]
+
+        def put(kind, place, value):
+            kind.from_address(place).value = value
+
+        def put_text(place, text):
+            put(ctypes.c_void_p, place, text and rf.rfCreateString(text)._as_parameter_.value)
+
+        class Set:
+            def GetRowCount(self, count):
+                put(ctypes.c_int32, count, 2)
+
+            def GetColumnCount(self, count):
+                put(ctypes.c_int32, count, len(columns))
+
+            def GetColumnMetaData(self, column, name, _, kind, length, __):
+                put_text(name, columns[column - 1][0])
+                put(ctypes.c_int16, kind, columns[column - 1][1])
+                put(ctypes.c_int32, length, columns[column - 1][2])
+
+            def GetDouble(self, number, column, value, is_null):
+                put(ctypes.c_double, value, row[column - 1])
+                put(ctypes.c_int32, is_null, number == 2)
+
+            def GetString(self, number, column, value):
+                put_text(value, row[column - 1] if number == 1 else None)
+            GetDecimal = GetDateTime = GetString
+
+        instance, result = rf.methods.CreateFromResultSet(0, None, rf.implement("ICV_ResultSet", Set()))
+        with rowframe.Report(rf, instance) as made:
+            self.assertEqual((result, [made.Describe(f"#{number}.name") for number in range(1, 7)]),
+                             (0, ["id", "id_1", "cst__name_", "column_c", "col5", "photo"]))
+            self.assertEqual([made.id[1], made.id_1[1], made.cst__name_[1], made.column_c[1], made.col5[1]],
+                             [7, 1, "Zoë", Decimal(row[3]), datetime.datetime(2024, 1, 31, 10, 20, 30, 250000)])
+            self.assertEqual([made.id[2], made.cst__name_[2]], [None, None])
+        columns[0] = "odd", 8, 0
+        self.assertEqual(rf.methods.CreateFromResultSet(0, None, rf.implement("ICV_ResultSet", Set())), (None, rf.RF_UNKNOWN))
+
+
 unittest.main(argv=sys.argv[:1])

@@ -17,6 +17,8 @@ extern "C" {
 #endif
 
 typedef struct RFObjectStorage RFObjectStorage; /* paths.h */
+typedef struct ICV_ResultSet ICV_ResultSet;     /* services.h */
+typedef struct RFWebServiceConnection RFWebServiceConnection;
 
 /* Texts in one block, for rfStgFree. */
 typedef struct RFTextList {

@@ -11,6 +11,7 @@
 #include "rf/data/classic/update.h"
 #include "rf/data/nested_retrieve.h"
 #include "rf/data/rest/rest_source.h"
+#include "rf/data/service/service.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/save_as.h"
 #include "rf/engine/common/extensions.h"
@@ -55,6 +56,7 @@ constexpr RFStyle kStyles[] = {
 };
 
 constexpr RFDataSource kDataSources[] = {
+    kWebServiceSource,
     kRestSource,
     {RFRetrieveDbi::make, RFUpdateDbi::make},
 };

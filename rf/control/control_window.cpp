@@ -1,5 +1,7 @@
 #include "rf/control/control_window.h"
 
+#include "include/rowframe.h"
+
 #include <mutex>
 #include <unordered_map>
 
@@ -16,14 +18,30 @@ Windows& windows() {
     return theWindows;
 }
 
-} // namespace
-
-uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size, uint32_t parent) {
-    auto control = std::make_unique<RFRowframeCtrl>(report, style, name, size, parent);
+uint32_t keep(std::unique_ptr<RFRowframeCtrl> control) {
     std::lock_guard lock(windows().mutex);
     const uint32_t handle = control->handle();
     windows().byHandle[handle] = std::move(control);
     return handle;
+}
+
+} // namespace
+
+uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size, uint32_t parent) {
+    return keep(std::make_unique<RFRowframeCtrl>(report, style, name, size, parent));
+}
+
+void rfControlReplaceReport(uint32_t handle, RFInstance& report) {
+    const RFRowframeCtrl& old = *rfWindowGetRowframeCtrl(handle);
+    const CVWindow* window = old.window();
+    const uint32_t style = (old.style() & ~uint32_t(RF_VISIBLE)) | (window && window->isShown() ? RF_VISIBLE : 0);
+    const uint32_t extendedStyle = old.extendedStyle(), parent = old.parent();
+    const std::u16string title = old.title();
+    const CVPoint corner = window ? window->corner() : CVPoint();
+    const CVSize size = window ? window->size() : CVSize();
+    rfDestroyReport(old.instance());
+    keep(std::make_unique<RFRowframeCtrl>(report, style, title, size, parent, handle));
+    rfWindowGetRowframeCtrl(handle)->OnCreate(extendedStyle, corner, size);
 }
 
 RFInstance* rfControlReport(uint32_t handle) {

@@ -6,6 +6,8 @@
 // For a report that has no window yet. One that is to be seen must be possible on this thread. OnCreate is still due.
 uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size,
                          uint32_t parent = 0);
+// The window keeps its handle, place and style. Its old report ends.
+void rfControlReplaceReport(uint32_t handle, RFInstance& report);
 // The report that the window shows; null when there is no such window or report.
 RFInstance* rfControlReport(uint32_t handle);
 RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle); // likewise

@@ -18,15 +18,16 @@ Handles& handles() {
     return theHandles;
 }
 
-uint32_t enter(RFMessageTarget& target) {
+uint32_t enter(RFMessageTarget& target, uint32_t formerHandle) {
     std::lock_guard lock(handles().mutex);
-    handles().targets[++handles().last] = &target;
-    return handles().last;
+    const uint32_t handle = formerHandle ? formerHandle : ++handles().last;
+    handles().targets[handle] = &target;
+    return handle;
 }
 
 } // namespace
 
-RFMessageTarget::RFMessageTarget() : m_handle(enter(*this)) {}
+RFMessageTarget::RFMessageTarget(uint32_t formerHandle) : m_handle(enter(*this, formerHandle)) {}
 
 RFMessageTarget::~RFMessageTarget() {
     dropHandle();

@@ -9,7 +9,7 @@
 
 class RFMessageTarget {
 public:
-    RFMessageTarget();
+    explicit RFMessageTarget(uint32_t formerHandle = 0); // of the same window, when it gets another report
     virtual ~RFMessageTarget();
     RFMessageTarget(const RFMessageTarget&) = delete;
 

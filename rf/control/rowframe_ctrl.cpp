@@ -36,9 +36,9 @@ std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSiz
 } // namespace
 
 RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size,
-                               uint32_t parent)
-    : m_instance(instance), m_guard(instance), m_style(style), m_parent(parent),
-      m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
+                               uint32_t parent, uint32_t formerHandle)
+    : RFMessageTarget(formerHandle), m_instance(instance), m_guard(instance), m_style(style), m_parent(parent),
+      m_title(title), m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
     if (!m_window)
         return;
     const std::u16string& documentName = instance.rowframe->settings.print.documentName;

@@ -28,7 +28,8 @@ enum class RFKeyResult {
 class RFRowframeCtrl final : public RFReportView, public RFMessageTarget, private CVWindowOwner {
 public:
     // The style is made of the RF_... window styles that hosts use.
-    RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size, uint32_t parent);
+    RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size, uint32_t parent,
+                   uint32_t formerHandle = 0);
     ~RFRowframeCtrl() override;
 
     // Once the window can be found: readies the report, and shows it when the style says so.
@@ -44,6 +45,7 @@ public:
     RFInPlaceEditor& editor() const { return *m_editor; }
     RFMouse& mouse() const { return *m_mouse; }
     uint32_t parent() const { return m_parent; }
+    const std::u16string& title() const { return m_title; } // as the host gave it
     uint32_t style() const { return m_style; }
     void SetControlStyle(uint32_t style);
     // Rows may be half there, or the report laid out for paper: users must wait.
@@ -134,6 +136,7 @@ private:
     uint32_t m_style;
     uint32_t m_extendedStyle = 0;
     const uint32_t m_parent;
+    const std::u16string m_title;
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
     std::unique_ptr<RFInPlaceEditor> m_editor;

@@ -100,6 +100,8 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
         rowframe.ResetRows();
     const int result =
         kind == RFTableKind::unbound ? retrieveUnbound(rowframe) : fetchFirstRows(rowframe, tellsEveryRow);
+    if (result == RFRetrieveBase::kServiceFailed)
+        return kFailed;
 
     rowframe.FilterRows();
     rowframe.SortRows();

@@ -42,7 +42,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         guard.requireAlive();
     }
     RFUpdateCounts counts;
-    bool isDone = false, hasChangedItems = false;
+    bool isDone = false, hasChangedItems = false, isRowByRow = false;
     {
         const auto update = makeUpdate(rowframe);
         if (!update || !update->Prepare())
@@ -50,11 +50,16 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         isDone = update->Run();
         counts = update->counts();
         hasChangedItems = update->hasChangedItems();
+        isRowByRow = update->savesRowByRow();
+        if (resetsStatus)
+            update->resetSavedRows();
     }
-    if (isDone && resetsStatus)
+    if (isDone && resetsStatus && !isRowByRow)
         rowframe.ResetUpdate();
     if (hasChangedItems)
         rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
+    if (isRowByRow && !isDone)
+        return RFRetrieveBase::kServiceFailed;
     rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
     return isDone ? kDone : kFailed;
 }

@@ -3,13 +3,13 @@
 
 #include "rf/api/items.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/api/slots/interface_id.h"
 #include "rf/engine/common/above/data_table.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/objects/columns/column_requests.h"
 
 #include <atomic>
 #include <bit>
-#include <cstring>
 
 namespace RFRowframeFunctions {
 #define RF_SLOTS "include/rowframe/slots/IRowframeFunctions.inc"
@@ -21,7 +21,6 @@ static_assert(sizeof(IRowframeFunctionsSlots) == 30 * sizeof(void*));
 namespace {
 
 constexpr int kBusy = -2, kIsBound = -6;
-constexpr RFGuid kUnknownId = {0, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
 constexpr RFGuid kFunctionsId = {0xA0BDF675, 0x0B33, 0x491E, {0xB9, 0x87, 0xED, 0x42, 0x8F, 0x74, 0xD2, 0x09}};
 
 constexpr IRowframeFunctionsSlots kSlots = {
@@ -115,8 +114,7 @@ int32_t DataTableRetrieve(RFInstance* instance, int32_t, int32_t table, int32_t*
 namespace RFRowframeFunctions {
 
 int32_t QueryInterface(const RFGuid* id, void** found) {
-    const auto is = [&](const RFGuid& known) { return id && std::memcmp(id, &known, sizeof(known)) == 0; };
-    const bool isKnown = is(kUnknownId) || is(kFunctionsId);
+    const bool isKnown = rfAsksFor(id, kFunctionsId);
     rfPut(found, isKnown ? &functions : nullptr);
     return isKnown ? RF_S_OK : RF_E_NOINTERFACE;
 }

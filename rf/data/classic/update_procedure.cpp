@@ -39,8 +39,6 @@ std::optional<bool> RFUpdateDbi::byMethod(const Row& row, const RFUpdateMethod& 
     setCurrent(row);
     if (method.isDefined && method.kind == RFMethodKind::procedure)
         return executeBatch() && callProcedure(row, method, kind);
-    if (method.isDefined && method.kind == RFMethodKind::webService)
-        return fail({-1, u"Web services cannot be called from here."});
     if (method.isDefined || !ShrEqualsIgnoringCase(m_table.updateTable, u"Stored Procedure"))
         return std::nullopt;
     m_isPlainMessage = true;

@@ -69,11 +69,13 @@ std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgu
     return rfFormatMessage(found->text, arguments);
 }
 
-void rfShowMessage(RFInstance& instance, std::u16string_view text) {
+void rfShowMessage(RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle) {
     instance.lastMessage = text;
     if (instance.isQuiet || text.empty())
         return;
     std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
+    if (!otherTitle.empty())
+        title = otherTitle;
     if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
         handler(instance, title, text);
     else if (instance.isDataStore || !cvShowMessageBox(title, text))

@@ -35,7 +35,7 @@ std::u16string rfLoadMessage(int number, const Arguments&... arguments) {
 // Shows a text to the user, titled with the report's message title. A quiet report only keeps it for the host to ask.
 // For a data store and without a user the text is logged, so a run without a display never waits. May run host code:
 // the report can be gone afterwards.
-void rfShowMessage(RFInstance& instance, std::u16string_view text);
+void rfShowMessage(RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle = {});
 // False for a quiet report, a data store, and when nobody is there: dialogs count as cancelled then.
 bool rfMayAskUser(const RFInstance& instance);
 

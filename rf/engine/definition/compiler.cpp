@@ -1,5 +1,6 @@
 #include "rf/engine/definition/compiler.h"
 
+#include "rf/engine/common/above/data_source.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/store/column_table.h"
@@ -126,6 +127,9 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
         context.fail();
     if (context.error.empty())
         rfCompileFinish(context);
+    for (const RFDataSource& source : extensions.dataSources)
+        if (context.error.empty() && source.check)
+            context.error = source.check(*instance->rowframe->table);
     error = std::move(context.error);
     return error.empty() ? std::move(instance) : nullptr;
 }

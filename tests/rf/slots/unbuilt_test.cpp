@@ -6,7 +6,6 @@
 namespace {
 
 constexpr char kUnbuilt[] = R"(
-    CreateFromResultSet CreateResultSet SendResultSetToServer SetWebServiceConnection
     InkPictureReset InkPictureSave InkPictureGetBlob InkPictureLoad OleGetControlInfo OleIPactivate OleDeactivate OleIPResize
     GetTextStyle AddTextStyles GetTextColor SetTextStyles GetTextSize SetTextSize GetTextAlignment SetTextAlignment
     GetTextFont SetTextFont GetRichTextSettings AttachRichTextWindow rfrte_

@@ -17,6 +17,7 @@ struct RFRetrieveValue;
 class RFRetrieveBase {
 public:
     static constexpr int kAllRows = INT_MAX;
+    static constexpr int kServiceFailed = -17; // and has told the host: no other event follows
 
     virtual ~RFRetrieveBase() = default;
 
@@ -48,12 +49,16 @@ public:
     virtual const RFUpdateCounts& counts() const = 0;
     // Whether the source gave values back, such as the key of a new row.
     virtual bool hasChangedItems() const = 0;
+    // A source without transactions keeps what it has got before a failure, and knows which rows those are.
+    virtual bool savesRowByRow() const { return false; }
+    virtual void resetSavedRows() {}
 };
 
 // A kind of source. It gives null for a table that it does not serve.
 struct RFDataSource {
     std::shared_ptr<RFRetrieveBase> (*makeRetrieve)(RFRowframe&, bool tellsEveryRow);
     std::unique_ptr<RFUpdateBase> (*makeUpdate)(RFRowframe&);
+    std::u16string (*check)(const RFTable&) = nullptr; // after compiling: what is wrong, if anything
 };
 
 // What is the same for every source: the events, the order of things, the results. See the members of RFRowframe.

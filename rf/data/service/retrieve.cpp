@@ -1,0 +1,166 @@
+// One call of a method brings all rows.
+#include "platform/application.h"
+#include "rf/data/service/service.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+
+namespace {
+
+// The names in "System.Int32:id,System.String:name".
+std::vector<std::string> parameterNames(const std::string& list) {
+    std::vector<std::string> names;
+    for (const auto entry : std::views::split(list, ',')) {
+        const std::u16string text = ShrFromUtf8(std::string_view(entry.begin(), entry.end()));
+        names.push_back(ShrToUtf8(ShrTrim(std::u16string_view(text).substr(text.rfind(u':') + 1))));
+    }
+    return names;
+}
+
+class RFRetrieveWS final : public RFRetrieveBase {
+public:
+    RFRetrieveWS(RFRowframe& rowframe, bool letsUsersIn)
+        : m_instance(rowframe.instance), m_guard(m_instance), m_columns(m_instance.columns.get()),
+          m_letsUsersIn(letsUsersIn), m_engine(m_instance, rowframe.table->webService) {}
+
+    int Run(int) override {
+        const ShrKeepsWaiting waits = [this] { return keepsWaiting(); };
+        try {
+            m_engine.Connect(waits);
+            if (!keepsWaiting())
+                return 0;
+            listParameters();
+            const ShrSoapField* result = resultParameter();
+            const ShrSoapAnswer answer = m_engine.Invoke(arguments(), waits);
+            if (keepsWaiting())
+                storeRows(answer, result);
+            return 1;
+        } catch (const ShrSoapCancel&) {
+            return m_engine.isConnected();
+        } catch (const ShrSoapError& error) {
+            m_engine.reportError(m_engine.isConnected() ? u"Retrieve" : u"Connect", 0, m_instance.columns->primary,
+                                 error);
+            return kServiceFailed;
+        }
+    }
+    bool FetchRows(int) override { return true; }
+    bool hasMoreRows() const override { return false; }
+    void Cancel() override { m_isCancelled = true; }
+
+private:
+    bool keepsWaiting() {
+        if (m_letsUsersIn && !cvProcessMessages())
+            m_isCancelled = true;
+        m_guard.requireAlive();
+        return !m_isCancelled && m_instance.columns.get() == m_columns;
+    }
+
+    // Where the definition has no list: those that go in, then those that only come out, behind the return value.
+    void listParameters() {
+        const ShrSoapMethod& method = m_engine.method();
+        m_parameters = parameterNames(ShrToUtf8(m_engine.clause().inputParameters));
+        const bool isListed = !m_parameters.empty();
+        for (const ShrSoapField& field : method.input.parameters.fields)
+            if (!isListed && !field.isAttribute)
+                m_parameters.push_back(field.name);
+        for (const ShrSoapField& field : method.output.parameters.fields) {
+            if (method.input.find(field.name))
+                continue;
+            if (!m_returned)
+                m_returned = &field;
+            else if (!isListed)
+                m_parameters.push_back(field.name);
+        }
+    }
+
+    const ShrSoapField* resultParameter() const {
+        const ShrSoapMethod& method = m_engine.method();
+        const int32_t number = m_engine.clause().resultSetParameter;
+        const ShrSoapField* result = number < 0 ? m_returned
+                                     : size_t(number) < m_parameters.size()
+                                         ? method.output.find(m_parameters[size_t(number)])
+                                         : nullptr;
+        if (!result)
+            throw ShrSoapError("The method \"" + method.name + "\" gives nothing back" +
+                               (number < 0 ? "." : " in parameter " + std::to_string(number) + "."));
+        // Some services answer with the fields of a structure and nothing around them.
+        const bool isOneValue = !result->isRepeated && result->type->kind != ShrSoapKind::structure;
+        const bool wantsMore = fetchedColumns().size() > 1 && method.output.parameters.fields.size() > 1;
+        return number < 0 && isOneValue && wantsMore ? nullptr : result;
+    }
+
+    std::vector<ShrSoapArgument> arguments() const {
+        const ShrSoapMethod& method = m_engine.method();
+        std::vector<ShrSoapArgument> arguments;
+        auto given = m_columns->arguments.begin();
+        for (size_t number = 0; number < m_parameters.size(); ++number) {
+            const std::string& name = m_parameters[number];
+            const ShrSoapField* input = method.input.find(name);
+            if (int32_t(number) == m_engine.clause().resultSetParameter) {
+                if (input && input->type->element())
+                    arguments.push_back({name, {}, true});
+            } else if ((input || !method.output.find(name)) && given != m_columns->arguments.end()) {
+                arguments.push_back({name, given->values, given->isArray});
+                ++given;
+            }
+        }
+        if (given != m_columns->arguments.end())
+            throw ShrSoapError("The method \"" + method.name + "\" has no parameter for the argument \"" +
+                               ShrToUtf8(given->name) + "\".");
+        return arguments;
+    }
+
+    std::vector<int> fetchedColumns() const {
+        std::vector<int> numbers;
+        for (int number = 1; number < m_columns->count(); ++number)
+            if (m_columns->columns[size_t(number)].isFetched())
+                numbers.push_back(number);
+        return numbers;
+    }
+
+    // The field of each column: by name when all of them have a namesake, otherwise by position.
+    std::vector<std::pair<int, size_t>> bind(std::span<const ShrSoapField> fields) const {
+        std::vector<std::pair<int, size_t>> byName, byPosition;
+        const std::vector<int> numbers = fetchedColumns();
+        for (const int number : numbers) {
+            const RFColumnDef& column = m_columns->columns[size_t(number)];
+            const auto namesake = std::ranges::find_if(fields, [&](const ShrSoapField& field) {
+                return ShrEqualsIgnoringCase(ShrFromUtf8(field.name),
+                                             column.databaseName.empty() ? column.name : column.databaseName);
+            });
+            if (namesake != fields.end())
+                byName.emplace_back(number, namesake - fields.begin());
+            if (byPosition.size() < fields.size())
+                byPosition.emplace_back(number, byPosition.size());
+        }
+        return byName.size() == numbers.size() ? byName : byPosition;
+    }
+
+    void storeRows(const ShrSoapAnswer& answer, const ShrSoapField* result) {
+        const std::span<const ShrSoapField> fields = ShrSoapRowFields(m_engine.method(), result);
+        const std::vector<std::pair<int, size_t>> bound = bind(fields);
+        answer.forEachRow(result, [&](std::span<const ShrSoapAnswer::Text> texts) {
+            RFRow& row = m_columns->primary.NewRow();
+            for (const auto& [column, field] : bound)
+                row.item(column) = m_columns->rows().makeItem(
+                    m_engine.itemOf(texts[field], fields[field], m_columns->columns[size_t(column)]));
+        });
+    }
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    RFColumnTable* const m_columns;
+    const bool m_letsUsersIn;
+    bool m_isCancelled = false;
+
+    RFWebServiceEngine m_engine;
+    std::vector<std::string> m_parameters; // in the order of the method's declaration
+    const ShrSoapField* m_returned = nullptr;
+};
+
+} // namespace
+
+std::shared_ptr<RFRetrieveBase> rfMakeServiceRetrieve(RFRowframe& rowframe, bool tellsEveryRow) {
+    if (rowframe.table->kind != RFTableKind::webService)
+        return nullptr;
+    return std::make_shared<RFRetrieveWS>(rowframe, tellsEveryRow);
+}

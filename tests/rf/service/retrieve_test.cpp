@@ -1,0 +1,275 @@
+#include "platform/application.h"
+#include "platform/files.h"
+#include "platform/timer.h"
+#include "rf/engine/definition/rowframe.h"
+#include "runtime/soap/types.h"
+#include "tests/rf/service/service.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+const std::string kAll = "1,Zoë <&> 東京,12.5,2024-01-31;2,null,0.05,null;3,Cup,null,null;4,Pot,null,null";
+const std::string kNumber = R"(arguments=(("n", number)))", kText = R"(arguments=(("t", string)))";
+
+TEST(ServiceRetrieve, TakesEveryShapeOfResult) {
+    const struct {
+        std::string columns, method, more, arguments;
+        const char16_t* argument;
+        std::string rows;
+    } cases[] = {
+        {kItemColumns, "items", "", kNumber, nullptr, kAll},
+        {kItemColumns, "items", "", kNumber, u"9", ""},
+        {"char(9) name, long id", "items", "", kNumber, u"3", "Cup,3;Pot,4"},
+        {"long a, char(9) b, number c, date d, long e", "item", "", kNumber, u"2", "2,null,0.05,null,null"},
+        {kItemColumns, "item", "", kNumber, u"9", ""},
+        {"char(9) name", "names", "", R"(arguments=(("ids", numberlist)))", u"2, 4", "null;Pot"},
+        {"long n", "split", "", kText, u"a b c", "3"},
+        {"char(9) word", "split", "resultsetparm=1", kText, u"a b", "a;b"},
+        {"char(9) word", "split", R"(inputparms="System.String[]:words,System.String:text" resultsetparm=0)", kText,
+         u"c d", "c;d"},
+        {"long n", "echo_text", "", kText, u"no number", "null"},
+    };
+    for (const char* wsdl : {"soap11?wsdl", "soap12?wsdl"})
+        for (const auto& each : cases) {
+            ServiceReport report(each.columns, clause(each.method, wsdl, each.more), each.arguments);
+            EXPECT_EQ(report.retrieved({each.argument}), each.rows) << wsdl << " " << each.method;
+        }
+}
+
+TEST(ServiceRetrieve, ValuesGoAndComeBackExactly) {
+    const struct {
+        std::string method, column, argument;
+        const char16_t* value;
+        const char* refused = nullptr;
+    } cases[] = {
+        {"flag", "long", "number", u"1"},
+        {"flag", "long", "number", u"0"},
+        {"tiny", "long", "number", u"127"},
+        {"tiny", "long", "number", u"128", "cannot take"},
+        {"octet", "ulong", "number", u"255"},
+        {"short", "long", "number", u"32767"},
+        {"word", "ulong", "number", u"65535"},
+        {"int", "long", "number", u"-214748364"},
+        {"int", "long", "number", u"1.5", "cannot take"},
+        {"uint", "ulong", "number", u"4294967295"},
+        {"long", "decimal(0)", "decimal", u"-9223372036854775807"},
+        {"ulong", "decimal(0)", "decimal", u"18446744073709551615"},
+        {"single", "real", "number", u"0.25"},
+        {"double", "number", "number", u"0.1234567890123456"},
+        {"exact", "decimal(10)", "decimal", u"12345678901234.0000000001"},
+        {"text", "char(0)", "string", u" </value>&amp;\r\n\t]]> \U0001F600 "},
+        {"text", "char(0)", "string", u"a\u0001", "cannot take"},
+        {"moment", "datetime", "datetime", u"2015-03-04 05:06:07.000123"},
+        {"day", "date", "date", u"1999-12-31"},
+        {"clock", "time", "time", u"23:59:59.500000"},
+        {"span", "number", "number", u"90061.5"},
+        {"int", "long", "number", nullptr},
+    };
+    for (const auto& each : cases) {
+        ServiceReport report(each.column + " a", clause("echo_" + each.method),
+                             "arguments=((\"a\", " + each.argument + "))");
+        if (each.refused)
+            EXPECT_THAT(report.retrieved({each.value}), HasSubstr(each.refused)) << each.method;
+        else
+            EXPECT_EQ(report.retrieved({each.value}), each.value ? ShrToUtf8(each.value) : "null") << each.method;
+    }
+}
+
+TEST(ServiceRetrieve, ReadsWhatOtherServersWrite) {
+    const struct {
+        ShrSoapKind kind;
+        RFValueType type;
+        const char *text, *value;
+    } cases[] = {
+        {ShrSoapKind::dateTime, RFValueType::datetime, "2015-03-04T05:06:07.1234567+01:00",
+         "2015-03-04 05:06:07.123456"},
+        {ShrSoapKind::dateTime, RFValueType::datetime, " 2015-03-04T05:06:07Z\n", "2015-03-04 05:06:07"},
+        {ShrSoapKind::dateTime, RFValueType::date, "2015-03-04T23:00:00-08:00", "2015-03-04"},
+        {ShrSoapKind::dateTime, RFValueType::datetime, "2015-03", "none"},
+        {ShrSoapKind::date, RFValueType::date, "2015-03-04-05:00", "2015-03-04"},
+        {ShrSoapKind::character, RFValueType::string, "233", "é"},
+        {ShrSoapKind::duration, RFValueType::number, "-P0Y1DT1M", "-86460"},
+        {ShrSoapKind::duration, RFValueType::number, "P1M", "none"},
+        {ShrSoapKind::real, RFValueType::decimal, "1.5E3", "1500"},
+        {ShrSoapKind::real, RFValueType::number, "NaN", "none"},
+        {ShrSoapKind::integer, RFValueType::longInteger, "+7", "7"},
+        {ShrSoapKind::integer, RFValueType::longInteger, "5000000000", "none"},
+    };
+    for (const auto& each : cases) {
+        const auto value = ShrSoapReadValue(each.text, {each.kind}, each.type);
+        EXPECT_EQ(value ? ShrToUtf8(value->view().asText()) : "none", each.value) << each.text;
+    }
+}
+
+TEST(ServiceRetrieve, KeepsDescriptionAndConnection) {
+    ServiceReport report(kItemColumns, clause("items"), "retrieve.asneeded=yes");
+    SoapServer::get().traffic();
+    for (int round = 0; round < 3; ++round)
+        EXPECT_EQ(report.retrieved(), kAll);
+    EXPECT_EQ(SoapServer::get().traffic(), "(connection)|(wsdl)");
+}
+
+TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
+    const std::string definition = SoapServer::get().file("items.srf"), output = SoapServer::get().file("output");
+    const std::string program = std::filesystem::canonical("/proc/self/exe").replace_filename("rowframe");
+    const auto run = [&](const std::string& method) {
+        std::ofstream(definition) << "release 25; rowframe() table(" << columnsOf("long id, char(9) name")
+                                  << " webservice=" << clause(method) << kNumber << ")";
+        const int status = std::system((program + " " + definition + " --arg 3 >" + output + " 2>&1").c_str());
+        return (status == 0 ? "" : "failed: ") + cvReadFile(ShrFromUtf8(output)).value_or("");
+    };
+    EXPECT_THAT(run("items"), testing::EndsWith("3\tCup\n4\tPot\n"));
+    EXPECT_EQ(run("none"), "failed: rowframe: the rows could not be retrieved: The service has no method \"none\".\n");
+}
+
+std::string compileError(const std::string& service) {
+    char16_t error[256] = {};
+    rfFree(rfCompile(
+        ShrFromUtf8("release 25; rowframe() table(" + columnsOf("long a") + " webservice=" + service + ")").c_str(),
+        error, nullptr));
+    return ShrToUtf8(error);
+}
+
+TEST(ServiceRetrieve, ReadsLocalDescriptionsInRpcStyleWithImports) {
+    const SoapServer& server = SoapServer::get();
+    const auto write = [&](const std::string& use, const std::string& transport = "http") {
+        std::ofstream(server.file("types.xsd")) << R"(<schema xmlns="http://www.w3.org/2001/XMLSchema">
+            <simpleType name="word"><restriction base="string"/></simpleType></schema>)";
+        std::ofstream(server.file("rpc.wsdl"))
+            << R"(<definitions xmlns="http://schemas.xmlsoap.org/wsdl/" xmlns:s="http://schemas.xmlsoap.org/wsdl/soap/"
+            xmlns:t="urn:t" xmlns:x="http://www.w3.org/2001/XMLSchema" targetNamespace="urn:t">
+            <types><x:schema targetNamespace="urn:t"><x:include schemaLocation="types.xsd"/></x:schema></types>
+            <message name="in"><part name="value" type="t:word"/></message>
+            <message name="out"><part name="echo_textResult" type="x:string"/></message>
+            <portType name="p"><operation name="echo_text"><input message="t:in"/><output message="t:out"/></operation></portType>
+            <binding name="b" type="t:p"><s:binding style="rpc" transport="http://schemas.xmlsoap.org/soap/)"
+            << transport << R"("/><operation name="echo_text"><input><s:body namespace="urn:shop" use=")" << use
+            << R"("/></input><output><s:body use="literal"/></output></operation></binding>
+            <service name="s"><port name="p" binding="t:b"><s:address location=")"
+            << server.address("lenient") << R"("/></port></service></definitions>)";
+    };
+    write("literal");
+    ServiceReport report("char(9) a", R"((assembly="rpc.wsdl" method="echo_text"))", kText);
+    EXPECT_THAT(report.retrieved({u"hi"}), HasSubstr("cannot be read"));
+    EXPECT_EQ(report.location, "Assembly:rpc.wsdl");
+    const std::u16string folder = ShrFromUtf8(server.file(""));
+    const char16_t* libraries[] = {folder.c_str()};
+    rfSetLibrary(report.report, libraries, 1);
+    EXPECT_EQ(report.retrieved({u"hi"}), "hi");
+
+    server.traffic();
+    EXPECT_EQ(compileError(clause("echo_text", server.file("rpc.wsdl"))), "");
+    EXPECT_EQ(compileError(clause("missing")), "");
+    EXPECT_EQ(server.traffic(), "");
+    EXPECT_EQ(compileError(clause("missing", "file://" + server.file("rpc.wsdl"))),
+              "The service has no method \"missing\".");
+    EXPECT_THAT(compileError(clause("echo_text", server.file("none.wsdl"))), HasSubstr("cannot be read"));
+    write("encoded");
+    EXPECT_THAT(compileError(clause("echo_text", server.file("rpc.wsdl"))), HasSubstr("SOAP encoding"));
+    write("literal", "jms");
+    EXPECT_THAT(compileError(clause("echo_text", server.file("rpc.wsdl"))), HasSubstr("soap/jms"));
+}
+
+TEST(ServiceRetrieve, SaysWhatWasWrongWithTheAnswer) {
+    const SoapServer& server = SoapServer::get();
+    const std::pair<std::string, std::string> cases[] = {
+        {"http://127.0.0.1:" + std::to_string(freePort()) + "/", "connect"},
+        {server.address("silent"), "timed out"},
+        {server.address("page"), "answers with <html>"},
+        {server.address("nowhere"), "HTTP status 404"},
+        {server.address("cut"), "remaining to read"},
+        {server.address("unfinished"), "is damaged"},
+        {server.address("entity"), "is damaged"},
+        {server.address("other"), "not that of the method"},
+        {server.address("endless"), "too long"},
+        {server.address("redirect?file:///etc/passwd"), "\"file\" not supported"},
+        {"file:///etc/passwd", "no http or https address"},
+    };
+    for (const auto& [endpoint, text] : cases) {
+        ServiceReport report(kItemColumns, clause("items"));
+        report.connect({.endpoint = ShrFromUtf8(endpoint).c_str(), .seconds = text == "timed out" ? 3 : 0});
+        EXPECT_EQ(report.retrieve(), RF_FAILED);
+        EXPECT_THAT(report.error, HasSubstr(text));
+        EXPECT_EQ(report.failed, "Retrieve 0 Primary items");
+        EXPECT_EQ(report.table(), "");
+        EXPECT_THAT(report.heard, Not(Contains(RF_RETRIEVE_END)));
+    }
+}
+
+TEST(ServiceRetrieve, ARemoteDescriptionReachesNoFile) {
+    const SoapServer& server = SoapServer::get();
+    std::ofstream(server.file("shop.wsdl")) << server.fetch("soap11?wsdl");
+    EXPECT_EQ(ServiceReport(kItemColumns, clause("items", server.file("shop.wsdl"))).retrieved(), kAll);
+    EXPECT_EQ(ServiceReport(kItemColumns, clause("items", "importing?soap11%3Fwsdl")).retrieved(), kAll);
+    for (const std::string start : {"importing?file://", "importing?", "redirect?file://"}) {
+        ServiceReport report(kItemColumns, clause("items", start + server.file("shop.wsdl")));
+        EXPECT_EQ(report.retrieve(), RF_FAILED) << start;
+        EXPECT_EQ(report.failed, "Connect 0 Primary items");
+    }
+}
+
+TEST(ServiceRetrieve, TheLoginGoesToOneHostAndIntoNoText) {
+    const SoapServer& server = SoapServer::get();
+    ServiceReport report(kItemColumns, clause("items", "private?wsdl"));
+    EXPECT_THAT(report.retrieved(), HasSubstr("401"));
+    report.connect({.user = u"ann", .password = u"secret", .domain = u"home"});
+    server.traffic();
+    EXPECT_EQ(report.retrieved(), kAll);
+    EXPECT_THAT(server.traffic(), HasSubstr("(login home\\ann:secret)"));
+
+    // The description names another host, and so does a redirect.
+    ServiceReport elsewhere(kItemColumns,
+                            clause("items", server.otherAddress("importing?" + server.address("soap11%3Fwsdl"))));
+    elsewhere.connect({.user = u"ann", .password = u"secret"});
+    EXPECT_EQ(elsewhere.retrieved(), kAll);
+    EXPECT_EQ(server.traffic(), "(connection)|(login ann:secret)|(connection)|(wsdl)");
+    elsewhere.connect({.endpoint = ShrFromUtf8(server.otherAddress("redirect?" + server.address("private"))).c_str(),
+                       .user = u"ann",
+                       .password = u"secret"});
+    EXPECT_THAT(elsewhere.retrieved(), HasSubstr("401"));
+
+    ServiceReport inAddress(kItemColumns,
+                            clause("items", "http://ann:secret@127.0.0.1:" + server.ports[0] + "/nowhere"));
+    EXPECT_THAT(inAddress.retrieved(), HasSubstr("404"));
+    EXPECT_THAT(inAddress.message() + inAddress.location, Not(HasSubstr("secret")));
+}
+
+TEST(ServiceRetrieve, GoesThroughProxyAndChecksCertificates) {
+    const SoapServer& server = SoapServer::get();
+    ServiceReport report(kItemColumns, clause("items"));
+    report.connect({.endpoint = u"http://127.0.0.1:1/soap11",
+                    .proxy = u"127.0.0.1",
+                    .proxy_user = u"bob",
+                    .proxy_password = u"p",
+                    .proxy_port = uint16_t(std::stoi(server.ports[1]))});
+    EXPECT_EQ(report.retrieved(), kAll);
+    EXPECT_THAT(server.traffic(), HasSubstr("(proxy bob:p)"));
+
+    const std::u16string endpoint = ShrFromUtf8("https://127.0.0.1:" + server.ports[2] + "/soap11"),
+                         own = ShrFromUtf8(server.file("client.pem")), trusted = ShrFromUtf8(server.file("server.crt"));
+    report.connect({.endpoint = endpoint.c_str(), .client_certificate = own.c_str()});
+    EXPECT_THAT(report.retrieved(), HasSubstr("certificate"));
+    report.connect({.endpoint = endpoint.c_str(), .authorities = trusted.c_str()});
+    EXPECT_EQ(report.retrieve(), RF_FAILED);
+    report.connect({.endpoint = endpoint.c_str(), .client_certificate = own.c_str(), .authorities = trusted.c_str()});
+    EXPECT_EQ(report.retrieved(), kAll);
+}
+
+TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
+    cvEnsureApplication();
+    for (const bool ends : {false, true}) {
+        ServiceReport report(kItemColumns, clause("items"));
+        report.connect({.endpoint = ShrFromUtf8(SoapServer::get().address("silent")).c_str()});
+        CVTimer later([&] { ends ? rfFree(report.report) : rfDBCancel(report.window); });
+        later.startOnce(std::chrono::milliseconds(500));
+        EXPECT_LE(report.report->rowframe->Retrieve(true), 0);
+        EXPECT_EQ(report.error, ""); // the time limit would have been one
+    }
+}
+
+} // namespace
