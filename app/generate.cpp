@@ -3,6 +3,7 @@
 #include "finishing.h"
 #include "text.h"
 
+#include <rowframe/crosstabs.h>
 #include <rowframe/generate.h>
 #include <rowframe/transaction.h>
 
@@ -63,6 +64,35 @@ std::string groupSection(const Transaction& transaction, const Options& options)
     return section + ")";
 }
 
+// The last column of the select is the value, the one before it makes the columns, and all others the rows.
+std::string crosstabOf(const std::string& grid) {
+    const Report plain({"--select", grid});
+    const std::vector<std::string> columns = split(plain.describe("rowframe.table.columns"), '\t');
+    if (columns.size() < 3)
+        throw std::runtime_error("--style crosstab wants a select of rows, columns and a value, in that order");
+    std::string rows = columns.front();
+    for (size_t i = 1; i + 2 < columns.size(); ++i)
+        rows += ", " + columns[i];
+    const std::string &across = columns.end()[-2], &value = columns.back(), type = plain.describe(value + ".coltype");
+    const bool adds = !type.starts_with("char") && !type.starts_with("date") && !type.starts_with("time");
+    const Report source({"--select", grid + "\ncrosstab(band=foreground rows='" + rows + "' columns='" + across +
+                                         "' values='" + (adds ? "sum(" : "count(") + value +
+                                         " for crosstab)' sourcenames='" + rows + ", " + across + ", " + value + "')"});
+    RFInstance* made = nullptr;
+    const RFWindow window = rfCrosstabDefDynamic(rfGetProgram(source.window()), &made);
+    if (window == 0)
+        throw std::runtime_error("--style crosstab: these columns make no crosstab");
+    std::string paper = "rowframe.print.orientation=1";
+    for (const std::string side : {"left", "right", "top", "bottom"})
+        paper += " rowframe.print.margin." + side + "=" + plain.describe("rowframe.print.margin." + side);
+    rfStgFree(window, rfModify(window, toUtf16(paper).c_str()));
+    char16_t* const text = rfDescribe(window, u"rowframe.syntax");
+    const std::string definition = toUtf8(text);
+    rfStgFree(window, text);
+    rfDestroyWindow(window);
+    return definition;
+}
+
 std::string styleOfWord(const std::string& word) {
     const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kGeneratedPoints);
     const std::string fonts = " column" + font + " font.weight=400) text" + font + " font.weight=700)";
@@ -84,6 +114,8 @@ std::string styleOfWord(const std::string& word) {
 std::string generateDefinition(const Options& options, const Login& login) {
     const Transaction transaction = connect(login);
     const std::string word = !options.style.empty() ? options.style : options.groupBy.empty() ? "grid" : "group";
+    if (strcasecmp(word.c_str(), "crosstab") == 0)
+        return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
     std::string style = word.find('(') == word.npos ? styleOfWord(word) : word;
     if (!options.groupBy.empty())
         style += groupSection(transaction, options);
@@ -93,7 +125,7 @@ std::string generateDefinition(const Options& options, const Login& login) {
         if (word.find('(') == word.npos && std::string_view(error.what()).starts_with("Style string"))
             throw std::runtime_error(
                 "--style " + word +
-                ": the styles are grid, tabular, form, label, group, tree, gridtree, graph and richtext");
+                ": the styles are grid, tabular, form, label, group, tree, gridtree, graph, crosstab and richtext");
         throw;
     }
 }

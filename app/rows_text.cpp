@@ -23,10 +23,22 @@ struct Column {
 
 using Line = std::vector<std::string>;
 
+bool isCrosstab(const Report& report) {
+    return report.answerTo("rowframe.crosstab.rows") != "!";
+}
+
+// A dynamic crosstab lists its templates; the columns that were made of them answer when they are asked.
+std::vector<std::string> columnNames(const Report& report) {
+    std::vector<std::string> names = split(report.describe("rowframe.table.columns"), '\t');
+    for (std::string name;
+         isCrosstab(report) && (name = report.answerTo("#" + std::to_string(names.size() + 1) + ".name")) != "!";)
+        names.push_back(name);
+    return names;
+}
+
 std::vector<Column> columnsOf(const Report& report) {
     std::vector<Column> columns;
-    std::istringstream names(report.describe("rowframe.table.columns"));
-    for (std::string name; std::getline(names, name, '\t');) {
+    for (const std::string& name : columnNames(report)) {
         Column column{name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
         column.type = rfGetColumnType(report.window(), column.number);
         if (column.type == kDecimal) {
@@ -73,6 +85,13 @@ std::string decimalText(std::string text, size_t places) {
     return text;
 }
 
+// Neither the lines nor the terminal obey what stands in the data.
+std::string printable(std::u16string text) {
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c < u' ' || (c >= u'\x7f' && c < u'\xa0'); }, u' ');
+    return toUtf8(text);
+}
+
 std::string storedText(RFWindow window, int row, int16_t column) {
     const int32_t length = rfGetItemLengthLong(window, row, column, RF_PRIMARY, 0);
     if (length <= 0)
@@ -80,10 +99,7 @@ std::string storedText(RFWindow window, int row, int16_t column) {
     std::u16string text(size_t(length) + 1, u'\0');
     rfGetItemStringLong(window, row, column, text.data(), length + 1, RF_PRIMARY, 0);
     text.pop_back();
-    // Neither the lines nor the terminal obey what stands in the data.
-    std::ranges::replace_if(
-        text, [](char16_t c) { return c < u' ' || (c >= u'\x7f' && c < u'\xa0'); }, u' ');
-    return toUtf8(text);
+    return printable(text);
 }
 
 // Empty for null.
@@ -111,18 +127,42 @@ Line lineOf(const Report& report, const std::vector<Column>& columns, int row) {
     return line;
 }
 
+// The key of each value column at one level of a crosstab, from the innermost on. None beyond the outermost.
+Line crosstabKeys(const Report& report, int level) {
+    const std::string stored = report.answerTo("rowframe.table.crosstabdata(" + std::to_string(level) + ")");
+    Line keys;
+    std::istringstream pieces(stored == "?" || !isCrosstab(report) ? "" : stored + '\t');
+    for (std::string piece; std::getline(pieces, piece, '\t');) {
+        const size_t blank = level == 0 ? piece.npos : piece.rfind(' ');
+        const size_t span = blank == piece.npos ? 1 : std::strtoul(piece.c_str() + blank, nullptr, 10);
+        keys.insert(keys.end(), std::min<size_t>(span, INT16_MAX), printable(toUtf16(piece.substr(0, blank))));
+    }
+    return keys;
+}
+
+// Lines above the names of the columns.
+std::vector<Line> keyLines(const Report& report, size_t columnCount) {
+    std::vector<Line> lines;
+    for (Line keys; !(keys = crosstabKeys(report, int(lines.size()))).empty() && keys.size() < columnCount;) {
+        keys.insert(keys.begin(), columnCount - keys.size(), "");
+        lines.insert(lines.begin(), std::move(keys));
+    }
+    return lines;
+}
+
 } // namespace
 
 std::string rowsInColumns(const Report& report) {
     const std::vector<Column> columns = columnsOf(report);
-    std::vector<Line> lines;
-    std::vector<size_t> widths(columns.size());
-    for (int row = 0; row <= report.rowCount(); ++row) {
+    std::vector<Line> lines = keyLines(report, columns.size());
+    const auto headingLines = std::ssize(lines) + 1;
+    for (int row = 0; row <= report.rowCount(); ++row)
         lines.push_back(lineOf(report, columns, row));
+    std::vector<size_t> widths(columns.size());
+    for (const Line& line : lines)
         for (size_t i = 0; i < columns.size(); ++i)
-            widths[i] = std::max(widths[i], terminalWidth(lines.back()[i]));
-    }
-    Line& rule = *lines.emplace(lines.begin() + 1);
+            widths[i] = std::max(widths[i], terminalWidth(line[i]));
+    Line& rule = *lines.emplace(lines.begin() + headingLines);
     for (size_t width : widths)
         rule.emplace_back(width, '-');
 

@@ -607,7 +607,7 @@ RF_API int64_t rfBuildXHTMLTemplate(RFWindow window, void* first, void* second);
 RF_API int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t* context);
 RF_API int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t verb);
 
-/* It answers 0, as when users cancel it. */
+/* Users drag the source columns of a crosstab into its three lists. 1 when it was built anew, as a dynamic one. */
 RF_API int64_t rfCrosstabDLG(RFWindow window);
 
 #ifdef __cplusplus

@@ -43,6 +43,10 @@ check "labels follow a change of their sheet" bash -c "$rowframe $source/example
     -o labels.pdf && pdftotext -f 3 labels.pdf - | grep -c 'Mill Lane' | grep -qx 5"
 check "newspaper columns" bash -c "$rowframe $source/examples/catalogue.srf -o catalogue.pdf &&
     pdftotext -layout catalogue.pdf - | grep -q '^ *Bindery  *[A-Z]'"
+check "a crosstab has a heading for every key" bash -c "$rowframe $source/examples/crosstab.srf --db sales.db -o crosstab.pdf &&
+    pdftotext -layout crosstab.pdf - | grep -q 'Q1 *Q2 *Q3 *Q4'"
+check "all columns of a crosstab are printed" bash -c "$rowframe --select 'select region, product, quantity + 0 as pieces from sales' \
+    --style crosstab --db sales.db | grep -qx 'region.pieces.pieces_1.pieces_2.pieces_3.pieces_4'"
 check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.srf -o graphs.pdf && qpdf --check graphs.pdf &&
     pdftotext -f 3 graphs.pdf - | grep -qx 'Pie in 3-D' && [ \$(pdfimages -list graphs.pdf | wc -l) = 2 ]"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"

@@ -45,6 +45,18 @@ constexpr CVControl kSortControls[] = {
     kOk, kCancel, {sortDialog::help, button, u"&Help"},
 };
 
+constexpr CVControl kCrosstabControls[] = {
+    {kNoId, label, u"Source Data", {0, 0}}, {crosstabDialog::sources, place, u"", {1, 0, 3, 1}, 0, 24, 12},
+    {115, label, u"1) Click and Drag items", {4, 0, 1, 3}},
+    {116, label, u"2) Drop over COLUMNS, ROWS, or VALUES", {5, 0, 1, 3}},
+    {117, label, u"3) Double-click to edit item", {6, 0, 1, 3}},
+    {kNoId, label, u"Columns", {0, 2}}, {crosstabDialog::columns, place, u"", {1, 2}, 0, 36, 5},
+    {kNoId, label, u"Rows", {2, 1}},    {crosstabDialog::rows, place, u"", {3, 1}, 0, 24, 6},
+    {kNoId, label, u"Values", {2, 2}},  {crosstabDialog::values, place, u"", {3, 2}, 0, 36, 6},
+    {crosstabDialog::isDynamic, checkBox, u"&Rebuild columns at runtime", {7, 0, 1, 3}},
+    kOk, kCancel, {crosstabDialog::help, button, u"&Help"},
+};
+
 // The labels stand beside the first three lines of the grid, which are made as high as they are.
 constexpr int kLabels = 200;
 constexpr CVControl kCriteriaControls[] = {
@@ -99,6 +111,7 @@ constexpr std::u16string_view kListDirection =
 const CVExpressionTemplate kFilterDialog = {{u"Specify Filter", kFilterControls}, 103, 104, 114, 105, 106};
 const CVExpressionTemplate kExpressionDialog = {{u"Modify Expression", kExpressionControls}, 110, 111, 122, 113, 112};
 const CVDialogTemplate sortDialog::kTable = {u"Specify Sort Columns", kSortControls};
+const CVDialogTemplate crosstabDialog::kTable = {u"Crosstab Definition", kCrosstabControls};
 const CVDialogTemplate criteriaDialog::kTable = {u"Specify Retrieval Criteria", kCriteriaControls};
 const CVDialogTemplate criteriaDialog::kPage = {u"", std::span(kCriteriaControls).first(4)};
 const CVDialogTemplate argumentsDialog::kTable = {u"Specify Retrieval Arguments", kArgumentControls};

@@ -17,6 +17,11 @@ enum { keys = 111, sources = 112, help = 116 };
 extern const CVDialogTemplate kTable;
 } // namespace sortDialog
 
+namespace crosstabDialog {
+enum { help = 110, columns, rows, values, sources, isDynamic = 118 };
+extern const CVDialogTemplate kTable;
+} // namespace crosstabDialog
+
 namespace criteriaDialog {
 enum { grid = 111, help = 112 };
 extern const CVDialogTemplate kTable, kPage;

@@ -6,6 +6,10 @@
 #include "rf/control/dialogs/file_dialogs.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_answers.h"
+#include "rf/crosstab/crosstab_object.h"
+#include "rf/crosstab/crosstab_report.h"
+#include "rf/crosstab/crosstab_requests.h"
+#include "rf/crosstab/stored_source.h"
 #include "rf/data/access.h"
 #include "rf/data/classic/retrieve.h"
 #include "rf/data/classic/update.h"
@@ -34,10 +38,12 @@
 namespace {
 
 constexpr RFStatement kStatements[] = {
+    {.keyword = u"crosstab", .parseObject = rfSyntaxParseObject<RFCrosstabGob>},
     {.keyword = u"graph", .parseObject = rfSyntaxParseObject<RFGraphGob>},
 };
 
 constexpr RFImageKind kImageKinds[] = {
+    kCrosstabImage,
     kGraphImage,
 };
 
@@ -48,7 +54,9 @@ constexpr RFStyle gridStyle(RFPresentation presentation) {
 
 constexpr RFStyle kStyles[] = {
     gridStyle(RFPresentation::grid),
-    gridStyle(RFPresentation::crosstab),
+    {.presentation = RFPresentation::crosstab,
+     .finishDefinition = rfFinishCrosstab,
+     .arrangeObjects = rfArrangeCrosstab},
     gridStyle(RFPresentation::treeGrid),
     {.presentation = RFPresentation::label,
      .start = rfPrepareLabelLayout,
@@ -88,6 +96,7 @@ constexpr RFSaveAsType kSaveAsTypes[] = {
 constexpr RFFileAccess kFileAccess = {rfSaveAsRequested, rfImportFile, rfSaveRowsAsDialog, rfImportDialog, rfAskToGoOn};
 
 constexpr RFStoredPart kStoredParts[] = {
+    kStoredCrosstabSource,
     kStoredDropDowns,
     kStoredNestedReports,
 };
@@ -111,6 +120,7 @@ const RFExtensions& rfExtensions() {
     static const RFAttributeTable reportAnswers({
         own<RFRowframe>(rfScrollAnswers()),
         own<RFRowframe>(rfCellSelectionAnswers()),
+        own<RFRowframe>(rfCrosstabRequests()),
     });
     static const RFExtensions extensions = {
         .statements = kStatements,

@@ -192,7 +192,9 @@ public:
                 if (index == level - 1)
                     writeLabels(column, level);
                 else if (index >= m_keyCount)
-                    writeTotals(column, level, size_t((index - m_keyCount) % std::max(m_crosstab.valueCount, 1)));
+                    writeTotals(
+                        column, level,
+                        size_t(column.value.value_or((index - m_keyCount) % std::max(m_crosstab.valueCount, 1))));
                 m_x += m_width + m_run.style.horizontalSpread;
             }
         }
@@ -217,7 +219,8 @@ private:
         const std::optional<RFDescFont>& font = headings.font ? headings.font : fields.font;
         if (level < m_keyCount) {
             beginField(level);
-            m_run.write(uR"(expression="{} + ~" Total~"" )", column.objectName);
+            m_run.write(uR"(expression="{} + ~" Total~"" )",
+                        rfIsText(column.type) ? column.objectName : u"string(" + column.objectName + u")");
             finishField({font, fields.background, fields.color});
         }
         if (level == 1) {

@@ -44,6 +44,7 @@ struct RFDescColumn {
     int32_t width = 0;     // in report units; 0: by the length
     RFDescText expression; // makes it a computed field
     std::optional<RFDescAttributes> attributes;
+    std::optional<int> value; // of a crosstab that it shows or totals, from 0; nothing: they take turns
 
     std::u16string objectName; // given by the generator
 

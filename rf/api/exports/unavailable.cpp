@@ -25,7 +25,6 @@ int64_t rfGenerateHTMLForm(RFWindow window, void*, void*, void*, int32_t, int32_
 int64_t rfBuildXHTMLTemplate(RFWindow window, void*, void*) { return fails(window, RF_FAILED); }
 int64_t rfSetHTMLAction(RFWindow window, Text, Text) { return fails(window, RF_FAILED); }
 
-int64_t rfCrosstabDLG(RFWindow) { return 0; }
 // clang-format on
 
 // No column shows an embedded object.

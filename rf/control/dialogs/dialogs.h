@@ -15,6 +15,8 @@ class CVTransaction;
 std::optional<std::u16string> rfFilterDialog(RFInstance&);
 std::optional<std::u16string> rfSortDialog(RFInstance&);
 
+bool rfCrosstabDialog(RFInstance&); // true when the crosstab has got the user's lists
+
 struct RFExpressionQuestion {
     std::u16string text;
     bool isRule = false; // it must be a condition

@@ -1,6 +1,7 @@
 #include "rf/data/classic/retrieve.h"
 
 #include "platform/application.h"
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/row_digest.h"
 #include "rf/engine/common/extensions.h"
@@ -8,6 +9,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/select/result_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/database/procedure.h"
@@ -50,6 +52,14 @@ bool fits(ShrDbType type, const RFColumnDef& column) {
     default:
         return false;
     }
+}
+
+// The source of a crosstab has a column for each one of the result.
+std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
+    RFColumnMatch match;
+    for (int number = 1; number < source.count(); ++number)
+        match.targets.push_back(source.columns[number].isFetched() ? number : 0);
+    return match;
 }
 
 struct Warned {
@@ -138,11 +148,11 @@ ShrDbWanted rfWantedFor(const RFColumnDef& column) {
 }
 
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
-    : m_rowframe(rowframe), m_table(rowframe.table.get()), m_columns(rowframe.instance.columns.get()),
-      m_tellsEveryRow(tellsEveryRow) {}
+    : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
+      m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow) {}
 
 bool RFRetrieveDbi::isOver() const {
-    return m_isCancelled || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_columns;
+    return m_isCancelled || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
 }
 
 bool RFRetrieveDbi::blocksUpdates() const {
@@ -179,7 +189,12 @@ int RFRetrieveDbi::Run(int rows) {
     rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
     if (isOver() || !open(*sql))
         return 0;
-    return FetchRows(rows);
+    if (!m_source)
+        return FetchRows(rows);
+    if (!FetchRows(kAllRows))
+        return 0;
+    rfDerivationOf(m_rowframe.instance)->RebuildDerivedData(m_source);
+    return 1;
 }
 
 // A procedure says only while it runs what it gives; a select says it before.
@@ -188,7 +203,7 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(kMessageSelectError, *m_context);
-    if (!describe())
+    if (!describe(sql))
         return false;
     // A text that the host wrote itself may hold the values already.
     if (m_statement->parameterCount() == 0)
@@ -203,19 +218,26 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     return !isOver();
 }
 
-bool RFRetrieveDbi::describe() {
-    const std::vector<ShrDbColumn> result = m_statement->describe();
+bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
+    RFDerivation* const derivation = rfDerivationOf(m_rowframe.instance);
+    const std::vector<ShrDbColumn> result =
+        derivation ? rfDescribeByValues(*m_statement, sql.values) : m_statement->describe();
     if (!m_statement->succeeded())
         return fail(kMessageSelectError, *m_statement);
+    if (derivation) {
+        m_source = derivation->sourceFor(result);
+        m_columns = m_source->columns.get();
+    }
     return bindColumns(result) || fail(kMessageColumnsDiffer, {});
 }
 
 bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
-    const auto match = rfMatchColumns(*m_columns, result, *m_context->connection);
+    const auto match = m_source ? matchSource(*m_columns) : rfMatchColumns(*m_columns, result, *m_context->connection);
     if (!match)
         return false;
     m_targets = match->targets;
-    warnOfOtherColumns(m_rowframe.instance, result, *match);
+    if (!m_source)
+        warnOfOtherColumns(m_rowframe.instance, result, *match);
     std::vector<ShrDbWanted> wanted(result.size());
     for (size_t i = 0; i < result.size(); ++i) {
         if (m_targets[i] == 0)

@@ -37,7 +37,7 @@ public:
 
 private:
     bool open(RFRetrieveSql& sql);
-    bool describe();
+    bool describe(const RFRetrieveSql& sql);
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     void storeRow();
     // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
@@ -48,7 +48,9 @@ private:
 
     RFRowframe& m_rowframe;
     const RFTable* m_table;
-    RFColumnTable* m_columns;
+    const RFColumnTable* const m_ownColumns;
+    RFColumnTable* m_columns;             // that take the rows
+    std::shared_ptr<RFInstance> m_source; // of a crosstab: they are its columns then
     const bool m_tellsEveryRow;
     bool m_isCancelled = false;
     std::chrono::steady_clock::time_point m_nextMessages;

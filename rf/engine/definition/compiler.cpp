@@ -87,6 +87,12 @@ std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions& extensions, VmCont
     return instance;
 }
 
+void rfCompileStatements(RFCompileContext& context) {
+    while (context.error.empty() && context.scanner.peek() != ShrTokenClass::end)
+        if (!readStatement(context))
+            context.fail();
+}
+
 void rfCompileFinish(RFCompileContext& context) {
     RFInstance& instance = context.instance;
     RFRowframe& report = *instance.rowframe;
@@ -120,9 +126,7 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
         return nullptr;
     }
 
-    while (context.error.empty() && context.scanner.peek() != ShrTokenClass::end)
-        if (!readStatement(context))
-            context.fail();
+    rfCompileStatements(context);
     if (!instance->columns)
         context.fail();
     if (context.error.empty())

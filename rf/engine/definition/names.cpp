@@ -1,5 +1,6 @@
 #include "rf/engine/definition/names.h"
 
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
@@ -23,4 +24,14 @@ const RFPropertyExpr* RFReportNames::computedField(std::u16string_view name) con
 
 int RFReportNames::groupCount() const {
     return instance.rowframe ? int(instance.rowframe->groups.size()) : 0;
+}
+
+bool RFReportNames::isGeneratedColumn(int column, int value) const {
+    const RFDerivation* derivation = rfDerivationOf(instance);
+    return derivation && derivation->IsDerivedColumn(column, value);
+}
+
+bool RFReportNames::isGeneratedColumn(int column, int value, int level, std::u16string_view text) const {
+    const RFDerivation* derivation = rfDerivationOf(instance);
+    return derivation && derivation->MatchDerivedColumn(column, value, level, text);
 }

@@ -10,4 +10,6 @@ public:
     int columnNumber(std::u16string_view name) const override;
     const RFPropertyExpr* computedField(std::u16string_view name) const override;
     int groupCount() const override;
+    bool isGeneratedColumn(int column, int value) const override;
+    bool isGeneratedColumn(int column, int value, int level, std::u16string_view text) const override;
 };

@@ -38,7 +38,6 @@ constexpr RFStatement kStatements[] = {
     {.keyword = u"column", .parseObject = rfSyntaxParseObject<RFColumnGob>},
     {u"combine", parseNothing},
     {.keyword = u"compute", .parseObject = rfSyntaxParseObject<RFComputeGob>},
-    {u"crosstab"},
     {u"cssgen", rfSyntaxParseOutput<&RFOutputSettings::cssGen>},
     {u"custom"},
     {u"data", rfSyntaxParseData},
@@ -98,6 +97,13 @@ std::vector<const RFStatement*> rfStatements(const RFInstance& instance) {
             if (statement.parseObject || statement.parseSettings)
                 statements.push_back(&statement);
     return statements;
+}
+
+std::unique_ptr<RFGob> rfSyntaxReadObject(RFCompileContext& context) {
+    auto keyword = context.scanner.next(ShrTokenClass::word);
+    const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
+    bool isObject = statement && statement->parseObject && context.scanner.expect(ShrTokenClass::open);
+    return isObject ? statement->parseObject(context) : nullptr;
 }
 
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {

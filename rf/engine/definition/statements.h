@@ -21,5 +21,7 @@ const RFStatement* rfStatementOf(const RFInstance&, std::u16string_view keyword)
 
 std::vector<const RFStatement*> rfStatements(const RFInstance&); // all that can be read
 
+// One object from its whole statement, as it writes itself: how objects are copied. Null when it is wrong.
+std::unique_ptr<RFGob> rfSyntaxReadObject(RFCompileContext&);
 // Hands the object over to its band, which keeps it from then on. Fails the compile when the object names none.
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext&, std::unique_ptr<RFGob> object);

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/writer.h"
 
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
@@ -24,6 +25,18 @@ void writeObjects(RFSyntaxWriter& writer, const RFBand* band) {
     for (const auto& object : band->objects)
         if (!isLabelCopy(*object))
             object->WriteSyntax(writer);
+}
+
+void writeAllObjects(RFSyntaxWriter& writer, const RFRowframe& report) {
+    writeObjects(writer, report.background.get());
+    for (const auto& header : report.headers)
+        writeObjects(writer, header.get());
+    for (const auto* band : {&report.summary, &report.footer, &report.detail, &report.foreground})
+        writeObjects(writer, band->get());
+    for (const auto& group : report.groups) {
+        writeObjects(writer, &group->header);
+        writeObjects(writer, &group->trailer);
+    }
 }
 
 class NameList {
@@ -86,8 +99,9 @@ std::u16string numbered(std::u16string_view before, size_t number, std::u16strin
 
 } // namespace
 
+// Columns and objects are those of the writer's report, which may be the design copy of this one.
 void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
-    writer.columnNumbers = writtenNumbers(*instance.columns);
+    writer.columnNumbers = writtenNumbers(*writer.instance.columns);
     writer.raw(u"release 25;\r\n");
     rfSyntaxWriteRowframe(writer, *this);
     for (const auto& header : headers)
@@ -99,15 +113,7 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
     for (const auto& group : groups)
         group->WriteSyntax(writer);
 
-    writeObjects(writer, background.get());
-    for (const auto& header : headers)
-        writeObjects(writer, header.get());
-    for (const auto* band : {&summary, &footer, &detail, &foreground})
-        writeObjects(writer, band->get());
-    for (const auto& group : groups) {
-        writeObjects(writer, &group->header);
-        writeObjects(writer, &group->trailer);
-    }
+    writeAllObjects(writer, *writer.instance.rowframe);
     if (!settings.sparse.empty()) {
         writer.raw(u"sparse(");
         writer.quoted(u"names", settings.sparse);
@@ -120,7 +126,8 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 std::u16string rfSyntaxOf(const RFRowframe& report) {
-    RFSyntaxWriter writer(report.instance);
+    const RFInstance* const design = rfDesignCopyOf(report.instance);
+    RFSyntaxWriter writer(design ? *design : report.instance);
     report.WriteSyntax(writer);
     return std::move(writer.result);
 }

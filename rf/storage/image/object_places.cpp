@@ -200,6 +200,8 @@ constexpr size_t kKindOffset = 32;
 void objectPlaces(RFImageRecord record, RFGob& object, const RFImageKind& kind) {
     record = record.of(object);
     record.derived(kKindOffset, uint16_t(object.kind));
+    if (object.kind == RFObjectKind::crosstab) // it has nothing of what the others share, not even a name
+        return kind.places(record.at(kCommonObjectSize), object);
     record.int16(34, object.flags);
     record.text(8, object.name);
     record.expression(12, u"visible");

@@ -10,7 +10,7 @@ constexpr char kUnbuilt[] = R"(
     GetTextStyle AddTextStyles GetTextColor SetTextStyles GetTextSize SetTextSize GetTextAlignment SetTextAlignment
     GetTextFont SetTextFont GetRichTextSettings AttachRichTextWindow rfrte_
     SetHTMLAction GenerateScriptFile GenerateHTMLFragment IsGroupHeaderMarked
-    GetCrosstabDefinition SaveAsAscii SaveAsAsciiForward
+    SaveAsAscii SaveAsAsciiForward
 )";
 
 TEST(UnbuiltSlots, NeverClaimSuccess) {

@@ -1,6 +1,8 @@
 // Exported functions: the design record of each kind of object.
 #include "rf/api/design/info_context.h"
 #include "rf/api/design/records.h"
+#include "rf/crosstab/crosstab_object.h"
+#include "rf/engine/common/host/host_text.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -76,9 +78,13 @@ void complete(RFInfoState& state, RFGob& object, RFNestedReportInfo& record) {
 }
 
 void complete(RFInfoState& state, RFGob& object, RFCrosstabInfo& record) {
-    const bool isOnly = rfAttributeNumber(state.instance, object, u"crosstabonly") != 0;
-    record.options =
-        uint8_t((record.options & 0x3F) | isOnly << 7 | state.instance.rowframe->settings.hasDynamicCrosstab << 6);
+    const auto& crosstab = static_cast<const RFCrosstabGob&>(object);
+    if (!crosstab.sourceNames.empty()) {
+        const std::vector<std::u16string> names = rfInstanceGetCrosstabDef(state.instance);
+        record.source_names = names.empty() ? nullptr : rfNewHostList(names);
+    }
+    record.options = uint8_t((record.options & 0x3F) | crosstab.isOnly << 7 |
+                             state.instance.rowframe->settings.hasDynamicCrosstab << 6);
 }
 
 template <typename Record>

@@ -1,4 +1,5 @@
 // Rows come and go.
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
@@ -107,6 +108,8 @@ void RFRowframe::ResetRows() {
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
         return;
+    if (RFDerivation* derivation = rfDerivationOf(instance))
+        derivation->FreeDerivedSourceRows();
     table.rows().reset();
     for (RFColumnTable* shown : table.rows().reports())
         shown->leaveCurrentItem();

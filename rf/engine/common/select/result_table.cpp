@@ -2,6 +2,8 @@
 
 #include "rf/engine/common/select/generated_names.h"
 #include "runtime/text/text.h"
+#include <algorithm>
+#include <limits>
 
 #include <unordered_set>
 
@@ -50,4 +52,27 @@ rfInstanceCreateTableFromResultSet(RFInstance& instance, std::span<const ShrDbCo
     }
     table->columnsChanged();
     return table;
+}
+
+std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span<const ShrDbBind> values) {
+    constexpr int kFirstRows = 1000;
+    std::vector<ShrDbColumn> columns = statement.describe();
+    const auto isOpen = [](const ShrDbColumn& column) { return column.type == ShrDbType::anything; };
+    if (!statement.succeeded() || std::ranges::none_of(columns, isOpen))
+        return columns;
+    if (statement.parameterCount() > 0) { // the values stay bound
+        if (!statement.execute(values))
+            return columns;
+        statement.closeCursor();
+    }
+    const std::vector<ShrDbColumn> declared = columns;
+    const auto see = [&](size_t column, const RFValueView& value, bool) {
+        if (isOpen(declared[column]) && !value.isNull() && columns[column].type != ShrDbType::text)
+            columns[column].type = rfIsNumeric(value.type) ? ShrDbType::number : ShrDbType::text;
+    };
+    if (statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isOpen))
+        statement.peek(std::numeric_limits<int>::max(), see);
+    for (ShrDbColumn& column : columns)
+        column.type = isOpen(column) ? ShrDbType::number : column.type;
+    return columns;
 }

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/requests/requests.h"
 
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
@@ -88,9 +89,41 @@ bool describeItem(RFDescribeContext& context) {
     return column != 0 && describeColumn(context, column, attribute) == RFOutcome::done;
 }
 
+// What is asked of a crosstab as a whole, and its rows, are no matter of its templates.
+bool asksForTemplate(ShrTokenizer& scanner) {
+    constexpr std::u16string_view kLists[] = {u"rowframe.objects", u"rowframe.visualobjects", u"rowframe.column.count",
+                                              u"rowframe.table.columns"};
+    const auto word = scanner.next(ShrTokenClass::word);
+    if (!word)
+        return true;
+    const std::u16string path = ShrLower(*word);
+    scanner.unget();
+    return path != u"evaluate" && (!path.starts_with(u"rowframe.") || std::ranges::count(kLists, path) > 0);
+}
+
+// Nothing when an item fails: it may name a copy.
+std::optional<RFDescribeResult> describeThroughDesignCopy(RFInstance& instance, std::u16string_view request) {
+    RFDescribeResult result;
+    for (ShrTokenizer items(request); items.peek() != ShrTokenClass::end;) {
+        const size_t start = items.position();
+        RFInstance* const design = asksForTemplate(items) ? rfDesignCopyOf(instance) : nullptr;
+        RFDescribeContext context(design ? *design : instance, request);
+        context.outerInstance = design ? &instance : nullptr;
+        context.scanner.moveTo(start);
+        context.answer = std::move(result.text);
+        if (!describeItem(context))
+            return std::nullopt;
+        result = {std::move(context.answer), context.object, context.column};
+        items.moveTo(context.scanner.position());
+    }
+    return result;
+}
+
 } // namespace
 
 RFDescribeResult rfInstanceDescribeEx(RFInstance& instance, std::u16string_view request) {
+    if (auto result = rfDesignCopyOf(instance) ? describeThroughDesignCopy(instance, request) : std::nullopt)
+        return std::move(*result);
     RFDescribeContext context(instance, request);
     while (context.scanner.peek() != ShrTokenClass::end) {
         if (!describeItem(context)) {

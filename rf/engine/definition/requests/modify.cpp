@@ -1,5 +1,6 @@
 #include "rf/engine/definition/requests/requests.h"
 
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/compiler.h"
@@ -86,13 +87,20 @@ bool modifyAllObjects(RFModifyContext& context) {
     return true;
 }
 
+bool mayCreate(const RFInstance& instance, std::u16string_view keyword) {
+    constexpr std::u16string_view kNotInCrosstabs[] = {u"column", u"inkpic", u"report", u"tableblob"};
+    return keyword != u"crosstab" &&
+           (instance.presentation != RFPresentation::crosstab || std::ranges::count(kNotInCrosstabs, keyword) == 0);
+}
+
 // Objects of all kinds can be made in a running report; of the other statements only columns of the table.
 bool create(RFModifyContext& context) {
     auto keyword = context.scanner.next(ShrTokenClass::word);
     const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
     if (statement && statement->keyword == u"tablecolumn")
         return rfModifyCreateColumn(context);
-    if (!statement || !statement->parseObject || !context.scanner.expect(ShrTokenClass::open))
+    if (!statement || !statement->parseObject || !mayCreate(context.instance, statement->keyword) ||
+        !context.scanner.expect(ShrTokenClass::open))
         return false;
     if (context.instance.columns->rows().isInPass()) // somebody walks over the objects of the bands
         return false;
@@ -130,7 +138,7 @@ bool destroy(RFModifyContext& context) {
 bool applyVerb(RFModifyContext& context, std::u16string_view verb) {
     if (verb == u"destroy")
         return destroy(context);
-    if (verb != u"create" && verb != u"table")
+    if (verb != u"create" && (verb != u"table" || context.outerInstance))
         return false;
     context.isCreating = true;
     bool isDone = verb == u"create" ? create(context) : rfModifyTable(context);
@@ -160,6 +168,32 @@ bool applyStatement(RFModifyContext& context) {
     return column != 0 && context.scanner.accept(u'=') && modifyColumn(context, column, attribute);
 }
 
+bool namesReport(ShrTokenizer& scanner) {
+    const auto word = scanner.next(ShrTokenClass::word);
+    const bool isReport = word && ShrLower(*word).starts_with(u"rowframe.");
+    if (word)
+        scanner.unget();
+    return isReport;
+}
+
+// The objects of a dynamic crosstab are copies: their templates are changed, and copied again when the request ends.
+bool applyToReportOrTemplates(RFModifyContext& context, std::u16string_view request) {
+    const size_t start = context.scanner.position();
+    RFInstance* const design = rfDesignCopyOf(context.instance);
+    if (!design || namesReport(context.scanner))
+        return applyStatement(context);
+    RFModifyContext inner(*design, request);
+    inner.outerInstance = &context.instance;
+    inner.scanner.moveTo(start);
+    const bool isDone = applyStatement(inner);
+    inner.changedObjects.clear();
+    rfModifyRefresh(inner);
+    context.scanner.moveTo(inner.scanner.position());
+    context.error = std::move(inner.error);
+    context.effects.set(RFModifyEffect::crosstabRebuild);
+    return isDone;
+}
+
 } // namespace
 
 void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
@@ -180,7 +214,7 @@ std::optional<std::u16string> rfInstanceModify(RFInstance& instance, std::u16str
     RFModifyContext context(instance, request);
     instance.rowframe->settings.isModified = true; // first, so that a statement can take it back
     while (context.scanner.peek() != ShrTokenClass::end && !context.effects.has(RFModifyEffect::stop)) {
-        if (!applyStatement(context)) {
+        if (!applyToReportOrTemplates(context, request)) {
             context.fail(context.syntaxError());
             break;
         }

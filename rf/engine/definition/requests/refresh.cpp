@@ -21,7 +21,7 @@ constexpr RFFlags<RFModifyEffect> kMovesRows = {RFModifyEffect::relayout, RFModi
 RFFlags<RFModifyEffect> arrangingEffects(const RFModifyContext& context) {
     using enum RFModifyEffect;
     RFFlags<RFModifyEffect> effects;
-    for (const RFModifyEffect effect : {gridAutosize, gridRebuild, gridResort})
+    for (const RFModifyEffect effect : {gridAutosize, gridRebuild, gridResort, crosstabRebuild})
         effects.set(effect, rfIsGrid(context.instance.presentation) && context.effects.has(effect));
     effects.set(labels, context.instance.presentation == RFPresentation::label && context.effects.has(labels));
     return effects;

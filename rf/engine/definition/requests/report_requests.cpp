@@ -1,4 +1,5 @@
 // Describe and Modify of "rowframe.…": finds the part of the report that a path names.
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/group.h"
@@ -139,6 +140,14 @@ bool isRichTextOnly(const RFRowframe& report, std::u16string_view name) {
     return name.starts_with(u"richtext.") && report.instance.presentation != RFPresentation::richText;
 }
 
+// Only crosstabs know these, and static mode only those that have templates.
+bool lacksCrosstab(const RFRowframe& report, std::u16string_view name) {
+    const RFDerivation* derivation = rfDerivationOf(report.instance);
+    return name.starts_with(u"crosstab.") &&
+           (!derivation ||
+            (name == u"crosstab.staticmode" && !derivation->designCopy() && !derivation->isInStaticMode()));
+}
+
 bool isPresentedAs(const RFRowframe& report, std::initializer_list<RFPresentation> any) {
     return std::find(any.begin(), any.end(), report.instance.presentation) != any.end();
 }
@@ -167,6 +176,8 @@ RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view p
         answerAllNames(context, const_cast<RFRowframe&>(*this));
         return RFOutcome::done;
     }
+    if (lacksCrosstab(*this, path))
+        return RFOutcome::failed;
     if (RFOutcome outcome = instance.extensions.reportAnswers.describe(context, *this, path);
         outcome != RFOutcome::notMine)
         return outcome;
@@ -192,6 +203,8 @@ RFOutcome RFRowframe::Modify(RFModifyContext& context, std::u16string_view path)
         if (outcome != RFOutcome::notMine)
             return outcome;
     }
+    if (lacksCrosstab(*this, path))
+        return RFOutcome::failed;
     const RFOutcome outcome = instance.extensions.reportAnswers.modify(context, *this, path);
     return outcome == RFOutcome::notMine ? ModifySetting(context, path) : outcome;
 }

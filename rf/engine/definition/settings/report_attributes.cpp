@@ -1,4 +1,5 @@
 // The attributes of the report statement and of requests about the report as a whole.
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
@@ -429,6 +430,12 @@ bool isPresentedAs(const RFObject& report) {
     return reportOf(report).instance.presentation == Wanted;
 }
 
+// In static mode the generated columns are written, and they are no templates.
+bool writesDynamicCrosstab(const RFObject& report) {
+    const RFDerivation* derivation = rfDerivationOf(reportOf(report).instance);
+    return isPresentedAs<RFPresentation::crosstab>(report) && !(derivation && derivation->isInStaticMode());
+}
+
 } // namespace
 
 bool RFRowframe::selectsByMouse() const {
@@ -452,7 +459,7 @@ const RFAttributeTable& RFRowframe::attributes() const {
         settingsOf<&RFReportSettings::grid>(kAnyGrid),
         own<RFRowframe>(kSelection),
         ::settings(kSwitches),
-        ::settings(kDynamicCrosstab, isPresentedAs<RFPresentation::crosstab>),
+        ::settings(kDynamicCrosstab, writesDynamicCrosstab),
         ::instance(kMessages),
         settingsOf<&RFReportSettings::label>(kLabel, isPresentedAs<RFPresentation::label>),
         ::instance(kRowsPerDetail,

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/table/table.h"
 
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
@@ -88,6 +89,8 @@ void writeStorage(RFSyntaxWriter& writer, std::u16string_view name, const RFAttr
 }
 
 bool parseCrosstabData(RFCompileContext& context, const RFAttribute&, void* owner) {
+    if (rfDesignCopyOf(context.instance)) // the keys follow the data
+        return false;
     auto& slots = ownerAs<RFTable>(owner)->crosstabData;
     int slot = context.index;
     auto text = slot >= 0 && slot <= kHighestCrosstabSlot ? context.readText() : std::nullopt;
@@ -104,8 +107,8 @@ void describeCrosstabData(RFDescribeContext& context, const RFAttribute&, const 
     context.answerText(size_t(context.index) < slots.size() ? std::u16string_view(slots[context.index]) : u"?");
 }
 
-void writeCrosstabData(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
-    const auto& slots = ownerAs<RFTable>(owner)->crosstabData;
+void writeCrosstabData(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void*) {
+    const auto& slots = writer.instance.rowframe->table->crosstabData; // they go with the columns
     for (size_t slot = 0; slot < slots.size(); ++slot) {
         std::u16string indexed(name);
         if (slot > 0)
@@ -238,9 +241,10 @@ const RFAttributeTable& RFTable::attributes() const {
 
 void RFTable::WriteSyntax(RFSyntaxWriter& writer) const {
     writer.raw(u"table(");
-    for (int number = 1; number < instance.columns->count(); ++number)
-        if (!instance.columns->columns[number].isDeleted())
-            rfSyntaxWriteTableColumn(writer, instance.columns->columns[number]);
+    const RFColumnTable& columns = *writer.instance.columns;
+    for (int number = 1; number < columns.count(); ++number)
+        if (!columns.columns[number].isDeleted())
+            rfSyntaxWriteTableColumn(writer, columns.columns[number]);
     attributes().write(writer, *this);
     writer.raw(u")\r\n");
 }

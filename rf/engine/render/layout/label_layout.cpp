@@ -59,18 +59,10 @@ private:
         return std::move(writer.result);
     }
 
-    static std::unique_ptr<RFGob> read(RFCompileContext& context) {
-        auto keyword = context.scanner.next(ShrTokenClass::word);
-        const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
-        bool isObject = statement && statement->parseObject && context.scanner.expect(ShrTokenClass::open);
-        auto object = isObject ? statement->parseObject(context) : nullptr;
-        context.compileDeferred();
-        return object;
-    }
-
     void addCopy(RFGob& original, std::u16string_view statement, int label) {
         RFCompileContext context(m_instance, statement);
-        std::unique_ptr<RFGob> copy = read(context);
+        std::unique_ptr<RFGob> copy = rfSyntaxReadObject(context);
+        context.compileDeferred();
         if (!copy)
             return;
         copy->name.clear();

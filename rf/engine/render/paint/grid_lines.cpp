@@ -38,6 +38,26 @@ std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
     return columns;
 }
 
+// The keys in an upper header of a crosstab: each has one cell over all its columns.
+std::vector<GridColumn> spanningHeaders(RFInstance& instance, size_t level, int left) {
+    const auto& headers = instance.rowframe->headers;
+    std::vector<GridColumn> spans;
+    if (instance.presentation != RFPresentation::crosstab || level == 0 || level >= headers.size())
+        return spans;
+    for (const auto& object : headers[level]->objects) {
+        const int x = left + object->GetUnitX(instance) + rfShiftOnPaper(instance, *object);
+        if (object->kind == RFObjectKind::text)
+            spans.push_back({object.get(), x, x + object->GetUnitWidth(instance)});
+    }
+    return spans;
+}
+
+bool isInside(std::span<const GridColumn> spans, int edge) {
+    constexpr int kRounding = 8; // pixels, of a printer too
+    return std::ranges::any_of(
+        spans, [&](const GridColumn& span) { return span.left < edge && edge + kRounding < span.right; });
+}
+
 CVColor lineColor(RFInstance& instance) {
     if (instance.units.isOnPaper())
         return kBlack;
@@ -53,7 +73,8 @@ CVColor lineColor(RFInstance& instance) {
 void RFPaintService::paintGridLines() {
     if (!rfGridLinesVisible(m_instance))
         return;
-    int left = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
+    const int origin = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
+    int left = origin;
     std::vector<GridColumn> columns = gridColumns(m_instance, left);
     if (m_instance.units.isOnPaper()) { // every sheet has lines around its own columns only
         left = std::max(left, m_places.rows.left);
@@ -102,7 +123,8 @@ void RFPaintService::paintGridLines() {
                 blocks.emplace_back(top, bottom);
             blocks.back().second = bottom;
         }
-        if (kind == RFBandKind::detail && m_repeated.isUsed())
+        const bool isSubtotal = kind == RFBandKind::groupTrailer && m_instance.presentation == RFPresentation::crosstab;
+        if ((kind == RFBandKind::detail || (isSubtotal && bottom - top > 1)) && m_repeated.isUsed())
             belowRow(band.row, bottom);
         else if (bottom - top > 1 && (kind != RFBandKind::groupHeader || band.band->index == 0))
             horizontal(bottom, left, right);
@@ -119,10 +141,28 @@ void RFPaintService::paintGridLines() {
     }
 
     const int top = m_places.headers.front().top;
-    for (const GridColumn& column : columns)
-        vertical(column.right, top, m_places.rows.top);
-    for (const CVRect& header : m_places.headers | std::views::drop(1))
-        horizontal(header.top, left, right);
+    for (size_t level = 0; level < m_places.headers.size(); ++level) {
+        const bool isLast = level + 1 == m_places.headers.size();
+        const std::vector<GridColumn> spans =
+            isLast ? std::vector<GridColumn>() : spanningHeaders(m_instance, level, origin);
+        for (const GridColumn& column : columns)
+            if (&column == &columns.back() || !isInside(spans, column.right))
+                vertical(column.right, m_places.headers[level].top,
+                         isLast ? m_places.rows.top : m_places.headers[level + 1].top);
+    }
+    for (size_t level = 1; level < m_places.headers.size(); ++level) {
+        const int y = m_places.headers[level].top;
+        if (level == 1 || m_instance.presentation != RFPresentation::crosstab) {
+            horizontal(y, left, right);
+            continue;
+        }
+        int from = left; // the heading of a total reaches down to the rows
+        for (const GridColumn& column : columns) {
+            if (column.object->kind == RFObjectKind::column)
+                horizontal(y, from, column.right);
+            from = column.right;
+        }
+    }
     horizontal(m_places.rows.top, left, right);
     if (isOnPaper() || m_instance.isNestedChild || m_places.headers.size() > 1)
         horizontal(top + width, left, right);

@@ -1,0 +1,159 @@
+#include "include/rowframe/crosstabs.h"
+
+#include "resources/dialogs/tables.h"
+#include "rf/api/entry.h"
+#include "rf/control/dialogs/dialogs.h"
+#include "rf/control/dialogs/report_dialog.h"
+#include "rf/crosstab/crosstab_report.h"
+#include "rf/crosstab/generator.h"
+#include "rf/crosstab/grid.h"
+#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/expr/evaluate.h"
+#include "runtime/live.h"
+
+#include <list>
+
+struct RFCrosstabModel {
+    RFCrosstabModel(RFInstance& old, RFCrosstabTexts lists) : old(old), lists(std::move(lists)) {}
+
+    RFInstance& old;
+    const RFCrosstabTexts lists;
+    ShrLive<RFCrosstabModel> live{this};
+};
+
+namespace {
+
+struct Models {
+    std::list<RFCrosstabModel> all;
+};
+
+// Null when the host names one that is not there.
+std::shared_ptr<RFInstance> sourceOf(RFInstance& report, RFInstance* named) {
+    return !named ? rfCrosstabSourceOf(report) : rfLiveReport(named) ? rfCrosstabSourceOf(*named) : nullptr;
+}
+
+struct Request {
+    bool isDynamic;
+    const RFCrosstabModel* model = nullptr;
+    RFInstance* source = nullptr;
+};
+
+std::unique_ptr<RFInstance> generate(RFInstance& report, const Request& request, bool& isTruncated) {
+    const RFInstanceGuard guard(report), oldGuard(request.model ? request.model->old : report);
+    const std::shared_ptr<RFInstance> source = sourceOf(report, request.source);
+    guard.requireAlive();
+    oldGuard.requireAlive();
+    const RFCrosstabTexts& texts = request.model ? request.model->lists : rfFindCrosstabObject(report)->lists;
+    const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
+    if (!lists)
+        return nullptr;
+    RFCrosstabGrid grid(*source, *lists);
+    if (!request.isDynamic)
+        grid.CollectColumnKeys(true);
+    guard.requireAlive();
+    oldGuard.requireAlive();
+    isTruncated = grid.isTruncated;
+    const RFInstance* old = request.model ? &request.model->old : RFCrosstabRF::of(report) ? &report : nullptr;
+    if (old && rfDesignCopyOf(*old))
+        old = rfDesignCopyOf(*old);
+    return rfGenerateCrosstab({report, *source, *lists, request.isDynamic ? nullptr : &grid.keys, old});
+}
+
+// A crosstab that is shown cannot have other lists than its columns were made for.
+void takeLists(RFInstance& report, const RFCrosstabTexts& lists, const Request& request) {
+    if (RFCrosstabRF* crosstab = RFCrosstabRF::of(report)) {
+        if (request.model && request.isDynamic)
+            crosstab->redefine(lists);
+        return;
+    }
+    rfFindCrosstabObject(report)->lists = lists;
+    report.rowframe->settings.hasDynamicCrosstab |= request.isDynamic;
+}
+
+RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) noexcept {
+    constexpr uint32_t kPopUp = 0x80000000;
+    try {
+        if (!made || !rfLiveReport(instance) || !rfFindCrosstabObject(*instance))
+            return 0;
+        bool isTruncated = false;
+        std::unique_ptr<RFInstance> crosstab = generate(*instance, request, isTruncated);
+        if (crosstab)
+            takeLists(*instance, rfFindCrosstabObject(*crosstab)->lists, request);
+        if (isTruncated)
+            rfWarnOfColumnLimit(*instance);
+        if (!crosstab)
+            return 0;
+        crosstab->libraries = instance->libraries;
+        *made = crosstab.release();
+        return rfCreateWindow(u"cvrf", nullptr, kPopUp | (instance->isDataStore ? uint32_t(RF_DATA_STORE) : 0), 0, 0, 0,
+                              0, 0, nullptr, nullptr, *made);
+    } catch (...) {
+        return 0; // a report vanished during a call into host code, or memory ran out
+    }
+}
+
+RFWindow modify(RFInstance* report, RFInstance** made, const Request& request) {
+    return ShrLive<RFCrosstabModel>::find(request.model) ? make(report, made, request) : 0;
+}
+
+} // namespace
+
+RFWindow rfCrosstabDef(RFInstance* report, RFInstance** made) {
+    return make(report, made, {.isDynamic = false});
+}
+
+RFWindow rfCrosstabDefDynamic(RFInstance* report, RFInstance** made) {
+    return make(report, made, {.isDynamic = true});
+}
+
+RFCrosstabModel* rfCrosstabBuildModel(RFInstance* old, const char16_t* columns, const char16_t* rows,
+                                      const char16_t* values, RFInstance* source, RFInstance* compiler) {
+    return rfWithReport<RFCrosstabModel*>(old, nullptr, [&](RFRowframe&) -> RFCrosstabModel* {
+        const RFInstanceGuard guard(*old);
+        const RFCrosstabTexts texts{std::u16string(rfHostText(columns)), std::u16string(rfHostText(rows)),
+                                    std::u16string(rfHostText(values))};
+        const auto names = rfFindCrosstabObject(*old) ? sourceOf(*old, source ? source : compiler) : nullptr;
+        guard.requireAlive();
+        if (!names || !RFCrosstabLists::compile(*names, texts))
+            return nullptr;
+        return &old->states.of<Models>().all.emplace_back(*old, texts);
+    });
+}
+
+RFWindow rfCrosstabModifyDynamic(RFInstance* report, RFInstance** made, RFCrosstabModel* model, RFInstance* source) {
+    return modify(report, made, {true, model, source});
+}
+
+RFWindow rfCrosstabModifyStatic(RFInstance* report, RFInstance** made, RFCrosstabModel* model, RFInstance* source) {
+    return modify(report, made, {false, model, source});
+}
+
+void rfDeleteCrosstabSourceList(RFInstance*, const void* list) {
+    rfStgFree(0, static_cast<char16_t*>(const_cast<void*>(list)));
+}
+
+int32_t rfCrosstabSortCmp(const RFCrosstabSortContext* context, int32_t row, int32_t otherRow) {
+    return rfWithReport<int32_t>(context ? context->report : nullptr, 0, [&](RFRowframe& report) {
+        const RFCrosstabGob* object = rfFindCrosstabObject(report.instance);
+        const auto source =
+            object && (context->by_column || context->by_row) ? rfCrosstabSourceOf(report.instance) : nullptr;
+        const auto lists = source ? RFCrosstabLists::compile(*source, object->lists) : std::nullopt;
+        if (!lists)
+            return 0;
+        const std::vector<RFProperty>& keys = context->by_column ? lists->columns : lists->rows;
+        const size_t level = size_t(context->by_column ? context->column_level : context->row_level);
+        const RFColumnTable& table = *source->columns;
+        if (level >= keys.size() || !table.primary.isRowNumber(row) || !table.primary.isRowNumber(otherRow))
+            return 0;
+        const RFValue first = rfExprEvaluate(*keys[level], {*source, table, row - 1});
+        return rfCrosstabCompareKeys(first, rfExprEvaluate(*keys[level], {*source, table, otherRow - 1}));
+    });
+}
+
+int64_t rfCrosstabDLG(RFWindow window) {
+    return rfWithWindow<int64_t>(window, 0, [](RFRowframe& report) { return rfCrosstabDialog(report.instance); }) > 0;
+}
+
+int64_t rfCrosstabDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    return RFReportDialog::procedure(crosstabDialog::kTable, message, first);
+}

@@ -1,0 +1,37 @@
+// The statement "crosstab(": three lists of expressions over the source rows. The object takes no room and is never
+// seen.
+#pragma once
+
+#include "rf/engine/render/paint/added_object.h"
+#include "rf/storage/image/places.h"
+
+// They name the columns of the source, so they stay texts until there is one.
+struct RFCrosstabTexts {
+    std::u16string columns, rows, values;
+};
+
+class RFCrosstabGob final : public RFAddedGob {
+public:
+    RFCrosstabGob() : RFAddedGob(RFObjectKind::crosstab) {}
+
+    const RFAttributeTable& attributes() const override;
+    void WriteSyntax(RFSyntaxWriter&) const override;
+    void Join(RFCompileContext&) override {}
+    void Paint(RFInstance&, CVDevice&, const CVRect&) override {}
+
+    RFCrosstabTexts lists;
+    std::u16string sourceNames; // separated by commas
+    bool isOnly = false;        // the report's own table holds the crosstab, not its source
+    RFAccessibility accessibility;
+
+protected:
+    bool finishStatement(RFCompileContext&) override { return true; }
+};
+
+// The first one of the foreground band; null when there is none.
+RFCrosstabGob* rfFindCrosstabObject(const RFInstance&);
+// Its source names. None when one of them is no name, or comes twice.
+std::vector<std::u16string> rfInstanceGetCrosstabDef(const RFInstance&);
+
+void rfImageCrosstab(RFImageRecord, RFCrosstabGob&);
+inline constexpr RFImageKind kCrosstabImage = rfImageKind<RFCrosstabGob, rfImageCrosstab>(RFObjectKind::crosstab, 128);

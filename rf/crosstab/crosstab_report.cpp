@@ -1,0 +1,250 @@
+#include "rf/crosstab/crosstab_report.h"
+
+#include "rf/crosstab/generator.h"
+#include "rf/crosstab/grid.h"
+#include "rf/engine/common/above/data_source.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/common/wait_cursor.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/definition/writer.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/render/grid/grid_columns.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <numeric>
+
+namespace {
+
+enum Message {
+    kRefreshDefinition = 100,
+    kTooManyColumns = 102,
+    kCalculatingColumns = 169,
+    kCalculatingRows = 170,
+    kPopulating = 171,
+    kBuilding = 172,
+    kReadingData = 173,
+    kReady = 174,
+};
+
+void warn(RFInstance& instance, Message message) {
+    const RFInstanceGuard guard(instance);
+    rfShowMessage(instance, rfLoadMessage(message));
+    guard.requireAlive();
+}
+
+RFCrosstabShape shapeOf(const RFInstance& source, const RFCrosstabLists& lists, RFCrosstabKeys keys) {
+    RFCrosstabShape shape{{}, {}, std::move(keys)};
+    for (const RFProperty& row : lists.rows)
+        shape.rowTypes.push_back(rfCrosstabTypeOf(source, *row));
+    for (const RFProperty& value : lists.values)
+        shape.valueTypes.push_back(rfCrosstabTypeOf(source, *value));
+    return shape;
+}
+
+bool holds(RFValueType column, RFValueType cell) {
+    const auto isDate = [](RFValueType type) { return type == RFValueType::date || type == RFValueType::datetime; };
+    return column == cell || (rfIsNumeric(column) && rfIsNumeric(cell)) || (isDate(column) && isDate(cell));
+}
+
+} // namespace
+
+void rfWarnOfColumnLimit(RFInstance& instance) {
+    warn(instance, kTooManyColumns);
+}
+
+// False when the host has rebuilt or emptied the crosstab meanwhile.
+bool RFCrosstabRF::SetDerivedMessage(int message, uint32_t rebuild) {
+    if (rebuild == m_rebuilds && rfInstanceWantsEvent(m_instance, RFEventCode::crosstabMessage)) {
+        const std::u16string text = rfLoadMessage(message);
+        m_instance.lastMessage = text;
+        m_instance.rowframe->FireEvent(RFEventCode::crosstabMessage, {std::u16string_view(text)});
+        if (m_instance.lastMessage == text)
+            m_instance.lastMessage.clear();
+    }
+    return rebuild == m_rebuilds;
+}
+
+void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
+    const uint32_t rebuild = ++m_rebuilds;
+    m_source = source;
+    if (source->columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
+        return;
+    const RFCursor patience(m_instance);
+    const RFInstanceGuard guard(m_instance);
+    lendHost(*source);
+    source->totals->markStale();
+    const std::optional<RFCrosstabLists> lists =
+        RFCrosstabLists::compile(*source, rfFindCrosstabObject(m_instance)->lists);
+    if (!lists)
+        return warn(m_instance, kRefreshDefinition);
+
+    const bool isDynamic = m_instance.rowframe->settings.hasDynamicCrosstab;
+    RFCrosstabGrid grid(*source, *lists);
+    if (!SetDerivedMessage(kCalculatingColumns, rebuild))
+        return;
+    grid.CollectColumnKeys(isDynamic);
+    guard.requireAlive();
+    if (!SetDerivedMessage(kCalculatingRows, rebuild))
+        return;
+    grid.FillRows();
+    guard.requireAlive();
+    // The host never sees a crosstab that is half built.
+    if (!SetDerivedMessage(kPopulating, rebuild) || (isDynamic && !SetDerivedMessage(kBuilding, rebuild)))
+        return;
+    RFCrosstabShape shape = shapeOf(*source, *lists, grid.keys);
+    if (!grid.keys.empty() &&
+        !(isDynamic ? fillDynamicTable(std::move(shape), grid) : fillStaticTable(std::move(shape), grid)))
+        warn(m_instance, kRefreshDefinition);
+    else if (grid.isTruncated)
+        warn(m_instance, kTooManyColumns);
+}
+
+bool RFCrosstabRF::fitsTemplates(const RFCrosstabShape& shape) const {
+    return m_design && m_design->columns->count() >= shape.columnOf(1, 0);
+}
+
+bool RFCrosstabRF::fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid) {
+    if (std::u16string error; !m_design)
+        m_design = rfCompile(m_instance.extensions, rfSyntaxOf(*m_instance.rowframe), error, m_instance.host);
+    if (!fitsTemplates(shape))
+        return false;
+    m_instance.columns->rows().reset();
+    m_instance.columns->leaveCurrentItem();
+    m_shape = std::move(shape);
+    m_instance.rowframe->table->crosstabData = rfCrosstabWriteDataTexts(m_shape.keys, m_shape.valueCount());
+    copyTemplatesAgain();
+    std::vector<int> places(grid.keys.size());
+    std::iota(places.begin(), places.end(), 0);
+    putRows(grid, places);
+    rfDropDownAutoRetrieve(m_instance);
+    return true;
+}
+
+void RFCrosstabRF::copyTemplatesAgain() {
+    if (m_shape.keys.empty() || !fitsTemplates(m_shape))
+        return;
+    const std::shared_ptr<RFInstance> design = m_design;
+    lendHost(*design);
+    rfCrosstabCopyTemplates(m_instance, *design, m_shape);
+    m_instance.totals->markStale();
+    m_instance.isLayoutStale = true;
+}
+
+// Keys that it has no columns for are left out.
+bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid) {
+    const RFColumnTable& table = *m_instance.columns;
+    const int valueColumns = table.count() - shape.columnOf(0, 0), groupCount = valueColumns / shape.valueCount();
+    if (groupCount <= 0 || valueColumns % shape.valueCount() != 0)
+        return false;
+    for (int column = 0; column + 1 < table.count(); ++column) {
+        const int value = column - shape.rowColumnCount();
+        if (!holds(table.columns[size_t(column) + 1].type,
+                   value < 0 ? shape.rowTypes[size_t(column)] : shape.valueTypes[size_t(value % shape.valueCount())]))
+            return false;
+    }
+    auto stored = rfCrosstabReadDataTexts(m_instance.rowframe->table->crosstabData, groupCount, shape.valueCount());
+    if (!stored || stored->front().levelCount() != grid.keys.front().levelCount())
+        return false;
+
+    // Keys of equal texts, such as null and "", take the columns in their order.
+    std::map<std::vector<std::u16string>, std::deque<int>> free;
+    for (int group = 0; group < groupCount; ++group)
+        free[(*stored)[size_t(group)].texts].push_back(group);
+    std::vector<int> places;
+    for (const RFCrosstabKey& key : grid.keys) {
+        std::deque<int>& groups = free[key.texts];
+        places.push_back(groups.empty() ? -1 : groups.front());
+        if (!groups.empty())
+            groups.pop_front();
+    }
+    shape.keys = std::move(*stored);
+    m_shape = std::move(shape);
+    m_instance.columns->rows().reset();
+    m_instance.columns->leaveCurrentItem();
+    putRows(grid, places);
+    return true;
+}
+
+void RFCrosstabRF::putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup) {
+    RFDataBuffer& rows = m_instance.columns->primary;
+    auto key = grid.rowKeys.begin();
+    for (int row = 0; row < grid.rowCount; ++row) {
+        rows.NewRow();
+        for (int column = 1; column <= m_shape.rowColumnCount(); ++column)
+            rows.PutItem(row, column, *key++);
+    }
+    auto value = grid.values.begin();
+    for (const RFCrosstabGrid::Cell& cell : grid.cells)
+        for (int index = 0, place = placeOfGroup[size_t(cell.group)]; index < m_shape.valueCount(); ++index, ++value)
+            if (place >= 0)
+                rows.PutItem(cell.row, m_shape.columnOf(place, index), *value);
+    m_instance.totals->rowsChanged({RFRowsChange::inserted});
+}
+
+bool RFCrosstabRF::IsDerivedColumn(int column, int value) const {
+    const int index = column - m_shape.columnOf(0, 0);
+    return index >= 0 && index < int(m_shape.keys.size()) * m_shape.valueCount() &&
+           index % m_shape.valueCount() + 1 == value;
+}
+
+bool RFCrosstabRF::MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const {
+    return IsDerivedColumn(column, value) &&
+           m_shape.keys[size_t((column - m_shape.columnOf(0, 0)) / m_shape.valueCount())].hasName(level, key);
+}
+
+bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
+    const RFCursor patience(m_instance);
+    const std::shared_ptr<RFInstance> source = GetDerivedSource();
+    const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
+    if (!lists || m_instance.columns->rows().isInPass())
+        return false;
+    std::unique_ptr<RFInstance> design =
+        rfGenerateCrosstab({m_instance, *source, *lists, nullptr, m_design ? m_design.get() : &m_instance});
+    if (!design)
+        return false;
+
+    RFRowframe& report = *m_instance.rowframe;
+    RFCrosstabGob& object = *rfFindCrosstabObject(m_instance);
+    object.lists = texts;
+    rfFindCrosstabObject(*design)->sourceNames = object.sourceNames;
+    report.settings.hasDynamicCrosstab = true;
+    report.table->crosstabData.clear();
+    m_design = std::move(design);
+    m_shape = shapeOf(*source, *lists, {rfCrosstabPlaceholderKey(rfCrosstabSplitList(texts.columns))});
+    rfCrosstabCopyBands(m_instance, *m_design);
+    copyTemplatesAgain();
+
+    // Rows that are still coming in are worked out when they are all there.
+    const uint32_t rebuild = ++m_rebuilds;
+    if (!(report.table->connection.retrieve && report.table->connection.retrieve->hasMoreRows()) &&
+        SetDerivedMessage(kReadingData, rebuild)) {
+        if (source->columns->primary.rowCount() > 0)
+            RebuildDerivedData(source);
+        else
+            SetDerivedMessage(kReady, rebuild);
+    }
+    report.FilterRows();
+    report.SortRows();
+    rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}, rfBackToTop);
+    return true;
+}
+
+void rfFinishCrosstab(RFRowframe& report) {
+    const RFCrosstabGob* object = rfFindCrosstabObject(report.instance);
+    if (object && object->isOnly && !rfDerivationOf(report.instance))
+        report.instance.states.of<RFDerivationHolder>().derivation = std::make_unique<RFCrosstabRF>(report.instance);
+    rfBuildGridColumns(report);
+}
+
+void rfArrangeCrosstab(RFRowframe& report, RFFlags<RFModifyEffect> effects) {
+    if (!effects.has(RFModifyEffect::crosstabRebuild))
+        return rfArrangeGridColumns(report, effects);
+    RFCrosstabRF::of(report.instance)->copyTemplatesAgain();
+    rfDropDownAutoRetrieve(report.instance);
+}

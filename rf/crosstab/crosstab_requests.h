@@ -1,0 +1,6 @@
+// Describe and Modify of "rowframe.crosstab.…".
+#pragma once
+
+#include "rf/engine/definition/attributes/attributes.h"
+
+std::span<const RFAttribute> rfCrosstabRequests();

@@ -1,0 +1,120 @@
+// The source rows of a crosstab: they lie in a hidden report of their own, and stay until the next retrieve.
+#include "rf/crosstab/crosstab_report.h"
+#include "rf/data/classic/connection.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/common/select/result_table.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/gen/generate.h"
+#include "runtime/database/painted_select.h"
+#include "runtime/database/procedure.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// Prepared with made-up arguments. Nothing when the database refuses.
+std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVTransaction& transaction) {
+    std::optional<std::u16string> sql = table.source;
+    if (ShrIsPaintedSelect(*sql))
+        sql = transaction.connection ? ShrSelectToSql(*sql, transaction.connection->writer()) : std::nullopt;
+    const auto tried = sql ? rfDefaultArgs(*sql, &transaction, table.arguments) : std::nullopt;
+    if (!tried)
+        return std::nullopt;
+    const auto statement = table.kind == RFTableKind::procedure ? ShrDbDeclareProcedure(transaction, tried->sql)
+                                                                : ShrDbPrepare(transaction, tried->sql);
+    if (!statement)
+        return std::nullopt;
+    std::vector<ShrDbColumn> result = rfDescribeByValues(*statement, {});
+    return statement->succeeded() ? std::optional(std::move(result)) : std::nullopt;
+}
+
+} // namespace
+
+void RFCrosstabRF::lendHost(RFInstance& other) const {
+    other.host = m_instance.host;
+    other.libraries = m_instance.libraries;
+    if (const RFHostSettings* settings = m_instance.states.find<RFHostSettings>())
+        other.states.of<RFHostSettings>() = *settings;
+}
+
+std::shared_ptr<RFInstance> RFCrosstabRF::newSource(std::vector<RFColumnDef> columns) const {
+    std::shared_ptr<RFInstance> source = rfNewInstance(m_instance.extensions, nullptr);
+    lendHost(*source);
+    source->rowframe->table = std::make_unique<RFTable>(*source);
+    source->columns = std::make_unique<RFColumnTable>(*source);
+    std::move(columns.begin() + 1, columns.end(), std::back_inserter(source->columns->columns));
+    source->columns->columnsChanged();
+    source->columns->arguments = m_instance.columns->arguments;
+    return source;
+}
+
+RFInstance& RFCrosstabRF::startSource(std::vector<RFColumnDef> columns) {
+    m_source = newSource(std::move(columns));
+    m_sourceSelect = m_instance.rowframe->table->source;
+    renameSourceColumns();
+    return *m_source;
+}
+
+void RFCrosstabRF::renameSourceColumns() {
+    const std::vector<std::u16string> names = rfInstanceGetCrosstabDef(m_instance);
+    if (m_source && int(names.size()) + 1 == m_source->columns->count())
+        for (size_t i = 0; i < names.size(); ++i)
+            m_source->columns->columns[i + 1].name = ShrLower(names[i]);
+}
+
+void RFCrosstabRF::setSourceNames(const std::u16string& names) {
+    for (const RFInstance* report : {&m_instance, m_design.get()})
+        if (report)
+            rfFindCrosstabObject(*report)->sourceNames = names;
+    renameSourceColumns();
+}
+
+// Rows that are there stay when the host wants the new ones added to them.
+std::shared_ptr<RFInstance> RFCrosstabRF::sourceFor(std::span<const ShrDbColumn> result) {
+    const std::u16string& select = m_instance.rowframe->table->source;
+    const auto table = rfInstanceCreateTableFromResultSet(m_instance, result, int(ShrSqlParseTables(select).size()));
+    const bool adds =
+        m_source && m_source->columns->primary.rowCount() > 0 &&
+        std::ranges::equal(m_source->columns->columns, table->columns, {}, &RFColumnDef::type, &RFColumnDef::type);
+    if (!adds)
+        startSource(std::move(table->columns));
+    m_sourceSelect = select;
+    m_source->columns->arguments = m_instance.columns->arguments;
+    return m_source;
+}
+
+void RFCrosstabRF::FreeDerivedSourceRows() {
+    if (m_source)
+        m_source = newSource(m_source->columns->columns);
+    ++m_rebuilds;
+}
+
+bool RFCrosstabRF::hasCurrentSource() const {
+    return m_source && m_sourceSelect == m_instance.rowframe->table->source;
+}
+
+std::shared_ptr<RFInstance> RFCrosstabRF::GetDerivedSource() {
+    RFRowframe& report = *m_instance.rowframe;
+    if (hasCurrentSource() && (m_source->columns->primary.rowCount() > 0 || m_instance.isRetrieving))
+        return m_source;
+    const RFTableConnection& connection = report.table->connection;
+    const bool hasSelect = report.table->kind == RFTableKind::select || report.table->kind == RFTableKind::procedure;
+    if (hasSelect && (connection.transaction || connection.login.isComplete())) {
+        const RFDbContext context = RFDbContext::open(report);
+        if (const auto result = context ? describeSelect(*report.table, *context) : std::nullopt) {
+            m_source = nullptr;
+            return sourceFor(*result);
+        }
+    }
+    return hasCurrentSource() ? m_source : nullptr;
+}
+
+std::shared_ptr<RFInstance> rfCrosstabSourceOf(RFInstance& report) {
+    RFCrosstabRF* const crosstab = RFCrosstabRF::of(report);
+    return crosstab ? crosstab->GetDerivedSource() : std::shared_ptr<RFInstance>(std::shared_ptr<void>(), &report);
+}

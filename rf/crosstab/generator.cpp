@@ -1,0 +1,354 @@
+#include "rf/crosstab/generator.h"
+
+#include "rf/crosstab/placing.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/select/generated_names.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/gen/generate.h"
+#include "runtime/database/describe/describe.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kNumberLength = 15, kOtherLength = 20, kTotalLength = 30; // in characters
+
+// What stands in a description goes into the definition as it is.
+std::u16string asWritten(const RFProperty& property, std::u16string_view otherwise = u"0") {
+    return rfSyntaxEscapeText(property ? property->source : otherwise);
+}
+
+RFDescText textOf(const RFProperty& property) {
+    return property ? RFDescText(property->source) : std::nullopt;
+}
+
+RFDescFont fontOf(const RFFont& font) {
+    return {asWritten(font.height), asWritten(font.width),     asWritten(font.weight, u"400"),
+            asWritten(font.italic), asWritten(font.underline), asWritten(font.charset),
+            asWritten(font.pitch),  asWritten(font.family),    asWritten(font.face, u"")};
+}
+
+// Without expressions, which were meant for one object.
+RFDescLook lookOf(const RFLetteredGob* object) {
+    RFDescLook look;
+    if (object && object->font.face)
+        look.font = fontOf(object->font);
+    if (object && object->color)
+        look.color = ShrIntegerText(rfDesignedValue(object->color));
+    if (object && object->background.mode && object->background.color)
+        look.background = {ShrIntegerText(rfDesignedValue(object->background.mode)),
+                           ShrIntegerText(rfDesignedValue(object->background.color))};
+    return look;
+}
+
+RFDescAttributes attributesOf(const RFColumnGob& object, bool isTotal) {
+    const auto designed = [](const RFProperty& property) { return ShrIntegerText(rfDesignedValue(property)); };
+    const auto own = [&](const RFProperty& property) {
+        return isTotal && property ? RFDescText(designed(property)) : textOf(property);
+    };
+    return {.font = fontOf(object.font),
+            .isBold = isTotal,
+            .y = designed(object.y),
+            .width = designed(object.width),
+            .height = designed(object.height),
+            .format = textOf(object.format),
+            .alignment = own(object.alignment),
+            .border = own(object.border),
+            .color = own(object.color),
+            .backgroundMode = object.background.mode ? own(object.background.mode) : u"1",
+            .backgroundColor = own(object.background.color)};
+}
+
+const RFLetteredGob* firstOf(const RFBand& band, RFObjectKind kind) {
+    const auto found = std::ranges::find(band.objects, kind, [](const auto& object) { return object->kind; });
+    return found == band.objects.end() ? nullptr : static_cast<const RFLetteredGob*>(found->get());
+}
+
+// The first column of the source whose values the expression gives as they are, or adds up. 0: none.
+int MatchSourceColumn(const RFInstance& source, const RFPropertyExpr& expression) {
+    const RFValueType type = rfCrosstabTypeOf(source, expression);
+    if (!expression.source.starts_with(u"count("))
+        for (const int column : rfExprCollectReferences(*expression.tree).columns)
+            if (const RFValueType own = source.columns->columns[size_t(column)].type;
+                own == type || (type == RFValueType::number && rfIsNumeric(own)))
+                return column;
+    return 0;
+}
+
+class Generator {
+public:
+    explicit Generator(const RFCrosstabDef& def)
+        : m_def(def), m_lists(def.lists), m_looks(def.old ? *def.old : def.source),
+          m_keys(def.keys ? *def.keys
+                          : RFCrosstabKeys{rfCrosstabPlaceholderKey(rfCrosstabSplitList(m_lists.texts.columns))}),
+          m_levels(int(m_lists.columns.size())), m_valueCount(int(m_lists.values.size())) {}
+
+    std::unique_ptr<RFInstance> run() {
+        describeReport();
+        describeColumns();
+        const RFTable& table = *m_def.report.rowframe->table;
+        const std::u16string style = styleText();
+        RFSyntaxRequest request{.arguments = table.arguments, .style = style};
+        if (table.kind == RFTableKind::select || table.kind == RFTableKind::procedure)
+            request.sql = table.source;
+        const RFGenerated generated = rfSyntaxFromDesc(m_description, request);
+        std::u16string error;
+        m_made = rfCompile(m_def.report.extensions, generated.syntax.value_or(u""), error, m_def.report.host);
+        if (!m_made || rfCrosstabHeads(*m_made->rowframe).size() != m_entries.size())
+            return nullptr;
+        if (request.sql) // with its line ends, which end comments
+            m_made->rowframe->table->setSource(table.kind, table.source);
+        finishTable();
+        placeHeadings();
+        return std::move(m_made);
+    }
+
+private:
+    // What the description does not say of a column or total.
+    struct Entry {
+        const RFColumnDef* model = nullptr; // gives the look
+        int group = -1;                     // of a value column
+        std::u16string title = {};          // of a total, in the second header
+    };
+
+    void describeReport() {
+        const RFRowframe& looks = *m_looks.rowframe;
+        if (looks.headers.front()->height > 0 && looks.detail->height > 0)
+            m_description.sourceReport = &m_looks;
+        m_description.takesHeaderLevels = m_def.old != nullptr;
+        m_description.fields = lookOf(firstOf(*looks.detail, RFObjectKind::column));
+        m_description.headings = lookOf(firstOf(*looks.headers.back(), RFObjectKind::text));
+        if (const RFTable& table = *m_def.report.rowframe->table; table.kind == RFTableKind::webService)
+            m_description.webService = table.webService;
+    }
+
+    // The column that has shown the expression so far. Null when it is new.
+    const RFColumnDef* modelOf(const RFPropertyExpr& expression, bool isValue) const {
+        int number = m_def.old ? 0 : MatchSourceColumn(m_def.source, expression);
+        if (const RFCrosstabGob* object = m_def.old ? rfFindCrosstabObject(*m_def.old) : nullptr) {
+            const auto rows = rfCrosstabSplitList(object->lists.rows);
+            const auto list = isValue ? rfCrosstabSplitList(object->lists.values) : rows;
+            if (const auto found = std::ranges::find(list, expression.source); found != list.end())
+                number = int(found - list.begin()) + 1 + (isValue ? int(rows.size()) : 0);
+        }
+        return m_looks.columns->isColumn(number) ? &m_looks.columns->columns[size_t(number)] : nullptr;
+    }
+
+    // Nothing when the name is to be made.
+    std::u16string keptName(const RFColumnDef* model) const {
+        return model && m_def.old && !m_def.keys ? model->name : u"";
+    }
+
+    RFDescColumn& add(const RFPropertyExpr& shown, const std::u16string& name, Entry entry, bool isTotal) {
+        RFDescColumn& column = m_description.columns.emplace_back();
+        column.name = name;
+        column.type = rfCrosstabTypeOf(m_def.source, shown);
+        column.length = isTotal ? kTotalLength : rfIsNumeric(column.type) ? kNumberLength : kOtherLength;
+        column.decimals = m_def.source.columns->columns[size_t(MatchSourceColumn(m_def.source, shown))].scale;
+        if (entry.model && entry.model->object)
+            column.attributes = attributesOf(*entry.model->object, isTotal);
+        m_entries.push_back(std::move(entry));
+        return column;
+    }
+
+    std::u16string newName(std::u16string_view base) {
+        return m_names.CopyName(rfGenTableName({.name = base, .isWhole = true}), 1);
+    }
+
+    void addColumn(const RFPropertyExpr& shown, std::u16string_view base, std::u16string_view label, int group) {
+        const RFColumnDef* const model = modelOf(shown, group >= 0);
+        const std::u16string kept = keptName(model);
+        const bool keepsName = !kept.empty() && m_keptNames.insert(kept).second;
+        add(shown, keepsName ? kept : newName(base), {model, group}, false).label = rfCrosstabHeadingText(label);
+    }
+
+    // Over all groups for level 0, else over those that have the key at that level.
+    void addTotal(int value, int level, const RFCrosstabKey& key) {
+        const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
+        const std::u16string function(rfCrosstabFunctionOf(shown.source)), label = rfCrosstabValueLabel(shown.source);
+        if (function.empty())
+            return;
+        const bool isGrandTotal = level == 0 && m_valueCount == 1;
+        const std::u16string title = level > 0      ? key.texts[size_t(m_levels - level)] + u' ' + label
+                                     : isGrandTotal ? u""
+                                                    : u"Total " + label;
+        const std::u16string name = (level ? u"" : u"grand_") + function + u'_' + rfCrosstabValueName(shown.source);
+        RFDescColumn& column =
+            add(shown, newName(name), {modelOf(shown, true), -1, std::u16string(ShrTrim(title))}, true);
+        std::u16string call =
+            u"crosstab" + (function == u"count" ? u"sum" : function) + u'(' + ShrIntegerText(value + 1);
+        if (level > 0)
+            call += u", " + ShrIntegerText(level) + u", \"" + rfSyntaxEscapeText(key.nameAt(level)) + u'"';
+        column.expression = rfSyntaxEscapeText(call + u')');
+        column.label = isGrandTotal ? u"Grand Total " : u" ";
+        column.value = value;
+    }
+
+    void describeColumns() {
+        for (const RFProperty& row : m_lists.rows)
+            m_names.reserve(keptName(modelOf(*row, false)));
+        for (const RFProperty& value : m_lists.values)
+            m_names.reserve(keptName(modelOf(*value, true)));
+        for (const RFProperty& row : m_lists.rows) {
+            const bool isPlain = rfCrosstabIsPlainName(row->source);
+            addColumn(*row, isPlain ? row->source : u"row_column",
+                      isPlain ? ShrNameNormalize(row->source) : row->source, -1);
+        }
+        for (int group = 0; group < int(m_keys.size()); ++group) {
+            const RFCrosstabKey& key = m_keys[size_t(group)];
+            for (int value = 0; value < m_valueCount; ++value) {
+                const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
+                addColumn(shown, rfCrosstabValueName(shown.source),
+                          m_valueCount == 1 ? key.texts.back() : rfCrosstabValueLabel(shown.source), group);
+                m_description.columns.back().value = value;
+            }
+            for (int level = 2; level <= key.closedLevels + 1; ++level)
+                for (int value = 0; value < m_valueCount; ++value)
+                    addTotal(value, level, key);
+        }
+        for (int value = 0; value < m_valueCount; ++value)
+            addTotal(value, 0, {});
+    }
+
+    // The lists are put into the object afterwards, as they are.
+    std::u16string styleText() const {
+        std::u16string functions;
+        bool hasTotals = false;
+        for (const RFProperty& value : m_lists.values) {
+            const std::u16string function(rfCrosstabFunctionOf(value->source));
+            functions += u'"' + (function.empty() ? u"none" : function) + u"\" ";
+            hasTotals |= !function.empty();
+        }
+        return rfFormatMessage(u"style(type=crosstab headers = %ld) rowframe(crosstab.dynamic = %s units=%d) "
+                               u"crosstab(crosstabonly = yes numrows = %ld numcolumns = %ld numvalues = %ld "
+                               u"computations = %s)",
+                               {m_levels + 1 + (m_valueCount > 1), m_def.keys ? u"no" : u"yes", int(m_looks.units.kind),
+                                m_lists.rows.size(), m_levels, m_valueCount, hasTotals ? functions : u"\"\""});
+    }
+
+    void finishTable() {
+        RFRowframe& report = *m_made->rowframe;
+        RFCrosstabGob& object = *rfFindCrosstabObject(*m_made);
+        object.lists = m_lists.texts;
+        for (const std::u16string& name : rfInstanceGetCrosstabDef(m_def.report))
+            object.sourceNames += (object.sourceNames.empty() ? u"" : u", ") + name;
+        for (size_t row = 0; row < m_lists.rows.size(); ++row) {
+            const std::u16string& name = m_description.columns[row].objectName;
+            report.table->sort += (row ? u", " : u"") + name + u" A";
+            if (row + 1 < m_lists.rows.size())
+                report.settings.sparse += (row ? u"\t" : u"") + name;
+        }
+        rfTableApplyRowSettings(*m_made);
+        if (m_def.keys)
+            report.table->crosstabData = rfCrosstabWriteDataTexts(m_keys, m_valueCount);
+
+        const std::vector<RFDataGob*> heads = rfCrosstabHeads(report);
+        for (size_t index = 0; index < heads.size(); ++index) {
+            heads[index]->options.set(RFDataOption::crosstabRepeat,
+                                      index >= m_lists.rows.size() && !isGrandTotal(index));
+            if (const RFColumnDef* model = m_entries[index].model; model && heads[index]->kind == RFObjectKind::column)
+                takeEditing(static_cast<RFColumnGob&>(*heads[index]), *model);
+        }
+    }
+
+    bool isGrandTotal(size_t index) const {
+        const RFDescText& expression = m_description.columns[index].expression;
+        return expression && expression->find(u',') == expression->npos;
+    }
+
+    void takeEditing(RFColumnGob& object, const RFColumnDef& model) {
+        m_made->columns->columns[size_t(object.column)].values = model.values;
+        if (!model.object)
+            return;
+        object.edit = model.object->edit;
+        object.namesEditStyle = model.object->namesEditStyle;
+        object.limit = model.object->limit;
+    }
+
+    // The heading of the column is the pattern for those above it.
+    void PlaceHeaderText(RFCompileContext& context, size_t band, size_t first, size_t count,
+                         std::u16string_view words) {
+        if (first >= m_headings.size())
+            return;
+        const std::u16string statement = rfStatementTextOf(*m_made, *m_headings[first]);
+        rfReadNext(context, statement);
+        std::unique_ptr<RFGob> copy = rfSyntaxReadObject(context);
+        if (!copy)
+            return;
+        auto& text = static_cast<RFTextGob&>(*copy);
+        text.name.clear();
+        text.band = m_made->rowframe->headers[band].get();
+        text.text = context.compileProperty(rfCrosstabHeadingText(words), RFExprKind::text).value_or(text.text);
+        rfCrosstabSpanHeaderText(*m_made, text, std::span(m_heads).subspan(first, count));
+        rfSyntaxAddObjectToBand(context, std::move(copy));
+    }
+
+    // Up to the next total, or the next key.
+    size_t spanAt(size_t first, int level) const {
+        size_t end = first + 1;
+        for (; end < m_entries.size() && m_entries[end].group >= 0; ++end)
+            if (const int before = m_entries[end - 1].group;
+                before != m_entries[end].group && !m_keys[size_t(before)].goesOnAt(level))
+                break;
+        return end - first;
+    }
+
+    void placeHeadings() {
+        RFRowframe& report = *m_made->rowframe;
+        m_heads = rfCrosstabHeads(report);
+        for (const auto& heading : report.headers.back()->objects)
+            m_headings.push_back(static_cast<RFTextGob*>(heading.get()));
+        RFModifyContext context(*m_made, u"");
+        context.isCreating = true;
+        if (m_valueCount == 1)
+            PlaceHeaderText(context, 0, 0, 1, rfCrosstabValueLabel(m_lists.values[0]->source));
+        for (size_t level = 0; level < size_t(m_levels); ++level) {
+            const std::u16string& name = m_lists.columns[level]->source;
+            PlaceHeaderText(context, 0, level + 1, 1,
+                            rfCrosstabIsPlainName(name) ? ShrNameNormalize(name) : report.MakeUniqueName());
+        }
+        for (size_t level = 0; level + 2 < report.headers.size(); ++level) {
+            for (size_t index = 0, span = 1; index < m_entries.size(); index += span) {
+                const int group = m_entries[index].group;
+                span = group < 0 ? 1 : spanAt(index, int(level));
+                if (group >= 0)
+                    PlaceHeaderText(context, level + 1, index, span, m_keys[size_t(group)].texts[level]);
+            }
+        }
+        for (size_t index = 0; index < m_entries.size(); ++index)
+            if (!m_entries[index].title.empty())
+                PlaceHeaderText(context, 1, index, 1, m_entries[index].title);
+        for (RFTextGob* heading : m_headings)
+            if (heading->text->source == u" ")
+                rfModifyDestroyObject(context, *heading);
+        rfCompileFinish(context);
+    }
+
+    const RFCrosstabDef& m_def;
+    const RFCrosstabLists& m_lists;
+    const RFInstance& m_looks;
+    const RFCrosstabKeys m_keys;
+    const int m_levels, m_valueCount;
+
+    RFResultDescription m_description;
+    std::vector<Entry> m_entries; // by column of the description, as are the heads and their headings
+    RFCrosstabNames m_names;
+    std::unordered_set<std::u16string> m_keptNames;
+    std::unique_ptr<RFInstance> m_made;
+    std::vector<RFDataGob*> m_heads;
+    std::vector<RFTextGob*> m_headings;
+};
+
+} // namespace
+
+std::unique_ptr<RFInstance> rfGenerateCrosstab(const RFCrosstabDef& def) {
+    return def.keys && def.keys->empty() ? nullptr : Generator(def).run();
+}

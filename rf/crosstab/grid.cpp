@@ -1,0 +1,200 @@
+#include "rf/crosstab/grid.h"
+
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+namespace {
+
+RFValueView valueOf(RFExprEvaluator& evaluator, const RFPropertyExpr& expression) {
+    if (expression.tree->type == RFExprType::boolean)
+        return RFValueView::ofText(evaluator.boolean(*expression.tree) == 1 ? u"true" : u"false");
+    return evaluator.value(*expression.tree);
+}
+
+// Tabs separate the stored keys of columns, and the text of a heading from its expression.
+std::u16string withoutTabs(std::u16string text) {
+    std::ranges::replace(text, u'\t', u' ');
+    return text;
+}
+
+// Equal bytes are equal values. The opposite need not hold.
+std::string_view bytesOf(const RFValueView& value) {
+    const auto of = [](const auto& member) {
+        return std::string_view(reinterpret_cast<const char*>(&member), sizeof member);
+    };
+    if (rfIsText(value.type))
+        return {reinterpret_cast<const char*>(value.text.data()), value.text.size() * sizeof(char16_t)};
+    if (rfIsDateTime(value.type))
+        return of(value.dateTime);
+    if (value.type == RFValueType::decimal)
+        return of(value.decimal);
+    return value.type == RFValueType::number ? of(value.number) : of(value.longInteger);
+}
+
+// The different combinations of some expressions' values, in order, and which one each row has. Rows are only looked up
+// in a hash table: what is sorted are the combinations.
+class Ranking {
+public:
+    struct Key {
+        std::vector<RFValue> values;
+        int firstRow;
+
+        // The first level at which they differ; their count when there is none.
+        size_t differsAt(const Key& other) const {
+            size_t level = 0;
+            while (level < values.size() && rfCrosstabCompareKeys(values[level], other.values[level]) == 0)
+                ++level;
+            return level;
+        }
+        bool operator<(const Key& other) const {
+            const size_t level = differsAt(other);
+            return level < values.size() && rfCrosstabCompareKeys(values[level], other.values[level]) < 0;
+        }
+    };
+
+    Ranking(RFInstance& source, int rowCount, std::span<const RFProperty> expressions, bool keepsTabs)
+        : rankOfRow(size_t(rowCount)) {
+        RFExprEvaluator evaluator({source, *source.columns});
+        std::unordered_map<std::string, int> known;
+        std::string bytes;
+        for (int row = 0; row < rowCount; ++row) {
+            evaluator.moveTo(row);
+            bytes.clear();
+            for (const RFProperty& expression : expressions)
+                append(bytes, valueOf(evaluator, *expression));
+            const auto [entry, isNew] = known.try_emplace(bytes, int(keys.size()));
+            if (isNew)
+                keys.push_back(keyOf(evaluator, expressions, keepsTabs));
+            rankOfRow[size_t(row)] = entry->second;
+        }
+        sort();
+    }
+
+    std::vector<Key> keys;
+    std::vector<int> rankOfRow;
+
+private:
+    static void append(std::string& bytes, const RFValueView& value) {
+        const std::string_view own = value.isNull() ? std::string_view() : bytesOf(value);
+        const uint32_t size = value.isNull() ? UINT32_MAX : uint32_t(own.size());
+        bytes.append(reinterpret_cast<const char*>(&size), sizeof size).append(own);
+    }
+
+    static Key keyOf(RFExprEvaluator& evaluator, std::span<const RFProperty> expressions, bool keepsTabs) {
+        Key key{{}, evaluator.context.row};
+        for (const RFProperty& expression : expressions) {
+            const RFValueView value = valueOf(evaluator, *expression);
+            if (keepsTabs || value.isNull() || !rfIsText(value.type))
+                key.values.emplace_back(value);
+            else
+                key.values.emplace_back(RFValueView::ofText(withoutTabs(std::u16string(value.text))));
+        }
+        return key;
+    }
+
+    // Those that were only spelled apart become one.
+    void sort() {
+        std::vector<size_t> order(keys.size());
+        std::iota(order.begin(), order.end(), size_t(0));
+        std::ranges::stable_sort(order, [&](size_t a, size_t b) { return keys[a] < keys[b]; });
+        std::vector<Key> sorted;
+        std::vector<int> ranks(keys.size());
+        for (const size_t found : order) {
+            if (sorted.empty() || sorted.back() < keys[found])
+                sorted.push_back(std::move(keys[found]));
+            ranks[found] = int(sorted.size()) - 1;
+        }
+        keys = std::move(sorted);
+        for (int& rank : rankOfRow)
+            rank = ranks[size_t(rank)];
+    }
+};
+
+// Stable, by counting. Rows of a rank beyond the count are left out.
+std::vector<int> sortedByRank(const std::vector<int>& rows, const std::vector<int>& rankOfRow, size_t rankCount) {
+    std::vector<size_t> starts(rankCount + 1);
+    for (const int row : rows)
+        if (const size_t rank = size_t(rankOfRow[size_t(row)]); rank < rankCount)
+            ++starts[rank + 1];
+    std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    std::vector<int> sorted(starts.back());
+    for (const int row : rows)
+        if (const size_t rank = size_t(rankOfRow[size_t(row)]); rank < rankCount)
+            sorted[starts[rank]++] = row;
+    return sorted;
+}
+
+// Totals "for crosstab" go over the rows of one cell while it lives.
+class CellRows {
+public:
+    CellRows(RFInstance& source, std::span<const int> rows) : m_source(source) { source.totals->setObjectRows(rows); }
+    ~CellRows() {
+        if (std::uncaught_exceptions() == 0 || rfInstanceIsAlive(&m_source))
+            m_source.totals->setObjectRows(RFRowRange());
+    }
+
+private:
+    RFInstance& m_source;
+};
+
+} // namespace
+
+int rfCrosstabCompareKeys(const RFValueView& a, const RFValueView& b) {
+    if (a.isNull() || b.isNull())
+        return b.isNull() - a.isNull();
+    return std::clamp(rfIsText(a.type) ? a.text.compare(b.text) : rfCompareValues(a, b), -1, 1);
+}
+
+RFCrosstabGrid::RFCrosstabGrid(RFInstance& source, const RFCrosstabLists& lists)
+    : m_source(source), m_lists(lists), m_sourceRowCount(source.columns->primary.rowCount()) {}
+
+void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
+    const RFRowPass pass(*m_source.columns);
+    Ranking ranking(m_source, m_sourceRowCount, m_lists.columns, false);
+    const size_t levels = m_lists.columns.size(), width = m_lists.values.size();
+    for (size_t group = 0; group < ranking.keys.size(); ++group) {
+        // Every group must leave room for subtotals at all levels.
+        isTruncated = isLimited && m_lists.rows.size() + (group + levels) * width > kMostCrosstabColumns;
+        if (isTruncated)
+            break;
+        if (group > 0)
+            keys.back().closedLevels = int(levels - 1 - ranking.keys[group].differsAt(ranking.keys[group - 1]));
+        RFCrosstabKey& key = keys.emplace_back(RFCrosstabKey{.closedLevels = int(levels) - 1});
+        const RFEvaluationRow row(m_source, ranking.keys[group].firstRow);
+        for (const RFProperty& expression : m_lists.columns)
+            key.texts.push_back(withoutTabs(rfInstanceEvalExprAsText(m_source, expression)));
+    }
+    m_groupOfRow = std::move(ranking.rankOfRow);
+}
+
+void RFCrosstabGrid::FillRows() {
+    const RFRowPass pass(*m_source.columns);
+    Ranking ranking(m_source, m_sourceRowCount, m_lists.rows, true);
+    std::vector<int> order(m_groupOfRow.size());
+    std::iota(order.begin(), order.end(), 0);
+    order = sortedByRank(sortedByRank(order, ranking.rankOfRow, ranking.keys.size()), m_groupOfRow, keys.size());
+
+    std::vector<int> rowOfRank(ranking.keys.size(), -1);
+    RFExprEvaluator evaluator({m_source, *m_source.columns});
+    for (auto first = order.begin(), end = first; first != order.end(); first = end) {
+        const int group = m_groupOfRow[size_t(*first)], rank = ranking.rankOfRow[size_t(*first)];
+        end = std::find_if(first, order.end(), [&](int row) {
+            return ranking.rankOfRow[size_t(row)] != rank || m_groupOfRow[size_t(row)] != group;
+        });
+        if (rowOfRank[size_t(rank)] < 0) {
+            rowOfRank[size_t(rank)] = rowCount++;
+            std::ranges::move(ranking.keys[size_t(rank)].values, std::back_inserter(rowKeys));
+        }
+        cells.push_back({rowOfRank[size_t(rank)], group});
+        const CellRows cellRows(m_source, {first, end});
+        evaluator.moveTo(end[-1]);
+        for (const RFProperty& value : m_lists.values)
+            values.emplace_back(valueOf(evaluator, *value));
+    }
+}

@@ -1,0 +1,11 @@
+// A report file holds the source rows of a crosstab; loading works the crosstab out again.
+#pragma once
+
+#include "rf/storage/stored_parts.h"
+
+RFColumnTable* rfCrosstabSourceToSave(RFInstance&);
+RFColumnTable* rfCrosstabSourceToLoad(RFInstance&, const std::vector<RFColumnDef>& columns);
+bool rfCrosstabSourceLoaded(const RFStoredRows&);
+
+inline constexpr RFStoredPart kStoredCrosstabSource = {
+    .loadRows = rfCrosstabSourceLoaded, .sourceToSave = rfCrosstabSourceToSave, .sourceToLoad = rfCrosstabSourceToLoad};

@@ -1,0 +1,386 @@
+#include "rf/crosstab/templates.h"
+
+#include "rf/crosstab/placing.h"
+#include "rf/crosstab/reaiming.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/node.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// All but the crosstab object. What would have to forget them one by one is emptied first.
+void CleanupDynamic(RFInstance& instance) {
+    RFRowframe& report = *instance.rowframe;
+    const auto goes = [](const auto& object) { return object->kind != RFObjectKind::crosstab; };
+    report.dependencies = {};
+    report.computedFields.clear();
+    rfLayoutOf(instance).gridColumns.reset();
+    report.forEachObject([&](RFGob& object) {
+        report.ForgetObjectName(object);
+        object.Release(instance);
+    });
+    report.forEachBand([&](RFBand& band) { std::erase_if(band.objects, goes); });
+    instance.layout->objectsChanged();
+    instance.columns->aggregates = {};
+    instance.contentWidth = 0;
+}
+
+int crosstabLevelOf(const RFExprNode& node) {
+    int level = node.level;
+    for (const auto& operand : node.operands)
+        level = std::max(level, crosstabLevelOf(*operand));
+    return level;
+}
+
+// A column of the design copy's grid, with everything that stands over and under its head.
+struct Template {
+    // In the order in which their copies stand
+    enum class Role { leading, value, perGroup, subtotal, trailing };
+    struct Object {
+        RFGob* original;
+        std::u16string statement;
+    };
+
+    RFDataGob* head;
+    Role role = Role::leading;
+    int level = 0;               // of a subtotal, from the innermost
+    std::vector<Object> objects; // the head first
+    int copyCount = 0;
+
+    bool isRepeated() const { return role != Role::leading && role != Role::trailing; }
+};
+using Role = Template::Role;
+
+class Copier {
+public:
+    Copier(RFInstance& instance, const RFInstance& design, const RFCrosstabShape& shape)
+        : m_instance(instance), m_design(design), m_shape(shape), m_context(instance, u""),
+          m_openHeadings(design.rowframe->headers.size()) {
+        m_aim.firstValue = shape.columnOf(0, 0);
+        m_aim.valueCount = shape.valueCount();
+    }
+
+    void run() {
+        MapTemplateObjects();
+        CleanupDynamic(m_instance);
+        // As while a definition is read, so that "trailer.1" is found.
+        for (size_t place = 0; place < m_instance.rowframe->groups.size(); ++place)
+            m_instance.rowframe->groups[place]->level = int(place) + 1;
+        makeColumns();
+        compileOwnExpressions();
+        copyOnce(Role::leading);
+        for (m_group = 0; m_group < int(m_shape.keys.size()); ++m_group)
+            copyGroup();
+        m_group = 0;
+        m_aim = {};
+        copyOnce(Role::trailing);
+        for (const RFBand* band : {m_design.rowframe->background.get(), m_design.rowframe->foreground.get()})
+            for (size_t i = 0; band && i < band->objects.size(); ++i)
+                if (RFGob& object = *band->objects[i]; object.kind != RFObjectKind::crosstab)
+                    copyObject({&object, rfStatementTextOf(m_design, object)}, object.name, 0, {});
+        rfCompileFinish(m_context);
+        for (const Heading& heading : m_headings)
+            rfCrosstabSpanHeaderText(m_instance, *heading.text,
+                                     std::span(m_heads).subspan(heading.first, heading.count));
+    }
+
+private:
+    // A key in an upper header, and the heads under it.
+    struct Heading {
+        RFBoxGob* text;
+        size_t first, count;
+    };
+
+    // Through other computed fields too.
+    bool readsValues(const RFGob* object, std::unordered_set<const RFGob*>& seen) const {
+        const auto* field =
+            object && object->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(object) : nullptr;
+        if (!field || !field->expression->tree || !seen.insert(field).second)
+            return false;
+        const RFExprReferences found = rfExprCollectReferences(*field->expression->tree);
+        return std::ranges::any_of(found.columns, [&](int column) { return column >= m_aim.firstValue; }) ||
+               std::ranges::any_of(found.computedFields, [&](const std::u16string& name) {
+                   return readsValues(m_design.rowframe->FindObjectByName(name), seen);
+               });
+    }
+
+    void classify(Template& column) const {
+        if (column.head->kind == RFObjectKind::column) {
+            column.role =
+                static_cast<RFColumnGob*>(column.head)->column < m_aim.firstValue ? Role::leading : Role::value;
+            return;
+        }
+        const RFExprNode* const tree = static_cast<RFComputeGob*>(column.head)->expression->tree.get();
+        std::unordered_set<const RFGob*> seen;
+        column.level = tree ? crosstabLevelOf(*tree) : 0;
+        if (column.level > 0)
+            column.role = Role::subtotal;
+        else if (readsValues(column.head, seen))
+            column.role = Role::perGroup;
+        else if (tree && readsTotals(*tree))
+            column.role = Role::trailing;
+    }
+
+    bool readsTotals(const RFExprNode& tree) const {
+        const RFExprReferences found = rfExprCollectReferences(tree);
+        return found.hasCrosstabFunction || found.hasAggregate || !found.computedFields.empty();
+    }
+
+    bool showsNoTemplate(const RFGob& object) const {
+        return object.kind == RFObjectKind::column &&
+               static_cast<const RFColumnGob&>(object).column >= m_shape.columnOf(1, 0);
+    }
+
+    void MapTemplateObjects() {
+        for (RFDataGob* head : rfCrosstabHeads(*m_design.rowframe)) {
+            if (showsNoTemplate(*head))
+                continue;
+            Template& column = m_templates.emplace_back(Template{.head = head, .objects = {}});
+            classify(column);
+            column.objects.push_back({head, rfStatementTextOf(m_design, *head)});
+            for (RFGob* object : m_design.layout->objectsOfGridColumn(*head))
+                if (object != head && !showsNoTemplate(*object))
+                    column.objects.push_back({object, rfStatementTextOf(m_design, *object)});
+        }
+        std::ranges::stable_sort(m_templates, {},
+                                 [](const Template& column) { return std::pair(column.role, column.level); });
+        m_design.rowframe->forEachObject([&](RFGob& object) { m_names.reserve(object.name); });
+        for (const RFColumnDef& column : m_design.columns->columns)
+            m_names.reserve(column.name);
+    }
+
+    std::u16string numbered(const std::u16string& name, int ordinal) {
+        return m_names.CopyName(name + u'_' + ShrIntegerText(ordinal), ordinal);
+    }
+
+    void makeColumns() {
+        const std::vector<RFColumnDef>& templates = m_design.columns->columns;
+        std::vector<RFColumnDef>& columns = m_instance.columns->columns;
+        columns.resize(1);
+        const auto add = [&](int number, RFValueType type, int group) {
+            RFColumnDef& column = columns.emplace_back(templates[size_t(number)]);
+            column.type = type;
+            column.object = nullptr;
+            column.compute = column.validation = column.validationMessage = nullptr; // nothing is edited
+            column.databasePosition = int(columns.size()) - 1;
+            if (group > 0)
+                column.name = column.databaseName = numbered(column.name, group);
+        };
+        for (int row = 0; row < m_shape.rowColumnCount(); ++row)
+            add(row + 1, m_shape.rowTypes[size_t(row)], 0);
+        for (int group = 0; group < int(m_shape.keys.size()); ++group)
+            for (int value = 0; value < m_shape.valueCount(); ++value)
+                add(m_shape.columnOf(0, value), m_shape.valueTypes[size_t(value)], group);
+        m_instance.columns->columnsChanged();
+    }
+
+    // Those of the groups, the bands and the report itself: the columns and totals that they knew are gone.
+    void compileOwnExpressions() {
+        m_instance.rowframe->forEachProperty([&](RFProperty& property, const RFAttribute&) {
+            if (property && (!property->isConstant() || property->deferred))
+                set(property, property->source);
+        });
+    }
+
+    void copyOnce(Role role) {
+        for (Template& column : m_templates)
+            if (column.role == role)
+                copyColumn(column);
+    }
+
+    const RFCrosstabKey& key() const { return m_shape.keys[size_t(m_group)]; }
+
+    // All copies of a group have their names before the first of them refers to another.
+    void copyGroup() {
+        m_aim.columnShift = m_group * m_shape.valueCount();
+        for (int value = 0; value < m_shape.valueCount(); ++value)
+            m_aim.names[m_design.columns->columns[size_t(m_shape.columnOf(0, value))].name] =
+                m_instance.columns->columns[size_t(m_shape.columnOf(m_group, value))].name;
+        std::vector<Template*> due;
+        for (Template& column : m_templates)
+            if (column.isRepeated() && column.level <= key().closedLevels + 1)
+                due.push_back(&column);
+        for (const Template* column : due)
+            for (const Template::Object& object : column->objects)
+                nameCopy(*object.original, *column);
+        for (Template* column : due)
+            copyColumn(*column);
+        for (size_t band = 1; band < m_openHeadings.size(); ++band)
+            if (!key().goesOnAt(int(band) - 1))
+                m_openHeadings[band].clear();
+    }
+
+    void nameCopy(const RFGob& original, const Template& column) {
+        const bool sharesName =
+            original.kind == RFObjectKind::column &&
+            m_design.columns->columns[size_t(static_cast<const RFColumnGob&>(original).column)].name == original.name;
+        if (original.name.empty() || sharesName || column.copyCount == 0)
+            return;
+        m_aim.names[original.name] = &original == column.head ? numbered(original.name, column.copyCount)
+                                                              : m_names.CopyName(original.name, column.copyCount);
+    }
+
+    // The level of keys that a text stands for, from the outermost. Below 0 for the titles above them and outside the
+    // headers; beyond the last for the headings of values.
+    static int keyLevelOf(const RFGob& object) {
+        return object.kind == RFObjectKind::text && object.band->kind == RFBandKind::header ? placeOf(*object.band) - 1
+                                                                                            : -2;
+    }
+
+    static int placeOf(const RFBand& header) {
+        const auto& headers = header.instance.rowframe->headers;
+        return int(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
+    }
+
+    RFCrosstabPlaceholders placeholdersOf(const RFGob& object, const Template& column) const {
+        if (!column.isRepeated())
+            return {};
+        if (object.kind == RFObjectKind::compute && column.role == Role::subtotal)
+            return {.word = {}, .literal = key().nameAt(column.level)};
+        const int last = key().levelCount() - 1, own = keyLevelOf(object);
+        const int level = column.role == Role::subtotal ? last + 1 - column.level
+                          : own < 0                     ? last
+                                                        : std::min(own, last);
+        if (object.kind != RFObjectKind::text || level < 0)
+            return {};
+        return {.word = rfCrosstabHeadingText(key().texts[size_t(level)]), .literal = {}};
+    }
+
+    // Keys stand over their values, and over what is computed from these; a subtotal ends their reach.
+    bool spans(const RFGob& object, const Template& column) const {
+        const int level = keyLevelOf(object);
+        return column.role == Role::value && level >= 0 && level + 2 < int(m_openHeadings.size());
+    }
+
+    bool isCovered(const RFGob& object) const {
+        const std::vector<size_t>& open = m_openHeadings[size_t(keyLevelOf(object) + 1)];
+        return std::ranges::any_of(open,
+                                   [&](size_t heading) { return m_headings[heading].first < m_heads.size() - 1; });
+    }
+
+    void copyColumn(Template& column) {
+        const int64_t shift = m_left - rfDesignedValue(column.head->x);
+        const bool isUnderKeys = column.role == Role::value || column.role == Role::perGroup;
+        for (std::vector<size_t>& open : m_openHeadings) {
+            open.resize(isUnderKeys ? open.size() : 0);
+            for (const size_t heading : open)
+                ++m_headings[heading].count;
+        }
+        m_heads.push_back(nullptr);
+        for (const Template::Object& object : column.objects) {
+            const RFGob& original = *object.original;
+            const bool isSpanning = spans(original, column);
+            if ((column.copyCount > 0 && keyLevelOf(original) == -1 && m_openHeadings.size() > 1) ||
+                (isSpanning && isCovered(original)))
+                continue;
+            const auto name = m_aim.names.find(original.name);
+            RFGob* const copy =
+                copyObject(object, name == m_aim.names.end() || column.copyCount == 0 ? original.name : name->second,
+                           shift, placeholdersOf(original, column));
+            if (&original == column.head)
+                m_heads.back() = static_cast<RFDataGob*>(copy);
+            if (copy && isSpanning) {
+                m_openHeadings[size_t(keyLevelOf(original) + 1)].push_back(m_headings.size());
+                m_headings.push_back({static_cast<RFBoxGob*>(copy), m_heads.size() - 1, 1});
+            }
+        }
+        ++column.copyCount;
+        // The grid puts them in their exact places; here they only must not touch.
+        constexpr int kGap = 3;
+        const RFUnits units = {.kind = m_instance.units.kind};
+        m_left += std::max(rfDesignedValue(column.head->width), 0) + int64_t(units.fromPixelsX(kGap));
+    }
+
+    void set(RFProperty& property, std::u16string_view source) {
+        const RFProperty old = property;
+        if (old->isConstant() && !old->deferred)
+            property = m_context.compileProperty(source, old->expected, old->axis).value_or(old);
+        else // it may name a copy that comes later
+            property = m_context.deferProperty(source, old->expected, old->axis);
+    }
+
+    void move(RFProperty& position, int64_t shift) {
+        const std::u16string& source = position->source;
+        const int64_t moved = std::clamp<int64_t>(rfDesignedValue(position) + shift, INT32_MIN, INT32_MAX);
+        set(position, ShrIntegerText(moved) + source.substr(std::min(source.find(u'\t'), source.size())));
+    }
+
+    RFGob* copyObject(const Template::Object& object, const std::u16string& name, int64_t shift,
+                      const RFCrosstabPlaceholders& keys) {
+        rfReadNext(m_context, object.statement);
+        std::unique_ptr<RFGob> copy = rfSyntaxReadObject(m_context);
+        if (!copy)
+            return nullptr;
+        copy->name = name;
+        if (auto* column = copy->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(copy.get()) : nullptr;
+            column && column->column >= m_aim.firstValue)
+            column->column = int16_t(column->column + m_aim.columnShift);
+        copy->attributes().forEachProperty(*copy, [&](RFProperty& property, const RFAttribute& attribute) {
+            const bool takesKey = attribute.name == (keys.word ? u"text" : u"expression");
+            if (!property || (property->isConstant() && !property->deferred && !takesKey))
+                return;
+            const std::u16string source = rfCrosstabReaim(*property, m_aim, takesKey ? keys : RFCrosstabPlaceholders());
+            if (source != property->source)
+                set(property, source);
+        });
+        if (copy->kind == RFObjectKind::line) {
+            move(static_cast<RFLineGob&>(*copy).x1, shift);
+            move(static_cast<RFLineGob&>(*copy).x2, shift);
+        } else {
+            move(static_cast<RFBoxGob&>(*copy).x, shift);
+        }
+        return rfSyntaxAddObjectToBand(m_context, std::move(copy));
+    }
+
+    RFInstance& m_instance;
+    const RFInstance& m_design;
+    const RFCrosstabShape& m_shape;
+    RFCompileContext m_context;
+
+    std::vector<Template> m_templates;
+    RFCrosstabNames m_names;
+    RFCrosstabAim m_aim;
+    int m_group = 0;
+    int64_t m_left = 0; // of the next column
+    std::vector<RFDataGob*> m_heads;
+    std::vector<Heading> m_headings;
+    std::vector<std::vector<size_t>> m_openHeadings; // by header: those that the next value will stand under
+};
+
+} // namespace
+
+void rfCrosstabCopyTemplates(RFInstance& report, const RFInstance& design, const RFCrosstabShape& shape) {
+    Copier(report, design, shape).run();
+}
+
+void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design) {
+    RFRowframe& report = *instance.rowframe;
+    const RFRowframe& templates = *design.rowframe;
+    CleanupDynamic(instance);
+    instance.columns->rows().reset();
+    instance.columns->leaveCurrentItem();
+    instance.columns->sortKeys.clear();
+    report.groups.clear();
+    report.headers.resize(1);
+    report.summary->height = templates.summary->height;
+    report.settings.sparse = templates.settings.sparse;
+    report.table->sort = templates.table->sort;
+
+    std::u16string statements;
+    for (const auto& header : templates.headers)
+        statements += rfStatementTextOf(design, *header);
+    for (const auto& group : templates.groups)
+        statements += rfStatementTextOf(design, *group);
+    RFCompileContext context(instance, statements);
+    rfCompileStatements(context);
+}

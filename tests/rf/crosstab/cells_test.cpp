@@ -1,0 +1,171 @@
+// What the cells hold, by the database's own reckoning, and whatever the keys are.
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/definition/bands/group.h"
+#include "tests/rf/crosstab/sales.h"
+
+#include <numeric>
+#include <set>
+#include <sstream>
+
+namespace {
+
+class CrosstabCells : public DatabaseTest {};
+ROWFRAME_ON_EVERY_DATABASE(CrosstabCells);
+
+std::vector<std::string> linesOf(const std::string& text, char separator = '\n') {
+    std::vector<std::string> lines;
+    std::istringstream stream(text);
+    for (std::string line; std::getline(stream, line, separator);)
+        lines.push_back(line);
+    return lines;
+}
+
+// All numbers of a column of the report, or of the select, in order.
+std::multiset<double> numbersOf(const std::vector<std::string>& texts) {
+    std::multiset<double> numbers;
+    for (const std::string& text : texts)
+        if (!text.empty() && std::stod(text) != 0)
+            numbers.insert(std::stod(text));
+    return numbers;
+}
+
+// Every sale counts another power of two, so equal sums are sums of the same sales.
+TEST_P(CrosstabCells, CellsSubtotalsAndTotalsAreThoseOfGroupBy) {
+    const Sales sales(database);
+    const Lists cases[] = {{"region", "yr"},          {"region, city", "yr, q"}, {"yr, region, city", "q"},
+                           {"city", "region, yr, q"}, {"sold, price", "region"}, {"region", "price, sold"}};
+    for (const Lists& lists : cases) {
+        for (const bool isDynamic : {false, true}) {
+            SCOPED_TRACE(lists.rows + " by " + lists.columns + (isDynamic ? ", dynamic" : ""));
+            const HostedReport host(sales.crosstab(lists, isDynamic));
+            const int rowCount = sales.retrieve(host);
+            const auto sums = [&](const std::string& keys) {
+                return linesOf(database.query(
+                    ShrFromUtf8("select sum(n) from sales" + (keys.empty() ? "" : " group by " + keys))));
+            };
+            ASSERT_EQ(size_t(rowCount), sums(lists.rows).size());
+            const auto expect = [&](std::string keys, const RFBand& band, const std::vector<int>& rows) {
+                std::vector<std::string> wanted = sums(keys), shown;
+                for (const std::string& level : linesOf(lists.columns, ','))
+                    std::ranges::copy(sums(keys += (keys.empty() ? "" : ",") + level), std::back_inserter(wanted));
+                for (const auto& object : band.objects) {
+                    const auto& field = static_cast<const RFDataGob&>(*object);
+                    RFShownText buffer;
+                    for (const int row : rows)
+                        if (rfDesignedValue(field.x) >= std::stoi(host.describe(u"n.x")))
+                            shown.push_back(ShrToUtf8(field.GetText(*host.report, row, buffer)));
+                }
+                EXPECT_EQ(numbersOf(shown), numbersOf(wanted)) << keys;
+            };
+            std::vector<int> all(static_cast<size_t>(rowCount)), firsts;
+            std::iota(all.begin(), all.end(), 0);
+            expect(lists.rows, *host.report->rowframe->detail, all);
+            expect("", *host.report->rowframe->summary, {0});
+            std::ranges::copy_if(all, std::back_inserter(firsts),
+                                 [&](int row) { return row == 0 || host.item(row, 1) != host.item(row + 1, 1); });
+            if (!host.report->rowframe->groups.empty())
+                expect(linesOf(lists.rows, ',')[0], host.report->rowframe->groups[0]->trailer, firsts);
+        }
+    }
+}
+
+TEST_F(Crosstab, HeadingsSpanTheirColumnsAndEachValueHasItsOwnTotals) {
+    for (const bool isDynamic : {false, true}) {
+        const HostedReport host(sales.crosstab({"region", "yr, q", "city, max(n for crosstab)"}, isDynamic));
+        sales.retrieve(host);
+        EXPECT_EQ(headingsOf(host, 0), "Yr|Q");
+        EXPECT_EQ(headingsOf(host, 1), "2023*4|2023 Max Of N|2024*4|2024 Max Of N|Total Max Of N");
+        EXPECT_EQ(headingsOf(host, 2), "1*2|2*2|1*2|3*2");
+        EXPECT_EQ(
+            cellsOf(host),
+            "||||||Nowhere|64|||64|64\nNorth|Oslo|2|Bodo|4|4|||Oslo|32|32|32\nSouth|||Bari|16|16|Rome|8|||8|16\n");
+        std::string totals;
+        RFShownText buffer;
+        for (const auto& object : host.report->rowframe->summary->objects)
+            totals += ShrToUtf8(static_cast<const RFDataGob&>(*object).GetText(*host.report, 0, buffer)) + " ";
+        EXPECT_EQ(totals, "Grand Total 2.0 16.0 16.0 64.0 32.0 64.0 64.0 ");
+    }
+}
+
+TEST_F(Crosstab, KeysAreData) {
+    const std::pair<const char16_t*, std::string> keys[] = {{u"'a\"b'", "a\"b"},
+                                                            {u"'~t~'", "~t~"},
+                                                            {u"'x' || char(9) || 'today()'", "x today()"},
+                                                            {u"'@ @yr'", "@ @yr"},
+                                                            {u"')=\" n.color=\"255'", ")=\" n.color=\"255"},
+                                                            {u"'it''s\\'", "it's\\"},
+                                                            {u"'R&D'", "R&&D"},
+                                                            {u"'a' || char(10) || 'b'", "a\nb"}};
+    for (const auto& [sql, heading] : keys) {
+        database.run(u"update sales set region = " + std::u16string(sql));
+        for (const bool isDynamic : {false, true}) {
+            const HostedReport first(sales.crosstab({"yr", "region, q"}, isDynamic));
+            sales.retrieve(first);
+            const HostedReport host(syntaxOf(first.window));
+            sales.retrieve(host);
+            EXPECT_EQ(cellsOf(host), "2023|3|20||23|23\n2024|72||32|104|104\n") << heading;
+            EXPECT_EQ(headingsOf(host, 1), heading + "*3|" + heading + " Sum Of N");
+            EXPECT_EQ(host.describe(u"n.color"), "?");
+        }
+    }
+}
+
+TEST_F(Crosstab, KeysWhoseTextsRunTogetherStayApart) {
+    database.run(u"delete from sales; insert into sales (region, city, yr, q, n) values ('a_b', 'c', 1, 23, 1), "
+                 u"('a', 'b_c', 12, 3, 2), ('', 'c', 1, 23, 4), (null, 'c', 1, 23, 8)");
+    const HostedReport host(sales.crosstab({"region, city", "yr, q"}, false));
+    EXPECT_EQ(sales.retrieve(host), 4);
+    EXPECT_EQ(cellsOf(host), "|c|8|8||0|8\n|c|4|4||0|4\na|b_c||0|2|2|2\na_b|c|1|1||0|1\n");
+}
+
+TEST_F(Crosstab, ComputedColumnsOfTheSelectTakeTheTypeOfTheirValues) {
+    const HostedReport host(uR"x(release 25; rowframe(processing=4 crosstab.dynamic=yes) detail(height=20)
+        table(column=(type=char(9) name=r dbname="r") column=(type=char(9) name=v dbname="v") arguments=(("least", number))
+              retrieve="select '0' || q, yr > 2023, price * n from sales where n >= :least -- a comment
+                        and region = 'North'")
+        crosstab(band=foreground crosstabonly=yes sourcenames="a, b, c" rows="a" columns="b = 1" values="sum(c for crosstab)")
+        column(band=detail id=1 x="0" y="0" width="90" height="9") column(band=detail id=2 x="99" y="0" width="90" height="9"))x");
+    host.report->rowframe->SetTransaction(sales.transaction.get());
+    const std::vector<RFRetrieveValue> arguments = {
+        {.type = RFValueType::number, .values = {RFValueView::ofNumber(2)}}};
+    EXPECT_EQ(host.report->rowframe->Retrieve(false, &arguments), 3);
+    EXPECT_EQ(cellsOf(host), "01|5|\n02|5|\n03||224\n");
+    EXPECT_EQ(host.describe(u"rowframe.table.crosstabdata"), "false\ttrue");
+}
+
+TEST_F(Crosstab, AStaticOneKeepsItsColumnsOrSaysThatTheyDoNotFit) {
+    const std::u16string definition = sales.crosstab({"region", "yr, q"}, false);
+    database.run(u"update sales set yr = 1990 where yr = 2023");
+    const HostedReport host(definition);
+    EXPECT_EQ(host.describe(u"rowframe.table.crosstabdata rowframe.table.crosstabdata(1)"),
+              "1\t2\t1\t3\n2023 2\t2024 2");
+    sales.retrieve(host);
+    EXPECT_EQ(cellsOf(host), "|||0|64||64|64\nNorth|||0||32|32|32\nSouth|||0|8||8|8\n");
+    for (const char16_t* change :
+         {u"rowframe.table.crosstabdata='1~t2'", u"rowframe.table.crosstabdata(1)='2023 2~t2024'",
+          u"rowframe.table.crosstabdata(1)='2023 5'", u"rowframe.table.crosstabdata(1)='a -1~tb 5'",
+          u"rowframe.table.crosstabdata(2)='a 4'", u"rowframe.crosstab.sourcenames='a,b,c,d,e,f,g'",
+          u"rowframe.table.select='select region, yr, q, city as n from sales'"}) {
+        const HostedReport unfit(definition);
+        EXPECT_EQ(unfit.modify(change), "");
+        EXPECT_EQ(sales.retrieve(unfit), 0);
+        EXPECT_EQ(unfit.message(), "Please refresh your crosstab definition.") << ShrToUtf8(change);
+    }
+}
+
+TEST_F(Crosstab, OnlyThreeHundredColumnsAreMade) {
+    database.run(u"update sales set yr = 1000");
+    const HostedReport late(sales.crosstab({}, false)), host(sales.crosstab({}));
+    for (const int years : {298, 299}) {
+        database.run(u"delete from sales where yr < 1000; insert into sales (yr, n) with recursive y(i) as (select 1 "
+                     u"union all select i + 1 from y where i < " +
+                     ShrIntegerText(years) + u") select i, 0 from y");
+        sales.retrieve(host);
+        EXPECT_EQ(host.report->columns->count() - 1, 300);
+        EXPECT_EQ(host.message(), years == 298 ? "" : "Warning: Crosstab can hold only up to 300 columns.");
+    }
+    sales.retrieve(late);
+    EXPECT_EQ(cellsOf(late), "|64|64\nNorth|39|39\nSouth|24|24\n");
+}
+
+} // namespace

@@ -1,0 +1,234 @@
+// Dynamic crosstabs with other data, other templates and other lists.
+#include "resources/dialogs/tables.h"
+#include "rf/api/assembly.h"
+#include "rf/control/dialogs/placed_report.h"
+#include "rf/crosstab/crosstab_object.h"
+#include "rf/engine/definition/writer.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/storage/image/image.h"
+#include "rf/storage/report_file.h"
+#include "tests/rf/crosstab/sales.h"
+
+#include <QApplication>
+#include <QWidget>
+
+namespace {
+
+using testing::HasSubstr;
+
+const std::string kByYear = "||64|64\nNorth|7|32|39\nSouth|16|8|24\n";
+
+TEST_F(Crosstab, ColumnsFollowTheDataAndTheDefinitionStays) {
+    const HostedReport host(sales.crosstab({}));
+    const std::u16string definition = syntaxOf(host.window);
+    sales.retrieve(host);
+    EXPECT_EQ(cellsOf(host), kByYear);
+    EXPECT_EQ(host.describe(u"rowframe.column.count n_t.text"), "2\n@yr");
+    EXPECT_EQ(host.describe(u"n_t_1.text n_1.id"), "2024\n3");
+    database.run(u"update sales set yr = 2020 where n = 1");
+    sales.retrieve(host);
+    EXPECT_EQ(headingsOf(host, 1), "Region|2020|2023|2024|Grand Total ");
+    database.run(u"delete from sales where yr > 2020");
+    sales.retrieve(host);
+    EXPECT_EQ(cellsOf(host), "North|1|1\n");
+    database.run(u"delete from sales");
+    EXPECT_EQ(sales.retrieve(host), 0);
+    EXPECT_EQ(headingsOf(host, 1), "Region|2020|Grand Total ");
+    EXPECT_EQ(host.message(), "");
+    EXPECT_EQ(ShrToUtf8(syntaxOf(host.window)), ShrToUtf8(definition));
+}
+
+TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    const std::string x = host.describe(u"n.x");
+    EXPECT_EQ(host.modify(
+                  ShrFromUtf8(
+                      "n.color='0~tif(n > 10 and #2 > 10, 255, 1)' "
+                      "create compute(band=detail name=twice expression='n * 2' x='5000' y='1' width='50' height='9') "
+                      "create compute(band=footer name=most expression='max(twice for all)' x='" +
+                      x +
+                      "' y='1' width='9' height='9') "
+                      "create line(band=footer name=rule x1='" +
+                      x + "' x2='" + x + "' y1='0' y2='5')")
+                      .c_str()),
+              "");
+    for (int round = 0; round < 2; ++round, sales.retrieve(host)) {
+        EXPECT_EQ(cellsOf(host), "|||64|128|64\nNorth|7|14|32|64|39\nSouth|16|32|8|16|24\n");
+        EXPECT_EQ(evaluated(host, "most") + " " + evaluated(host, "most_1"), "32 128");
+        const RFEvaluationRow north(*host.report, 1);
+        for (const auto& [name, color] : {std::pair(u"n", 1), {u"n_1", 255}})
+            EXPECT_EQ(
+                rfInstanceEvalInteger(
+                    *host.report, static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
+                color);
+        EXPECT_NEAR(std::stoi(host.describe(u"rule_1.x1")), std::stoi(host.describe(u"n_1.x")), 1);
+    }
+    EXPECT_NE(host.modify(u"n_1.color=3"), "");
+    EXPECT_EQ(host.modify(u"destroy twice destroy most"), "");
+    EXPECT_EQ(cellsOf(host), kByYear);
+
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.staticmode=yes"), "");
+    EXPECT_EQ(host.modify(u"n_1.color=3"), "");
+    const HostedReport frozen(syntaxOf(host.window));
+    sales.retrieve(frozen);
+    EXPECT_EQ(cellsOf(frozen), kByYear);
+    EXPECT_EQ(frozen.describe(u"n_1.color"), "3");
+}
+
+TEST_F(Crosstab, NamesOfCopiesNeverRepeat) {
+    const HostedReport host(
+        sales.crosstab({"n > 8, n > 2", "yr", "sum(n for crosstab), count(n for crosstab), sum(n for crosstab)"}));
+    sales.retrieve(host);
+    EXPECT_EQ(cellsOf(host),
+              "false|false|3|2|3||||3|2|3\nfalse|true|4|1|4|8|1|8|12|2|12\ntrue|true|16|1|16|96|2|96|112|3|112\n");
+}
+
+TEST_F(Crosstab, NewListsNeedNoDatabaseAndKeepNamesAndFormats) {
+    std::u16string definition = sales.crosstab({}, false);
+    for (size_t at; (at = definition.find(u"name=n ")) != definition.npos;)
+        definition.replace(at, 7, u"name=pieces ");
+    const HostedReport host(definition);
+    sales.retrieve(host);
+    database.run(u"drop table sales");
+    host.modify(u"pieces.format='000'");
+    const std::u16string before = syntaxOf(host.window);
+    for (const char16_t* wrong : {u"rowframe.crosstab.rows='nothing'", u"rowframe.crosstab.values=''",
+                                  u"rowframe.crosstab.columns='yr,,'", u"rowframe.crosstab.dynamic=no"}) {
+        EXPECT_NE(host.modify(wrong), "");
+        EXPECT_EQ(syntaxOf(host.window), before);
+    }
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.values='count(city for crosstab), sum(n for crosstab)' "
+                          u"rowframe.crosstab.rows='yr, region' rowframe.crosstab.columns='q = 1'"),
+              "");
+    EXPECT_EQ(cellsOf(host), "2023|North|1|4|2|3|3|7\n2023|South|1|16|||1|16\n2024||||1|64|1|64\n2024|North|1|32|||1|"
+                             "32\n2024|South|||1|8|1|8\n");
+    EXPECT_EQ(host.describe(u"pieces.id pieces_1.format rowframe.crosstab.rows rowframe.sparse"),
+              "4\n000\nyr, region\nyr");
+    EXPECT_THAT(ShrToUtf8(syntaxOf(host.window)), HasSubstr("crosstab.dynamic=yes"));
+    EXPECT_NE(host.modify(u"rowframe.crosstab.dynamic=yes"), "");
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='region' rowframe.crosstab.columns='yr' "
+                          u"rowframe.crosstab.values='sum(n for crosstab)'"),
+              "");
+    EXPECT_EQ(cellsOf(host), kByYear);
+}
+
+TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    host.modify(u"n.format='000'");
+    const HostedReport design(syntaxOf(host.window));
+    EXPECT_EQ(rfCrosstabBuildModel(design.report, u"q", u"region", u"sum(none for crosstab)", nullptr, host.report),
+              nullptr);
+    RFCrosstabModel* model =
+        rfCrosstabBuildModel(design.report, u"q", u"yr", u"sum(n for crosstab)", nullptr, host.report);
+    for (const auto modify : {rfCrosstabModifyStatic, rfCrosstabModifyDynamic}) {
+        RFInstance* made = nullptr;
+        const HostedReport other(takeMade(modify(host.report, &made, model, nullptr)));
+        sales.retrieve(other);
+        EXPECT_EQ(cellsOf(other), "2023|3|20||23\n2024|72||32|104\n");
+        EXPECT_EQ(other.describe(u"n_2.format"), "000");
+    }
+    EXPECT_EQ(host.describe(u"rowframe.crosstab.columns"), "q");
+    const RFCrosstabSortContext byYear{host.report, 0, 0, 1, 0};
+    EXPECT_EQ(rfCrosstabSortCmp(&byYear, 4, 1), 1);
+    EXPECT_EQ(rfCrosstabSortCmp(&byYear, 1, 2), 0);
+}
+
+TEST_F(Crosstab, TheHostMayDoAnythingWhileItHearsOfTheProgress) {
+    const std::u16string definition = sales.crosstab({});
+    const std::string byQuarter = "|64|||64\nNorth|3|4|32|39\nSouth|8|16||24\n";
+    const std::pair<std::function<void(HostedReport&)>, std::string> cases[] = {
+        {[](HostedReport& host) { rfRetrieve(host.window, nullptr, 0); }, kByYear},
+        {[](HostedReport& host) {
+             host.modify(u"n.color=1 create text(band=footer text='a' x='0' y='0' width='9' height='9')");
+         },
+         kByYear},
+        {[](HostedReport& host) { host.modify(u"rowframe.crosstab.columns='q'"); }, byQuarter},
+        {[](HostedReport& host) { host.report->rowframe->ResetRows(); }, ""},
+        {[](HostedReport& host) { rfDestroyWindow(host.window); }, "gone"}};
+    const std::string steps[] = {"Calculating crosstab columns.", "Calculating crosstab rows.", "Populating crosstab.",
+                                 "Building crosstab."};
+    for (const auto& [deed, outcome] : cases) {
+        for (const std::string& step : steps) {
+            for (const bool byModify : {false, true}) {
+                HostedReport host(definition);
+                sales.retrieve(host);
+                bool isDone = false;
+                host.during = [&, &deed = deed](int event, const int64_t* arguments) {
+                    if (event == 2338 && textArgument(arguments[0]) == step && !std::exchange(isDone, true))
+                        deed(host);
+                };
+                byModify ? void(host.modify(u"rowframe.crosstab.rows='region'")) : void(sales.retrieve(host));
+                EXPECT_TRUE(isDone);
+                EXPECT_EQ(rfInstanceIsAlive(host.report) ? cellsOf(host) : "gone", outcome) << step << byModify;
+            }
+        }
+    }
+}
+
+TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
+    for (const bool isDynamic : {false, true}) {
+        const HostedReport host(sales.crosstab({}, isDynamic));
+        const auto loaded = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.report).value(), nullptr);
+        ASSERT_TRUE(loaded);
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*loaded->rowframe)), ShrToUtf8(syntaxOf(host.window)));
+
+        sales.retrieve(host);
+        ShrStorage storage(ShrStorageForm::portable, u"Temp");
+        ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.report, true));
+        const HostedReport copy(rfSyntaxOf(*rfKVRLoadReport(rfExtensions(), storage, nullptr)->rowframe));
+        ASSERT_TRUE(rfKVRLoadData(storage, *copy.report, true));
+        EXPECT_EQ(cellsOf(copy), kByYear);
+        EXPECT_EQ(copy.modify(u"rowframe.crosstab.rows='q'"), "");
+        EXPECT_EQ(cellsOf(copy), "1|3|72|75\n2|20||20\n3||32|32\n");
+    }
+}
+
+TEST(CrosstabStatement, IsWrittenBackAndNamesItsSources) {
+    const HostedReport host(formOf(
+        {{"a"}}, R"(crosstab(band=foreground values="x" rows="'~"'" columns="a" accessiblerole=-2 sourcenames="a"))"));
+    EXPECT_THAT(ShrToUtf8(syntaxOf(host.window)),
+                HasSubstr("crosstab(columns=\"a\" rows=\"'~\"'\" values=\"x\" sourcenames = \"a\" crosstabonly=no  "
+                          "band=foreground accessiblerole=-2 )\r\n"));
+    EXPECT_EQ(host.describe(u"rowframe.crosstab.rows"), "!");
+    EXPECT_NE(host.modify(u"create crosstab(band=foreground)"), "");
+    const std::pair<const char16_t*, size_t> cases[] = {{u"a, B,c$", 3}, {u"a, ", 1},  {u"a,,b", 0}, {u"a,A", 0},
+                                                        {u"a,Data", 0},  {u"a,1b", 0}, {u"a ,b", 0}};
+    for (const auto& [names, count] : cases) {
+        rfFindCrosstabObject(*host.report)->sourceNames = names;
+        EXPECT_EQ(rfInstanceGetCrosstabDef(*host.report).size(), count) << ShrToUtf8(names);
+    }
+}
+
+TEST_F(Crosstab, UsersDragItsLists) {
+    using namespace crosstabDialog;
+    const auto line = [](int number) {
+        const int height = rfDialogLineHeight({u"", QFontInfo(QApplication::font()).pointSize()}) * 96 / 1000;
+        return CVPoint{20, number * height - height / 2 - 1};
+    };
+    Form form(sales.crosstab({}, false));
+    sales.retrieve(form);
+    form.inNextDialog([&] {
+        form.drag(rows, line(1), sources, line(1));
+        EXPECT_FALSE(form.isEnabled(kOkButton));
+        form.press("Escape");
+    });
+    EXPECT_EQ(rfCrosstabDLG(form.window), 0);
+    EXPECT_EQ(cellsOf(form), kByYear);
+    form.inNextDialog([&] {
+        EXPECT_TRUE(form.isTicked(isDynamic) && !form.isEnabled(isDynamic));
+        form.drag(rows, line(1), values, line(3));
+        form.drag(columns, line(1), rows, line(1));
+        form.drag(sources, line(4), values, line(4));
+        form.drag(values, line(3), columns, line(1));
+        form.click(kOkButton);
+    });
+    EXPECT_EQ(rfCrosstabDLG(form.window), 1);
+    EXPECT_EQ(form.describe(u"rowframe.crosstab.rows rowframe.crosstab.columns rowframe.crosstab.values"),
+              "yr\nq\nsum(n for crosstab), count(region for crosstab)");
+    EXPECT_EQ(cellsOf(form), "2023|3|2|20|2|||23|4\n2024|72|1|||32|1|104|2\n");
+}
+
+} // namespace
