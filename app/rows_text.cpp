@@ -43,7 +43,7 @@ std::vector<Column> columnsOf(const Report& report) {
         column.type = rfGetColumnType(report.window(), column.number);
         if (column.type == kDecimal) {
             const std::string declared = report.describe("#" + std::to_string(column.number) + ".coltype");
-            column.places = std::stoul(declared.substr(declared.find('(') + 1));
+            column.places = std::strtoul(declared.c_str() + (declared.find('(') + 1), nullptr, 10);
         }
         columns.push_back(std::move(column));
     }

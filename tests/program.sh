@@ -45,6 +45,12 @@ check "newspaper columns" bash -c "$rowframe $source/examples/catalogue.srf -o c
     pdftotext -layout catalogue.pdf - | grep -q '^ *Bindery  *[A-Z]'"
 check "a crosstab has a heading for every key" bash -c "$rowframe $source/examples/crosstab.srf --db sales.db -o crosstab.pdf &&
     pdftotext -layout crosstab.pdf - | grep -q 'Q1 *Q2 *Q3 *Q4'"
+cp "$source/examples/crosstab.srf" .
+echo 'release 25; rowframe(units=2 processing=5 print.orientation=1) detail(height=500 height.autosize=yes)
+    table(column=(type=char(1) name=a dbname="a") unbound="yes")
+    report(band=detail name=inner dataobject="crosstab" x="0" y="0" width="9500" height="400" height.autosize=yes)' >around.srf
+check "a crosstab inside a report travels in its file" bash -c "$rowframe around.srf --db sales.db -o around.kvr &&
+    $rowframe around.kvr -o around.pdf && pdftotext -layout around.pdf - | grep -q 'All regions .* 142,454'"
 check "all columns of a crosstab are printed" bash -c "$rowframe --select 'select region, product, quantity + 0 as pieces from sales' \
     --style crosstab --db sales.db | grep -qx 'region.pieces.pieces_1.pieces_2.pieces_3.pieces_4'"
 check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.srf -o graphs.pdf && qpdf --check graphs.pdf &&

@@ -39,15 +39,20 @@ void warn(RFInstance& instance, Message message) {
 }
 
 RFCrosstabShape shapeOf(const RFInstance& source, const RFCrosstabLists& lists, RFCrosstabKeys keys) {
+    const auto typeOf = [&](const RFProperty& shown) -> RFCrosstabShape::Type {
+        return {rfCrosstabTypeOf(source, *shown),
+                source.columns->columns[size_t(rfCrosstabMatchSourceColumn(source, *shown))].scale};
+    };
     RFCrosstabShape shape{{}, {}, std::move(keys)};
     for (const RFProperty& row : lists.rows)
-        shape.rowTypes.push_back(rfCrosstabTypeOf(source, *row));
+        shape.rowTypes.push_back(typeOf(row));
     for (const RFProperty& value : lists.values)
-        shape.valueTypes.push_back(rfCrosstabTypeOf(source, *value));
+        shape.valueTypes.push_back(typeOf(value));
     return shape;
 }
 
-bool holds(RFValueType column, RFValueType cell) {
+bool holds(RFValueType column, RFCrosstabShape::Type cells) {
+    const RFValueType cell = cells.type;
     const auto isDate = [](RFValueType type) { return type == RFValueType::date || type == RFValueType::datetime; };
     return column == cell || (rfIsNumeric(column) && rfIsNumeric(cell)) || (isDate(column) && isDate(cell));
 }

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/gen/generate.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/procedure.h"
@@ -38,7 +39,8 @@ std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVT
 void RFCrosstabRF::lendHost(RFInstance& other) const {
     other.host = m_instance.host;
     other.libraries = m_instance.libraries;
-    if (const RFHostSettings* settings = m_instance.states.find<RFHostSettings>())
+    const RFInstance& holder = rfCallbackHolder(m_instance, &RFHostSettings::runFunction);
+    if (const RFHostSettings* settings = holder.states.find<RFHostSettings>())
         other.states.of<RFHostSettings>() = *settings;
 }
 

@@ -72,17 +72,6 @@ const RFLetteredGob* firstOf(const RFBand& band, RFObjectKind kind) {
     return found == band.objects.end() ? nullptr : static_cast<const RFLetteredGob*>(found->get());
 }
 
-// The first column of the source whose values the expression gives as they are, or adds up. 0: none.
-int MatchSourceColumn(const RFInstance& source, const RFPropertyExpr& expression) {
-    const RFValueType type = rfCrosstabTypeOf(source, expression);
-    if (!expression.source.starts_with(u"count("))
-        for (const int column : rfExprCollectReferences(*expression.tree).columns)
-            if (const RFValueType own = source.columns->columns[size_t(column)].type;
-                own == type || (type == RFValueType::number && rfIsNumeric(own)))
-                return column;
-    return 0;
-}
-
 class Generator {
 public:
     explicit Generator(const RFCrosstabDef& def)
@@ -132,7 +121,7 @@ private:
 
     // The column that has shown the expression so far. Null when it is new.
     const RFColumnDef* modelOf(const RFPropertyExpr& expression, bool isValue) const {
-        int number = m_def.old ? 0 : MatchSourceColumn(m_def.source, expression);
+        int number = m_def.old ? 0 : rfCrosstabMatchSourceColumn(m_def.source, expression);
         if (const RFCrosstabGob* object = m_def.old ? rfFindCrosstabObject(*m_def.old) : nullptr) {
             const auto rows = rfCrosstabSplitList(object->lists.rows);
             const auto list = isValue ? rfCrosstabSplitList(object->lists.values) : rows;
@@ -152,7 +141,7 @@ private:
         column.name = name;
         column.type = rfCrosstabTypeOf(m_def.source, shown);
         column.length = isTotal ? kTotalLength : rfIsNumeric(column.type) ? kNumberLength : kOtherLength;
-        column.decimals = m_def.source.columns->columns[size_t(MatchSourceColumn(m_def.source, shown))].scale;
+        column.decimals = m_def.source.columns->columns[size_t(rfCrosstabMatchSourceColumn(m_def.source, shown))].scale;
         if (entry.model && entry.model->object)
             column.attributes = attributesOf(*entry.model->object, isTotal);
         m_entries.push_back(std::move(entry));

@@ -1,7 +1,9 @@
 #include "rf/crosstab/lists.h"
 
+#include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/expr/node.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"
 
@@ -54,6 +56,16 @@ RFValueType rfCrosstabTypeOf(const RFInstance& source, const RFPropertyExpr& exp
     default:
         return RFValueType::string;
     }
+}
+
+int rfCrosstabMatchSourceColumn(const RFInstance& source, const RFPropertyExpr& expression) {
+    const RFValueType type = rfCrosstabTypeOf(source, expression);
+    if (!expression.source.starts_with(u"count("))
+        for (const int column : rfExprCollectReferences(*expression.tree).columns)
+            if (const RFValueType own = source.columns->columns[size_t(column)].type;
+                own == type || (type == RFValueType::number && rfIsNumeric(own)))
+                return column;
+    return 0;
 }
 
 bool rfCrosstabIsPlainName(std::u16string_view expression) {

@@ -15,6 +15,8 @@ struct RFCrosstabLists {
 std::vector<std::u16string> rfCrosstabSplitList(std::u16string_view list);
 
 RFValueType rfCrosstabTypeOf(const RFInstance& source, const RFPropertyExpr&); // of the column that holds its values
+// The first column of the source whose values the expression gives as they are, or adds up. 0: none.
+int rfCrosstabMatchSourceColumn(const RFInstance& source, const RFPropertyExpr&);
 bool rfCrosstabIsPlainName(std::u16string_view expression);
 // "sum" of "sum(amount for crosstab)". Empty for a value that gets no totals.
 std::u16string_view rfCrosstabFunctionOf(std::u16string_view value);

@@ -32,6 +32,7 @@ void CleanupDynamic(RFInstance& instance) {
     report.forEachBand([&](RFBand& band) { std::erase_if(band.objects, goes); });
     instance.layout->objectsChanged();
     instance.columns->aggregates = {};
+    instance.columns->filtered.condition = nullptr; // compiled again if its columns are still there
     instance.contentWidth = 0;
 }
 
@@ -167,9 +168,10 @@ private:
         const std::vector<RFColumnDef>& templates = m_design.columns->columns;
         std::vector<RFColumnDef>& columns = m_instance.columns->columns;
         columns.resize(1);
-        const auto add = [&](int number, RFValueType type, int group) {
+        const auto add = [&](int number, RFCrosstabShape::Type cells, int group) {
             RFColumnDef& column = columns.emplace_back(templates[size_t(number)]);
-            column.type = type;
+            column.type = cells.type;
+            column.scale = std::max(column.scale, cells.scale);
             column.object = nullptr;
             column.compute = column.validation = column.validationMessage = nullptr; // nothing is edited
             column.databasePosition = int(columns.size()) - 1;

@@ -8,7 +8,12 @@ struct RFInstance;
 
 // The columns of a crosstab's table: the keys of the rows, then group after group.
 struct RFCrosstabShape {
-    std::vector<RFValueType> rowTypes, valueTypes;
+    struct Type {
+        RFValueType type;
+        int scale; // of a decimal in the source
+    };
+
+    std::vector<Type> rowTypes, valueTypes;
     RFCrosstabKeys keys;
 
     int rowColumnCount() const { return int(rowTypes.size()); }

@@ -4,6 +4,7 @@
 #include "platform/dialogs/user.h"
 #include "rf/control/control_window.h"
 #include "rf/control/message_table.h"
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/help.h"
@@ -110,7 +111,9 @@ RFInstance& rfColumnSource(RFInstance& instance) {
     return instance.rowframe->RowOwner().instance;
 }
 
-std::vector<int> rfListedColumns(const RFInstance& instance) {
+std::vector<int> rfListedColumns(const RFInstance& report) {
+    const RFInstance* const design = rfDesignCopyOf(report); // the copies of a crosstab's templates come and go
+    const RFInstance& instance = design ? *design : report;
     std::vector<int> listed;
     for (int number = 1; number < instance.columns->count(); ++number)
         if (instance.columns->columns[size_t(number)].isFetched())

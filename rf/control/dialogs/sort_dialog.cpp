@@ -3,6 +3,7 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/messages.h"
@@ -27,7 +28,8 @@ public:
         const RFInstance& source = rfColumnSource(instance);
         for (const int number : rfListedColumns(source))
             m_lists.insert({sources}, entryOf(source.columns->columns[size_t(number)], number));
-        for (const auto& object : source.rowframe->detail->objects)
+        const RFInstance* const design = rfDesignCopyOf(source);
+        for (const auto& object : (design ? *design : source).rowframe->detail->objects)
             if (object->kind == RFObjectKind::compute && !object->name.empty())
                 m_lists.insert({sources}, object->name);
         for (const RFSortKey& key : source.columns->sortKeys)

@@ -77,6 +77,16 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
     EXPECT_EQ(frozen.describe(u"n_1.color"), "3");
 }
 
+TEST_F(Crosstab, AFilterCountsAsLongAsItsColumnIsThere) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    EXPECT_EQ(host.modify(u"rowframe.table.filter='n_1 > 10' rowframe.table.sort='n_1 A'"), "");
+    sales.retrieve(host);
+    EXPECT_EQ(cellsOf(host), "North|7|32|39\n||64|64\n");
+    database.run(u"delete from sales where yr = 2024");
+    EXPECT_EQ(sales.retrieve(host), 2);
+}
+
 TEST_F(Crosstab, NamesOfCopiesNeverRepeat) {
     const HostedReport host(
         sales.crosstab({"n > 8, n > 2", "yr", "sum(n for crosstab), count(n for crosstab), sum(n for crosstab)"}));
