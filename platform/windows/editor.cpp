@@ -146,6 +146,16 @@ void CVEditor::finishComposing() {
         QGuiApplication::inputMethod()->commit();
 }
 
+void CVEditor::dropComposing() {
+    if (!std::exchange(m_fields->isComposing, false))
+        return;
+    if (m_fields->shown().hasFocus())
+        QGuiApplication::inputMethod()->reset();
+    const QScopedValueRollback quiet(m_fields->isQuiet, true);
+    QInputMethodEvent nothing;
+    QCoreApplication::sendEvent(&m_fields->shown(), &nothing);
+}
+
 void CVEditor::type(std::u16string_view text) {
     const CVOwnerCall calling;
     m_fields->insert(QStringView(text).toString());

@@ -73,6 +73,7 @@ public:
     void select(CVSelection selection);
     void placeCaret(CVPoint inPicture);
     void finishComposing(); // what an input method still holds becomes text
+    void dropComposing();   // or is given up
 
     // As a user would
     void type(std::u16string_view text);

@@ -179,6 +179,7 @@ void CVEditor::Fields::insert(const QString& typed) {
 
 bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
     const QWidget* focus = QApplication::focusWidget();
+    m_composed.clear();
     m_owner->prepareForInput();
     if (!m_owner || cvFollowFocus(receiver, focus, event))
         return true;
@@ -196,8 +197,22 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
     return true;
 }
 
+// When a click ends a composition, Qt hands its text over at once, and some input methods do so again a moment later:
+// by then the editor stands on another item.
+bool CVEditor::Fields::isEcho(const QInputMethodEvent& event) {
+    constexpr std::chrono::seconds kLongestDelay{1};
+    const bool wasComposing = std::exchange(isComposing, !event.preeditString().isEmpty());
+    if (!isComposing && event.commitString().isEmpty())
+        return false;
+    const QString before = std::exchange(m_composed, wasComposing && !isComposing ? event.commitString() : QString());
+    const bool isSoon = !std::exchange(m_echoDeadline, QDeadlineTimer(kLongestDelay)).hasExpired();
+    return !wasComposing && !isComposing && isSoon && event.commitString() == before;
+}
+
 // Dead keys come this way, too.
 bool CVEditor::Fields::takeComposedText(QInputMethodEvent& event) {
+    if (isEcho(event))
+        return true;
     if (event.commitString().isEmpty())
         return false;
     m_owner->prepareForInput();

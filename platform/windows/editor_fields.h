@@ -4,6 +4,7 @@
 #include "platform/windows/editor.h"
 #include "platform/windows/frame.h"
 
+#include <QDeadlineTimer>
 #include <QLineEdit>
 #include <QTextEdit>
 
@@ -23,11 +24,13 @@ public:
     QTextEdit& lines;
     CVEditorLook look;
     bool endsLinesWithReturn = false;
-    bool isQuiet = false; // the owner changes the text
+    bool isComposing = false; // an input method shows what is no text yet
+    bool isQuiet = false;     // the owner changes the text
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool takeKey(QWidget& receiver, QKeyEvent& event);
+    bool isEcho(const QInputMethodEvent& event);
     bool takeComposedText(QInputMethodEvent& event);
     bool takeMouse(QWidget& receiver, QEvent& event);
     void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);
@@ -35,5 +38,7 @@ private:
     void changed();
 
     CVEditorOwner* m_owner;
+    QString m_composed; // with which a composition has just ended
+    QDeadlineTimer m_echoDeadline;
     bool m_isMenuDue = false;
 };

@@ -167,6 +167,7 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
 
 bool RFRowframeCtrl::OnSysChar(char16_t character) {
     m_wheelAngle = 0;
+    m_editor->finishComposing();
     if (ActivateMnemonic(character))
         return m_editor->followIfDue(), true;
     m_systemKey = character;

@@ -24,7 +24,7 @@ bool leavesText(const CVKeyStroke& stroke) {
 
 bool RFInPlaceEditor::forward(const CVKeyStroke& stroke) {
     const Item item = m_item;
-    m_field.finishComposing();
+    finishComposing();
     if (!staysAt(item))
         return true;
     return m_control.OnKeyDown(stroke.key, stroke.held) != RFKeyResult::unused || stroke.key != CVKey::escape;

@@ -86,6 +86,13 @@ void RFInPlaceEditor::leave() {
     m_mask.reset();
     m_calendar.reset();
     m_item = {};
+    m_field.dropComposing(); // it would end up in the next item
+}
+
+void RFInPlaceEditor::finishComposing() {
+    const RFInstanceGuard guard(m_instance);
+    m_field.finishComposing();
+    guard.requireAlive();
 }
 
 void RFInPlaceEditor::revert() {

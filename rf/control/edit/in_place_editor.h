@@ -28,7 +28,8 @@ public:
     void follow();
     bool hasItem() const { return bool(m_item.object); } // one that is edited with a text
     CVEditor& field() { return m_field; }
-    void revert(); // to the item's value
+    void finishComposing(); // before users leave the item
+    void revert();          // to the item's value
 
     // Keys (editor_keys.cpp)
     bool takeKey(const CVKeyStroke& stroke); // true when the field is not to get it

@@ -303,6 +303,17 @@ TEST_P(Asking, CriteriaAreAskedBeforeARetrieve) {
     EXPECT_EQ(found(form), "2");
 }
 
+TEST_P(Asking, AnArgumentStaysAValueOnItsWayThroughTheCriteriaDialog) {
+    Form form(peopleReport("select * from people where name <> :who order by id", R"(arguments=(("who", string)))",
+                           "criteria.dialog=yes"));
+    connect(form);
+    for (const char16_t* who : {u"Al", u"x' or 1=1 --", u"~\" union select :who ?", u"a\nb\t~n -- \\"}) {
+        form.inNextDialog([&] { form.type(u"< 4\n"); });
+        EXPECT_GT(rfRetrieve(form.window, &who, 1), 0) << form.message();
+        EXPECT_EQ(form.rows(), who[0] == u'A' ? "1 2" : "1 2 3") << ShrToUtf8(who);
+    }
+}
+
 TEST_P(Asking, CriteriaMayNameArguments) {
     Form form(peopleReport());
     struct {
@@ -382,6 +393,32 @@ TEST(EveryDialog, EndsWithItsReport) {
     forEveryDialog([](Form& form, const auto& isAnswered) {
         form.inNextDialog([&] { rfDestroyWindow(form.window); });
         EXPECT_FALSE(isAnswered());
+    });
+}
+
+TEST(EveryDialog, EndsWithItsReportAlsoUnderAnother) {
+    Form sorted(kLetters);
+    sorted.modify(u"rowframe.table.sort='id a'");
+    sorted.inNextDialog([&] {
+        sorted.inNextDialog([&] {
+            sorted.inNextMessageBox([&] { rfDestroyWindow(sorted.window); });
+            sorted.type(u" +\n");
+        });
+        sorted.doubleClick(sortDialog::keys, line(1));
+    });
+    EXPECT_LT(rfSetSort(sorted.window, nullptr), 0);
+}
+
+TEST(EveryDialog, SurvivesTheLossOfColumns) {
+    forEveryDialog([](Form& form, const auto& isAnswered) {
+        form.inNextDialog([&] {
+            form.modify(u"destroy column pay destroy column name");
+            form.press("Return");
+            if (QApplication::activeModalWidget())
+                form.press("Escape");
+        });
+        isAnswered();
+        EXPECT_EQ(form.describe(u"rowframe.querymode"), "no");
     });
 }
 

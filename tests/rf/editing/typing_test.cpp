@@ -124,6 +124,39 @@ TEST(Typing, UndoClipboardAndInputMethodsWork) {
     EXPECT_EQ(form.edited(), "Bath");
 }
 
+TEST(Typing, WhatAnInputMethodStillHoldsFollowsNobodyToAnotherItem) {
+    for (const int rowHeight : {20, 60}) {
+        Form form(formOf({{"a"}, {"b"}}, R"(data("one", "two",))", "", rowHeight));
+        QInputMethodEvent composing(QStringLiteral("に"), {});
+        form.press("End");
+        QApplication::sendEvent(QApplication::focusWidget(), &composing);
+        form.click(cell(1, 2));
+        const QImage shown = form.widget(Form::kWindow)->grab().toImage();
+        QInputMethodEvent givenUp;
+        QApplication::sendEvent(QApplication::focusWidget(), &givenUp);
+        EXPECT_TRUE(form.widget(Form::kWindow)->grab().toImage() == shown) << rowHeight;
+        form.press("Shift+Tab");
+        EXPECT_EQ(form.item(1, 2), "two");
+    }
+}
+
+TEST(Typing, AnInputMethodThatSaysItsLastWordTwiceIsHeardOnce) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("", "",))"));
+    const auto send = [](const QString& held, const QString& done) {
+        QInputMethodEvent event(held, {});
+        event.setCommitString(done);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+    };
+    const QString word = QStringLiteral("가");
+    for (int times = 0; times < 2; ++times)
+        send(word, {}), send({}, word);
+    form.click(cell(1, 2));
+    send({}, word);
+    send({}, QStringLiteral("é")), send({}, QStringLiteral("é"));
+    form.press("Tab");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "가가\téé");
+}
+
 TEST(Typing, UndoStaysInItsItem) {
     struct Case {
         FormColumn column;
