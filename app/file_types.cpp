@@ -21,6 +21,7 @@ constexpr OutputEnding kOutputs[] = {
     {".xls", RF_SAVE_BIFF8},  {".slk", RF_SAVE_SYLK},
     {".wks", RF_SAVE_WKS},    {".wk1", RF_SAVE_WK1},
     {".dif", RF_SAVE_DIF},    {".dbf", RF_SAVE_DBASE3},
+    {".xml", RF_SAVE_XML},    {".fo", RF_SAVE_XSLFO},
     {".sql", RF_SAVE_SQL},    {".json", 0, Output::Kind::json},
     {".wmf", RF_SAVE_WMF},    {".emf", RF_SAVE_EMF},
     {".kvr", RF_SAVE_REPORT}, {".srf", 0, Output::Kind::definition},
@@ -32,10 +33,8 @@ struct ImportEnding {
 };
 
 constexpr ImportEnding kImports[] = {
-    {".txt", {RF_IMPORT_TABS, true}},
-    {".csv", {RF_IMPORT_CSV, true}},
-    {".dbf", {RF_IMPORT_DBASE, false}},
-    {".json", {.isJson = true}},
+    {".txt", {RF_IMPORT_TABS, true}}, {".csv", {RF_IMPORT_CSV, true}}, {".dbf", {RF_IMPORT_DBASE, false}},
+    {".xml", {RF_IMPORT_XML, false}}, {".json", {.isJson = true}},
 };
 
 template <typename Row, size_t Count>

@@ -76,10 +76,11 @@ void printHelp() {
   --sort KEYS      in this order:                    "region a, amount d"
   --modify TEXT    change the report:                "title.text='Sales'"
   --describe TEXT  print properties:                 "rowframe.units"
-  --import FILE    add the rows of a .csv, .txt (tabs), .json or .dbf file
+  --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
   --update         at the end, write changed rows back to the database
   -o FILE          .pdf .png (a file a page) .csv .txt (tabs) .xlsx .xlsb
-                   .xls .json .sql .dbf .dif .slk .wks .wk1 .emf .wmf .kvr .srf
+                   .xls .json .xml .fo .sql .dbf .dif .slk .wks .wk1
+                   .emf .wmf .kvr .srf
   --no-headings    files of rows, written or imported, have no line of names
   --show           in a window
 

@@ -52,6 +52,8 @@ typedef struct IRF_ExportDataXHTMLTemplate IRF_ExportDataXHTMLTemplate;
 
 /* All are the caller's: texts and lists until Release, templates until Remove or until they are linked into a list. */
 RF_API IRF_String* rfCreateString(const char16_t* text);
+/* "UTF-16LE": of XML for which no template says otherwise. Gives 0, or a negative status. */
+RF_API int32_t rfXMLGetDefaultEncoding(IRF_String** encoding);
 RF_API IRF_DataTemplateList* CreateExportDataList(void);
 RF_API IRF_DataTemplateList* CreateImportDataList(void);
 RF_API IRF_ExportDataXMLTemplate* CreateXMLTemplate(void);

@@ -31,6 +31,8 @@
 #include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
+#include "rf/output/xml/xml_export.h"
+#include "rf/output/xslfo/xslfo_export.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/library.h"
 #include "rf/storage/nested_rows.h"
@@ -85,6 +87,8 @@ constexpr RFSaveAsType kSaveAsTypes[] = {
     {RFSaveAsFormat::reportFile, rfSaveAsReportFile},
     {RFSaveAsFormat::wmf, rfSaveAsMetafile},
     {RFSaveAsFormat::biff5, rfSaveRowsAs},
+    {RFSaveAsFormat::xml, rfSaveAsXmlWithSchema},
+    {RFSaveAsFormat::xslfo, rfSaveAsXslfo},
     {RFSaveAsFormat::pdf, rfSaveAsPdf},
     {RFSaveAsFormat::biff8, rfSaveRowsAs},
     {RFSaveAsFormat::emf, rfSaveAsMetafile},
@@ -119,6 +123,7 @@ std::unique_ptr<Interface> make(RFInstance& instance) {
 const RFExtensions& rfExtensions() {
     static const RFAttributeTable reportAnswers({
         own<RFRowframe>(rfScrollAnswers()),
+        own<RFRowframe>(rfXmlAnswers()),
         own<RFRowframe>(rfCellSelectionAnswers()),
         own<RFRowframe>(rfCrosstabRequests()),
     });

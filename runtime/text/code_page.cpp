@@ -4,6 +4,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <bit>
 #include <cerrno>
 #include <iconv.h>
 #include <map>
@@ -120,11 +121,8 @@ std::u16string ShrDecodeText(std::string_view bytes, int codePage) {
 }
 
 std::string ShrToUtf16Bytes(std::u16string_view text) {
-    std::string bytes;
-    bytes.reserve(text.size() * 2);
-    for (char16_t c : text) {
-        bytes += char(c & 0xFF);
-        bytes += char(c >> 8);
-    }
+    std::string bytes(reinterpret_cast<const char*>(text.data()), text.size() * 2);
+    for (size_t i = 0; std::endian::native == std::endian::big && i < bytes.size(); i += 2)
+        std::swap(bytes[i], bytes[i + 1]);
     return bytes;
 }

@@ -117,3 +117,14 @@ std::optional<RFDateTime> rfReadDateTime(std::u16string_view text) {
         return std::nullopt;
     return date->withTimeOf(*time);
 }
+
+std::u16string rfFormatIsoDate(const RFDateTime& value) {
+    return rfFormatIsoDateTime(value.dateOnly(), false);
+}
+
+std::u16string rfFormatIsoDateTime(const RFDateTime& value, bool withT) {
+    std::u16string text = value.hasDate() ? rfDateTimeText(value) : u"";
+    if (withT)
+        std::ranges::replace(text, u' ', u'T');
+    return text;
+}

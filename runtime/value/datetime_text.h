@@ -13,6 +13,9 @@ std::u16string rfDateTimeText(const RFDateTime& value);
 // The same into a buffer of kDateTimeTextSize characters; gives their count.
 inline constexpr size_t kDateTimeTextSize = 26;
 size_t rfWriteDateTime(char16_t* out, const RFDateTime& value);
+// The date alone; and with its time, if it has one, behind a "T" or a blank. Both are empty without a date.
+std::u16string rfFormatIsoDate(const RFDateTime& value);
+std::u16string rfFormatIsoDateTime(const RFDateTime& value, bool withT);
 
 // Reads the whole text, also with "T" between date and time and ":" before the fraction. Nothing when there is no such
 // date or time.

@@ -1,6 +1,9 @@
 // Texts, and the templates that hold them.
 #include "rf/api/design/template_objects.h"
 
+#include "include/rowframe/interfaces.h"
+#include "rf/output/xml/export_context.h"
+
 namespace {
 
 constexpr IRF_StringSlots kStringSlots = {
@@ -191,6 +194,10 @@ void* rfImportViewOf(RFTemplateLink* link) {
 
 IRF_String* rfCreateString(const char16_t* text) {
     return rfCaught<IRF_String*>([&] { return &(new RFStringObject(rfHostText(text)))->facet; });
+}
+
+int32_t rfXMLGetDefaultEncoding(IRF_String** encoding) {
+    return encoding && (*encoding = rfCreateString(kDefaultXmlEncoding.data())) ? 0 : RF_E_FAIL;
 }
 
 IRF_ExportDataXMLTemplate* CreateXMLTemplate() {

@@ -6,7 +6,6 @@
 #include "rf/graph/model/graph_values.h"
 #include "rf/output/import/import_data.h"
 #include "runtime/export/exporter.h"
-#include "runtime/export/xml_table.h"
 
 #include <algorithm>
 
@@ -45,35 +44,6 @@ std::optional<ShrValueTable> tableOf(const BGRGRAPH& graph) {
     }
     return table;
 }
-
-// Without a template, as charts have none.
-class XmlRows final : public RFImportData {
-public:
-    using RFImportData::RFImportData;
-
-    int NextRow() override {
-        m_field = 0;
-        return ++m_row < m_rows.size() ? 0 : kEndOfData;
-    }
-    RFImportField ReadField() override {
-        return m_field < m_rows[m_row].size() ? RFImportField{0, m_rows[m_row][m_field++]}
-                                              : RFImportField{RFImportField::kEndOfRow};
-    }
-    bool hasPlainNumbers() const override { return true; }
-
-private:
-    int OpenSource() override {
-        const std::optional<std::u16string> text = rfImportReadText(settings);
-        auto rows = text ? ShrReadXmlTable(*text) : std::nullopt;
-        if (!rows)
-            return text ? RF_IMPORT_BAD_XML : RF_IMPORT_NO_TEXT;
-        m_rows = std::move(*rows);
-        return m_rows.empty() ? kEndOfData : 0;
-    }
-
-    std::vector<std::vector<std::u16string>> m_rows;
-    size_t m_row = 0, m_field = 0;
-};
 
 struct Row {
     std::u16string series;
@@ -170,9 +140,7 @@ int zivImportData(BGRGRAPH& graph, RFImportRequest& request) {
     std::u16string text(rfHostText(request.text));
     RFImportRequest own = request;
     own.text = text.data();
-    RFImportChoice choice = rfChooseImportReader(own);
+    const RFImportChoice choice = rfChooseImportReader(own);
     request.flags = own.flags;
-    if (own.flags & RF_IMPORT_XML && !choice.reader)
-        choice.reader = std::make_unique<XmlRows>(RFImportSettings(request));
     return choice.reader ? Import(graph, *choice.reader).run() : choice.failure;
 }

@@ -1,59 +1,36 @@
 #include "rf/output/bands/render_driver.h"
 
-#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/output/bands/output_locale.h"
 
 #include <algorithm>
 
 namespace {
 
-class OutputLocale {
-public:
-    explicit OutputLocale(RFInstance& instance) : m_instance(instance), m_guard(instance) {
-        const auto* host = instance.states.find<RFHostSettings>();
-        if (!host || !host->outputLocale)
-            return;
-        m_before = std::make_shared<ShrRegion>(instance.formats.region());
-        instance.formats.setRegion(ShrRegion::named(*host->outputLocale));
-    }
-    ~OutputLocale() {
-        if (m_before && m_guard.isAlive())
-            m_instance.formats.setRegion(m_before);
-    }
-    OutputLocale(const OutputLocale&) = delete;
-
-private:
-    RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
-    std::shared_ptr<const ShrRegion> m_before;
-};
-
 bool hasObjects(const std::unique_ptr<RFBand>& band) {
     return band && !band->objects.empty();
 }
 
-// The outermost group that begins or ends at a row; the count of groups when none does.
-size_t firstGroup(const RFRowframe& report, int row, int RFGroupBreak::*which) {
+} // namespace
+
+size_t rfFirstGroupAt(const RFRowframe& report, int row, int RFGroupBreak::*which) {
     const RFGroupBreak* at =
         report.groups.empty() ? nullptr : report.instance.columns->primary.layout(row).groupBreak.get();
     return at && at->*which >= 0 ? size_t(at->*which) : report.groups.size();
 }
 
-// The end of a group ends a line of rows that stand side by side.
-int endOfLine(const RFRowframe& report, int row, const RFRenderedRows& range) {
+int rfEndOfLine(const RFRowframe& report, int row, const RFRenderedRows& range) {
     const int end = std::min(range.end, row + range.step);
     for (; row + 1 < end; ++row)
-        if (firstGroup(report, row, &RFGroupBreak::firstEnding) < report.groups.size())
+        if (rfFirstGroupAt(report, row, &RFGroupBreak::firstEnding) < report.groups.size())
             break;
     return row + 1;
 }
-
-} // namespace
 
 RFRenderedRows rfAllRows(const RFInstance& instance) {
     return {0, instance.columns->primary.rowCount(), std::max(instance.rowsPerDetail, 1)};
@@ -75,18 +52,18 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
 
     int last = range.first - range.step;
     for (int row = range.first, end = 0; row < range.end; last = row, row = end) {
-        end = endOfLine(report, row, range);
+        end = rfEndOfLine(report, row, range);
         m_instance.evaluationRow = row;
         m_renderer.BeginBlock(row, false);
         m_renderer.BeginRow();
-        const size_t beginning = row == range.first ? 0 : firstGroup(report, row, &RFGroupBreak::firstBeginning);
+        const size_t beginning = row == range.first ? 0 : rfFirstGroupAt(report, row, &RFGroupBreak::firstBeginning);
         for (size_t level = beginning; level < headers.size(); ++level)
             if (rfIsGroupBandShown(report.groups[level]->header))
                 headers[level]->Render(row, false, INT_MAX);
 
         detail->Render(row, false, end);
 
-        const size_t ending = firstGroup(report, end - 1, &RFGroupBreak::firstEnding);
+        const size_t ending = rfFirstGroupAt(report, end - 1, &RFGroupBreak::firstEnding);
         for (size_t level = trailers.size(); level-- > ending;)
             if (rfIsGroupBandShown(report.groups[level]->trailer))
                 trailers[level]->Render(row, false, INT_MAX);
@@ -100,7 +77,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
 
 void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
     const RFRowframe& report = *m_instance.rowframe;
-    const OutputLocale locale(m_instance);
+    const RFOutputLocale locale(m_instance);
     const RFRowPass pass(*m_instance.columns);
     const RFEvaluationRow evaluation(m_instance, m_instance.evaluationRow);
     const int rowCount = m_instance.columns->primary.rowCount();

@@ -8,6 +8,8 @@
 #include <string>
 
 class RFBand;
+class RFRowframe;
+struct RFGroupBreak;
 struct RFInstance;
 
 // Stands for the row when a group asks for a new page.
@@ -52,6 +54,10 @@ public:
 
 // All rows of a report, as many at a time as its detail band shows.
 RFRenderedRows rfAllRows(const RFInstance&);
+// The outermost group that begins or ends at a row; the count of groups when none does.
+size_t rfFirstGroupAt(const RFRowframe&, int row, int RFGroupBreak::*which);
+// The end of a group ends a line of rows that stand side by side.
+int rfEndOfLine(const RFRowframe&, int row, const RFRenderedRows&);
 // The band of a group takes room and shows something.
 bool rfIsGroupBandShown(const RFBand&);
 

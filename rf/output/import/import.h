@@ -6,6 +6,10 @@
 
 class RFImportData;
 class RFRowframe;
+struct RFColumnDef;
+
+// An import fills it: it is neither calculated nor a blob.
+bool rfIsImportable(const RFColumnDef&);
 
 // Without a request the user is asked for a file; 0 when there is no answer.
 int rfImportFile(RFRowframe& report, RFImportRequest* request);

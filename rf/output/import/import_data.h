@@ -41,7 +41,7 @@ public:
     virtual ~RFImportData() = default;
 
     // Checks the ranges and goes to the start row.
-    int Open();
+    virtual int Open();
     virtual int NextRow() = 0;
     virtual RFImportField ReadField() = 0;
     virtual int SkipLeadingColumns();

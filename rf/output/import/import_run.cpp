@@ -35,8 +35,7 @@ Text textOfCode(std::u16string_view code) {
 // What the import must know of a column, found out once.
 struct Target {
     explicit Target(const RFColumnDef& column)
-        : isFilled(!column.isDeleted() && !column.compute && column.type != RFValueType::blob &&
-                   !column.flags.has(RFColumnFlag::notFetched)),
+        : isFilled(rfIsImportable(column)),
           isRequired(column.object && rfColumnIsRequired(*column.object, column.values)),
           mustBeListed(column.object && rfMustBeListed(*column.object)) {
         if (column.values.empty())
@@ -267,6 +266,11 @@ private:
 };
 
 } // namespace
+
+bool rfIsImportable(const RFColumnDef& column) {
+    return !column.isDeleted() && !column.compute && column.type != RFValueType::blob &&
+           !column.flags.has(RFColumnFlag::notFetched);
+}
 
 int rfImportRun(RFRowframe& report, RFImportData& reader) {
     if (report.instance.columns->rows().isInPass())

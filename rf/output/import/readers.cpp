@@ -11,13 +11,13 @@ namespace {
 struct Format {
     int16_t flag;
     std::u16string_view ending;
-    std::unique_ptr<RFImportData> (*makeReader)(RFImportSettings); // none: not in this build
+    std::unique_ptr<RFImportData> (*makeReader)(RFImportSettings);
 };
 
 // Of several flags, the first counts.
 constexpr Format kFormats[] = {
     {RF_IMPORT_TABS, u".txt", rfMakeTextReader},
-    {RF_IMPORT_XML, u".xml", nullptr},
+    {RF_IMPORT_XML, u".xml", rfMakeXmlReader},
     {RF_IMPORT_DBASE, u".dbf", rfMakeDbaseReader},
     {RF_IMPORT_CSV, u".csv", rfMakeTextReader},
 };
@@ -60,8 +60,6 @@ RFImportChoice rfChooseImportReader(RFImportRequest& request, RFInstance* instan
     }
     if (!format)
         return {.failure = RF_IMPORT_BAD_REQUEST};
-    if (!format->makeReader)
-        return {.failure = RF_IMPORT_BAD_XML};
     settings.instance = instance;
     if (instance)
         settings.region = std::make_shared<ShrRegion>(instance->formats.region());

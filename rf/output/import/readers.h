@@ -5,3 +5,4 @@
 
 std::unique_ptr<RFImportData> rfMakeTextReader(RFImportSettings settings); // tabs or commas, as the flags say
 std::unique_ptr<RFImportData> rfMakeDbaseReader(RFImportSettings settings);
+std::unique_ptr<RFImportData> rfMakeXmlReader(RFImportSettings settings);

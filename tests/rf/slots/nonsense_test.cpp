@@ -76,6 +76,10 @@ TEST(Nonsense, ListsThatAreNone) {
             EXPECT_EQ(slot.call({.number = 1, .room = room.data()}), 0) << slot.name;
     };
     IRF_DataTemplateList* list = CreateExportDataList();
+    IRF_String* encoding = nullptr;
+    EXPECT_EQ(rfXMLGetDefaultEncoding(nullptr), RF_E_FAIL);
+    ASSERT_EQ(rfXMLGetDefaultEncoding(&encoding), 0);
+    encoding->slots->Release(encoding);
     IRF_ExportDataXMLTemplate* xml = CreateXMLTemplate();
     IRF_ExportDataXHTMLTemplate* xhtml = CreateXHTMLTemplate();
     IRF_DataTemplateList* pdf = list->slots->FindList(list, RF_LIST_PDF);

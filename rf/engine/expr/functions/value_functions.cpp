@@ -2,6 +2,7 @@
 #include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/expr/page_marks.h"
 #include "runtime/text/number_input.h"
 #include "runtime/value/number_text.h"
 
@@ -60,6 +61,8 @@ std::u16string_view textOfValue(const RFExprNode& node, RFExprEvaluator& e) {
         return node.type == kText ? rfExprEvalString(node, e) : kNullText;
     if (form == RFExprCode::Form::boolean)
         return rfExprEvalBoolean(node, e) != 0 ? u"true" : u"false";
+    if (const std::u16string_view mark = rfPageMarkFor(e.context.instance, node); !mark.empty())
+        return mark;
     RFValueView value = rfExprEvalValue(node, e);
     return value.isNull() ? kNullText : formatted(e, {}, value);
 }

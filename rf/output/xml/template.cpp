@@ -1,0 +1,143 @@
+#include "rf/output/xml/template.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/report_object.h"
+#include "rf/output/xml/template_language.h"
+#include "runtime/xml/parser.h"
+
+#include <algorithm>
+
+namespace {
+
+using Kind = RFXMLItem::Kind;
+
+class Reader {
+public:
+    explicit Reader(const RFXMLExportContext& context)
+        : m_instance(context.instance), m_headsGroups(rfXmlHeadsGroups(context)) {}
+
+    RFXMLItem item(const ShrXmlNode& node, bool isInBand) const {
+        RFXMLItem made{node.kind, node.name, valueOf(node, isInBand)};
+        const bool isRoot = node.parent->kind == Kind::document;
+        for (const ShrXmlAttribute& attribute : node.attributes)
+            if (isRoot || !isDropped(attribute, isInBand))
+                made.attributes.push_back({attribute.name, attributeValue(attribute.value)});
+        for (const ShrXmlNode& child : node.children) {
+            if (made.bandStart == RFXMLItem::kNoBand && beginsBand(child, isInBand))
+                made.bandStart = made.children.size();
+            made.children.push_back(item(child, isInBand || made.bandStart != RFXMLItem::kNoBand));
+        }
+        return made;
+    }
+
+private:
+    // Without groups, only the rows repeat.
+    bool beginsBand(const ShrXmlNode& node, bool isInBand) const {
+        return m_headsGroups ? std::ranges::any_of(node.attributes, rfXmlIsBandMarker)
+                             : !isInBand && node.attribute(kBandAttribute) == u"detail";
+    }
+
+    bool isDropped(const ShrXmlAttribute& attribute, bool isInBand) const {
+        return rfXmlIsBandMarker(attribute) && (m_headsGroups || !isInBand || attribute.value == u"detail");
+    }
+
+    RFXMLValue marked(std::u16string_view text) const {
+        const std::optional<std::u16string_view> expression = rfXmlExpressionIn(text);
+        return expression ? RFXMLValue::ofExpression(m_instance, *expression) : RFXMLValue::ofLiteral(text);
+    }
+
+    RFXMLValue attributeValue(std::u16string_view text) const {
+        const std::optional<RFXMLValue> object = RFXMLValue::ofObject(m_instance, text);
+        return object ? *object : marked(text);
+    }
+
+    RFXMLValue valueOf(const ShrXmlNode& node, bool isInBand) const {
+        if (node.kind == Kind::cdata)
+            return m_headsGroups && !isInBand ? RFXMLValue::ofExpression(m_instance, node.value) : marked(node.value);
+        if (node.kind != Kind::text)
+            return RFXMLValue::ofLiteral(node.value);
+        const std::optional<RFXMLValue> object = RFXMLValue::ofObject(m_instance, node.value);
+        return object ? *object : RFXMLValue::ofExpression(m_instance, node.value);
+    }
+
+    RFInstance& m_instance;
+    const bool m_headsGroups;
+};
+
+// A nested report brings its own template, but stands under the schema of the document.
+void readNested(const RFXMLExportContext& outer, RFXMLValue& value, bool isQualified) {
+    RFReportGob* object = rfAsNestedReport(outer.instance.rowframe->FindObjectByName(value.text));
+    RFInstance* child = object ? object->child() : nullptr;
+    if (!child)
+        return;
+    value.childNumber = object->childNumber();
+    const std::u16string name = object->dataObject;
+    RFXMLExportContext context(*child);
+    if (context.templateName.empty())
+        context.templateName = name;
+    context.isNested = true;
+    context.metadata = outer.metadata;
+    context.namespaceUri = outer.namespaceUri;
+    context.prefix = isQualified ? outer.prefix : u"";
+    value.nested = std::make_shared<RFXMLReadTemplate>(context);
+}
+
+// Without groups, the elements that stand once get no prefix.
+void settle(const RFXMLExportContext& context, RFXMLItem& element, int bandsAround, bool isQualified) {
+    const auto inBand = std::span(element.children).subspan(std::min(element.bandStart, element.children.size()));
+    element.bandLevel = std::ranges::any_of(inBand, &RFXMLItem::holdsBand) ? bandsAround + 1 : RFXMLItem::kEveryRow;
+    for (size_t i = 0; i < element.children.size(); ++i) {
+        RFXMLItem& child = element.children[i];
+        const int bands = bandsAround + (i >= element.bandStart);
+        element.holdsText |= child.isText() && !child.isNested();
+        if (child.isNested())
+            readNested(context, child.value, isQualified);
+        if (child.kind != Kind::element)
+            continue;
+        const bool qualifies = bands > 0 || context.isNested || rfXmlHeadsGroups(context);
+        if (qualifies)
+            child.name = context.qualified(child.name);
+        settle(context, child, bands, qualifies);
+    }
+}
+
+} // namespace
+
+bool RFXMLItem::holdsBand() const {
+    return bandStart != kNoBand || std::ranges::any_of(children, &RFXMLItem::holdsBand);
+}
+
+const RFXMLValue* RFXMLItem::onlyText() const {
+    return children.size() == 1 && children[0].kind == Kind::text && !children[0].isNested() ? &children[0].value
+                                                                                             : nullptr;
+}
+
+bool rfXmlHeadsGroups(const RFXMLExportContext& context) {
+    return context.headGroups && !context.instance.rowframe->groups.empty();
+}
+
+RFXMLReadTemplate::RFXMLReadTemplate(const RFXMLExportContext& context) {
+    if (context.templateXml.empty()) {
+        declaration = {u"1.0", std::u16string(kDefaultXmlEncoding), u"no"};
+        root = rfXmlDefaultTemplate(context);
+    } else {
+        const ShrParsedXml parsed = ShrParseXml(context.templateXml);
+        if (!parsed)
+            throw RFXMLFailure{u"The XML template '" + context.templateName + u"': " + parsed.error->text()};
+        declaration = parsed.document.declaration;
+        type = parsed.document.type;
+        const Reader reader(context);
+        for (const ShrXmlNode& node : parsed.document.top->children)
+            (node.isElement() ? root : remarks.emplace_back()) = reader.item(node, false);
+    }
+    if (context.hasTemplate)
+        declaration.encoding = context.encoding;
+    settle(context, root, 0, true);
+    if (context.hasSchema())
+        rfXmlChooseTypes(context, root);
+
+    if (rfXmlHeadsGroups(context) && root.holdsBand()) {
+        const auto holder = size_t(std::ranges::find_if(root.children, &RFXMLItem::holdsBand) - root.children.begin());
+        headerCount = holder < root.bandStart ? holder + 1 : root.children.size();
+    }
+}

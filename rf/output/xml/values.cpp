@@ -1,0 +1,139 @@
+#include "rf/output/xml/values.h"
+
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/group_box.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/kinds/text.h"
+#include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
+
+#include <algorithm>
+
+std::optional<RFXMLValue> RFXMLValue::ofObject(RFInstance& instance, std::u16string_view text) {
+    const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(ShrTrim(text)));
+    if (!object)
+        return std::nullopt;
+    const auto evaluated = [](Kind kind, RFProperty property) { return RFXMLValue{kind, {}, 0, std::move(property)}; };
+    switch (object->kind) {
+    case RFObjectKind::column:
+        return ofColumn(static_cast<const RFColumnGob*>(object)->column);
+    case RFObjectKind::compute: {
+        const auto& field = *static_cast<const RFComputeGob*>(object);
+        if (instance.rowframe->settings.showsDefinition)
+            return ofLiteral(field.expression->source);
+        return RFXMLValue{.kind = Kind::compute, .property = field.expression, .format = field.format};
+    }
+    case RFObjectKind::text:
+        return evaluated(Kind::caption, static_cast<const RFTextGob*>(object)->text);
+    case RFObjectKind::button:
+        return evaluated(Kind::caption, static_cast<const RFButtonGob*>(object)->text);
+    case RFObjectKind::groupBox:
+        return evaluated(Kind::caption, static_cast<const RFGroupBoxGob*>(object)->text);
+    case RFObjectKind::bitmap:
+        return evaluated(Kind::pictureName, static_cast<const RFBitmapGob*>(object)->fileName);
+    case RFObjectKind::report:
+        return RFXMLValue{Kind::nested, object->name};
+    default:
+        return RFXMLValue();
+    }
+}
+
+RFXMLValue RFXMLValue::ofExpression(RFInstance& instance, std::u16string_view text) {
+    std::u16string message;
+    RFProperty expression = rfExprCompile(*instance.names, text, RFExprKind::any, RFExprForm::whole, message);
+    if (!expression || !expression->tree)
+        return ofLiteral(text);
+    // A column is written the same way whether an object shows it or not.
+    const int column = rfExprPlainColumn(*expression->tree);
+    return column != 0 ? ofColumn(column) : RFXMLValue{.kind = Kind::expression, .property = std::move(expression)};
+}
+
+std::u16string_view RFXMLValueTexts::of(const RFXMLValue& value, int row, bool isTyped) {
+    using enum RFXMLValue::Kind;
+    switch (value.kind) {
+    case literal:
+        return value.text;
+    case column:
+        return columnText(value.column, row, isTyped);
+    case blob:
+        return blobText(value.column, row);
+    case compute:
+    case expression:
+        return expressionText(value, row, isTyped);
+    case caption:
+    case pictureName: {
+        const RFEvaluationRow evaluation(m_instance, row);
+        m_text = rfInstanceEvalStringProperty(m_instance, value.property);
+        if (value.kind == pictureName)
+            std::ranges::replace(m_text, u'\\', u'/');
+        return m_text;
+    }
+    case nested:
+        break;
+    }
+    return {};
+}
+
+std::u16string_view RFXMLValueTexts::momentText(const RFValueView& value, bool isTyped) {
+    if (value.type == RFValueType::date)
+        return m_text = rfFormatIsoDate(value.dateTime);
+    if (value.type == RFValueType::time)
+        return m_text = rfDateTimeText(value.dateTime.timeOnly());
+    return m_text = rfFormatIsoDateTime(isTyped ? value.dateTime.withMidnight() : value.dateTime, isTyped);
+}
+
+std::u16string_view RFXMLValueTexts::columnText(int column, int row, bool isTyped) {
+    const RFColumnTable& table = *m_instance.columns;
+    if (!table.primary.isRow(row) || !table.isColumn(column) || table.columns[size_t(column)].isBlob())
+        return {};
+    const RFValueView item = table.primary.item(row, column);
+    if (item.isNull())
+        return {};
+    if (rfIsText(item.type))
+        return item.text;
+    // The region's form of a time has no room for a fraction.
+    if (item.type == RFValueType::time && !isTyped && item.dateTime.microseconds == 0) {
+        m_instance.formats.format({}, item, m_text);
+        return m_text;
+    }
+    return rfIsDateTime(item.type) ? momentText(item, isTyped) : m_text = item.asText();
+}
+
+std::u16string_view RFXMLValueTexts::blobText(int, int) {
+    return {};
+}
+
+std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, int row, bool isTyped) {
+    const RFEvaluationRow evaluation(m_instance, row);
+    const RFEvalContext context{m_instance, *m_instance.columns, row};
+    const bool isField = source.kind == RFXMLValue::Kind::compute;
+    const RFValue value =
+        source.property->kind == RFExprKind::boolean
+            ? RFValue(RFValueView::ofText(rfExprEvalBoolean(*source.property, context) == 1 ? u"true" : u"false"))
+            : rfExprEvaluate(*source.property, context);
+    const RFValueType type = value.type();
+    if (rfIsNumeric(type) && !value.isNull()) {
+        if (type == RFValueType::decimal && isTyped)
+            return m_text = value.view().asText();
+        m_instance.formats.format({}, value, m_text);
+        if (isField || isTyped)
+            std::ranges::replace(m_text, m_instance.formats.region().decimalPoint, u'.');
+        return m_text;
+    }
+    const bool isFormatted = isField && (rfIsText(type) || (type == RFValueType::time && !isTyped));
+    if (isFormatted) {
+        m_instance.formats.format(rfInstanceEvalStringProperty(m_instance, source.format), value, m_text);
+        return m_text;
+    }
+    if (value.isNull())
+        return {};
+    if (source.property->kind == RFExprKind::datetime) // whether this value has a time or not
+        return momentText(RFValueView::ofDateTime(value.view().dateTime), isTyped);
+    return rfIsDateTime(type) ? momentText(value, isTyped) : m_text = value.view().asText();
+}

@@ -1,0 +1,158 @@
+#include "rf/output/xslfo/xslfo_export.h"
+
+#include "include/rowframe.h"
+#include "platform/files.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/page_marks.h"
+#include "rf/output/bands/render_driver.h"
+#include "rf/output/xslfo/objects.h"
+#include "runtime/text/code_page.h"
+
+#include <algorithm>
+
+namespace {
+
+// In thousandths of an inch
+constexpr int32_t kPageRoom = 10'000;
+constexpr int32_t kFreeFooterRoom = 750; // lies below that
+
+class RFXSLFOAbsPositionRenderer final : public RFTextRenderer {
+public:
+    RFXSLFOAbsPositionRenderer(RFInstance& instance, const RFTextSink& sink)
+        : m_instance(instance), m_guard(instance), m_report(*instance.rowframe), m_sink(sink),
+          m_writer(uint32_t(m_report.settings.background.color)), m_objects(instance, m_writer) {
+        instance.states.of<RFPageMarks>() = {kXslfoPageNumber, kXslfoPageCount};
+    }
+    ~RFXSLFOAbsPositionRenderer() override {
+        if (m_guard.isAlive())
+            m_instance.states.of<RFPageMarks>() = {};
+    }
+
+    void Begin(RFInstance&) override {}
+    RFRenderedRows GetRowRange() override { return m_rows = rfAllRows(m_instance); }
+    void BeginDocument() override {
+        if (m_report.footer && !m_report.footer->objects.empty())
+            m_room -= std::max(m_objects.heightOf(*m_report.footer, m_rows.end - 1) - kFreeFooterRoom, 0);
+    }
+    void BeginBlock(int row, bool) override { m_row = row; }
+    bool WantsPageBreaks() const override { return true; }
+    void EndDocument(std::u16string&) override { m_writer.EndDocument(m_objects.contentWidth, m_footerExtent, m_sink); }
+
+    // A row stays with its headers and trailers. The groups that go on get their headers again.
+    void BeginRow() override {
+        if (m_offset == m_headerHeight || m_offset + roomForRow() <= m_room)
+            return;
+        breakPage();
+        for (size_t level = 0; level < firstGroup(m_row, &RFGroupBreak::firstBeginning); ++level)
+            if (const RFGroup& group = *m_report.groups[level];
+                !group.suppressesHeader && rfIsGroupBandShown(group.header))
+                render(group.header, m_row, INT_MAX);
+    }
+
+    std::unique_ptr<RFTextRegion> CreateRegion(const RFBand& band) override {
+        return std::make_unique<Region>(*this, band);
+    }
+
+private:
+    struct Region final : RFTextRegion {
+        Region(RFXSLFOAbsPositionRenderer& renderer, const RFBand& band) : renderer(renderer), band(band) {}
+        void Render(int row, bool, int rowLimit) override {
+            row == kPageBreakRow ? renderer.breakPage() : renderer.render(band, row, rowLimit);
+        }
+        RFXSLFOAbsPositionRenderer& renderer;
+        const RFBand& band;
+    };
+
+    size_t firstGroup(int row, int RFGroupBreak::*which) const {
+        return row == 0 && which == &RFGroupBreak::firstBeginning ? 0 : rfFirstGroupAt(m_report, row, which);
+    }
+
+    int64_t roomForRow() {
+        const int last = rfEndOfLine(m_report, m_row, m_rows) - 1;
+        const size_t beginning = firstGroup(m_row, &RFGroupBreak::firstBeginning);
+        const size_t ending = firstGroup(last, &RFGroupBreak::firstEnding);
+        int64_t room = m_objects.heightOf(*m_report.detail, m_row);
+        for (size_t level = 0; level < m_report.groups.size(); ++level) {
+            const RFGroup& group = *m_report.groups[level];
+            if (level >= beginning && rfIsGroupBandShown(group.header))
+                room += m_objects.heightOf(group.header, m_row);
+            if (level >= ending && rfIsGroupBandShown(group.trailer))
+                room += m_objects.heightOf(group.trailer, m_row);
+        }
+        return room + (last + 1 == m_rows.end && m_report.summary ? m_objects.heightOf(*m_report.summary, m_row) : 0);
+    }
+
+    void breakPage() {
+        m_writer.WritePageBreak();
+        m_offset = m_headerHeight;
+    }
+
+    void render(const RFBand& band, int row, int rowLimit) {
+        using enum RFXSLFO::Target;
+        const bool isHeader = !m_report.headers.empty() && &band == m_report.headers[0].get();
+        m_writer.target = isHeader ? header : &band == m_report.footer.get() ? footer : body;
+        if (m_writer.target == footer)
+            m_footerExtent = m_objects.writeBand(band, row, rowLimit, 0);
+        else
+            m_offset += m_objects.writeBand(band, row, rowLimit, m_offset);
+        if (isHeader)
+            m_headerHeight = m_offset;
+        m_writer.target = body;
+    }
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    const RFRowframe& m_report;
+    const RFTextSink& m_sink;
+    RFXSLFO m_writer;
+    RFXSLFOObjects m_objects;
+    RFRenderedRows m_rows;
+    int m_row = 0;
+    int64_t m_room = kPageRoom, m_offset = 0, m_headerHeight = 0;
+    int32_t m_footerExtent = 0;
+};
+
+bool canRender(RFRowframe& report) {
+    using enum RFPresentation;
+    const RFPresentation style = report.instance.presentation;
+    bool hasNamedObject = false;
+    report.forEachObject([&](RFGob& object) { hasNamedObject |= !object.name.empty(); });
+    return hasNamedObject && style != graph && style != composite && style != ole && style != richText;
+}
+
+void render(RFInstance& instance, const RFTextSink& sink) {
+    RFXSLFOAbsPositionRenderer renderer(instance, sink);
+    std::u16string unused;
+    RFRenderDriver(renderer, instance).Render(unused);
+}
+
+} // namespace
+
+std::u16string rfXslfoTextOf(const RFRowframe& report) {
+    std::u16string text;
+    if (canRender(*report.instance.rowframe))
+        render(report.instance, [&](std::u16string_view piece) { text += piece; });
+    return text;
+}
+
+int rfSaveAsXslfo(RFRowframe& report, const RFSaveAsInfo& info) {
+    constexpr size_t kPiece = 1 << 16;
+    if (!canRender(report))
+        return RF_FAILED;
+    CVOutputFile file(info.file);
+    if (!file.isOpen())
+        return RF_FAILED;
+    std::u16string waiting = u"\uFEFF";
+    const auto flush = [&] {
+        file.write(ShrToUtf16Bytes(waiting));
+        waiting.clear();
+    };
+    render(report.instance, [&](std::u16string_view piece) {
+        if ((waiting += piece).size() >= kPiece)
+            flush();
+    });
+    flush();
+    return file.commit() ? report.RowCount() : RF_FAILED;
+}
