@@ -12,6 +12,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/text/text.h"
+#include "rf/engine/objects/nested/kept_connection.h"
 
 namespace {
 
@@ -100,22 +101,6 @@ bool retrieveFor(RFReportGob& object, int row) {
     }
 }
 
-// What failed before gets another chance, and its message again.
-void forgetFailures(RFInstance& owner) {
-    RFNesting& nesting = owner.states.of<RFNesting>();
-    nesting.messages.clear();
-    nesting.isRecursive = false;
-    const auto allowLoads = [](RFInstance& parent) {
-        for (RFReportGob* object : parent.rowframe->nestedReports)
-            object->allowNewLoad();
-    };
-    allowLoads(owner);
-    rfForEachNestedChild(owner, [&](RFInstance& child) {
-        child.states.of<RFNestedInfo>().failure.clear();
-        allowLoads(child);
-    });
-}
-
 } // namespace
 
 void rfRetrieveChild(RFInstance& child) {
@@ -145,9 +130,8 @@ void rfRetrieveChild(RFInstance& child) {
 bool rfRetrieveNestedReports(RFInstance& parent) {
     if (parent.rowframe->nestedReports.empty())
         return true;
-    if (!parent.isNestedChild)
-        forgetFailures(parent);
     const RFRowPass pass(*parent.columns);
+    const RFKeptConnection connection(parent);
     parent.totals->refreshGroups(RFTotals::GroupOrder::keep);
     bool isSound = true;
     const RFDataBuffer& rows = parent.columns->primary;
@@ -156,4 +140,21 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
             if (!object->labelOriginal && standsWithRow(*object->band, rows, row))
                 isSound &= retrieveFor(*object, row);
     return isSound;
+}
+
+void rfForgetNestedFailures(RFInstance& owner) {
+    if (owner.isNestedChild || owner.rowframe->nestedReports.empty())
+        return;
+    RFNesting& nesting = owner.states.of<RFNesting>();
+    nesting.messages.clear();
+    nesting.isRecursive = false;
+    const auto allowLoads = [](RFInstance& parent) {
+        for (RFReportGob* object : parent.rowframe->nestedReports)
+            object->allowNewLoad();
+    };
+    allowLoads(owner);
+    rfForEachNestedChild(owner, [&](RFInstance& child) {
+        child.states.of<RFNestedInfo>().failure.clear();
+        allowLoads(child);
+    });
 }

@@ -5,5 +5,7 @@ struct RFInstance;
 
 // For the row of its parent that it shows just now. Throws when the host ends it.
 void rfRetrieveChild(RFInstance& child);
-// For all rows of a report that has just got its own, however deep. False when a select failed.
+// For all rows of a report that have none yet, however deep. False when a select failed.
 bool rfRetrieveNestedReports(RFInstance& parent);
+// Before a retrieve of the owner: what failed gets another chance, and its message again.
+void rfForgetNestedFailures(RFInstance& owner);

@@ -95,6 +95,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
 
     rowframe.table->connection.retrieve = nullptr;
     const RFKeptConnection kept(instance);
+    rfForgetNestedFailures(instance);
     rfDropDownAutoRetrieve(instance);
     if (start == kReplaceRows)
         rowframe.ResetRows();

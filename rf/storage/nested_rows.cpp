@@ -4,6 +4,8 @@
 #include "rf/storage/data_stream.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
+#include "rf/data/nested_retrieve.h"
+#include "rf/engine/definition/table/table.h"
 
 namespace {
 
@@ -98,7 +100,11 @@ void rfForEachNestedDefinition(RFInstance& parent, const RFStoredPart::ChildVisi
             visit(object->dataObject, *child);
 }
 
+// Rows that nobody has looked at yet get their children now, if there is a database to ask.
 bool rfKVRWriteNestedData(const RFStoredRows& rows) {
+    const RFTableConnection& connection = rows.instance.rowframe->RowOwner().table->connection;
+    if (rows.buffer.GetKind() == RFBufferKind::primary && (connection.transaction || connection.login.isComplete()))
+        rfRetrieveNestedReports(rows.instance);
     return forEachStream(rows, writeRow);
 }
 

@@ -7,6 +7,9 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <rowframe/editing.h>
+#include <rowframe/interfaces.h>
 #include <string>
 #include <unistd.h>
 #include <vector>
@@ -19,6 +22,9 @@ constexpr const char* kStyles[] = {
     "processing=0 rows_per_detail=3",
     "processing=0 print.columns=2 print.columns.width=150",
     "processing=2 label.width=120 label.height=60 label.rows=3 label.columns=2",
+    "processing=8",
+    "processing=9",
+    "processing=5",
 };
 constexpr const char* kGroups[] = {
     "",
@@ -26,6 +32,15 @@ constexpr const char* kGroups[] = {
     R"(group(level=1 by=("town") header.height=15 trailer.height=0 newpage=yes)
        group(level=2 by=("note") header.height=0 trailer.height=15 header.height.autosize=yes))",
 };
+constexpr const char* kTrees[] = {
+    "",
+    "",
+    " tree(type=1 indent=12 showconnectlines=yes showleafnodeconnectlines=yes selectnodebymouse=yes) ",
+    " tree(type=1 indent=12 showconnectlines=yes showtreenodeicon=yes defaultexpandtolevel=2 rtollayout=yes) ",
+};
+// The children are made of the same choices as the report; "inner" has none of its own, "outer" has "inner".
+constexpr const char* kChildren[] = {"", "", "inner", "outer"};
+constexpr const char* kBands[] = {"detail", "detail", "header", "footer", "summary", "foreground", "header.1", "trailer.1"};
 constexpr const char* kTable = R"( header(height=20) detail(height=20) footer(height=15) summary(height=15)
 table(column=(type=char(20) name=town dbname="town") column=(type=char(200) name=note dbname="note")
       column=(type=long name=size dbname="size" values="small	1/large	2/")) )";
@@ -41,7 +56,7 @@ line(name=rule band=detail x1="0" y1="18" x2="190" y2="18")
 data("Ayr", "by the sea, with a harbour and a long beach", 1, "Ayr", null, 2, "Bath", "hot springs", 2,
      "Cork", "a~r~nb~r~nc", null, "Cork", "", 1, "Derby", "mills", 1,))srf";
 
-constexpr const char* kObjectNames[] = {"title", "town", "note", "size", "total", "number", "box", "rule"};
+constexpr const char* kObjectNames[] = {"title", "town", "note", "size", "total", "number", "box", "rule", "child"};
 constexpr const char* kObjectNumbers[] = {"x",
                                           "y",
                                           "width",
@@ -68,6 +83,7 @@ constexpr const char* kReportNumbers[] = {"header.height",
                                           "header.1.height",
                                           "trailer.1.height",
                                           "zoom",
+"tree.indent", "tree.type", "tree.stateiconalignmode",
                                           "print.preview.zoom",
                                           "print.margin.left",
                                           "print.margin.top",
@@ -98,7 +114,8 @@ constexpr const char* kChanges[] = {"rowframe.print.preview=yes",
                                     "rowframe.table.filter='size = 7'",
                                     "rowframe.table.filter=''",
                                     "rowframe.table.sort='note d'",
-                                    "destroy note",
+                                    "child.height.autosize=no", "child.slideup=allabove", "child.newpage=yes", "child.trail_footer=no", "child.dataobject='outer'",
+"rowframe.summary.height.autosize=yes", "destroy child", "destroy note",
                                     "destroy title",
                                     "destroy column town",
                                     "note.edit.password=yes",
@@ -141,12 +158,48 @@ void savePdf(RFWindow window) {
     std::filesystem::remove(file);
 }
 
+void foldSomething(RFInstance* report, Choices& choose) {
+    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
+    const int32_t row = choose.of(kNumbers), level = int32_t(choose.below(4));
+    int32_t result = 0;
+    const auto& slots = *methods->slots;
+    const decltype(slots.TreeExpand) operations[] = {slots.TreeExpand, slots.TreeCollapse, slots.TreeExpandRecursive};
+    if (choose.below(4) == 0)
+        slots.TreeSelectNode(methods, report, row, level, 1, &result);
+    else
+        choose.of(operations)(methods, report, row, level, &result);
+}
+
+std::string anyDefinition(Choices& choose, const std::string& child) {
+    const std::string style = choose.of(kStyles), groups = choose.of(kGroups), tree = choose.of(kTrees);
+    std::string definition = "release 25; rowframe(units=1 " + style + ")" + kTable + groups + tree + kObjects;
+    if (child.empty())
+        return definition;
+    const std::string band = choose.of(kBands);
+    const bool isThere = !groups.empty() || band.find('.') == band.npos;
+    return definition + " detail(height=20 height.autosize=yes) report(name=child dataobject=\"" + child + "\" band=" +
+           (isThere ? band : "detail") + R"( x="10" y="18" width="190" height="2" height.autosize=yes))";
+}
+
+// A folder with the two children, while the report lives.
+struct Library {
+    explicit Library(Choices& choose) {
+        std::filesystem::create_directory(folder);
+        std::ofstream(folder / "inner.srf") << anyDefinition(choose, "");
+        std::ofstream(folder / "outer.srf") << anyDefinition(choose, "inner");
+    }
+    ~Library() { std::filesystem::remove_all(folder); }
+
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowframe_showing_" + std::to_string(getpid()));
+};
+
 void doSomething(RFWindow window, Choices& choose) {
     constexpr int32_t kSide = 240;
     static std::vector<uint32_t> pixels(kSide * kSide);
     const RFCanvas canvas{pixels.data(), kSide, kSide, kSide * sizeof(uint32_t)};
     const int32_t first = choose.of(kNumbers), second = choose.of(kNumbers);
-    switch (choose.below(14)) {
+    switch (choose.below(16)) {
     case 0:
     case 1: {
         const std::string object = choose.of(kObjectNames);
@@ -178,6 +231,13 @@ void doSomething(RFWindow window, Choices& choose) {
         const int16_t column = int16_t(1 + choose.below(2));
         return void(rfSetItemString(window, 1, column, anyText(choose).c_str()));
     }
+    case 14:
+        return foldSomething(rfGetProgram(window), choose);
+    case 15: {
+        const int64_t point = RF_PAIR(choose.below(64), choose.below(120));
+        rfSendMessage(window, RF_WM_LBUTTONDOWN, 0, point);
+        return void(rfSendMessage(window, RF_WM_LBUTTONUP, 0, point));
+    }
     case 13:
         return savePdf(window);
     default: {
@@ -192,9 +252,12 @@ void doSomething(RFWindow window, Choices& choose) {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Choices choose(data, size);
-    std::string definition = std::string("release 25; rowframe(units=1 ") + choose.of(kStyles) + ")" + kTable;
-    definition += std::string(choose.of(kGroups)) + kObjects;
+    const std::string definition = anyDefinition(choose, choose.of(kChildren));
     RFInstance* report = rfCompile(ShrFromUtf8(definition).c_str(), nullptr, nullptr);
+    const Library library(choose);
+    const std::u16string folder = library.folder.u16string();
+    const char16_t* const libraries[] = {folder.c_str()};
+    rfSetLibrary(report, libraries, 1);
     const uint32_t style = RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | (choose.below(2) ? RF_SPLIT_PANES : 0) |
                            (choose.below(4) ? 0 : RF_RIGHT_TO_LEFT);
     const RFWindow window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 200, 120, 0, nullptr, nullptr, report);

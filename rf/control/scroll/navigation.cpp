@@ -124,7 +124,7 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     if (line >= view.firstRow && line <= view.lastRow)
         return view.scrollY;
     const int32_t least = strip.lineBottom(line) - page;
-    if (!m_instance.rowframe->groups.empty())
+    if (!m_instance.rowframe->groups.empty() && (m_instance.pages.isPaginated || !m_instance.rowframe->tree))
         return top / page * page >= least ? top / page * page : top;
     const bool isJustBelow = line == view.lastRow + 1 && move != RFNavigation::nextPage;
     return isJustBelow ? std::min(top, lineTopFrom(least)) : top;

@@ -10,6 +10,7 @@
 #include "rf/engine/render/layout/layout_pass.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/layout/nested_layout.h"
 
 #include <algorithm>
 
@@ -17,8 +18,10 @@ void RFLayoutService::placeRows(bool isFull) {
     // A child is laid out by its parent alone, and anew with every layout of the owner.
     if (const auto* nested = m_instance.states.find<RFNestedInfo>(); nested && nested->uses == 0)
         return;
-    if (RFNesting* nesting = m_instance.states.find<RFNesting>())
+    if (RFNesting* nesting = m_instance.states.find<RFNesting>()) {
         ++nesting->generation;
+        rfForEachNestedChild(m_instance, [&](RFInstance& child) { rfNestedInheritSettings(child, m_instance); });
+    }
     const RFKeptConnection connection(m_instance);
     rfArrangeObjects(*m_instance.rowframe);
     m_instance.rowframe->UpdatePrintMetrics();

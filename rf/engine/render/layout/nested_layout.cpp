@@ -73,17 +73,6 @@ RFNestedFrame frameFor(const RFReportGob& object, int row, const RFNestedRowEntr
     return {Kind::pages, page, std::max(0, *top + rfObjectRowY(parent, object, row)) % page};
 }
 
-void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent) {
-    RFUnits units = parent.units;
-    units.kind = child.units.kind;
-    const auto measures = [](const RFUnits& u) {
-        return std::tuple(u.screenX, u.screenY, u.printerX, u.printerY, u.zoom, u.isPrinting, u.isPreview);
-    };
-    child.metricsGeneration += measures(units) != measures(child.units);
-    child.units = units;
-    child.printStart = parent.printStart;
-}
-
 void placeRows(RFInstance& child, Kind kind, int32_t height, int32_t startY) {
     child.view = {.width = child.units.toPixelsX(child.contentWidth), .height = height, .isWhole = kind == Kind::whole};
     child.pages = {};
@@ -105,7 +94,8 @@ int32_t heightOverPages(const RFReportGob& object, RFInstance& child, RFNestedPl
     placeRows(child, Kind::pages, page, place.skipsPage ? 0 : offset);
     if (pages.pageHeight <= page / kLeastShare) {
         place.skipsPage = false;
-        return heightInOnePiece(child);
+        constexpr int64_t kMostPages = 100; // for absurd headers and footers
+        return int32_t(std::min<int64_t>(heightInOnePiece(child), (kMostPages + child.rowframe->RowCount()) * page));
     }
     if (!place.skipsPage && offset > 0 && rfInstanceRowPosition(child, 0) >= pages.pageHeight) {
         place.skipsPage = true;
@@ -177,6 +167,17 @@ void takeUpPlace(RFInstance& child, const RFNestedPlace& place) {
 }
 
 } // namespace
+
+void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent) {
+    RFUnits units = parent.units;
+    units.kind = child.units.kind;
+    const auto measures = [](const RFUnits& u) {
+        return std::tuple(u.screenX, u.screenY, u.printerX, u.printerY, u.zoom, u.isPrinting, u.isPreview);
+    };
+    child.metricsGeneration += measures(units) != measures(child.units);
+    child.units = units;
+    child.printStart = parent.printStart;
+}
 
 bool rfGrowsOverPages(const RFInstance& parent, const RFGob& object) {
     using enum RFBandKind;

@@ -4,6 +4,8 @@
 
 #include "rf/engine/objects/nested/nested_report.h"
 
+// A child measures as its parent does, in units of its own.
+void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent);
 // On paper: it grows in a band that grows and comes with the rows, so it may go on over many pages.
 bool rfGrowsOverPages(const RFInstance& parent, const RFGob&);
 // For a row counted from 0, in pixels. A child without rows takes no room.
