@@ -1,5 +1,5 @@
-// 1,000 customers of 20 orders from SQLite to PDF as nested reports, beside the same rows as one grouped report. And one
-// screen of a folded tree of 100,000 rows, beside one of 100.
+// 1,000 customers of 20 orders from SQLite to PDF as nested reports, beside the same rows as one grouped report. And
+// one screen of a folded tree of 100,000 rows, beside one of 100.
 #include "bench/ratio.h"
 #include "runtime/text/text.h"
 
@@ -73,11 +73,13 @@ void nestedToPdf(benchmark::State& state) {
                                 field("header.1", "customer", 0) + field("trailer.1", "sum(amount for group 1)", 2);
     const auto print = [&](const std::string& definition) {
         const RFWindow window = folder.open(definition);
-        if (rfRetrieve(window, nullptr, 0) < 1000 || rfSavePdf(window, (folder.path / "out.pdf").u16string().c_str()) != 1)
+        if (rfRetrieve(window, nullptr, 0) < 1000 ||
+            rfSavePdf(window, (folder.path / "out.pdf").u16string().c_str()) != 1)
             state.SkipWithError("the PDF was not written");
         rfFree(rfGetProgram(window));
     };
-    compareWithYardstick(state, [&] { print(nested); }, [&] { print(grouped); });
+    compareWithYardstick(
+        state, [&] { print(nested); }, [&] { print(grouped); });
 }
 BENCHMARK(nestedToPdf)->Iterations(5)->Unit(benchmark::kMillisecond);
 
@@ -99,7 +101,8 @@ void screenOfFoldedTree(benchmark::State& state) {
         return window;
     };
     const RFWindow large = treeOf(100000), small = treeOf(100);
-    compareWithYardstick(state, [&] { rfPaintDC(large, &canvas, nullptr); }, [&] { rfPaintDC(small, &canvas, nullptr); });
+    compareWithYardstick(
+        state, [&] { rfPaintDC(large, &canvas, nullptr); }, [&] { rfPaintDC(small, &canvas, nullptr); });
     rfFree(rfGetProgram(large));
     rfFree(rfGetProgram(small));
 }

@@ -56,8 +56,8 @@ def check_example(example):
     text = example.read_text()
     if "arguments=" in text and example.parent.name != "guide":
         return run(f"rowframe {example} --describe rowframe.units")
-    database = "--db out/sales.db" if re.search(r"retrieve *=", text) else ""
-    if not database or re.search(r"from +sales", text, re.I):
+    database = "--db out/sales.db" if re.search(r"retrieve *=|dataobject=", text) else ""
+    if not database or re.search(r"from +sales|dataobject=", text, re.I):
         run(f"rowframe {example} {database} {'--arg 2026-01-01' * (':since' in text)} -o example.pdf")
 
 

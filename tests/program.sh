@@ -180,6 +180,14 @@ check "an unknown group" refuses "only region, customer, sold, amount" "$rowfram
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
 check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"
 
+cp -r "$source/examples/nested" .
+check "a composite" bash -c "'$rowframe' nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf - | grep -q 'Page 3 of 3'"
+check "a composite without its database" refuses "transaction" "$rowframe" nested/composite.srf -o year.pdf
+sed -i 's/FROM sales/FROM nowhere/' nested/sales_of_customer.srf
+check "a child whose select fails" refuses "no such table: nowhere" "$rowframe" nested/composite.srf --db sales.db -o year.pdf
+rm nested/sales_of_customer.srf
+check "a missing child" refuses "Load of the nested report sales_of_customer" "$rowframe" nested/customers.srf --db sales.db -o year.pdf
+
 if [ -x "$bin/example-host" ]; then
     check "a host in C" "$bin/example-host" "$report" sales.db host.pdf
     check "its PDF" bash -c "pdftotext host.pdf - | grep -q 'Sales by region'"

@@ -250,6 +250,16 @@ class Children(unittest.TestCase):
         self.assertEqual((report.GetDropDownChildNames(), report.GetChild("amount")), ("town", (None, 0)))
         self.assertRaises(rowframe.Error, lambda: report.amount.Object.land[1])
 
+    def test_paths_lead_into_the_nested_report_of_each_row(self):
+        report = self.report
+        self.assertEqual(report.Modify(f'create report(band=detail name=inner dataobject="cities" {BOX})') or "", "")
+        first, second = report.inner[1].Object, report.inner[2].Object
+        second.land[1] = "Suisse"
+        self.assertEqual([first.land[1], second.land[1], report.inner[3].Object.land[1]], ["Schweiz", "Suisse", "Schweiz"])
+        self.assertRaises(rowframe.Error, lambda: report.inner[4].Object.land[1])
+        report.DeleteRow(2)
+        self.assertEqual(first.land[2], "Norge")
+
     def test_a_path_fails_once_its_drop_down_is_gone(self):
         lands = self.report.town.Object.land.Primary
         self.report.town.ddrf.name = "missing"

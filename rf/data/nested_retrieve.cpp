@@ -10,9 +10,9 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/text/text.h"
-#include "rf/engine/objects/nested/kept_connection.h"
 
 namespace {
 

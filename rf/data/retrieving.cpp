@@ -109,6 +109,8 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
     // The owner's retrieve goes down through all levels by itself.
     const auto* nested = instance.states.find<RFNestedInfo>();
+    if (nested && nested->entry && result > 0)
+        nested->entry->failure.clear();
     const bool hasAllRows = result > 0 && ((nested && nested->uses > 0) || rfRetrieveNestedReports(instance));
     if (!rowframe.table->connection.retrieve)
         tellEnd(rowframe);

@@ -1,11 +1,11 @@
 #include "rf/storage/nested_rows.h"
 
+#include "rf/data/nested_retrieve.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
-#include "rf/data/nested_retrieve.h"
-#include "rf/engine/definition/table/table.h"
 
 namespace {
 

@@ -40,7 +40,8 @@ constexpr const char* kTrees[] = {
 };
 // The children are made of the same choices as the report; "inner" has none of its own, "outer" has "inner".
 constexpr const char* kChildren[] = {"", "", "inner", "outer"};
-constexpr const char* kBands[] = {"detail", "detail", "header", "footer", "summary", "foreground", "header.1", "trailer.1"};
+constexpr const char* kBands[] = {"detail",  "detail",     "header",   "footer",
+                                  "summary", "foreground", "header.1", "trailer.1"};
 constexpr const char* kTable = R"( header(height=20) detail(height=20) footer(height=15) summary(height=15)
 table(column=(type=char(20) name=town dbname="town") column=(type=char(200) name=note dbname="note")
       column=(type=long name=size dbname="size" values="small	1/large	2/")) )";
@@ -83,7 +84,9 @@ constexpr const char* kReportNumbers[] = {"header.height",
                                           "header.1.height",
                                           "trailer.1.height",
                                           "zoom",
-"tree.indent", "tree.type", "tree.stateiconalignmode",
+                                          "tree.indent",
+                                          "tree.type",
+                                          "tree.stateiconalignmode",
                                           "print.preview.zoom",
                                           "print.margin.left",
                                           "print.margin.top",
@@ -114,8 +117,14 @@ constexpr const char* kChanges[] = {"rowframe.print.preview=yes",
                                     "rowframe.table.filter='size = 7'",
                                     "rowframe.table.filter=''",
                                     "rowframe.table.sort='note d'",
-                                    "child.height.autosize=no", "child.slideup=allabove", "child.newpage=yes", "child.trail_footer=no", "child.dataobject='outer'",
-"rowframe.summary.height.autosize=yes", "destroy child", "destroy note",
+                                    "child.height.autosize=no",
+                                    "child.slideup=allabove",
+                                    "child.newpage=yes",
+                                    "child.trail_footer=no",
+                                    "child.dataobject='outer'",
+                                    "rowframe.summary.height.autosize=yes",
+                                    "destroy child",
+                                    "destroy note",
                                     "destroy title",
                                     "destroy column town",
                                     "note.edit.password=yes",
@@ -177,8 +186,8 @@ std::string anyDefinition(Choices& choose, const std::string& child) {
         return definition;
     const std::string band = choose.of(kBands);
     const bool isThere = !groups.empty() || band.find('.') == band.npos;
-    return definition + " detail(height=20 height.autosize=yes) report(name=child dataobject=\"" + child + "\" band=" +
-           (isThere ? band : "detail") + R"( x="10" y="18" width="190" height="2" height.autosize=yes))";
+    return definition + " detail(height=20 height.autosize=yes) report(name=child dataobject=\"" + child +
+           "\" band=" + (isThere ? band : "detail") + R"( x="10" y="18" width="190" height="2" height.autosize=yes))";
 }
 
 // A folder with the two children, while the report lives.

@@ -109,9 +109,10 @@ Family::Family() : folder(std::filesystem::temp_directory_path() / ("rowframe_fa
     transaction = database.connect();
     errors.clear();
     [[maybe_unused]] static const bool isListening = (rfInitLog([](int32_t severity, const char16_t* text) {
-        if (severity <= int32_t(ShrLogSeverity::error))
-            errors.push_back(ShrToUtf8(text));
-    }), true);
+                                                          if (severity <= int32_t(ShrLogSeverity::error))
+                                                              errors.push_back(ShrToUtf8(text));
+                                                      }),
+                                                      true);
 }
 
 Family::~Family() {

@@ -55,11 +55,11 @@ TEST_F(NestedPages, NoRowIsLostDoubledOrCut) {
     define("grouped", lines("x", "n <= :p * 4", "summary(height=16) ") + field("summary", "'sum'") +
                           R"srf(group(level=1 header.height=16 trailer.height=16 by=("int(n / 3)") ) )srf" +
                           field("header.1", "'open'") + field("trailer.1", "'close'"));
-    const std::string bands =
-        "header(height=16) footer(height=16) detail(height=48 height.autosize=yes) summary(height=48 height.autosize=yes) " +
-        numbers("n <= 4") + R"(group(level=1 header.height=16 trailer.height=16 by=("n > 0"))
+    const std::string bands = "header(height=16) footer(height=16) detail(height=48 height.autosize=yes) "
+                              "summary(height=48 height.autosize=yes) " +
+                              numbers("n <= 4") + R"(group(level=1 header.height=16 trailer.height=16 by=("n > 0"))
         group(level=2 header.height=48 trailer.height=48 header.height.autosize=yes trailer.height.autosize=yes by=("n")) )" +
-        field("header", "'top'") + field("footer", "'bottom'") + field("trailer.1", "'last'");
+                              field("header", "'top'") + field("footer", "'bottom'") + field("trailer.1", "'last'");
     for (const std::string name : {"plain", "grid", "columns", "deep", "grouped"}) {
         for (const std::string band : {"detail", "header.2", "trailer.2", "summary"}) {
             open(bands + field(band, "'before'") + child(band, name, kByRow, 16) +
@@ -97,22 +97,26 @@ TEST_F(NestedPages, HeadersAndFootersShowTheChildOfTheirRow) {
 
 TEST_F(NestedPages, ABoxShowsTheRowsThatFitAndAnEmptyChildNothing) {
     define("c", lines("c", "n < :p * :p"));
-    open("detail(height=80) " + numbers("n <= 3") + child("detail", "c", kByRow + R"( height.autosize=no height="70")"));
+    open("detail(height=80) " + numbers("n <= 3") +
+         child("detail", "c", kByRow + R"( height.autosize=no height="70")"));
     retrieve();
     EXPECT_EQ(printOf(*parent->report).words(), "head c2.1 c2.2 foot head c3.1 c3.2 foot");
 }
 
 TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {
     const std::string page = "'p' + page() + '/' + pageCount() + '@' + pageAbs() + ' ' + sum(n for all)";
-    define("a", "detail(height=16) footer(height=16) " + numbers("n <= 2") + field("detail", "'a'") + field("footer", page));
-    define("b", "detail(height=16) footer(height=16) " + numbers("n <= 7") + field("detail", "'b'") + field("footer", page));
+    define("a",
+           "detail(height=16) footer(height=16) " + numbers("n <= 2") + field("detail", "'a'") + field("footer", page));
+    define("b",
+           "detail(height=16) footer(height=16) " + numbers("n <= 7") + field("detail", "'b'") + field("footer", page));
     const std::tuple<std::string, std::string, std::string> cases[] = {
         {"", "", "a a p1/1@1 3 b b p1/2@1 28 | b b b b b p2/2@2 28"},
         {"newpage=yes", "newpage=yes", "a a p1/1@1 3 | b b b b b p1/2@2 28 | b b p2/2@3 28"},
         {"trail_footer=no", "", "a a p1/1@1 3 | b b b b b p1/2@2 28 | b b p2/2@3 28"},
     };
     for (const auto& [first, second, expected] : cases) {
-        open(kGrowing + kComposite + child("detail", "a", first) + child("detail", "b", second + " slideup=allabove", 16),
+        open(kGrowing + kComposite + child("detail", "a", first) +
+                 child("detail", "b", second + " slideup=allabove", 16),
              "processing=5");
         ASSERT_EQ(retrieve(), 1);
         const Printout printout = printOf(*parent->report, 100);
@@ -122,8 +126,10 @@ TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {
 }
 
 TEST_F(NestedPages, AChildFillsMoreThanAHundredPagesButAnAbsurdRowDoesNot) {
-    define("long", "detail(height=16) " + std::string(R"(table(column=(type=long name=n dbname="n") retrieve="SELECT a.n FROM t a, t b") )") +
-                       field("detail", "'x'"));
+    define("long",
+           "detail(height=16) " +
+               std::string(R"(table(column=(type=long name=n dbname="n") retrieve="SELECT a.n FROM t a, t b") )") +
+               field("detail", "'x'"));
     open(kGrowing + kComposite + child("detail", "long"), "processing=5");
     retrieve();
     const Printout printout = printOf(*parent->report, 160);
@@ -138,11 +144,13 @@ TEST_F(NestedPages, AChildFillsMoreThanAHundredPagesButAnAbsurdRowDoesNot) {
 
 TEST_F(NestedPages, ThePreviewHasThePrintersPagesAtAnyZoom) {
     define("c", lines("c", "n <= :p * 9"));
-    open(kGrowing + numbers("n <= 6") + child("detail", "c", kByRow, 16), "", RF_VERTICAL_BAR);
+    open(kGrowing + numbers("n <= 6") + child("detail", "c", kByRow, 16), "print.paper.size=9", RF_VERTICAL_BAR);
     retrieve();
     EXPECT_EQ(parent->describe(u"rowframe.print.preview"), "yes");
     int printed = 0;
-    parent->during = [&](int event, const int64_t* arguments) { printed = event == RF_PRINT_END ? int(arguments[0]) : printed; };
+    parent->during = [&](int event, const int64_t* arguments) {
+        printed = event == RF_PRINT_END ? int(arguments[0]) : printed;
+    };
     ASSERT_EQ(rfSavePdf(parent->window, (folder / "out.pdf").u16string().c_str()), 1);
     EXPECT_GT(printed, 2);
     for (const char16_t* zoom : {u"rowframe.print.preview.zoom=30", u"rowframe.print.preview.zoom=250"}) {

@@ -1,9 +1,14 @@
 // Where the rows of children come from, who works on them, and what happens when that fails.
+#include "include/rowframe/design.h"
 #include "include/rowframe/dialogs.h"
 #include "include/rowframe/files.h"
 #include "include/rowframe/storage.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/storage/library.h"
+#include "rf/storage/report_file.h"
 #include "tests/rf/nested/family.h"
 
 #include <fstream>
@@ -25,7 +30,8 @@ TEST_F(NestedRows, TheStatementIsReadAnsweredAndWritten) {
     open(kGrowing + numbers("n <= 3") +
          child("detail", "c", R"(nest_arguments=(("n") ("~"a~" + 'b'")) trail_footer=no moveable=1 criteria="> 2")") +
          child("header", "h"));
-    const char16_t* const request = u"c.nest_arguments c.trail_footer c.moveable c.criteria c.type h.nest_arguments h.newpage";
+    const char16_t* const request =
+        u"c.nest_arguments c.trail_footer c.moveable c.criteria c.type h.nest_arguments h.newpage";
     const std::string answer = "((\"n\"),(\"~\"a~\" + 'b'\"))\nyes\n0\n> 2\nreport\n?\nno";
     EXPECT_EQ(parent->modify(u"h.newpage=yes c.criteria=5"), "");
     EXPECT_EQ(parent->describe(request), answer);
@@ -49,7 +55,8 @@ TEST_F(NestedRows, ArgumentsOfEveryTypeReachTheChild) {
     };
     for (const auto& [type, given, shown, expected] : cases) {
         define("c", kLines + R"(table(column=(type=long name=n dbname="n") retrieve="SELECT n FROM t WHERE n IN )" +
-                        (type == "numberlist" ? "(:p)" : "(1)") + "\" arguments=((\"p\", " + type + "))) " + field("detail", shown));
+                        (type == "numberlist" ? "(:p)" : "(1)") + "\" arguments=((\"p\", " + type + "))) " +
+                        field("detail", shown));
         open(kGrowing + numbers("n = 1") + child("detail", "c", "nest_arguments=((\"" + given + "\"))"));
         EXPECT_EQ(retrieve(), 1) << type;
         EXPECT_EQ(printOf(*parent->report).words(), expected) << type;
@@ -58,7 +65,8 @@ TEST_F(NestedRows, ArgumentsOfEveryTypeReachTheChild) {
 }
 
 TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
-    const std::string column = R"(column(band=detail id=1 x="0" y="0" width="50" height="16" alignment="0" font.height="-9") )";
+    const std::string column =
+        R"(column(band=detail id=1 x="0" y="0" width="50" height="16" alignment="0" font.height="-9") )";
     define("c", kLines + numbers("n < 5") + column);
     define("s", kLines + R"(table(column=(type=long name=n dbname="n") sort="n d") data(8, 9) )" + column);
     open(kGrowing + numbers("n IN (2, 3)") + child("detail", "c", R"(criteria="> :n")") +
@@ -106,7 +114,8 @@ TEST_F(NestedRows, EachRowKeepsItsChildRowsAndHostsChangeThem) {
     rfSetFilter(parent->window, u"");
     rfDeleteRow(parent->window, 1);
     rfStgFree(second, rfModify(second, u"rowframe.detail.height=600"));
-    EXPECT_THAT(printOf(*parent->report).words(), testing::MatchesRegex("(200 \\| 21 \\| 10 \\| 11|10 \\| 11 \\| 200 \\| 21)"));
+    EXPECT_THAT(printOf(*parent->report).words(),
+                testing::MatchesRegex("(200 \\| 21 \\| 10 \\| 11|10 \\| 11 \\| 200 \\| 21)"));
     EXPECT_EQ(acquire(u"c", 3), 0u);
 }
 
@@ -186,10 +195,59 @@ TEST_F(NestedRows, TheHostMayEndParentOrChildInAnyEvent) {
     }
 }
 
+TEST_F(NestedRows, TheOwnersCallbackServesChildren) {
+    define("c", kTens);
+    open(kParent);
+    retrieve();
+    RFInstance* nested = nullptr;
+    acquire(u"c", 1, &nested);
+    parent->report->states.of<RFHostSettings>().resolveResource = [](const char16_t*, char16_t* file, auto...) {
+        return *file = u'!', int32_t(1);
+    };
+    EXPECT_EQ(ShrToUtf8(nested->rowframe->ResolveResourceName(u"logo.png")), "!");
+}
+
+TEST_F(NestedRows, ADesignRecordTellsOfTheObject) {
+    open(kGrowing + numbers("n <= 3") + child("detail", "c", kByRow + R"( criteria="1" newpage=yes slideup=allabove)"));
+    RFInfoContext context;
+    RFNestedReportInfo info;
+    rfInfoBegin(parent->report, &context);
+    rfInfoReport(&context, parent->report->rowframe->FindObjectByName(u"c"), &info);
+    EXPECT_EQ(ShrToUtf8(info.dataobject) + ShrToUtf8(info.criteria) + ShrToUtf8(info.width), "c1300");
+    EXPECT_TRUE(info.newpage && info.trail_footer && !info.showbackground && info.height_autosize &&
+                info.slideup_allabove);
+    EXPECT_EQ(*static_cast<const int16_t*>(info.arguments), 1);
+    rfInfoEnd(&context);
+}
+
+TEST_F(NestedRows, ChildrenComeFromALibraryAndKeepTheirChangesInAFullState) {
+    const std::u16string library = (folder / "all.cvl").u16string();
+    ASSERT_TRUE(rfLibraryWriteNew(*open(kTens).report, library, u"c"));
+    ASSERT_TRUE(rfLibraryWriteEntry(*open(kParent).report, library, u"parent"));
+    const RFExtensions& extensions = parent->report->extensions;
+    const auto first = rfLibraryLoadReport(extensions, {&library, 1}, u"parent", nullptr);
+    first->rowframe->InitRuntime();
+    first->rowframe->SetTransaction(transaction.get());
+    first->rowframe->Retrieve();
+    first->rowframe->DeleteRow(1);
+    RFNestedReport(*first->rowframe->nestedReports[0], 1)
+        .child()
+        .columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(300));
+
+    const auto second = rfLoadFullState(extensions, nullptr, *rfGetFullState(*first), nullptr).instance;
+    second->rowframe->InitRuntime();
+    EXPECT_EQ(printOf(*second).words(), "20 21 300 31");
+    second->rowframe->SetTransaction(transaction.get());
+    EXPECT_EQ(RFNestedReport(*second->rowframe->nestedReports[0], 1).child().rowframe->Update(), 0);
+    ShrDbCommit(*transaction);
+    EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n IN (30, 300)"), "300\n");
+}
+
 TEST_F(NestedRows, AReportFileBringsItsChildrenAndTheirRows) {
     define("g", kLines + numbers("n = :p + 1", true) + field("detail", "'g' + n"));
     define("c", kTens + "detail(height=32 height.autosize=yes) " + child("detail", "g", kByRow, 16));
-    open(kParent + "summary(height=16 height.autosize=yes) " + child("summary", "c", R"(name=last nest_arguments=(("5")))"));
+    open(kParent + "summary(height=16 height.autosize=yes) " +
+         child("summary", "c", R"(name=last nest_arguments=(("5")))"));
     retrieve();
     rfSetSort(parent->window, u"n d");
     const std::string printed = printOf(*parent->report).words();

@@ -20,7 +20,8 @@ std::string treeOf(const std::string& settings = {}, const std::string& conditio
 }
 
 struct Tree : Family {
-    void plant(const std::string& settings = {}, uint32_t style = RF_DATA_STORE, const std::string& condition = "n <= 8") {
+    void plant(const std::string& settings = {}, uint32_t style = RF_DATA_STORE,
+               const std::string& condition = "n <= 8") {
         open(treeOf(settings, condition), "processing=8 hidegrayline=yes", style);
         retrieve();
         parent->heard.clear();
@@ -65,7 +66,9 @@ TEST_F(Tree, FoldedRowsAreNotPrintedButCount) {
 TEST_F(Tree, HostsHearRefuseAndAreToldWhatIsMissing) {
     plant();
     std::vector<std::tuple<int, int64_t, int64_t>> heard;
-    parent->during = [&](int event, const int64_t* arguments) { heard.emplace_back(event, arguments[0], arguments[1]); };
+    parent->during = [&](int event, const int64_t* arguments) {
+        heard.emplace_back(event, arguments[0], arguments[1]);
+    };
     EXPECT_EQ(report().TreeExpandLevel(2), 1);
     EXPECT_EQ(report().TreeExpand(9, 1), -5);
     EXPECT_EQ(report().TreeCollapse(1, 3), -5);
@@ -133,23 +136,25 @@ TEST_F(Tree, LinesAndButtonsChangeSides) {
         plant(isMirrored ? "defaultexpandtolevel=2 rtollayout=yes" : "defaultexpandtolevel=2", RF_PASSIVE);
         const std::vector<uint32_t> picture = pixels();
         const auto at = [&](int x, int y) { return picture[size_t(y * 400 + (isMirrored ? 399 - x : x))] & 0xFFFFFF; };
-        EXPECT_EQ(at(12, 10), kGrey);     // the box of an open node
-        EXPECT_EQ(at(14, 10), 0u);        // its minus
-        EXPECT_EQ(at(16, 8), 0xFFFFFFu);  // which is no plus
-        EXPECT_EQ(at(36, 28), 0u);        // as that of the closed one below it is
-        EXPECT_EQ(at(16, 38), kGrey);     // dots lead on to the next
+        EXPECT_EQ(at(12, 10), kGrey);    // the box of an open node
+        EXPECT_EQ(at(14, 10), 0u);       // its minus
+        EXPECT_EQ(at(16, 8), 0xFFFFFFu); // which is no plus
+        EXPECT_EQ(at(36, 28), 0u);       // as that of the closed one below it is
+        EXPECT_EQ(at(16, 38), kGrey);    // dots lead on to the next
         EXPECT_NE(at(16, 39), kGrey);
         EXPECT_NE(at(16, 56), kGrey); // but not behind the last
     }
 }
 
 TEST_F(Tree, AGridMakesRoomForItsLevels) {
-    open(treeOf("defaultexpandtolevel=3") + field("detail", "'second'", 200) + field("header", "'title'", 72) + "header(height=20)",
+    open(treeOf("defaultexpandtolevel=3") + field("detail", "'second'", 200) + field("header", "'title'", 72) +
+             "header(height=20)",
          "processing=9");
     retrieve();
     const Printout printout = printOf(*parent->report);
     const auto xOf = [&](const char* text) { return printout.startingWith(text).at(0).x; };
-    EXPECT_THAT((std::vector{xOf("title"), xOf("A0"), xOf("B0"), xOf("1"), xOf("second")}), ElementsAre(2, 34, 54, 74, 176));
+    EXPECT_THAT((std::vector{xOf("title"), xOf("A0"), xOf("B0"), xOf("1"), xOf("second")}),
+                ElementsAre(2, 34, 54, 74, 176));
 }
 
 TEST_F(Tree, EachRowOfAParentHasItsOwnFolds) {

@@ -192,6 +192,17 @@ void RFReportGob::afterChange(RFModifyContext& context, const RFAttribute& attri
     RFBoxGob::afterChange(context, attribute);
 }
 
+int32_t RFReportGob::GetRowWidth(RFInstance& parent, int row) const {
+    const RFNestedReport nested(*rfAsNestedReport(this), rfNestedRowFor(*this, row));
+    if (nested && nested.child().rowframe->RowCount() == 0 && nested.entry().failure.empty())
+        return 0;
+    if (!nested || !flags.has(RFObjectFlag::slideLeft) || !rfIsGrid(nested.child().presentation))
+        return GetWidth(parent);
+    RFUnits units = parent.units;
+    units.kind = nested.child().units.kind;
+    return units.toPixelsX(nested.child().contentWidth);
+}
+
 RFInstance* RFReportGob::child() {
     if (std::exchange(m_wasLoaded, true))
         return loadedChild();

@@ -18,6 +18,8 @@ public:
     int Accept(IRFVisitor&) override;
     void Join(RFCompileContext&) override;
     void Release(RFInstance&) override;
+    // None without rows; a grid that slides is as wide as its columns.
+    int32_t GetRowWidth(RFInstance&, int row) const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
 
     // Loaded on its first use. Null when that failed, and the user has been told once; or when the host ended it.

@@ -215,7 +215,8 @@ bool RFLayoutPass::measureGroupBands(RFBand RFGroup::*band, int from, int to, in
         const RFBand& own = (*m_report.groups[size_t(level)]).*band;
         const int32_t y = below();
         Measure found = measureGroupBand(own, row, y);
-        const bool followsReport = level != from && (mayBeBroken || (m_hasPages && y / m_pageHeight > top / m_pageHeight));
+        const bool followsReport =
+            level != from && (mayBeBroken || (m_hasPages && y / m_pageHeight > top / m_pageHeight));
         if (followsReport && !found.mayBeBroken && m_instance.units.toPixelsY(found.height) > roomBelow(y)) {
             heights[size_t(level - step)] += m_instance.units.coveringPixelsY(roomBelow(y) % m_pageHeight);
             found = measureGroupBand(own, row, below());
@@ -266,7 +267,8 @@ void RFLayoutPass::place(Line& line) {
         m_groupPage = 1;
 
     first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
-    const bool followsReport = m_hasChildren && m_hasPages && (line.breaksInHeaders || m_yOnPage + line.headersHeight > m_pageHeight);
+    const bool followsReport =
+        m_hasChildren && m_hasPages && (line.breaksInHeaders || m_yOnPage + line.headersHeight > m_pageHeight);
     advance(line.headersHeight);
     // Where the line was measured, the end of the page may have pushed texts and objects down.
     if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize)

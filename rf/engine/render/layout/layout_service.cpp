@@ -8,9 +8,9 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_pass.h"
+#include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/render/layout/nested_layout.h"
 
 #include <algorithm>
 

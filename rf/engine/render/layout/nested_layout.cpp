@@ -110,10 +110,12 @@ int32_t heightOverPages(const RFReportGob& object, RFInstance& child, RFNestedPl
     return int32_t(std::min<int64_t>(sheets * page - unused - offset, kTallestBand));
 }
 
-// A crosstab is as wide as its data make it.
-int32_t widthOf(const RFInstance& child, int32_t defined) {
+// A crosstab is as wide as its data make it, a grid that slides as wide as its columns.
+int32_t widthOf(const RFReportGob& object, const RFInstance& child, int32_t defined) {
     constexpr int32_t kLastGridLine = 2;
-    const int32_t own = child.presentation == RFPresentation::crosstab ? child.units.toPixelsX(child.contentWidth) : 0;
+    const bool hasOwnWidth = child.presentation == RFPresentation::crosstab ||
+                             (rfIsGrid(child.presentation) && object.flags.has(RFObjectFlag::slideLeft));
+    const int32_t own = hasOwnWidth ? child.units.toPixelsX(child.contentWidth) : 0;
     return std::max(defined, own) + (rfIsGrid(child.presentation) ? kLastGridLine : 0);
 }
 
@@ -135,8 +137,8 @@ void layOut(const RFReportGob& object, const RFNestedReport& nested, const RFNes
     child.rowframe->forEachBand([&](const RFBand& band) { place.bandHeights.push_back(band.laidOutHeight); });
     nested.entry().place = std::move(place);
     if (child.presentation == RFPresentation::crosstab)
-        parent.contentWidth =
-            std::max(parent.contentWidth, parent.units.fromPixelsX(object.GetUnitX(parent) + widthOf(child, 0)));
+        parent.contentWidth = std::max(parent.contentWidth,
+                                       parent.units.fromPixelsX(object.GetUnitX(parent) + widthOf(object, child, 0)));
 }
 
 bool isPlaced(const RFNestedRowEntry& entry, const RFNestedFrame& frame, const RFInstance& parent) {
@@ -231,7 +233,7 @@ RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place) : 
     const RFNestedPlace& found = m_nested.entry().place;
     rfNestedInheritSettings(child(), parent);
     takeUpPlace(child(), found);
-    m_area = {place.left, place.top, place.left + widthOf(child(), place.width()), place.top + found.height};
+    m_area = {place.left, place.top, place.left + widthOf(object, child(), place.width()), place.top + found.height};
     if (found.frame.kind != Kind::pages || !found.pages.isPaginated || found.height == 0 || !failure().empty())
         return;
 

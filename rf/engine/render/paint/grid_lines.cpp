@@ -86,7 +86,9 @@ void RFPaintService::paintGridLines() {
         return;
     if (rfIsMirrored(m_instance)) { // the first column reaches to the right edge, with the buttons of the tree
         columns.back().right = rfInstanceReportToClientX(m_instance, rfMirroredX(m_instance, 0, 0), m_isSecondPane);
-        left = columns.front().left;
+        left = columns.front().left - rfBevelLineWidth(m_instance);
+        for (size_t i = 0; i + 1 < columns.size(); ++i)
+            columns[i].right = columns[i + 1].left;
     }
     const RFGridStyle style = m_style.grid.value_or(RFGridStyle());
     const CVColor color = style.lines ? *style.lines : lineColor(m_instance);

@@ -4,6 +4,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
 
 namespace {
@@ -19,6 +20,16 @@ void paintFailure(CVDevice& device, const RFNestedView& view) {
     ShrDrawText(device, view.failure(), view.area(), font, CVTextBit::wordBreak, kRed);
 }
 
+void warnIfCut(RFInstance& parent, const RFReportGob& object, const RFNestedView& view, int32_t bandBottom) {
+    const RFInstance& child = view.child();
+    const bool fillsRoom = child.presentation == RFPresentation::graph || child.presentation == RFPresentation::ole;
+    const int32_t rounding = rfRoundingOnPaper(parent.units.printerX);
+    if (!fillsRoom && child.units.toPixelsX(child.contentWidth) > view.area().width() + rounding)
+        rfWarnOfCutReport(parent, object, u"it is wider than its object.");
+    else if (!object.band->heightAutosize && view.area().bottom > bandBottom + rounding)
+        rfWarnOfCutReport(parent, object, u"its band does not grow with it.");
+}
+
 } // namespace
 
 int RFPaintService::VisitReport(RFReportGob& object) {
@@ -31,6 +42,8 @@ int RFPaintService::VisitReport(RFReportGob& object) {
     const RFNestedView view(object, m_place.row, place);
     if (!view)
         return 1;
+    if (m_instance.units.isPrinting)
+        warnIfCut(m_instance, object, view, m_place.clip.bottom);
     const Cut cut(*this, InflateByBorder(m_instance, view.area(), border.border));
     const RFInstanceGuard guard(m_instance);
     try {

@@ -19,7 +19,7 @@
 
 namespace {
 struct Warned {
-    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers;
+    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofReports;
     bool ofDefinition = false, ofSheetsAcross = false;
 };
 
@@ -70,6 +70,11 @@ void rfWarnOfMissingCharacters(RFInstance& instance, const RFGob& object, const 
 void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16string_view file) {
     if (instance.states.of<Warned>().ofPictures.insert(&object).second)
         warn(instance, object, u"The picture " + std::u16string(file) + u" is missing or cannot be read.");
+}
+
+void rfWarnOfCutReport(RFInstance& instance, const RFGob& object, std::u16string_view why) {
+    if (instance.states.of<Warned>().ofReports.insert(&object).second)
+        warn(instance, object, u"The nested report is cut: " + std::u16string(why));
 }
 
 void rfWarnOfCutNumber(RFInstance& instance, const RFGob& object, const CVFont& font, std::u16string_view text,

@@ -10,6 +10,7 @@ struct RFInstance;
 
 void rfWarnOfMissingCharacters(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
+void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For whatever an object shows on paper.
 void rfWarnOfCutNumber(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text, const CVRect&, CVTextFlags);
 
