@@ -4,6 +4,7 @@
 
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve_text.h"
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -43,7 +44,7 @@ Name lookUp(const std::pair<Key, Name> (&table)[Count], Key key, Name otherwise 
 std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
     const RFTableKind kind = instance.rowframe->table->kind;
     const RFTableConnection& connection = rfNestedOwner(instance).rowframe->table->connection;
-    if (kind != RFTableKind::select && kind != RFTableKind::procedure)
+    if ((kind != RFTableKind::select && kind != RFTableKind::procedure) || rfDerivationOf(instance))
         return {};
     CVTransaction own(connection.login);
     if (!connection.transaction && connection.login.isComplete())

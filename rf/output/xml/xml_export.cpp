@@ -122,7 +122,7 @@ private:
         if (m_context.metadata == RFXMLMetadata::dtd && isInline())
             type.internalSubset = rfXmlDtdText(shape());
         else if (m_context.metadata == RFXMLMetadata::dtd)
-            type.systemId = m_context.schemaLocation;
+            type.systemId = withoutBlanks(m_context.schemaLocation);
         else if (!m_template.type && type.publicId.empty() && type.systemId.empty() && type.internalSubset.empty())
             return std::nullopt;
         else

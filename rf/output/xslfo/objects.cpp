@@ -1,5 +1,6 @@
 #include "rf/output/xslfo/objects.h"
 
+#include "rf/engine/common/colors.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/render/paint/backgrounds.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -95,6 +97,10 @@ int32_t RFXSLFOObjects::heightOf(const RFBand& band, int row) {
 int32_t RFXSLFOObjects::writeBand(const RFBand& band, int row, int rowLimit, int64_t top) {
     m_preparer.beginBand(band, row, rowLimit);
     int32_t height = inInches(m_preparer.bandHeight());
+    const uint32_t color = m_preparer.bandColor(),
+                   reportColor = uint32_t(m_instance.rowframe->settings.background.color);
+    if (!(color & kNoColor) && rfResolveColor(color) != rfResolveColor(reportColor) && height > 0)
+        m_writer.WriteBandColor(rfResolveColor(color), top, height);
     for (size_t i = 0; i < band.objects.size(); ++i) {
         const RFGob& object = *band.objects[i];
         if (!m_preparer.hasRow(object) || (object.kind == RFObjectKind::button && band.kind == RFBandKind::footer))

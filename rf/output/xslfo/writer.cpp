@@ -108,6 +108,14 @@ void RFXSLFO::WritePicture(const RFXSLFOStyle& style, int64_t top, Text source, 
                        u"</fo:block-container>\r\n"));
 }
 
+void RFXSLFO::WriteBandColor(uint32_t color, int64_t top, int32_t height) {
+    beginBox(
+        {u"<fo:block-container background-color=\"" + rfXslfoColor(color) +
+             u"\" position=\"absolute\" left=\"0in\" top=\"",
+         u"\" width=\"100%\"" + rfXslfoLengthAttribute(u"height", height) + u"><fo:block/></fo:block-container>\r\n"},
+        top);
+}
+
 void RFXSLFO::WritePageBreak() {
     Flow& flow = current();
     if (!flow.hasBlock)

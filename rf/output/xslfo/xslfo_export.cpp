@@ -8,6 +8,7 @@
 #include "rf/engine/expr/page_marks.h"
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/xslfo/objects.h"
+#include "runtime/log.h"
 #include "runtime/text/code_page.h"
 
 #include <algorithm>
@@ -139,8 +140,11 @@ std::u16string rfXslfoTextOf(const RFRowframe& report) {
 
 int rfSaveAsXslfo(RFRowframe& report, const RFSaveAsInfo& info) {
     constexpr size_t kPiece = 1 << 16;
-    if (!canRender(report))
+    if (!canRender(report)) {
+        ShrLog(ShrLogSeverity::warning, u"XSL-FO needs named objects, and is not made of graphs, composite, OLE or "
+                                        u"rich-text reports.");
         return RF_FAILED;
+    }
     CVOutputFile file(info.file);
     if (!file.isOpen())
         return RF_FAILED;

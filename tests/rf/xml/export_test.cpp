@@ -187,6 +187,9 @@ TEST_F(Xml, TheTemplateSaysEncodingAndDocumentType) {
     EXPECT_EQ(report.save(folder / "v1.2/my list", RF_SAVE_XML), 1);
     EXPECT_THAT(folder.read("v1.2/my list.xsd"), StartsWith("\xFF\xFE<"));
     EXPECT_EQ(run("xmllint --xpath 'name(/*)' 'v1.2/my list'"), "my_list\n");
+    set(report, u"metadatatype=2");
+    EXPECT_EQ(report.save(folder / "v1.2/my list", RF_SAVE_XML), 1);
+    EXPECT_EQ(run("xmllint --noout --valid v1.2/my*list"), "");
 }
 
 TEST_F(Xml, AFailureKeepsTheOlderFile) {

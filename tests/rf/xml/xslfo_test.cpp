@@ -82,8 +82,9 @@ TEST_F(Xslfo, GroupsAndTallFootersEndPages) {
                                                       "Top 5 End Page 3 of 3 "));
 }
 
-TEST_F(Xslfo, TheColourOfTheReportDoesNotHideTheHeader) {
-    for (const char16_t* colour : {u"rowframe.color=16777215", u"rowframe.color=65535"}) {
+TEST_F(Xslfo, ColoursOfReportAndBandLieBehindTheHeader) {
+    for (const char16_t* colour :
+         {u"rowframe.color=16777215", u"rowframe.color=65535", u"rowframe.header.color=65535"}) {
         const SavedReport report(list(u"height=24"));
         report.modify(colour);
         pagesOf(report);
