@@ -11,6 +11,9 @@
 extern "C" {
 #endif
 
+/* An event, bit 13 of the first mask: its argument is a text that tells the next step of working a crosstab out. */
+enum { RF_CROSSTAB_MESSAGE = 2338 };
+
 /* A static one, with columns for the keys of the rows that the report has now; 0 when it has none. */
 RF_API RFWindow rfCrosstabDef(RFInstance* report, RFInstance** made);
 /* A dynamic one, which needs no rows. */

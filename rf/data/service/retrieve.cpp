@@ -1,8 +1,10 @@
 // One call of a method brings all rows.
 #include "platform/application.h"
 #include "rf/data/service/service.h"
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "runtime/database/statement.h"
 
 namespace {
 
@@ -14,6 +16,17 @@ std::vector<std::string> parameterNames(const std::string& list) {
         names.push_back(ShrToUtf8(ShrTrim(std::u16string_view(text).substr(text.rfind(u':') + 1))));
     }
     return names;
+}
+
+// For the source of a crosstab, which no definition describes.
+std::vector<ShrDbColumn> columnsOf(std::span<const ShrSoapField> fields) {
+    using enum ShrDbType;
+    // By ShrSoapKind
+    constexpr ShrDbType kTypes[] = {text, text, number, number, number, number, datetime, date, time, number, text};
+    std::vector<ShrDbColumn> columns;
+    for (const ShrSoapField& field : fields)
+        columns.push_back({.name = ShrFromUtf8(field.name), .type = kTypes[size_t(field.type->kind)]});
+    return columns;
 }
 
 class RFRetrieveWS final : public RFRetrieveBase {
@@ -84,7 +97,7 @@ private:
                                (number < 0 ? "." : " in parameter " + std::to_string(number) + "."));
         // Some services answer with the fields of a structure and nothing around them.
         const bool isOneValue = !result->isRepeated && result->type->kind != ShrSoapKind::structure;
-        const bool wantsMore = fetchedColumns().size() > 1 && method.output.parameters.fields.size() > 1;
+        const bool wantsMore = fetchedColumns(*m_columns).size() > 1 && method.output.parameters.fields.size() > 1;
         return number < 0 && isOneValue && wantsMore ? nullptr : result;
     }
 
@@ -109,20 +122,20 @@ private:
         return arguments;
     }
 
-    std::vector<int> fetchedColumns() const {
+    static std::vector<int> fetchedColumns(const RFColumnTable& table) {
         std::vector<int> numbers;
-        for (int number = 1; number < m_columns->count(); ++number)
-            if (m_columns->columns[size_t(number)].isFetched())
+        for (int number = 1; number < table.count(); ++number)
+            if (table.columns[size_t(number)].isFetched())
                 numbers.push_back(number);
         return numbers;
     }
 
     // The field of each column: by name when all of them have a namesake, otherwise by position.
-    std::vector<std::pair<int, size_t>> bind(std::span<const ShrSoapField> fields) const {
+    static std::vector<std::pair<int, size_t>> bind(const RFColumnTable& table, std::span<const ShrSoapField> fields) {
         std::vector<std::pair<int, size_t>> byName, byPosition;
-        const std::vector<int> numbers = fetchedColumns();
+        const std::vector<int> numbers = fetchedColumns(table);
         for (const int number : numbers) {
-            const RFColumnDef& column = m_columns->columns[size_t(number)];
+            const RFColumnDef& column = table.columns[size_t(number)];
             const auto namesake = std::ranges::find_if(fields, [&](const ShrSoapField& field) {
                 return ShrEqualsIgnoringCase(ShrFromUtf8(field.name),
                                              column.databaseName.empty() ? column.name : column.databaseName);
@@ -137,13 +150,18 @@ private:
 
     void storeRows(const ShrSoapAnswer& answer, const ShrSoapField* result) {
         const std::span<const ShrSoapField> fields = ShrSoapRowFields(m_engine.method(), result);
-        const std::vector<std::pair<int, size_t>> bound = bind(fields);
+        RFDerivation* const derivation = rfDerivationOf(m_instance);
+        const std::shared_ptr<RFInstance> source = derivation ? derivation->sourceFor(columnsOf(fields)) : nullptr;
+        RFColumnTable& table = source ? *source->columns : *m_columns;
+        const std::vector<std::pair<int, size_t>> bound = bind(table, fields);
         answer.forEachRow(result, [&](std::span<const ShrSoapAnswer::Text> texts) {
-            RFRow& row = m_columns->primary.NewRow();
+            RFRow& row = table.primary.NewRow();
             for (const auto& [column, field] : bound)
-                row.item(column) = m_columns->rows().makeItem(
-                    m_engine.itemOf(texts[field], fields[field], m_columns->columns[size_t(column)]));
+                row.item(column) =
+                    table.rows().makeItem(m_engine.itemOf(texts[field], fields[field], table.columns[size_t(column)]));
         });
+        if (derivation)
+            derivation->RebuildDerivedData(source);
     }
 
     RFInstance& m_instance;

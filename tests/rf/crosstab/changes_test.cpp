@@ -1,4 +1,6 @@
 // Dynamic crosstabs with other data, other templates and other lists.
+#include "include/rowframe/design.h"
+#include "include/rowframe/interfaces.h"
 #include "resources/dialogs/tables.h"
 #include "rf/api/assembly.h"
 #include "rf/control/dialogs/placed_report.h"
@@ -12,6 +14,7 @@
 
 #include <QApplication>
 #include <QWidget>
+#undef slots // a word of Qt, and the table of an interface
 
 namespace {
 
@@ -167,7 +170,8 @@ TEST_F(Crosstab, TheHostMayDoAnythingWhileItHearsOfTheProgress) {
                 sales.retrieve(host);
                 bool isDone = false;
                 host.during = [&, &deed = deed](int event, const int64_t* arguments) {
-                    if (event == 2338 && textArgument(arguments[0]) == step && !std::exchange(isDone, true))
+                    if (event == RF_CROSSTAB_MESSAGE && textArgument(arguments[0]) == step &&
+                        !std::exchange(isDone, true))
                         deed(host);
                 };
                 byModify ? void(host.modify(u"rowframe.crosstab.rows='region'")) : void(sales.retrieve(host));
@@ -194,6 +198,36 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         EXPECT_EQ(copy.modify(u"rowframe.crosstab.rows='q'"), "");
         EXPECT_EQ(cellsOf(copy), "1|3|72|75\n2|20||20\n3||32|32\n");
     }
+}
+
+TEST_F(Crosstab, HostsReadItsListsBeforeAnyRetrieve) {
+    const HostedReport host(sales.crosstab({"region, left(city, 2)"}));
+    host.modify(u"rowframe.crosstab.sourcenames='region, city, yr, quarter, sold, price, n'");
+    ICV_RF_ExternalFunctions* methods = CreateExternalFunctions();
+    char16_t** lists[4] = {};
+    int32_t counts[4] = {}, code = 0;
+    const auto read = [&] {
+        methods->slots->GetCrosstabDefinition(methods, host.report, &lists[0], &counts[0], &lists[1], &counts[1],
+                                              &lists[2], &counts[2], &lists[3], &counts[3], &code);
+        return code;
+    };
+    EXPECT_EQ(read(), -1) << "no database";
+    host.report->rowframe->SetTransaction(sales.transaction.get());
+    ASSERT_EQ(read(), 1);
+    EXPECT_THAT(counts, testing::ElementsAre(7, 1, 2, 1));
+    EXPECT_EQ(ShrToUtf8(lists[0][3]) + " " + ShrToUtf8(lists[2][1]), "quarter left(city, 2)");
+    for (char16_t** list : lists)
+        rfStgFree(0, reinterpret_cast<char16_t*>(list));
+
+    RFInfoContext context{};
+    rfInfoBegin(host.report, &context);
+    RFCrosstabInfo info{};
+    rfInfoCrosstab(&context, static_cast<RFGob*>(rfFindCrosstabObject(*host.report)), &info);
+    EXPECT_EQ(ShrToUtf8(+info.rows), "region, left(city, 2)");
+    EXPECT_EQ(+info.options, 0xC0);
+    EXPECT_EQ(static_cast<const RFTextList*>(info.source_names)->count, 7);
+    rfDeleteCrosstabSourceList(host.report, info.source_names);
+    rfInfoEnd(&context);
 }
 
 TEST(CrosstabStatement, IsWrittenBackAndNamesItsSources) {

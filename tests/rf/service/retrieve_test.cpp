@@ -16,6 +16,13 @@ namespace {
 const std::string kAll = "1,Zoë <&> 東京,12.5,2024-01-31;2,null,0.05,null;3,Cup,null,null;4,Pot,null,null";
 const std::string kNumber = R"(arguments=(("n", number)))", kText = R"(arguments=(("t", string)))";
 
+TEST(ServiceRetrieve, FillsTheSourceOfACrosstab) {
+    ServiceReport report("long key, long value", clause("items"), kNumber,
+                         R"x(rowframe(processing=4 crosstab.dynamic=yes) crosstab(band=foreground crosstabonly=yes
+                             rows="year(day)" columns="id > 2" values="sum(id for crosstab)"))x");
+    EXPECT_EQ(report.retrieved({u"0"}), "null,2,7;2024,1,null");
+}
+
 TEST(ServiceRetrieve, TakesEveryShapeOfResult) {
     const struct {
         std::string columns, method, more, arguments;
