@@ -75,9 +75,13 @@ std::string crosstabOf(const std::string& grid) {
         rows += ", " + columns[i];
     const std::string &across = columns.end()[-2], &value = columns.back(), type = plain.describe(value + ".coltype");
     const bool adds = !type.starts_with("char") && !type.starts_with("date") && !type.starts_with("time");
-    const Report source({"--select", grid + "\ncrosstab(band=foreground rows='" + rows + "' columns='" + across +
-                                         "' values='" + (adds ? "sum(" : "count(") + value +
-                                         " for crosstab)' sourcenames='" + rows + ", " + across + ", " + value + "')"});
+    Report source({"--select", grid + "\ncrosstab(band=foreground rows='" + rows + "' columns='" + across +
+                                   "' values='" + (adds ? "sum(" : "count(") + value + " for crosstab)' sourcenames='" +
+                                   rows + ", " + across + ", " + value + "')"});
+    constexpr int kRoomForTotal = 1400; // behind a key
+    for (size_t i = 0; i + 3 < columns.size(); ++i)
+        source.modify(columns[i] +
+                      ".width=" + std::to_string(std::stoi(source.describe(columns[i] + ".width")) + kRoomForTotal));
     RFInstance* made = nullptr;
     const RFWindow window = rfCrosstabDefDynamic(rfGetProgram(source.window()), &made);
     if (window == 0)

@@ -98,7 +98,7 @@ bool create(RFModifyContext& context) {
     auto keyword = context.scanner.next(ShrTokenClass::word);
     const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
     if (statement && statement->keyword == u"tablecolumn")
-        return rfModifyCreateColumn(context);
+        return !context.outerInstance && rfModifyCreateColumn(context); // it would be no template
     if (!statement || !statement->parseObject || !mayCreate(context.instance, statement->keyword) ||
         !context.scanner.expect(ShrTokenClass::open))
         return false;
