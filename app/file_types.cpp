@@ -15,16 +15,27 @@ struct OutputEnding {
 };
 
 constexpr OutputEnding kOutputs[] = {
-    {".pdf", RF_SAVE_PDF},    {".png", 0, Output::Kind::pictures},
-    {".txt", RF_SAVE_TEXT},   {".csv", RF_SAVE_CSV},
-    {".xlsx", RF_SAVE_XLSX},  {".xlsb", RF_SAVE_XLSB},
-    {".xls", RF_SAVE_BIFF8},  {".slk", RF_SAVE_SYLK},
-    {".wks", RF_SAVE_WKS},    {".wk1", RF_SAVE_WK1},
-    {".dif", RF_SAVE_DIF},    {".dbf", RF_SAVE_DBASE3},
-    {".xml", RF_SAVE_XML},    {".fo", RF_SAVE_XSLFO},
-    {".sql", RF_SAVE_SQL},    {".json", 0, Output::Kind::json},
-    {".wmf", RF_SAVE_WMF},    {".emf", RF_SAVE_EMF},
-    {".kvr", RF_SAVE_REPORT}, {".srf", 0, Output::Kind::definition},
+    {".pdf", RF_SAVE_PDF},
+    {".png", 0, Output::Kind::pictures},
+    {".html", 0, Output::Kind::webPage},
+    {".txt", RF_SAVE_TEXT},
+    {".csv", RF_SAVE_CSV},
+    {".xlsx", RF_SAVE_XLSX},
+    {".xlsb", RF_SAVE_XLSB},
+    {".xls", RF_SAVE_BIFF8},
+    {".slk", RF_SAVE_SYLK},
+    {".wks", RF_SAVE_WKS},
+    {".wk1", RF_SAVE_WK1},
+    {".dif", RF_SAVE_DIF},
+    {".dbf", RF_SAVE_DBASE3},
+    {".xml", RF_SAVE_XML},
+    {".fo", RF_SAVE_XSLFO},
+    {".sql", RF_SAVE_SQL},
+    {".json", 0, Output::Kind::json},
+    {".wmf", RF_SAVE_WMF},
+    {".emf", RF_SAVE_EMF},
+    {".kvr", RF_SAVE_REPORT},
+    {".srf", 0, Output::Kind::definition},
 };
 
 struct ImportEnding {

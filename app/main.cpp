@@ -9,6 +9,7 @@
 #include "progress.h"
 #include "report.h"
 #include "rows_text.h"
+#include "web_page.h"
 
 #include <clocale>
 #include <exception>
@@ -18,16 +19,19 @@
 
 namespace {
 
-void save(const Report& report, const Output& output, bool hasHeadings) {
+void save(Report& report, const Output& output, const Options& options) {
     const Progress progress("Writing " + output.file);
     std::string remark;
     switch (output.kind) {
     case Output::Kind::saved:
-        report.saveAs(output.file, hasHeadings ? -output.saveAsType : output.saveAsType);
+        report.saveAs(output.file, options.omitsHeadings ? output.saveAsType : -output.saveAsType);
         break;
     case Output::Kind::pictures:
         if (const int pages = report.savePictures(output.file); pages > 1)
             remark = " (" + std::to_string(pages) + " pages, a file each)";
+        break;
+    case Output::Kind::webPage:
+        saveWebPage(report, output.file, std::filesystem::path(options.report).parent_path());
         break;
     case Output::Kind::json:
         saveJson(report, output.file);
@@ -86,8 +90,11 @@ void run(const Options& options) {
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
-    for (const Output& output : options.outputs)
-        save(report, output, !options.omitsHeadings);
+    // Web pages come last: they change settings that other files would keep.
+    for (const bool isWebPage : {false, true})
+        for (const Output& output : options.outputs)
+            if ((output.kind == Output::Kind::webPage) == isWebPage)
+                save(report, output, options);
     if (options.printsRows())
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     if (options.shows)

@@ -79,7 +79,7 @@ void printHelp() {
   --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
   --update         at the end, write changed rows back to the database
   -o FILE          .pdf .png (a file a page) .csv .txt (tabs) .xlsx .xlsb
-                   .xls .json .xml .fo .sql .dbf .dif .slk .wks .wk1
+                   .xls .html .json .xml .fo .sql .dbf .dif .slk .wks .wk1
                    .emf .wmf .kvr .srf
   --no-headings    files of rows, written or imported, have no line of names
   --show           in a window

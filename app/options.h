@@ -5,7 +5,7 @@
 #include <vector>
 
 struct Output {
-    enum class Kind { saved, pictures, definition, json };
+    enum class Kind { saved, pictures, definition, json, webPage };
     std::string file;
     Kind kind = Kind::saved; // by the ending of the name
     int saveAsType = 0;

@@ -25,6 +25,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_image.h"
 #include "rf/graph/report/graph_object.h"
+#include "rf/output/html/html_pages.h"
 #include "rf/output/import/import.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
@@ -86,7 +87,9 @@ constexpr RFSaveAsType kSaveAsTypes[] = {
     {RFSaveAsFormat::clipboard, rfSaveRowsAs},
     {RFSaveAsFormat::reportFile, rfSaveAsReportFile},
     {RFSaveAsFormat::wmf, rfSaveAsMetafile},
+    {RFSaveAsFormat::htmlTable, rfSaveAsHTMLFile},
     {RFSaveAsFormat::biff5, rfSaveRowsAs},
+    {RFSaveAsFormat::htmlPage, rfSaveAsHTMLFile},
     {RFSaveAsFormat::xml, rfSaveAsXmlWithSchema},
     {RFSaveAsFormat::xslfo, rfSaveAsXslfo},
     {RFSaveAsFormat::pdf, rfSaveAsPdf},
@@ -122,6 +125,7 @@ std::unique_ptr<Interface> make(RFInstance& instance) {
 
 const RFExtensions& rfExtensions() {
     static const RFAttributeTable reportAnswers({
+        own<RFRowframe>(rfHtmlAnswers()),
         own<RFRowframe>(rfScrollAnswers()),
         own<RFRowframe>(rfXmlAnswers()),
         own<RFRowframe>(rfCellSelectionAnswers()),

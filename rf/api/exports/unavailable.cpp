@@ -19,11 +19,7 @@ using Text = const char16_t*;
 
 // clang-format off
 int64_t rfSaveAsAscii(RFWindow, Text, Text, Text, Text, int16_t) { return RF_FAILED; }
-int64_t rfGenerateHTMLForm(RFWindow window, void*, void*, void*, int32_t, int32_t, int16_t, int16_t, int16_t) {
-    return fails(window, RF_FAILED);
-}
 int64_t rfBuildXHTMLTemplate(RFWindow window, void*, void*) { return fails(window, RF_FAILED); }
-int64_t rfSetHTMLAction(RFWindow window, Text, Text) { return fails(window, RF_FAILED); }
 
 // clang-format on
 

@@ -1,5 +1,11 @@
 // Slots: web pages.
+#include "include/rowframe/web.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/common/host/host_text.h"
+#include "rf/output/bands/render_driver.h"
+#include "rf/output/html/html_pages.h"
+#include "rf/output/web/web_args.h"
 
 namespace RFSemanticFunctions {
 
@@ -11,17 +17,29 @@ int32_t SetHTMLAction(RFInstance* instance, RFText action, RFText context, int32
 
 namespace RFExternalFunctions {
 
-int32_t GenerateScriptFile(RFText, int32_t, int32_t, int32_t* code) {
-    rfPut(code, RF_FAILED);
-    return 0;
+int32_t GenerateScriptFile(RFText file, int32_t groups, int32_t switches, int32_t* code) {
+    const RFJSFileOptions options{
+        groups & 1, groups >> 1 & 1, groups >> 2 & 1, groups >> 3 & 1, switches & 1, switches >> 1 & 1, 1};
+    const int32_t result = rfGenJSFile(file, &options);
+    rfPut(code, !file ? -1 : result >= 0 ? 0 : result == INT32_MIN ? -2 : -3);
+    return file != nullptr;
 }
 
-int32_t GenerateHTMLFragment(RFInstance*, void*, char16_t**) {
-    return 0;
+int32_t GenerateHTMLFragment(RFInstance* instance, void* column, char16_t** text) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        if (!text)
+            return;
+        *text = nullptr;
+        if (const auto fragment = rfGenerateHTMLFragment(report, rfHostText(static_cast<RFText>(column))))
+            *text = rfNewHostText(*fragment);
+    });
 }
 
-int32_t IsGroupHeaderMarked(RFInstance*, int32_t, int32_t, int32_t*) {
-    return 0;
+int32_t IsGroupHeaderMarked(RFInstance* instance, int32_t row, int32_t level, int32_t* flag) {
+    return rfSlotDoes(instance, [&](RFRowframe& report) {
+        const auto number = rfNumberOfGroupHeader(*instance, RFWebGenState::of(*instance).firstRow, row, level);
+        rfPut(flag, number && report.instance.states.of<RFHostSettings>().markedGroupHeaders.contains(*number));
+    });
 }
 
 } // namespace RFExternalFunctions

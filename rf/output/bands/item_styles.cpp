@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/line.h"
@@ -33,18 +34,6 @@ constexpr BorderRoom kBorderRooms[] = {
 
 const BorderRoom& roomOf(const RFWebStyle& style) {
     return kBorderRooms[size_t(style.border) < std::size(kBorderRooms) ? style.border : 0];
-}
-
-bool isDisplayOnly(const RFColumnGob& column) {
-    return std::visit(
-        []<typename Settings>(const Settings& edit) {
-            using Option = typename decltype(edit.options)::BitType;
-            if constexpr (requires { Option::displayOnly; })
-                return edit.options.has(Option::displayOnly);
-            else
-                return false;
-        },
-        column.edit);
 }
 
 } // namespace
@@ -139,7 +128,7 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
 
 void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
     const bool isStop = rfIsTabStop(column);
-    style.isReadOnly = isDisplayOnly(column) || number(column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
+    style.isReadOnly = rfIsDisplayOnly(column) || number(column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
     if (!isStop && m_rules.hasDocumentModel)
         style.tabIndex = kNotInTabOrder;
 

@@ -40,6 +40,19 @@ bool rfIsGroupBandShown(const RFBand& band) {
     return band.height > 1 && !band.objects.empty();
 }
 
+std::optional<int> rfNumberOfGroupHeader(const RFInstance& instance, int firstRow, int row, int level) {
+    const RFRowframe& report = *instance.rowframe;
+    std::optional<int> found;
+    int next = int(report.headers.size());
+    for (int at = firstRow; at <= row && instance.columns->primary.isRow(at); ++at) {
+        size_t group = at == firstRow ? 0 : rfFirstGroupAt(report, at, &RFGroupBreak::firstBeginning);
+        for (; group < report.groups.size(); ++group)
+            if (rfIsGroupBandShown(report.groups[group]->header) && (++next, int(group) == level))
+                found = next - 1;
+    }
+    return found;
+}
+
 // Gives the first row of the last line.
 int RFRenderDriver::renderRows(const RFRenderedRows& range) {
     const RFRowframe& report = *m_instance.rowframe;

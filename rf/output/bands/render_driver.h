@@ -5,6 +5,7 @@
 
 #include <climits>
 #include <memory>
+#include <optional>
 #include <string>
 
 class RFBand;
@@ -60,6 +61,10 @@ size_t rfFirstGroupAt(const RFRowframe&, int row, int RFGroupBreak::*which);
 int rfEndOfLine(const RFRowframe&, int row, const RFRenderedRows&);
 // The band of a group takes room and shows something.
 bool rfIsGroupBandShown(const RFBand&);
+
+// The headers of a page that begins with a row are numbered from 0 as they are written, the report's own first. This is
+// the number of the one under which a row stands at a level; nothing when that group shows none.
+std::optional<int> rfNumberOfGroupHeader(const RFInstance&, int firstRow, int row, int level);
 
 class RFRenderDriver {
 public:

@@ -40,6 +40,7 @@ struct RFWebLook {
     bool breaksAnywhere = false;
     bool isHidden = false;
     bool hasPointer = false;
+    bool hasNoMargin = false; // of elements to which browsers give one
     bool isColorOnly = false; // the text colour counts without a font
     bool isRightToLeft = false;
 
@@ -57,6 +58,7 @@ struct RFWebStyle : RFWebLook {
     bool isReadOnly = false;
     bool isEnabled = true;
 
+    bool isPlaced = true; // false: it stands where the flow of the page puts it
     bool isAbsolute = true;
     bool isWidthInPercent = false;
     bool collapsesBorders = false;

@@ -9,7 +9,6 @@ constexpr char kUnbuilt[] = R"(
     InkPictureReset InkPictureSave InkPictureGetBlob InkPictureLoad OleGetControlInfo OleIPactivate OleDeactivate OleIPResize
     GetTextStyle AddTextStyles GetTextColor SetTextStyles GetTextSize SetTextSize GetTextAlignment SetTextAlignment
     GetTextFont SetTextFont GetRichTextSettings AttachRichTextWindow rfrte_
-    SetHTMLAction GenerateScriptFile GenerateHTMLFragment IsGroupHeaderMarked
     SaveAsAscii SaveAsAsciiForward
 )";
 

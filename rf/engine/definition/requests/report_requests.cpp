@@ -163,15 +163,6 @@ RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view p
         GroupPath split = splitGroupPath(*this, path);
         return split.group ? orFailed(split.group->Describe(context, split.attribute)) : RFOutcome::failed;
     }
-    if (Path split = splitPath(path); split.part) {
-        const RFObject* part = split.part->find(const_cast<RFRowframe&>(*this));
-        if (!part) {
-            context.answerText(u"?");
-            return RFOutcome::done;
-        }
-        if (RFOutcome outcome = part->Describe(context, split.attribute); outcome != RFOutcome::notMine)
-            return outcome;
-    }
     if (path == u"attributes") {
         answerAllNames(context, const_cast<RFRowframe&>(*this));
         return RFOutcome::done;
@@ -181,6 +172,15 @@ RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view p
     if (RFOutcome outcome = instance.extensions.reportAnswers.describe(context, *this, path);
         outcome != RFOutcome::notMine)
         return outcome;
+    if (Path split = splitPath(path); split.part) {
+        const RFObject* part = split.part->find(const_cast<RFRowframe&>(*this));
+        if (!part) {
+            context.answerText(u"?");
+            return RFOutcome::done;
+        }
+        if (RFOutcome outcome = part->Describe(context, split.attribute); outcome != RFOutcome::notMine)
+            return outcome;
+    }
     return isRichTextOnly(*this, path) ? RFOutcome::failed : orFailed(attributes().describe(context, *this, path));
 }
 

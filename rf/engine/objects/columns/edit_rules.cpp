@@ -43,3 +43,15 @@ bool rfEmptyTextIsNull(const RFColumnGob& column) {
 bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable) {
     return std::visit([&](const auto& settings) { return isRequired(settings, codeTable); }, column.edit);
 }
+
+bool rfIsDisplayOnly(const RFColumnGob& column) {
+    return std::visit(
+        []<typename Settings>(const Settings& edit) {
+            using Option = typename decltype(edit.options)::BitType;
+            if constexpr (requires { Option::displayOnly; })
+                return edit.options.has(Option::displayOnly);
+            else
+                return false;
+        },
+        column.edit);
+}

@@ -9,3 +9,5 @@
 bool rfEmptyTextIsNull(const RFColumnGob& column);
 // The item may not stay null. The code table is the column's, as text.
 bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable);
+// Its editor shows the item, and takes no input.
+bool rfIsDisplayOnly(const RFColumnGob& column);

@@ -1,0 +1,17 @@
+# The files of resources/client become one text inside the library. Included, this adds the rule; the rule runs it.
+if(CMAKE_SCRIPT_MODE_FILE)
+  file(WRITE ${OUTPUT} "extern const char kClientTemplateText[] = R\"template(\n")
+  foreach(part ${PARTS})
+    file(READ ${part} text)
+    file(APPEND ${OUTPUT} "${text}")
+  endforeach()
+  file(APPEND ${OUTPUT} ")template\";\n")
+  return()
+endif()
+
+file(GLOB parts CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/client/*.js)
+set(joined ${CMAKE_BINARY_DIR}/client_template_text.cpp)
+add_custom_command(OUTPUT ${joined} DEPENDS ${parts} ${CMAKE_CURRENT_LIST_FILE} VERBATIM
+  COMMAND ${CMAKE_COMMAND} -DOUTPUT=${joined} "-DPARTS=${parts}" -P ${CMAKE_CURRENT_LIST_FILE})
+target_sources(rf_output PRIVATE ${joined})
+install(DIRECTORY resources/web/ DESTINATION ${CMAKE_INSTALL_DATADIR}/rowframe/web)

@@ -1,0 +1,185 @@
+// The common part of the library, which goes on in the next files: first values, patterns and masks.
+
+#s CommonClassHeader
+// The client script of rowframe. This text is generated: changes to it will be lost.
+#es
+
+#s CommonClass
+var RF_PAGING_POSTBACK = 0, RF_PAGING_CALLBACK = 1, RF_PAGING_XMLCLIENTSIDE = 2;
+var RF_formatColor = null; // that the last format named
+
+function RF_Finite(x) { return isFinite(x) ? x : null; }
+function RF_Decimal(x) { return Number(x.toPrecision(15)); }
+function RF_DecimalSum(a, b) {
+    var larger = Math.max(Math.abs(a), Math.abs(b), 1e-80);
+    return larger >= 1e15 ? a + b : Number((a + b).toFixed(14 - Math.floor(Math.log10(larger))));
+}
+function RF_Round(x, digits) {
+    var power = Math.pow(10, digits), scaled = Math.abs(x * power);
+    if (scaled == Math.floor(scaled))
+        return x;
+    scaled += 0.5;
+    var rounded = Math.floor(scaled + Math.pow(2, Math.floor(Math.log2(scaled)) + 1) * 1e-16) / power;
+    return x < 0 ? -rounded : rounded;
+}
+function RF_Trim(text) { return text.replace(/^ +| +$$/g, ""); }
+// A text keeps its length in the other case.
+function RF_InCase(text, change) {
+    return text.replace(/[^]/g, function (c) { return c[change]().length == 1 ? c[change]() : c; });
+}
+function RF_Upper(text) { return RF_InCase(text, "toUpperCase"); }
+function RF_Lower(text) { return RF_InCase(text, "toLowerCase"); }
+function RF_Padded(number, digits) { return String(number).padStart(digits, "0"); }
+
+// The number that somebody typed, with "." as its point and nothing around it; null when it is none.
+function RF_StripNumber(typed) {
+    var text = String(typed).trim();
+    function takeAway(sign) {
+        var isInFront = sign && text.startsWith(sign), isBehind = sign && !isInFront && text.endsWith(sign);
+        text = (isInFront ? text.slice(sign.length) : isBehind ? text.slice(0, -sign.length) : text).trim();
+        return isInFront || isBehind;
+    }
+    var isInParentheses = /^\(.+\)$$/.test(text);
+    if (isInParentheses)
+        text = text.slice(1, -1).trim();
+    var isPercent = takeAway("%"), hasSign = takeAway("-");
+    takeAway(RF_currencySymbol);
+    hasSign = hasSign || takeAway("-");
+    if (!hasSign && !isInParentheses)
+        text = text.replace(/^\+/, "");
+    var plain = text.replace(/[^\deE+-]/g, function (c) {
+        var separates = c == RF_thousandsChar || (/\s/.test(c) && /\s/.test(RF_thousandsChar));
+        return c == RF_decimalChar || (c == "." && !separates) ? "." : separates ? "," : "?";
+    });
+    if ((hasSign && isInParentheses) || !/^((\d+|\d{1,3}(,\d{2,3})*,\d{3})(\.\d*)?|\.\d+)([eE][-+]?\d+)?$$/.test(plain))
+        return null;
+    plain = (hasSign || isInParentheses ? "-" : "") + plain.replace(/,/g, "");
+    return !isFinite(plain) ? null : isPercent ? String(RF_Decimal(plain / 100)) : plain;
+}
+function RF_IsNumber(text) { return RF_StripNumber(text) != null; }
+function RF_IsValidDisplayOrDataValue(text, codes) {
+    return codes.some(function (code) { return code[0] == text || code[1] == text; });
+}
+
+// The sections of a display format, each a list of signs {sign}, texts {text}, names {name} and colours {color}.
+function RF_ReadPattern(pattern, mostSections) {
+    var colors = {black: 0, blue: 0xFF0000, cyan: 0xFFFF00, green: 0xFF00, gray: 0x808080, magenta: 0xFF00FF, red: 0xFF,
+                  white: 0xFFFFFF, yellow: 0xFFFF};
+    var sections = [[]];
+    for (var item of pattern.match(/\\[^]|"[^"]*"|'[^']*'|\[[^\]]*\]|[^]/g) || []) {
+        var inner = item.slice(1, -1), name = inner.toLowerCase(), section = sections[sections.length - 1];
+        if (item == ";")
+            sections.push([]);
+        else if (/^[\\"'[]$$/.test(item))
+            return null;
+        else if (item.length == 1)
+            section.push({sign: item});
+        else if (item[0] != "[")
+            section.push({text: item[0] == "\\" ? item[1] : inner});
+        else
+            section.push(/^\d{1,9}$$/.test(name) ? {color: +name} : colors.hasOwnProperty(name) ? {color: colors[name]} : {name: name});
+    }
+    return sections.length <= mostSections ? sections : null;
+}
+
+// In a mask for texts "#" takes a digit, "a" a letter or digit, "x" anything, "!" and "^" anything in one case.
+var RF_Mask = {
+    isPlace: function (place) { return "#ax!^".includes(place); },
+    takes: function (place, c) { return place == "#" ? /\d/.test(c) : place != "a" || /[\p{L}\d]/u.test(c); },
+    // As far as the characters reach, or with blanks for those that lack.
+    fill: function (mask, characters, isPartial) {
+        var shown = "", next = 0;
+        for (var place of mask) {
+            if (isPartial && next >= characters.length)
+                break;
+            var c = RF_Mask.isPlace(place) ? characters[next++] || " " : place;
+            shown += place == "!" ? RF_Upper(c) : place == "^" ? RF_Lower(c) : c;
+        }
+        return shown;
+    },
+    // The characters alone, whether the mask's own were typed or not; null when one of them has no place.
+    strip: function (mask, text) {
+        var characters = "", next = 0;
+        for (var place of mask) {
+            if (!RF_Mask.isPlace(place))
+                next += text[next] == place;
+            else if (next < text.length && (text[next] == " " || RF_Mask.takes(place, text[next])))
+                characters += RF_Mask.fill(place, text[next++]);
+            else if (next < text.length)
+                return null;
+        }
+        return next < text.length ? null : characters;
+    }
+};
+
+// A text or a value of a column as the context writes it.
+function RF_ContextText(text) {
+    var escapes = {"\n": "~n", "\r": "~r", "<": "~060"};
+    return "'" + text.replace(/[\n\r<'"~]/g, function (c) { return escapes[c] || "~" + c; }) + "'";
+}
+function RF_PlainText(value) { return value == null ? "" : value.toContext ? value.toContext() : String(value); }
+
+// [0] tells about the row; then come the values of the columns. Status: 0 as retrieved, 1 modified, 2 new, 3 both.
+function HTRF_Row(key, status, ...values) {
+    return [{key: key, status: status, id: 0, changed: null, isSelected: false}, ...values];
+}
+
+function HTRF_ColumnClass(name, parse, test, validate, message, unused, initial) {
+    Object.assign(this, {name, parse, test, validate, message, initial, objects: [], computes: [], codes: []});
+}
+
+// An object of the report that shows a column, or computes a value.
+function HTRF_GobClass(name, settings) { Object.assign(this, {name: name}, settings); }
+Object.assign(HTRF_GobClass.prototype, {
+    compute(exprCtx) {
+        var value = this.computeFunction(exprCtx);
+        return typeof value == "number" ? RF_Finite(value) : value;
+    },
+    setMask(mask, kind) { Object.assign(this, {typingMask: mask, maskKind: kind[0]}); },
+    useCodeTable(codes, validate) { Object.assign(this, {codes: codes, isListed: validate}); },
+    patternOf(format, exprCtx) { return (typeof format == "function" ? format(exprCtx) : format) || ""; },
+    // Null for other values than texts: their masks are formats.
+    textMask(exprCtx) {
+        return this.bMasked && this.format && this.format == window.RF_FormatString && this.editFormat ?
+            this.patternOf(this.editFormat, exprCtx) : null;
+    },
+    textOf(value, exprCtx, isEdited) {
+        RF_formatColor = null;
+        var word = RF_WordOf(this.codes || this.options, value);
+        if (word != null)
+            return word;
+        var format = isEdited ? this.editFormat : this.displayFormat, mask = this.textMask(exprCtx);
+        if (mask && format == this.editFormat)
+            return value ? RF_Mask.fill(mask, value, isEdited) : "";
+        if (typeof value == "boolean")
+            value = String(value);
+        if (isEdited && this.maskKind >= "3" && this.maskKind <= "5")
+            format = this.typingMask;
+        if (this.format && (format || !isEdited))
+            return isEdited && value == null ? "" : this.format(this.patternOf(format, exprCtx), value);
+        return value == null ? "" : value.toEditText ? value.toEditText() :
+            typeof value == "number" ? String(value).replace(".", RF_decimalChar) : value;
+    }
+});
+
+// Lists hold pairs of what people see and what is stored.
+function RF_IsCodeOf(code, value) {
+    return value == null ? code == "null!" : typeof value == "number" ? code !== "" && +code == value : code == RF_PlainText(value);
+}
+function RF_WordOf(list, value) {
+    var entry = list && list.find(function (each) { return RF_IsCodeOf(each[1], value); });
+    return entry ? entry[0] : null;
+}
+
+// What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", "or Smith".
+function RF_IsCriterion(text, isNumeric) {
+    var rest = text.trim().replace(/^(and|or)\b\s*(?=\S)/i, "");
+    var quoted = "'(~[^]|[^'~])*'|\"(~[^]|[^\"~])*\"", number = "[-+]?[\\d" + RF_decimalChar + ".]+(e[-+]?\\d+)?";
+    var listed = "\\s*(" + (isNumeric ? number : "[\\p{L}_][^\\s,()]*|" + quoted) + ")\\s*";
+    if (/^in\b\s*\S/i.test(rest))
+        return new RegExp("^in\\s*\\(" + listed + "(," + listed + ")*\\)$$", "iu").test(rest);
+    var value = rest.replace(/^((not\s+)?like\b(?=.)|<=|>=|<>|[<>=])\s*/i, "");
+    if (isNumeric)
+        return new RegExp("^(['\"]?)(" + number + "|null|:\\w+)\\1$$", "i").test(value);
+    return /^['"]/.test(value) ? new RegExp("^(" + quoted + ")$$").test(value) : value != "";
+}

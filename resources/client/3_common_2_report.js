@@ -1,0 +1,333 @@
+
+// The report in a page. Rows count from 0 here, as in the marks; what pages call themselves counts from 1.
+function HTRF_RowframeClass(name) {
+    Object.assign(this, {
+        name: name, rows: [], cols: [], gobs: Object.create(null), layerForms: [], peers: [this],
+        firstRow: 0, lastRow: -1, currentRow: -1, currentColumn: -1, selections: new Map(),
+        typed: null, // the field whose text is not accepted yet
+        context: "", newSort: null, bSubmitted: false, xmlRenderer: null
+    });
+    RF_Page.add(this);
+}
+HTRF_RowframeClass.isNav4 = false;
+
+Object.assign(HTRF_RowframeClass.prototype, {
+    // Setting up
+    assignForm(name) {
+        this.submitForm = document.forms[name + "_submitForm"];
+        this.contextField = this.submitForm && this.submitForm.querySelector('[name="' + name + '_context"]');
+        this.actionField = this.submitForm && this.submitForm.querySelector('[name="' + name + '_action"]');
+    },
+    complete(firstRow, endRow, formName) {
+        this.firstRow = firstRow;
+        this.lastRow = endRow - 1;
+        this.dataForm = formName && document.getElementsByName(formName)[0];
+        if (this.currentRow < firstRow || this.currentRow >= endRow)
+            this.currentRow = endRow > firstRow ? firstRow : -1;
+        this.moveIndicator();
+    },
+    // Elements that name no report belong to the one whose form or box they stand in.
+    hookElementsEvent() {
+        this.bHooked = true;
+        for (var box of [document.getElementById(this.name + "_rowframe"), ...document.getElementsByName(this.name + "_dataForm")])
+            for (var element of box ? Element.prototype.querySelectorAll.call(box, "[rowno]:not([rf])") : [])
+                element.setAttribute("rf", this.name);
+    },
+    setRowInfo(row, key, id, color, isSelected) {
+        this.rows[row] = this.rows[row] || HTRF_Row(key, 0);
+        Object.assign(this.rows[row][0], {id: id, color: color, isSelected: !!isSelected});
+    },
+    setOptions(object, options) {
+        if (this.gobs[object])
+            this.gobs[object].options = options;
+    },
+    share(master) {
+        this.rows = master.rows;
+        this.peers = master.peers;
+        this.peers.push(this);
+    },
+    fire(event, ...details) {
+        var handler = this.bClientEvents && window[this.name + "_" + event];
+        return typeof handler == "function" ? handler(...details) : 0;
+    },
+
+    // Showing values
+    contextOf(row, text) { return {rf: this, row: row, currentText: text || ""}; },
+    elementsOf(gob, row) {
+        var selector = '[rf="' + this.name + '"][gobname="' + CSS.escape(gob.name) + '"]';
+        return document.querySelectorAll(row == null ? selector : selector + '[rowno="' + row + '"]');
+    },
+    showValue(element, gob, value, exprCtx) {
+        if (element.type == "checkbox")
+            element.checked = RF_IsCodeOf(element.getAttribute("checkvalue"), value);
+        else if (element.type == "radio")
+            element.checked = RF_IsCodeOf(element.value, value);
+        else if (element.tagName == "SELECT")
+            RF_Page.choose(element, value);
+        else if (element.tagName != "IMG" && !element.firstElementChild) {
+            var isEdited = element.type == "password" || (element == document.activeElement && !element.readOnly);
+            var text = this.bQueryMode ? RF_WordOf(gob.options, value) || value || "" : gob.textOf(value, exprCtx, isEdited);
+            element["value" in element ? "value" : "textContent"] = text;
+            if (RF_formatColor != null && !this.bQueryMode)
+                element.style.color = RF_formatColor ? "rgb(" + [0, 8, 16].map(at => RF_formatColor >> at & 255) + ")" : gob.color;
+        }
+    },
+    showItem(row, column) {
+        for (var gob of this.cols[column] && this.rows[row] ? this.cols[column].objects : [])
+            for (var element of this.elementsOf(gob, row))
+                this.showValue(element, gob, this.rows[row][column], this.contextOf(row));
+    },
+    // The fields that follow a column, each with its value now. What cannot be computed here stays the server's.
+    computedFrom(column) {
+        var fields = [];
+        for (var gob of this.cols[column] && !this.bQueryMode ? this.cols[column].computes : [])
+            for (var element of this.elementsOf(gob))
+                fields.push({rf: this, gob: gob, element: element, exprCtx: this.contextOf(RF_Page.number(element, "rowno"))});
+        return fields.filter(function (field) {
+            try {
+                field.value = field.gob.compute(field.exprCtx);
+                return field.element.hasAttribute("iscomp");
+            } catch (rowIsNotOnPage) {
+                return false;
+            }
+        });
+    },
+    store(row, column, value, exactText) {
+        var info = this.rows[row][0], before = new Map();
+        for (var field of this.peers.flatMap(peer => peer.computedFrom(column)))
+            before.set(field.element, JSON.stringify(field.value));
+        this.rows[row][column] = value;
+        if (info.status % 2 == 0 && !this.bQueryMode)
+            this.modifiedCount++;
+        info.status |= 1;
+        info.changed = Object.assign(info.changed || {}, {[column]: value == null ? null : exactText || RF_PlainText(value)});
+        for (var peer of this.peers) {
+            peer.showItem(row, column);
+            for (field of peer.computedFrom(column))
+                if (before.get(field.element) != JSON.stringify(field.value))
+                    peer.showValue(field.element, field.gob, field.value, field.exprCtx);
+        }
+    },
+
+    // Taking values: {value, exactText}, or {message}.
+    convert(gob, row, text, isCode) {
+        var column = this.cols[gob.column], list = gob.codes || gob.options, invalid = this.messages.invalid.replace("%s", () => text);
+        var entry = !isCode && list && list.find(each => each[0] == text);
+        var mask = !isCode && !entry && !this.bQueryMode && gob.textMask(this.contextOf(row));
+        var plain = entry ? entry[1] : mask ? RF_Mask.strip(mask, text) : text;
+        if (plain == null)
+            return {message: invalid};
+        if (mask)
+            plain = plain.trimEnd();
+        var isText = column.parse == window.RF_StringParse, isNumeric = !isText && /Number/.test(column.test && column.test.name);
+        if (this.bQueryMode) {
+            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric);
+            return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
+        }
+        var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
+        if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
+            plain = plain.replace(".", RF_decimalChar);
+        var value = isNull || !column.test || !column.test(plain) ? null : column.parse(plain);
+        if (!isNull && (value == null || (isText && gob.limit > 0 && plain.length > gob.limit)))
+            return {message: this.ownMessage(column, row, plain) || invalid};
+        if (this.bClientValidation && isNull && gob.bRequired)
+            return {message: this.ownMessage(column, row, "") || this.messages.required};
+        if (this.bClientValidation && !this.isValid(gob, row, isNull ? null : plain))
+            return {message: this.ownMessage(column, row, plain) || invalid};
+        var isDecimal = gob.scale >= 0 && value != null;
+        return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};
+    },
+    isValid(gob, row, text) {
+        var rule = this.cols[gob.column].validate;
+        if (text != null && gob.isListed && !gob.isListed(text, gob.codes))
+            return false;
+        try {
+            return !rule || rule(this.contextOf(row, text)) === true;
+        } catch (rowIsNotOnPage) {
+            return true;
+        }
+    },
+    ownMessage(column, row, text) {
+        try {
+            return column.message && column.message(this.contextOf(row, text));
+        } catch (rowIsNotOnPage) {
+            return null;
+        }
+    },
+    // False when it is refused: the user has been told, and the text stays in its field.
+    accept(element, text, isCode) {
+        var row = RF_Page.number(element, "rowno"), gob = this.gobs[element.getAttribute("gobname")];
+        if (!gob || !this.rows[row])
+            return true;
+        var result = this.convert(gob, row, text, isCode), held = this.rows[row][gob.column];
+        var isSame = (result.value == null) == (held == null) && RF_PlainText(result.value) == RF_PlainText(held) &&
+            !(result.exactText && result.exactText.length > 15);
+        var answer = result.message || isSame ? 0 : this.fire("ItemChanged", row + 1, gob.name, text);
+        if (result.message || answer == 1) {
+            if (!this.fire("ItemError", row + 1, gob.name, text))
+                alert(result.message || this.messages.invalid.replace("%s", () => text));
+            return false;
+        }
+        this.typed = null;
+        if (isSame || answer == 2)
+            this.showItem(row, gob.column);
+        else
+            this.store(row, gob.column, result.value, result.exactText);
+        return true;
+    },
+    acceptTyped() {
+        var element = this.typed;
+        if (!element || this.bAccepting)
+            return !element;
+        this.bAccepting = true; // the message box takes the focus
+        var isAccepted = this.accept(element, element.tagName == "TEXTAREA" ? element.value.replace(/\r?\n/g, "\r\n") : element.value);
+        this.bAccepting = false;
+        if (!isAccepted) {
+            this.refusedAt = performance.now();
+            setTimeout(() => element.focus());
+        }
+        return isAccepted;
+    },
+
+    // The current row
+    bandOf(row) {
+        return document.getElementById(this.name + "_detail_" + row) ||
+            document.querySelector('[rf="' + this.name + '"][bandid="0"][rowno="' + row + '"]:not([gobname])');
+    },
+    goTo(row, column) {
+        var isOther = row != this.currentRow;
+        if (isOther && this.fire("RowFocusChanging", this.currentRow + 1, row + 1) == 1)
+            return false;
+        this.currentRow = row;
+        this.currentColumn = column > 0 ? column : this.currentColumn;
+        this.moveIndicator();
+        if (isOther)
+            this.fire("RowFocusChanged", row + 1);
+        return true;
+    },
+    moveIndicator() {
+        var band = this.indicator && this.bandOf(this.currentRow);
+        if (!band)
+            return;
+        var box = band.getBoundingClientRect(), width = box.width, height = box.height;
+        var parts = !this.indicator.isFrame ? {wrapper: [this.indicator.x, this.indicator.y, 32, height]} :
+            {left: [0, 0, 0, height], top: [0, 0, width, 0], right: [width - 1, 0, 0, height], bottom: [0, height - 1, width, 0]};
+        for (var [part, [x, y, w, h]] of Object.entries(parts)) {
+            var element = document.getElementById(this.name + "_rowfocusindicator_" + part);
+            if (element) {
+                Object.assign(element.style, {width: w + "px", height: h + "px", visibility: "visible", zIndex: 1, pointerEvents: "none"});
+                RF_Page.place(element, box.left + x, box.top + y);
+            }
+        }
+    },
+
+    // Posting
+    changesOf(row) {
+        var cells = this.rows[row], info = cells[0], values = Object.assign({}, info.changed);
+        // A report that is loaded anew knows no criteria.
+        for (var column = 1; this.bQueryMode && column < cells.length; column++)
+            if (cells[column])
+                values[column] = cells[column];
+        var items = Object.entries(values).map(([number, text]) =>
+            "(" + number + (text == null ? " 1 )" : " 0 " + RF_ContextText(text) + ")")).join("");
+        var isFirst = this.bQueryMode && row == this.firstRow;
+        var kind = !this.bQueryMode ? "ModifyRow" : this.bQuerySort && row == 0 ? "QuerySort" : "Query";
+        return items || isFirst ? "(" + kind + " " + row + " " + info.key + " (" + items + "))" : "";
+    },
+    changeGroup(row) {
+        var entries = this.bQuerySort && this.firstRow > 0 ? "(QuerySort 0 () ())" : "";
+        this.rows.forEach((cells, each) => entries += this.changesOf(each));
+        for (var [each, isSelected] of this.selections)
+            entries += "(SelectRow " + this.rows[each][0].key + " " + each + " " + this.rows[each][0].id + " " + +isSelected + ")";
+        var key = !this.bQueryMode && this.rows[row] ? this.rows[row][0].key : "()";
+        if (row >= 0)
+            entries += "(Row " + row + (key == "()" ? "" : " (" + key + ")") + ")";
+        if (this.currentRow >= 0)
+            entries += "(CurrentRow " + this.currentRow + ")";
+        if (this.currentColumn > 0)
+            entries += "(CurrentCol " + this.currentColumn + ")";
+        return "(" + entries + (this.newSort == null ? "" : "(SortString " + RF_ContextText(this.newSort) + ")") + ")";
+    },
+    GetFullContext(row) {
+        return (this.xmlRenderer ? this.xmlRenderer.withState(this.context) : this.context) + this.changeGroup(row == null ? -1 : row);
+    },
+    // A page is posted once: a second click would insert its new rows again.
+    post(action, row) {
+        if (this.bSubmitted || !this.peers.every(peer => peer.acceptTyped()) || this.fire("OnSubmit", action) == 1)
+            return -1;
+        var context = this.GetFullContext(row);
+        if (this.callback) {
+            this.callback(action, context);
+        } else if (this.submitForm) {
+            this.actionField.value = action;
+            this.contextField.value = context;
+            this.bSubmitted = true;
+            HTMLFormElement.prototype.submit.call(this.submitForm);
+        }
+        return this.callback || this.submitForm ? 1 : -1;
+    },
+    // These work in the browser, or are left to the page's own script.
+    press(action, row) {
+        if (action == "Print2")
+            window.print();
+        else if (action == "DeleteRow" || action == "InsertRow")
+            this.post(action, row);
+        else if (action && !/^(Cancel|Filter|SaveRowsAs|Preview|Ruler)$$/.test(action))
+            this.post(action);
+    },
+    // The answer to a callback takes the place of the rows.
+    replaceRows(markup) {
+        var answer = new DOMParser().parseFromString(markup, "text/html"), id = this.name + "_rowframe";
+        this.rows.length = 0;
+        this.selections.clear();
+        this.typed = null;
+        for (var part of [this.name + "_stylesheet", id].filter(each => document.getElementById(each) && answer.getElementById(each)))
+            if (part == id && this.submitForm && document.getElementById(id).contains(this.submitForm)) {
+                document.body.append(this.submitForm);
+                document.getElementById(id).replaceWith(answer.getElementById(id));
+            } else
+                document.getElementById(part).replaceWith(answer.getElementById(part));
+        for (var script of Array.from(answer.scripts))
+            (0, eval)(script.text);
+    },
+
+    // For the page's own script
+    numberOf(column) {
+        return typeof column == "number" ? column : this.cols.findIndex(each => each && each.name == column.toLowerCase());
+    },
+    RowCount() { return this.rowCount; },
+    GetRow() { return this.currentRow + 1; },
+    SetRow(row) { return this.rows[row - 1] && this.acceptTyped() && this.goTo(row - 1) ? 1 : -1; },
+    GetItem(row, column) { return this.rows[row - 1] ? this.rows[row - 1][this.numberOf(column)] : undefined; },
+    SetItem(row, column, value) {
+        var number = this.numberOf(column), definition = this.cols[number];
+        var fitting = definition && typeof value == "string" && !this.bQueryMode ? definition.parse(value) : value;
+        if (!this.bScriptable || this.bReadOnly || !this.rows[row - 1] || !definition || (fitting == null && value != null))
+            return -1;
+        this.store(row - 1, number, fitting);
+        return 1;
+    },
+    AcceptText() { return this.acceptTyped() ? 1 : -1; },
+    IsRowSelected(row) { return !!this.rows[row - 1] && this.rows[row - 1][0].isSelected; },
+    SelectRow(row, isSelected) {
+        this.rows.forEach((cells, each) => {
+            var info = cells[0], band = this.bandOf(each);
+            if ((row != 0 && each != row - 1) || info.isSelected == !!isSelected)
+                return;
+            this.selections.set(each, info.isSelected = !!isSelected);
+            if (band)
+                band.style.backgroundColor = isSelected ? this.selectedRowColor : info.color || "";
+        });
+        return row == 0 || this.rows[row - 1] ? 1 : -1;
+    },
+    SetSort(text) { return this.sortString = this.newSort = text, 1; },
+    Sort() { return this.post("Sort"); },
+    Retrieve() { return this.post("Retrieve"); },
+    Update() { return this.post("Update"); },
+    InsertRow(row) { return row > 0 ? this.post("InsertRow", row - 1) : this.post("AppendRow"); },
+    DeleteRow(row) { return this.post("DeleteRow", row > 0 ? row - 1 : this.currentRow); },
+    ScrollFirstPage() { return this.post("PageFirst"); },
+    ScrollPriorPage() { return this.post("PagePrior"); },
+    ScrollNextPage() { return this.post("PageNext"); },
+    ScrollLastPage() { return this.post("PageLast"); }
+});

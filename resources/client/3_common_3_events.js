@@ -1,0 +1,231 @@
+
+// One set of listeners serves all reports of a document, also when the library stands in it more than once.
+var RF_Page = window.RF_Page || {
+    reports: new Map(),
+    popUp: null, // the list or calendar that is open: {field, close}
+
+    add(rf) {
+        if (this.reports.size == 0) {
+            for (var type of Object.keys(this.on))
+                document.addEventListener(type, event => this.dispatch(event));
+            addEventListener("pageshow", () => this.reports.forEach(each => each.bSubmitted = false));
+        }
+        this.reports.set(rf.name, rf);
+    },
+    number(element, mark) { return element.hasAttribute(mark) ? +element.getAttribute(mark) : -1; },
+    isTextField(element) { return element.tagName == "TEXTAREA" || element.type == "text" || element.type == "password"; },
+    dispatch(event) {
+        var target = event.target instanceof Element ? event.target : document.documentElement;
+        if (event.type == "mousedown" && this.popUp && target != this.popUp.field && !target.closest("[rflist],[ddrfid]"))
+            this.closePopUp();
+        var element = target.closest("[rf][rowno]"), rf = element && this.reports.get(element.getAttribute("rf"));
+        if (rf)
+            this.on[event.type].call(this, event, element, rf, rf.gobs[element.getAttribute("gobname")], this.number(element, "rowno"));
+    },
+    // At a point of the window, whatever box the element stands in.
+    place(element, x, y) {
+        Object.assign(element.style, {left: "0px", top: "0px"});
+        var origin = element.getBoundingClientRect();
+        Object.assign(element.style, {left: x - origin.left + "px", top: y - origin.top + "px"});
+    },
+    openPopUp(field, element) {
+        this.closePopUp();
+        element.style.display = "block";
+        var box = field.getBoundingClientRect();
+        this.place(element, box.left, box.bottom);
+        this.popUp = {field: field, element: element};
+    },
+    closePopUp() {
+        if (this.popUp)
+            this.popUp.element.style.display = "none";
+        this.popUp = null;
+    },
+    choose(list, value) {
+        var option = Array.from(list.options).find(each => RF_IsCodeOf(each.value, value) || (value == null && each.value == ""));
+        (option || list.appendChild(new Option(RF_PlainText(value), RF_PlainText(value)))).selected = true;
+    },
+    // Places of a mask move the caret over what stands between them. Null: anything may be typed.
+    typingMask(rf, gob, row) {
+        var mask = gob && gob.typingMask && !rf.bQueryMode ? gob.patternOf(gob.typingMask, rf.contextOf(row)) : null;
+        if (!mask || gob.maskKind == "1")
+            return mask;
+        return gob.maskKind >= "3" && gob.maskKind <= "5" && !/mmm|ddd|^[^d]*d[^d]*$$|am\/pm/i.test(mask) ? mask.replace(/[dmyhsf]/gi, "#") : null;
+    },
+
+    on: {
+        focusin(event, element, rf, gob, row) {
+            if (this.popUp && this.popUp.field != element)
+                this.closePopUp();
+            if (!gob || !gob.column || element != event.target || (rf.typed && rf.typed != element))
+                return;
+            if (!rf.goTo(row, gob.column))
+                return element.blur();
+            if (this.isTextField(element) && rf.typed != element && rf.rows[row] && !element.readOnly) {
+                rf.showValue(element, gob, rf.rows[row][gob.column], rf.contextOf(row));
+                if (element.hasAttribute("autoselect"))
+                    element.select();
+            }
+            rf.fire("ItemFocusChanged", row + 1, gob.name);
+        },
+        focusout(event, element, rf, gob, row) {
+            if (!gob || !gob.column || !this.isTextField(element) || element.readOnly || document.activeElement == element)
+                return;
+            if (rf.typed == element)
+                rf.acceptTyped();
+            else
+                rf.showItem(row, gob.column);
+        },
+        beforeinput(event, element, rf, gob, row) {
+            if (!event.data || !this.isTextField(element))
+                return;
+            var mask = this.typingMask(rf, gob, row);
+            var text = element.value.slice(0, element.selectionStart) + event.data + element.value.slice(element.selectionEnd);
+            var isNumeric = gob && !rf.bQueryMode && (gob.maskKind == "2" || gob.maskKind == "6");
+            var isForeign = c => !/[\d\s()%+-]/.test(c) && !(RF_decimalChar + RF_thousandsChar + RF_currencySymbol).includes(c);
+            if (mask ? element.selectionEnd == element.value.length && RF_Mask.strip(mask, text) == null : isNumeric && [...event.data].some(isForeign))
+                event.preventDefault();
+        },
+        input(event, element, rf, gob, row) {
+            if (!gob || !gob.column || !this.isTextField(element))
+                return;
+            rf.typed = element;
+            var caret = element.selectionStart, kind = this.number(element, "casetype"), mask = this.typingMask(rf, gob, row);
+            if (event.isComposing)
+                return;
+            if (kind > 0) {
+                element.value = (kind == 1 ? RF_Upper : RF_Lower)(element.value);
+                element.setSelectionRange(caret, caret);
+            }
+            var characters = mask && event.data && caret == element.value.length ? RF_Mask.strip(mask, element.value) : null;
+            if (characters)
+                element.value = RF_Mask.fill(mask, characters, true);
+        },
+        change(event, element, rf, gob, row) {
+            if (!gob || this.isTextField(element))
+                return;
+            var code = element.type != "checkbox" ? element.value : element.getAttribute(element.checked ? "checkvalue" : "uncheckvalue");
+            if (rf.typed || !rf.accept(element, code, true))
+                rf.showItem(row, gob.column);
+        },
+        keydown(event, element, rf, gob, row) {
+            if (event.isComposing || !gob || !gob.column)
+                return;
+            if (gob.frame && (event.key == "ArrowDown" || event.key == "ArrowUp")) {
+                gob.frame.step(element, gob, event.key == "ArrowDown" ? 1 : -1);
+                event.preventDefault();
+            } else if (event.key == "Escape" && this.popUp) {
+                this.closePopUp();
+            } else if (event.key == "Escape" && rf.typed == element) {
+                rf.typed = null;
+                rf.showItem(row, gob.column);
+            } else if (event.key == "Enter" && element.tagName == "INPUT") {
+                this.closePopUp();
+                rf.acceptTyped();
+                event.preventDefault();
+            }
+        },
+        // A button takes no focus, so that a text is judged once: when the button is pressed.
+        mousedown(event, element, rf) {
+            if (element.hasAttribute("rfaction") || element.hasAttribute("ddrfid"))
+                event.preventDefault();
+            if (event.button == 2 && (rf.bHooked || element.hasAttribute("rfrightbutton")))
+                rf.fire("RButtonDown", this.number(element, "rowno") + 1, element.getAttribute("gobname") || "rowframe");
+        },
+        dblclick(event, element, rf, gob, row) {
+            if (rf.bHooked || element.hasAttribute("rfdoubleclick"))
+                rf.fire("DoubleClicked", row + 1, element.getAttribute("gobname") || "rowframe");
+        },
+        click(event, element, rf, gob, row) {
+            var name = element.getAttribute("gobname") || "rowframe", isOfRow = this.number(element, "bandid") == 0;
+            if (rf.fire("Clicked", isOfRow ? row + 1 : 0, name) == 1 || element.hasAttribute("cvnetreadonly"))
+                return event.preventDefault();
+            if (isOfRow && !rf.typed)
+                rf.goTo(row);
+            var field = element.hasAttribute("ddrfid") ? document.getElementById(element.getAttribute("ddrfid")) : element;
+            if (element.hasAttribute("rfaction"))
+                this.press(event, element, rf, name, isOfRow ? row : rf.currentRow);
+            else if (gob && gob.frame && !field.disabled && (field != element || field.readOnly))
+                gob.frame.toggle(field, gob);
+            else if (element.hasAttribute("iscalendar") && !element.readOnly && !this.popUp)
+                RF_Calendar.open(rf, element, gob, row);
+            else if (rf.xmlRenderer && element.hasAttribute("rfsort"))
+                rf.xmlRenderer.sort(element.getAttribute("rfsort"), element.getAttribute("rfsorttype"));
+            else if (rf.xmlRenderer && element.hasAttribute("rftree"))
+                rf.xmlRenderer.setExpanded(element.id, element.getAttribute("rftree") == "expand");
+        }
+    },
+    press(event, button, rf, name, row) {
+        var action = button.getAttribute("rfaction");
+        event.preventDefault();
+        if (!rf.acceptTyped() || rf.fire("ButtonClicking", row + 1, name) == 1)
+            return;
+        if (button.hasAttribute("rfclientpaging") && rf.xmlRenderer)
+            rf.xmlRenderer.turnPage(action);
+        else
+            rf.press(action, row);
+        rf.fire("ButtonClicked", row + 1, name);
+    }
+};
+
+// The list that a field drops down. Its rows are those of the field's options, in their order.
+function HTRF_DropDownFrame(rf, id, rowsName, rowCount) {
+    Object.assign(this, {rf, id, rowsName, rowCount, box: document.getElementById(id + "_ddrf")});
+    this.box.style.cursor = "default";
+    this.box.addEventListener("mousedown", event => event.preventDefault());
+    this.box.addEventListener("click", event => {
+        var row = event.target.closest('[id^="' + rowsName + '_detail_"]'), field = RF_Page.popUp.field;
+        if (row) {
+            RF_Page.closePopUp();
+            this.pick(field, rf.gobs[field.getAttribute("gobname")], +row.id.split("_").pop());
+        }
+    });
+}
+Object.assign(HTRF_DropDownFrame.prototype, {
+    indexOf(field, gob) {
+        var value = this.rf.rows[RF_Page.number(field, "rowno")][gob.column];
+        return gob.options.findIndex(option => RF_IsCodeOf(option[1], value));
+    },
+    mark(field, gob) {
+        var chosen = this.rowsName + "_detail_" + this.indexOf(field, gob);
+        for (var row of this.box.querySelectorAll('[id^="' + this.rowsName + '_detail_"]'))
+            row.style.backgroundColor = row.id == chosen ? "$#cce4f7" : "";
+    },
+    toggle(field, gob) {
+        if (RF_Page.popUp && RF_Page.popUp.field == field)
+            return RF_Page.closePopUp();
+        var made = document.getElementById(this.id + "_ddrf_rows");
+        if (made)
+            made.replaceChildren(...gob.options.map((option, index) => Object.assign(document.createElement("div"),
+                {id: this.rowsName + "_detail_" + index, textContent: option[0] || "\u00a0"})));
+        field.focus();
+        RF_Page.openPopUp(field, this.box);
+        this.mark(field, gob);
+    },
+    pick(field, gob, index) {
+        if (gob.options[index] && (!this.rf.typed || this.rf.typed == field))
+            this.rf.accept(field, gob.options[index][1], true);
+        this.mark(field, gob);
+    },
+    step(field, gob, by) { this.pick(field, gob, this.indexOf(field, gob) + by); }
+});
+
+// The options of a drop-down report; shared, they follow the rows of another report of the page.
+function HTRF_DDRFClass(parent, options, dataColumn, displayColumn, name, column) {
+    Object.assign(this, {parent, options, dataColumn, displayColumn, name, column});
+}
+Object.assign(HTRF_DDRFClass.prototype, {
+    share(master) {
+        if (master)
+            (this.master = master).peers.push({acceptTyped: () => true, computedFrom: () => [], showItem: row => this.follow(row)});
+    },
+    follow(row) {
+        var option = this.options[row], cells = this.master.rows[row], oldCode = option && option[1];
+        if (!option)
+            return;
+        option.splice(0, 2, RF_PlainText(cells[this.displayColumn]), RF_PlainText(cells[this.dataColumn]));
+        for (var list of this.parent.elementsOf({name: this.name}))
+            for (var each of Array.from(list.options || []).filter(each => each.value == oldCode))
+                Object.assign(each, {text: option[0], value: option[1]});
+        this.parent.rows.forEach((cells, each) => this.parent.showItem(each, this.column));
+    }
+});

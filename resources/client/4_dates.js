@@ -1,0 +1,256 @@
+// Dates and times. Years count from 1900 and months from 0, as in the engine; what a value lacks is undefined.
+
+#s DatetimeManagement
+function RF_DateClass(year, month, day) { Object.assign(this, {year, month, day}); }
+function RF_TimeClass(hour, min, sec, microseconds) { Object.assign(this, {hour, min, sec, microseconds}); }
+// Of seven numbers, or of a date and perhaps a time.
+function RF_DatetimeClass(year, month, day, hour, min, sec, microseconds) {
+    var date = year instanceof Object ? year : {year, month, day};
+    var time = year instanceof Object ? month || {} : {hour, min, sec, microseconds};
+    RF_DateClass.call(this, date.year, date.month, date.day);
+    RF_TimeClass.call(this, time.hour || 0, time.min || 0, time.sec || 0, time.microseconds || 0);
+}
+RF_DateClass.prototype = RF_TimeClass.prototype = RF_DatetimeClass.prototype = {
+    hasDate() { return this.year != null; },
+    hasTime() { return this.hour != null; },
+    dayNumber() { return Math.round(new Date(0).setUTCFullYear(this.year + 1900, this.month, this.day) / 864e5); },
+    weekday() { return (this.dayNumber() % 7 + 11) % 7; },
+    seconds() { return this.hasTime() ? (this.hour * 60 + this.min) * 60 + this.sec : 0; },
+    instant() { return this.seconds() * 1e6 + (this.microseconds || 0); },
+    clock(separator) { return [this.hour, this.min, this.sec].map(part => RF_Padded(part, 2)).join(separator); },
+    toContext() {
+        var date = this.hasDate() && [RF_Padded(this.year + 1900, 4), RF_Padded(this.month + 1, 2), RF_Padded(this.day, 2)].join("-");
+        return [date, this.hasTime() && this.clock(":") + ":" + RF_Padded(this.microseconds, 6)].filter(Boolean).join(" ");
+    },
+    // With all its digits, in the order of the region.
+    toEditText() {
+        var parts = {d: RF_Padded(this.day, 2), m: RF_Padded(this.month + 1, 2), y: RF_Padded(this.year + 1900, 4)};
+        var date = this.hasDate() && RF_shortDateFormat.replace(/d+|m+|y+/gi, run => parts[run[0].toLowerCase()]);
+        var fraction = this.microseconds ? "." + RF_Padded(this.microseconds, 6) : "";
+        return [date, this.hasTime() && (!date || this.instant()) && this.clock(RF_dateNames.timeSeparator) + fraction].filter(Boolean).join(" ");
+    },
+    toString() { return window.RF_FormatDate ? RF_FormatDate("[general]", this) : this.toEditText(); }
+};
+
+function RF_DateOfDay(dayNumber) {
+    var at = new Date(dayNumber * 864e5), year = at.getUTCFullYear();
+    return year >= 1 && year <= 9999 ? new RF_DateClass(year - 1900, at.getUTCMonth(), at.getUTCDate()) : null;
+}
+function RF_CheckedDate(year, month, day) {
+    var date = new RF_DateClass(Math.trunc(year) - 1900, Math.trunc(month) - 1, Math.trunc(day)), real = RF_DateOfDay(date.dayNumber());
+    return real && real.toContext() == date.toContext() ? date : null;
+}
+function RF_Today() {
+    var now = new Date();
+    return new RF_DatetimeClass(now.getFullYear() - 1900, now.getMonth(), now.getDate(), now.getHours(), now.getMinutes(),
+                                now.getSeconds(), now.getMilliseconds() * 1000);
+}
+function RF_Now() {
+    var now = RF_Today();
+    return new RF_TimeClass(now.hour, now.min, now.sec, now.microseconds);
+}
+
+// Reading what people type: numbers in the region's order, names of months, the year first when it has four digits.
+var RF_DateInput = {
+    english: {months: "January February March April May June July August September October November December".split(" "),
+              days: "Sunday Monday Tuesday Wednesday Thursday Friday Saturday".split(" ")},
+    numberOf(word, ...lists) {
+        var fits = name => (word.length >= 3 ? name.slice(0, word.length) : name).toLowerCase() == word.toLowerCase();
+        return lists.map(names => names.findIndex(fits) + 1).find(Boolean) || 0;
+    },
+    time(text) {
+        var plain = text.trim().split(RF_dateNames.timeSeparator).join(":").toLowerCase();
+        var parts = /^(\d\d?)(?::(\d\d)(?::(\d\d)(?:[.,:](\d+))?)?)?\s*(\D*)$$/.exec(plain);
+        if (!parts)
+            return null;
+        var hour = +parts[1], half = parts[5], isLate = half && (half == "pm" || half == RF_dateNames.pm.toLowerCase());
+        if (half ? !(isLate || half == "am" || half == RF_dateNames.am.toLowerCase()) || hour < 1 || hour > 12 : !parts[2])
+            return null;
+        var time = new RF_TimeClass(half ? hour % 12 + (isLate ? 12 : 0) : hour, +(parts[2] || 0), +(parts[3] || 0),
+                                    +(parts[4] || "").padEnd(6, "0").slice(0, 6));
+        return time.hour < 24 && time.min < 60 && time.sec < 60 ? time : null;
+    },
+    date(items) {
+        var months = items.map(item => /\d/.test(item) ? 0 : this.numberOf(item, RF_dateNames.months, RF_dateNames.shortMonths, this.english.months) || -1);
+        var order = Array.from(new Set(RF_shortDateFormat.toLowerCase().match(/[dmy]/g))), named = months.findIndex(Boolean);
+        order = /^\d{4}$$/.test(items[0]) ? [..."ymd"] : order.length == 3 ? order : [..."mdy"];
+        if (named >= 0 && !/^\d{4}$$/.test(items[0]))
+            (order = /^\d{4}$$/.test(items[2]) ? [..."dy"] : order.filter(part => part != "m")).splice(named, 0, "m");
+        var [year, month, day] = [..."ymd"].map(part => items[order.indexOf(part)]);
+        if (!/^(\d\d){1,2}$$/.test(year) || !/^\d\d?$$/.test(day) || /\d{3}/.test(month))
+            return null;
+        return RF_CheckedDate(year.length == 4 ? +year : +year + (year < 50 ? 2000 : 1900), months[order.indexOf("m")] || +month, +day);
+    },
+    // [date, time], the time null when there is none; or null.
+    read(typed) {
+        var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
+        if (weekday && this.numberOf(weekday[1], RF_dateNames.days, RF_dateNames.shortDays, this.english.days))
+            text = text.slice(weekday[0].length);
+        var parts = /^(\d{4})(\d\d)(\d\d)(?:(?:T|\s+)(.+))?$$/.exec(text) || new RegExp("^" + [item, item, item].join(gap) + "(?:(?:T|\\s+)(.+))?$$").exec(text);
+        var date = parts && this.date(parts.slice(1, 4)), time = date && parts[4] ? this.time(parts[4]) : null;
+        return date && (time || !parts[4]) ? [date, time] : null;
+    }
+};
+function RF_DateParse(text) { return (RF_DateInput.read(text) || [null])[0]; }
+function RF_TimeParse(text) { return RF_DateInput.time(text) || (RF_DateInput.read(text) || [null, null])[1]; }
+function RF_DatetimeParse(text) {
+    var parts = RF_DateInput.read(text);
+    return parts && new RF_DatetimeClass(parts[0], parts[1]);
+}
+function RF_IsDate(text) { return RF_DateParse(text) != null; }
+function RF_IsTime(text) { return RF_TimeParse(text) != null; }
+function RF_IsDatetime(text) { return RF_DatetimeParse(text) != null; }
+
+// A month below a field, drawn into the page's frame for it.
+var RF_Calendar = {
+    open(rf, field, gob, row) {
+        var frame = document.getElementById(rf.name + "_calFrame");
+        if (!frame || !gob || !rf.rows[row])
+            return;
+        var held = rf.cols[gob.column].parse(field.value) || rf.rows[row][gob.column];
+        RF_Page.openPopUp(field, frame);
+        this.draw(frame.contentDocument, held && held.hasDate() ? held : RF_Today(), held, function (date) {
+            RF_Page.closePopUp();
+            rf.typed = field;
+            field.value = (held && held.hasTime() ? new RF_DatetimeClass(date, held) : date).toEditText();
+            field.focus();
+            rf.acceptTyped();
+        });
+    },
+    draw(page, month, held, pick) {
+        var table = page.createElement("table"), first = new RF_DateClass(month.year, month.month, 1);
+        function cell(line, text, style, onClick) {
+            var made = Object.assign(line.insertCell(), {textContent: text, onclick: onClick || null});
+            made.style.cssText = style + (onClick ? ";cursor:pointer" : "");
+            return made;
+        }
+        var turn = days => () => this.draw(page, RF_DateOfDay(first.dayNumber() + days) || month, held, pick);
+        var line = table.insertRow(), head = "background:$#33619e;color:white;font-weight:bold";
+        cell(line, "\u2039", head, turn(-1));
+        cell(line, RF_dateNames.months[month.month] + " " + (month.year + 1900), head).colSpan = 5;
+        cell(line, "\u203a", head, turn(31));
+        line = table.insertRow();
+        RF_dateNames.shortDays.forEach(name => cell(line, name.slice(0, 2), "color:gray"));
+        for (let place = 0; place < 42; place++) {
+            let date = RF_DateOfDay(first.dayNumber() - first.weekday() + place);
+            line = place % 7 ? line : table.insertRow();
+            var look = !date || date.month != month.month ? "color:silver" : held && date.dayNumber() == held.dayNumber() ? head : "";
+            cell(line, date ? date.day : "", look, date && (() => pick(date)));
+        }
+        table.style.cssText = "width:100%;height:100vh;border:1px solid gray;border-spacing:0;background:white;font:11px sans-serif;text-align:center";
+        table.onmousedown = event => event.preventDefault();
+        page.body.style.margin = 0;
+        page.body.replaceChildren(table);
+    }
+};
+#es
+
+#s RF_FormatDate
+// The pieces of a format: texts, and runs of one letter. Null when it is no format for dates.
+function RF_DatePieces(items, value, pieces) {
+    var signsAt = (at, count) => items.slice(at, at + count).map(item => item.sign || "\0").join("").toLowerCase();
+    for (var at = 0; at < items.length; at++) {
+        var item = items[at], letter = signsAt(at, 1), last = pieces[pieces.length - 1], count = 1;
+        if (item.name != null) {
+            var general = !value.hasDate() ? RF_timeFormat : RF_shortDateFormat + (value.instant() ? " " + RF_timeFormat : "");
+            var named = new Map([["time", RF_timeFormat], ["longdate", RF_longDateFormat], ["shortdate", RF_shortDateFormat],
+                                 ["date", RF_shortDateFormat], ["general", general]]).get(item.name);
+            if (!named || !RF_DatePieces(RF_ReadPattern(named, 1)[0], value, pieces))
+                return null;
+        } else if (item.color != null) {
+            pieces.color = item.color;
+        } else if (signsAt(at, 5) == "am/pm" || signsAt(at, 3) == "a/p") {
+            pieces.push({letter: "a", count: count = signsAt(at, 3) == "a/p" ? 3 : 5, isLower: item.sign == "a"});
+        } else if (/[a-z]/.test(letter) && !(item.sign == "T" && last) || (letter == "0" && last == "." && (pieces.at(-2) || {}).letter == "s")) {
+            while (signsAt(at + count, 1) == letter)
+                count++;
+            if (!"dmyhsf0".includes(letter) || count > (letter == "f" || letter == "0" ? 6 : 4))
+                return null;
+            pieces.push({letter: letter == "0" ? "f" : letter, count: count});
+        } else {
+            pieces.push(item.sign || item.text);
+        }
+        at += count - 1;
+    }
+    return pieces;
+}
+function RF_FormatDate(format, value) {
+    var sections = format ? RF_ReadPattern(format, 2) : null, hasColors = !!sections && sections.flat().some(item => item.color != null);
+    if (value == null) {
+        var items = (sections && sections[1]) || [];
+        RF_formatColor = hasColors ? (items.find(item => item.color != null) || {color: 0}).color : null;
+        return items.map(item => item.sign || item.text || "").join("");
+    }
+    var pieces = sections && RF_DatePieces(sections[0], value, []), parts = (pieces || []).filter(piece => piece.letter);
+    if (!pieces || (!parts.length && /[#0@]/.test(format)))
+        return RF_FormatDate(!value.hasDate() ? "[time]" : value.hasTime() ? "[shortdate] [time]" : "[shortdate]", value);
+    RF_formatColor = hasColors ? pieces.color || 0 : null;
+    var hour = value.hour || 0, names = RF_dateNames;
+    return pieces.map(function (piece) {
+        var count = piece.count, index = parts.indexOf(piece), number = part => RF_Padded(part || 0, Math.min(count, 2));
+        var isMinute = count <= 2 && ((parts[index - 1] || {}).letter == "h" || (parts[index + 1] || {}).letter == "s");
+        if (!piece.letter || (!value.hasDate() && ("dy".includes(piece.letter) || (piece.letter == "m" && !isMinute))))
+            return piece.letter ? "" : piece;
+        switch (piece.letter) {
+        case "d": return count <= 2 ? number(value.day) : (count == 3 ? names.shortDays : names.days)[value.weekday()];
+        case "m": return count <= 2 ? number(isMinute ? value.min : value.month + 1) : (count == 3 ? names.shortMonths : names.months)[value.month];
+        case "y": return count <= 2 ? RF_Padded((value.year + 1900) % 100, 2) : RF_Padded(value.year + 1900, 4);
+        case "h": return number(parts.some(part => part.letter == "a") ? (hour + 11) % 12 + 1 : hour);
+        case "s": return number(value.sec);
+        case "f": return RF_Padded(value.microseconds || 0, 6).slice(0, count);
+        }
+        var half = (hour < 12 ? names.am : names.pm).slice(0, count == 3 ? 1 : undefined);
+        return piece.isLower ? half.toLowerCase() : half;
+    }).join("");
+}
+#es
+
+#s RF_DaysAfter
+function RF_DaysAfter(from, to) { return to.dayNumber() - from.dayNumber(); }
+#es
+
+#s RF_SecondsAfter
+function RF_SecondsAfter(from, to) { return to.seconds() - from.seconds(); }
+#es
+
+#s RF_DatetimeToDate
+function RF_DatetimeToDate(value) { return new RF_DateClass(value.year, value.month, value.day); }
+#es
+
+#s RF_DatetimeToTime
+function RF_DatetimeToTime(value) { return value.hasTime() ? new RF_TimeClass(value.hour, value.min, value.sec, value.microseconds) : null; }
+#es
+
+#s RF_RelativeDate
+function RF_RelativeDate(value, days) {
+    var moved = RF_DateOfDay(value.dayNumber() + Math.trunc(days));
+    return moved && value.hasTime() ? new RF_DatetimeClass(moved, value) : moved;
+}
+#es
+
+#s RF_RelativeTime
+function RF_RelativeTime(value, seconds) {
+    var total = value.seconds() + Math.trunc(seconds);
+    return total >= 0 && total < 86400 ? new RF_TimeClass(Math.floor(total / 3600), Math.floor(total / 60) % 60, total % 60, value.microseconds) : null;
+}
+#es
+
+#s RF_DatetimeCompare
+function RF_DatetimeCompare(a, b) { return Math.sign(a.dayNumber() - b.dayNumber() || a.instant() - b.instant()); }
+#es
+
+#s RF_DateCompare
+function RF_DateCompare(a, b) { return Math.sign(a.dayNumber() - b.dayNumber()); }
+#es
+
+#s RF_TimeCompare
+function RF_TimeCompare(a, b) { return Math.sign(a.instant() - b.instant()); }
+#es
+
+#s RF_DayNumber
+function RF_DayNumber(value) { return value.weekday() + 1; }
+#es
+
+#s RF_DayName
+function RF_DayName(value) { return RF_dateNames.days[value.weekday()]; }
+#es

@@ -1,0 +1,265 @@
+// A column as the control that its edit style asks for; html_lists.cpp has those that drop down.
+#include "rf/output/html/html_renderer.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+
+namespace {
+
+constexpr std::u16string_view kNullValue = u"null!";
+
+// What the styles that edit a text have in common.
+struct FieldOptions {
+    int letterCase = -1; // 1 upper, 2 lower
+    bool selectsAll = true, isPassword = false, hasCalendar = false;
+    bool isOneLine = true, wraps = true;
+    RFWebOverflow overflow = RFWebOverflow::hidden;
+};
+
+template <typename Option>
+FieldOptions optionsOf(RFFlags<Option> given) {
+    using enum RFWebOverflow;
+    FieldOptions options;
+    if constexpr (requires { Option::upperCase; })
+        options.letterCase = given.has(Option::upperCase) ? 1 : given.has(Option::lowerCase) ? 2 : -1;
+    if constexpr (requires { Option::password; })
+        options.isPassword = given.has(Option::password);
+    if constexpr (requires { Option::calendar; })
+        options.hasCalendar = given.has(Option::calendar);
+    if constexpr (requires { Option::autoSelect; }) {
+        const bool across = given.has(Option::hScrollBar), down = given.has(Option::vScrollBar);
+        options.selectsAll = given.has(Option::autoSelect);
+        options.isOneLine = options.isPassword;
+        options.wraps = !across && !given.has(Option::autoHScroll);
+        options.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
+    }
+    return options;
+}
+
+bool isProtected(const RFWebStyle& style) {
+    return style.isReadOnly || style.tabIndex == kNotInTabOrder;
+}
+
+} // namespace
+
+RFHTMLRenderer::Control RFHTMLRenderer::controlOf(const RFColumnGob& column, const RFWebItem& item) {
+    if (m_instance.isQueryMode && args.inputForm && rfIsQuerySortRow(m_instance, item.row))
+        return Control::querySort;
+    if (m_instance.isQueryMode && args.inputForm && rfInstanceUsesQueryPlainEdit(m_instance, column, item.row))
+        return Control::field;
+    if (column.options.has(RFDataOption::isPicture))
+        return Control::picture;
+    const RFEditStyle style = column.editStyle();
+    if (style == RFEditStyle::checkBox)
+        return Control::checkBox;
+    if (style == RFEditStyle::radioButtons)
+        return column.codeTable(m_instance).entries.size() > size_t(args.hasResourceCallback) ? Control::radioButtons
+                                                                                              : Control::text;
+    if (!args.inputForm || style == RFEditStyle::richText)
+        return Control::text;
+    if (style == RFEditStyle::dropDownList || style == RFEditStyle::dropDownRowframe) {
+        if (isProtected(item.style) || m_instance.rowframe->settings.isReadOnly)
+            return Control::text;
+        const bool hasNoList = style == RFEditStyle::dropDownList && column.codeTable(m_instance).entries.empty();
+        return hasNoList ? Control::field : Control::list;
+    }
+    // A script may open it later.
+    const bool staysField =
+        args.hasDocumentModel() && !isValueHtml(column) && evaluated(column.htmlLink.link, column).empty();
+    return !isProtected(item.style) || staysField ? Control::field : Control::text;
+}
+
+void RFHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
+    if (m_row < 0)
+        return;
+    switch (controlOf(column, item)) {
+    case Control::text:
+        return WriteText(column, item);
+    case Control::picture:
+        return WritePicture(column, item, column.htmlLink, column.appendedHtml);
+    case Control::field:
+        return WriteEditColumn(column, item);
+    case Control::checkBox:
+        return WriteCheckBoxColumn(column, item);
+    case Control::radioButtons:
+        return WriteRadioButtonsColumn(column, item);
+    case Control::list:
+        return WriteListColumn(column, item);
+    case Control::querySort:
+        return WriteQuerySortColumn(column, item);
+    }
+}
+
+std::u16string_view RFHTMLRenderer::cellId(const RFColumnGob& column, int row) {
+    return (m_id.clear() << args.objectName << u'_' << row << u'_' << int(column.column)).view();
+}
+
+RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& item, std::u16string_view section,
+                                        RFHTMLTemplateArgs of, std::u16string_view hookAttributes) {
+    std::u16string marks;
+    if (args.hooksEvents()) {
+        marks = rfJoined(u" colno=", int(column.column), hookAttributes);
+        marks += of.autoSelect ? u" autoselect=1" : u"";
+        marks += item.style.tabIndex == kNotInTabOrder ? u"" : rfJoined(u" tabseq=", int(item.style.tabIndex));
+    }
+    of.column = column.column;
+    item.style.isEnabled = !args.controlDisable;
+    RFControlTag tag{
+        {&item.style, events(column, item.row, section, of, marks), evaluated(column.appendedHtml, column)},
+        GetElementName(column, item.row),
+        item.text};
+    tag.isReadOnly = m_instance.rowframe->settings.isReadOnly;
+    if (args.hasEvents() && args.shareDataRendering)
+        tag.id = cellId(column, item.row);
+    return tag;
+}
+
+void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
+    FieldOptions options = std::visit([](const auto& edit) { return optionsOf(edit.options); }, column.edit);
+    options.hasCalendar &= !m_instance.isQueryMode;
+    m_hasCalendar |= options.hasCalendar;
+    const std::u16string_view section = options.hasCalendar                       ? u"InputEventsCalendar"
+                                        : m_filtersKeys && options.letterCase > 0 ? u"InputEventsEdit"
+                                                                                  : u"InputEvents";
+    std::u16string marks, secret;
+    if (args.hooksEvents())
+        marks = options.hasCalendar ? u" iscalendar=1"
+                : m_filtersKeys     ? rfJoined(u" casetype=", options.letterCase)
+                                    : u"";
+    RFControlTag tag =
+        controlTag(column, item, section, {.numbers = {options.letterCase}, .autoSelect = options.selectsAll}, marks);
+    RFWebStyle& style = item.style;
+    tag.size = style.width / style.averageCharWidth;
+    tag.limit = m_instance.isQueryMode ? 0 : column.limit;
+    if (options.isPassword)
+        tag.value = secret = rfInstanceGetEditText(m_instance, item.row, column);
+
+    LayeredForm form(*this, style);
+    if (style.isMultiLine && !options.isOneLine) {
+        style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : options.overflow;
+        m_writer->WriteTextArea(tag, style.lineCount, options.wraps);
+    } else {
+        m_writer->WriteTextInput(tag, options.isPassword);
+    }
+    form.close();
+}
+
+// A value of a code table may be written as the item is shown, or in its plain form.
+bool RFHTMLRenderer::holds(const RFColumnGob& column, const RFWebItem& item, std::u16string_view value) {
+    const RFValueView held = m_instance.columns->primary.item(item.row, column.column);
+    if (held.isNull())
+        return value == kNullValue;
+    return rfIsText(held.type) ? held.text == value
+                               : item.text == value || rfInstanceValueDataText(m_instance, held) == value;
+}
+
+RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& item, bool isRadioButton) {
+    std::u16string marks;
+    if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())
+        marks = rfJoined(u" checkvalue=\"", RFAttributeText{box->on}, u"\" uncheckvalue=\"", RFAttributeText{box->off},
+                         u'"');
+    const bool isReadOnly =
+        !args.inputForm || isProtected(item.style) || m_instance.rowframe->settings.isReadOnly || args.controlDisable;
+    const bool isGuarded = isReadOnly && args.cvNetReadOnlyEvents;
+    const std::u16string_view section = isGuarded ? (isRadioButton ? u"ReadOnlyRadioEvents" : u"ReadOnlyCheckboxEvents")
+                                        : isRadioButton ? u"InputEventsRadio"
+                                                        : u"InputEventsCheckbox";
+    RFControlTag tag = controlTag(column, item, section, {.s = marks},
+                                  rfJoined(marks, std::u16string_view(isGuarded ? u" cvnetreadonly=1 " : u""),
+                                           std::u16string_view(args.hasResourceCallback ? u" HIDEFOCUS " : u"")));
+    tag.isReadOnly = isReadOnly;
+    tag.guard = isGuarded ? tag.attributes : u"";
+    return tag;
+}
+
+// A box and its label: in a cell of the item's own element, or in the flow of the text.
+void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const CVRect& cell, std::u16string_view text,
+                                 bool isRadioButton, bool isTextLeft) {
+    constexpr int kBoxPixels = 14;
+    const int32_t size = std::clamp(cell.height(), 0, m_items.fromPixels(kBoxPixels));
+    const int32_t room = std::max(cell.width() - size, 0);
+    RFWebStyle box, label = item;
+    box.hasNoMargin = true;
+    box.width = box.height = size;
+    box.x = cell.left + (text.empty() ? room / 2 : isTextLeft ? room : 0);
+    box.y = cell.top + (cell.height() - size) / 2;
+    label.alignment = RFWebAlignment::left;
+    label.overflow = RFWebOverflow::hidden;
+    label.border = 0;
+    label.isTransparent = true;
+    label.x = cell.left + (isTextLeft ? 0 : size + m_items.fromPixels(2));
+    label.height = std::min(cell.height(), item.fontHeight * 5 / 4);
+    label.y = cell.top + (cell.height() - label.height) / 2;
+    label.width = room;
+    tag.style = m_placesObjects ? &box : nullptr;
+
+    const std::u16string id = rfJoined(tag.id, u"_t"), caption = rfCaptionText(text);
+    const auto writeLabel = [&] {
+        m_writer->WriteElement(u"SPAN", {.style = m_placesObjects && !text.empty() ? &label : nullptr, .id = id});
+        m_out << RFElementText{caption, RFElementText::Blanks::neverBreak} << u"</SPAN>";
+    };
+    if (isTextLeft)
+        writeLabel();
+    m_writer->WriteChoiceBox(tag, isRadioButton, item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex);
+    if (!isTextLeft)
+        writeLabel();
+    m_out << u"\r\n";
+}
+
+void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& item) {
+    const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
+    RFControlTag tag = choiceTag(column, item, false);
+    tag.isChecked = holds(column, item, box.on);
+    tag.value = args.isLive ? item.text : box.on; // a plain form sends it when the box is ticked
+    tag.id = cellId(column, item.row);
+    item.style.overflow = RFWebOverflow::hidden;
+    LayeredForm form(*this, item.style, true);
+    writeChoice(tag, item.style, {0, 0, item.style.width, item.style.height}, box.text, false,
+                box.options.has(RFCheckBoxOption::leftText));
+    form.close();
+}
+
+// At their own places the buttons run down each column; in the flow of a text they run across.
+void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebItem& item) {
+    const std::vector<RFCodeTableEntry>& entries = column.codeTable(m_instance).entries;
+    const int count = int(entries.size()), across = std::max<int>(column.limit, 1),
+              lines = (count + across - 1) / across;
+    const int32_t width = item.style.width / across, height = item.style.height / lines;
+    const bool isTextLeft = column.editAs<RFRadioButtonsSettings>()->options.has(RFRadioButtonsOption::leftText);
+    const bool isInLayer = m_placesObjects && args.browser.isOldNetscape();
+    const std::u16string baseId(cellId(column, item.row));
+    RFControlTag tag = choiceTag(column, item, true);
+
+    LayeredForm form(*this, item.style, true);
+    for (int index = 0; index < count; ++index) {
+        const RFCodeTableEntry& entry = entries[size_t(index)];
+        tag.isChecked = holds(column, item, entry.value);
+        const std::u16string id = tag.isChecked ? baseId : rfJoined(baseId, u'_', index);
+        const std::u16string name = rfJoined(isInLayer ? u"" : args.objectName + u'_',
+                                             GetElementName(column, item.row, tag.isReadOnly ? index : -1));
+        tag.id = id;
+        tag.name = name;
+        tag.value = entry.value;
+        if (!m_placesObjects && index > 0 && index % across == 0)
+            m_out << u"<BR>\r\n";
+        writeChoice(tag, item.style, CVRect::at(index / lines * width, index % lines * height, width, height),
+                    entry.display, true, isTextLeft);
+    }
+    form.close();
+}
+
+void RFHTMLRenderer::WriteQuerySortColumn(const RFColumnGob& column, RFWebItem& item) {
+    const std::vector<RFCodeTableEntry>& choices = rfQuerySortChoices().entries;
+    const int chosen = rfQuerySortChoices().findDisplay(item.text);
+    LayeredForm form(*this, item.style);
+    m_writer->WriteSelect(controlTag(column, item, u"InputEventsWithAcceptText"));
+    for (int index = 0; const RFCodeTableEntry& choice : choices) {
+        const bool isChosen = index++ == (chosen < 0 ? int(choices.size()) - 1 : chosen);
+        m_writer->WriteOption(choice.display, choice.display, isChosen);
+    }
+    m_out << u"</SELECT>";
+    form.close();
+}

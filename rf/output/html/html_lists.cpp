@@ -1,0 +1,172 @@
+// Columns that drop a list down: the browser's own, or a field with an arrow and a frame that follows the page.
+#include "rf/output/html/html_renderer.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/output/html/html_pages.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool allowsTyping(const RFColumnGob& column) {
+    const auto* report = column.editAs<RFDropDownSettings>();
+    return report && report->options.has(RFDropDownOption::allowEdit);
+}
+
+} // namespace
+
+bool RFHTMLRenderer::UsesDynamicDropDowns() const {
+    return args.browser.isMsie() && args.dropDownFrames && !args.suppressDynamicOptions && args.hasResourceCallback &&
+           args.hasEvents() && m_placesObjects;
+}
+
+void RFHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item) {
+    std::vector<ListEntry> entries;
+    if (RFDropDownReport* report = RFDropDownReport::of(m_instance, column)) {
+        for (const RFDropDownReport::Entry& entry : report->entries())
+            entries.push_back({entry.display, entry.isNull ? std::u16string_view(u"null!") : entry.data});
+    } else {
+        for (const RFCodeTableEntry& entry : column.codeTable(m_instance).entries)
+            entries.push_back({entry.display, entry.value});
+    }
+    auto chosen =
+        std::ranges::find_if(entries, [&](const ListEntry& entry) { return holds(column, item, entry.data); });
+    if (chosen == entries.end())
+        chosen = std::ranges::find(entries, item.text, &ListEntry::display);
+    const bool isListed = chosen != entries.end();
+    const ListEntry* const selected = isListed ? &*chosen : nullptr;
+
+    if (UsesDynamicDropDowns())
+        return writeDynamicList(column, item, entries);
+    if (args.hasEvents() && args.shareDataRendering && m_listsWritten.insert(m_script.nameOf(column)).second)
+        writeOptionArray(column, entries);
+
+    LayeredForm form(*this, item.style);
+    m_writer->WriteSelect(controlTag(column, item, u"InputEventsWithAcceptText"));
+    const bool mayBeEmptied = m_instance.isQueryMode || (allowsTyping(column) && rfEmptyTextIsNull(column));
+    const bool hasEmpty = std::ranges::any_of(entries, [](const ListEntry& entry) { return entry.display.empty(); });
+    if (item.text.empty() ? !isListed : mayBeEmptied && !hasEmpty)
+        m_writer->WriteOption(u"", u"", item.text.empty());
+    for (const ListEntry& entry : entries)
+        m_writer->WriteOption(entry.data, entry.display, &entry == selected);
+    if (!isListed && !item.text.empty())
+        m_writer->WriteOption(item.text, item.text, true);
+    m_out << u"</SELECT>";
+    form.close();
+}
+
+void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const ListEntry> entries) {
+    const std::u16string name = rfScriptIdentifier(m_script.nameOf(column));
+    const std::u16string member = args.objectName + u'.' + name;
+    RFMarkup& script = m_writer->script();
+    script << member << u"_options = [";
+    for (const ListEntry& entry : entries)
+        script.ascii(&entry == entries.data() ? " [" : ", [")
+            << RFScriptText{entry.display} << u',' << RFScriptText{entry.data} << u']';
+    script << u" ];\r\n";
+    script << args.objectName << u".setOptions(" << RFScriptText{m_script.nameOf(column)} << u',' << member
+           << u"_options);\r\n";
+
+    const RFDropDownReport* report = RFDropDownReport::of(m_instance, column);
+    if (!report || !args.shareDataRendering)
+        return;
+    const RFHtmlGenRuntimeOptions& child = report->child().rowframe->output->htmlGen->runtime;
+    const RFDropDownSettings& settings = *column.editAs<RFDropDownSettings>();
+    if (child.masterObjectName.empty())
+        return;
+    script << member << u"_DDRFObj = new HTRF_DDRFClass(" << args.objectName << u',' << member << u"_options,"
+           << report->child().columns->numberOf(settings.dataColumn) << u','
+           << report->child().columns->numberOf(settings.displayColumn) << u',' << RFScriptText{m_script.nameOf(column)}
+           << u',' << int(column.column) << u");\r\n";
+    if (child.shareDataRenderingAsSlave)
+        script << member << u"_DDRFObj.share(window." << rfScriptIdentifier(child.masterObjectName) << u");\r\n";
+}
+
+void RFHTMLRenderer::writeDynamicList(const RFColumnGob& column, RFWebItem& item, std::span<const ListEntry> entries) {
+    const std::u16string_view section = !column.editAs<RFDropDownSettings>() || args.browser.version >= 7
+                                            ? u"InputEventsDDRFText"
+                                            : u"InputEventsDDRFTextIE6";
+    RFControlTag tag = controlTag(column, item, section, {.autoSelect = true}, u" isddrf=1");
+    tag.id = cellId(column, item.row);
+    tag.isReadOnly = !allowsTyping(column);
+    item.style.alignment = RFWebAlignment::left;
+    m_writer->WriteTextInput(tag);
+
+    RFWebStyle inside = item.style;
+    const int32_t inset = m_items.fromPixels(std::max<int>(item.style.borderWidth, item.style.hasThinBorder));
+    inside.width = std::max(inside.width - inset, 0);
+    inside.y += inset;
+    inside.height = std::max(inside.height - 2 * inset, 0);
+    m_scratch.clear() << tag.attributes;
+    m_script.sections.ExpandSection(m_scratch, u"DDRFCellControlId", {.row = item.row, .column = column.column});
+    m_writer->WriteDropDownArrow(tag.name, m_scratch.view(), inside, m_items.isInPixels());
+
+    if (m_listsWritten.insert(m_script.nameOf(column)).second) {
+        writeOptionArray(column, entries);
+        writeDropDownFrame(column, item.style, entries);
+    }
+}
+
+// Rows of the list have the ids "NAME_detail_0" and so on, whether they come from a report or from a code table.
+void RFHTMLRenderer::writeDropDownFrame(const RFColumnGob& column, const RFWebStyle& field,
+                                        std::span<const ListEntry> entries) {
+    constexpr int kBelowRowsPixels = 6;
+    const std::u16string& name = m_script.nameOf(column);
+    const std::u16string id = args.objectName + u'_' + rfScriptIdentifier(name);
+    const RFDropDownReport* report = RFDropDownReport::of(m_instance, column);
+    int64_t width = field.width, height = int64_t(field.height) * int64_t(entries.size() + 1);
+    uint32_t color = kWhite;
+    std::u16string rows, listName = id;
+    if (report) {
+        const RFDropDownSettings& settings = *column.editAs<RFDropDownSettings>();
+        const RFRenderedChild child = rfRenderDropDownHTML(args, report->child(), id);
+        width = settings.percentWidth > 0 ? width * settings.percentWidth / 100 : width;
+        height = 2 * int64_t(field.width);
+        if (child.heightInPixels > 0)
+            height = std::min<int64_t>(height, m_items.fromPixels(child.heightInPixels + kBelowRowsPixels));
+        color = uint32_t(report->child().rowframe->settings.background.color);
+        listName = child.name;
+        // The script makes the list from its options then.
+        if (!args.scriptCallbackDDRF || ShrEqualsIgnoringCase(name, args.exemptedScriptCallbackDDRF))
+            rows = child.markup;
+    } else {
+        RFMarkup table;
+        table << u"<TABLE WIDTH=100% CELLSPACING=0";
+        if (field.font)
+            table << u" STYLE=\"" << RFAttributeText{u"font:" + field.font->shorthand(true)} << u'"';
+        table << u">\r\n";
+        for (int index = 0; const ListEntry& entry : entries)
+            table << u"<TR><TD id=\"" << id << u"_detail_" << index++ << u"\" NOWRAP>" << RFElementText{entry.display}
+                  << u"</TD></TR>\r\n";
+        rows = (table << u"</TABLE>\r\n").view();
+    }
+
+    const auto length = [&](int64_t value) {
+        return RFLengthText{int32_t(std::min<int64_t>(value, INT32_MAX)), m_items.isInPixels()};
+    };
+    const std::u16string quoted = rfScriptString(name);
+    const RFHTMLTemplateArgs of{
+        .object = quoted, .numbers = {int(entries.size())}, .a = id, .b = listName, .s = args.objectName};
+    RFMarkup frame;
+    frame << u"<iframe src=\"javascript:false;\" id=\"" << id
+          << u"_frame\" marginheight=\"0\" marginwidth=\"0\" noresize frameborder=\"0\" scrolling=\"no\" "
+             u"style=\"position:absolute;display:none;\"></iframe>\r\n<div id=\""
+          << id << u"_ddrf\" selected=\"" << (report ? report->child().columns->currentRow + 1 : 0)
+          << u"\" style=\"position:absolute;display:none;width:" << length(width) << u";height:" << length(height)
+          << u";z-index:32767;border:1px solid black;overflow:auto;background-color:"
+          << (color & (kNoColor | kWindowColor) ? u"#FFFFFF" : rfHtmlFormatColor(color, args.browser)) << u";\" ";
+    m_script.sections.ExpandSection(frame, u"InputEventsDDRF", of);
+    m_script.sections.ExpandSection(frame << u">\r\n<script language=\"JavaScript\">\r\n", u"DropDownRFFrame", of);
+    frame << u"\r\n</script>\r\n";
+    if (rows.empty())
+        frame << u"<div id=\"" << id << u"_ddrf_rows\"></div>\r\n";
+    m_frames += (frame << rows << u"</div>\r\n").view();
+}

@@ -1,0 +1,379 @@
+// The elements of every kind of object but columns.
+#include "rf/output/html/html_renderer.h"
+
+#include "platform/richtext/rtf.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/group_box.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/added_object.h"
+#include "rf/output/web/page_context.h"
+#include "rf/output/web/web_pictures.h"
+
+namespace {
+
+int evaluationRowOf(const RFGob& object, int lineRow) {
+    return std::max(lineRow, 0) + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0);
+}
+
+std::optional<std::u16string> richTextOf(RFInstance& instance, const RFGob& object, const RFWebItem& item) {
+    const bool isRich = object.kind == RFObjectKind::column
+                            ? static_cast<const RFColumnGob&>(object).editAs<RFRichEditSettings>() != nullptr
+                            : object.kind == RFObjectKind::compute &&
+                                  static_cast<const RFComputeGob&>(object).expression->kind == RFExprKind::richText;
+    if (!isRich || item.text.empty() || instance.isQueryMode || instance.rowframe->settings.showsDefinition)
+        return std::nullopt;
+    if (object.kind == RFObjectKind::column)
+        return instance.columns->primary.item(item.row, static_cast<const RFColumnGob&>(object).column).asText();
+    const RFProperty expression = static_cast<const RFComputeGob&>(object).expression;
+    return rfExprEvaluate(*expression, {instance, *instance.columns, instance.evaluationRow}).view().asText();
+}
+
+RFButtonAction actionOf(RFInstance& instance, const RFGob& button) {
+    return RFButtonAction(rfInstanceEvalInteger(instance, static_cast<const RFButtonGob&>(button).action));
+}
+
+} // namespace
+
+std::u16string_view RFHTMLRenderer::evaluated(const RFProperty& property, const RFGob& object) {
+    if (!property)
+        return {};
+    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
+    return rfInstanceEvalStringProperty(m_instance, property);
+}
+
+bool RFHTMLRenderer::isValueHtml(const RFTextualGob& object) {
+    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
+    return object.valueIsHtml && rfInstanceEvalBooleanProperty(m_instance, object.valueIsHtml);
+}
+
+std::u16string_view RFHTMLRenderer::GetElementName(const RFGob& object, int row, int index) {
+    m_name.clear() << m_script.nameOf(object);
+    if (object.band->kind == RFBandKind::detail && index >= 0)
+        m_name << u'_' << index;
+    if (object.band->kind == RFBandKind::detail)
+        m_name << u'_' << row;
+    return m_name.view();
+}
+
+std::u16string_view RFHTMLRenderer::events(const RFGob& object, int row, std::u16string_view section,
+                                           RFHTMLTemplateArgs of, std::u16string_view hookAttributes) {
+    if (!args.hasEvents())
+        return {};
+    const RFWebBand band = RFWebBand::of(*object.band);
+    of.row = m_row < 0 ? -1 : row;
+    of.object = (m_scratch.clear() << RFAttributeText{m_script.nameOf(object)}).view();
+    of.numbers[1] = band.kind;
+    of.numbers[2] = band.level;
+    if (args.hooksEvents())
+        m_events.clear() << u" rowno=" << of.row << u" gobname=\"" << of.object << u"\" bandid=" << band.kind
+                         << u" grouplevel=" << band.level << hookAttributes;
+    else
+        writeEventSections(m_events.clear(), section, of);
+    return m_events.view();
+}
+
+std::u16string RFHTMLRenderer::argumentText(const RFProperty& property) {
+    const RFValue value =
+        property ? rfExprEvaluate(*property, {m_instance, *m_instance.columns, m_instance.evaluationRow}) : RFValue();
+    return value.isNull() ? u"NULL" : value.view().asText();
+}
+
+// Behind an address, which is left so that more can follow.
+void RFHTMLRenderer::AppendLinkArguments(RFMarkup& address, const RFHtmlLink& link) {
+    for (const RFHtmlLink::Argument& argument : link.arguments)
+        address << (address.view().find(u'?') + 1 ? u'&' : u'?') << RFUrlText{argument.name} << u'='
+                << RFUrlText{argumentText(argument.value)};
+}
+
+std::optional<std::u16string> RFHTMLRenderer::addressOf(const RFHtmlLink& link, const RFGob& object) {
+    const std::u16string_view base = evaluated(link.link, object);
+    if (base.empty() || !rfIsHarmlessAddress(base, link.link->source))
+        return std::nullopt;
+    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
+    RFMarkup address;
+    AppendLinkArguments(address << base, link);
+    return std::u16string(address.view());
+}
+
+std::u16string RFHTMLRenderer::selfLink() {
+    const RFProperty link = m_instance.rowframe->output->htmlGen->selfLink.link;
+    const std::u16string_view address = rfInstanceEvalStringProperty(m_instance, link);
+    const bool isGiven = !address.empty() && rfIsHarmlessAddress(address, link->source);
+    return std::u16string(isGiven ? address : u"****** ERROR NO SELF LINK SPECIFIED! ******");
+}
+
+bool RFHTMLRenderer::IsObjectKindRendered(const RFGob& object, const RFWebItem& item) const {
+    switch (object.kind) {
+    case RFObjectKind::bitmap:
+    case RFObjectKind::column:
+    case RFObjectKind::compute:
+    case RFObjectKind::rectangle:
+    case RFObjectKind::text:
+    case RFObjectKind::groupBox:
+        return true;
+    case RFObjectKind::line:
+        return item.style.height != 0;
+    case RFObjectKind::graph:
+        return args.renderGraph;
+    case RFObjectKind::button:
+        return rfIsButtonOnPage(actionOf(m_instance, object), args);
+    default:
+        return false;
+    }
+}
+
+void RFHTMLRenderer::WriteObject(const RFGob& object, RFWebItem& item) {
+    switch (object.kind) {
+    case RFObjectKind::bitmap: {
+        const auto& picture = static_cast<const RFBitmapGob&>(object);
+        return WritePicture(picture, item, picture.htmlLink, picture.appendedHtml);
+    }
+    case RFObjectKind::column:
+        return WriteColumn(static_cast<const RFColumnGob&>(object), item);
+    case RFObjectKind::compute:
+        return WriteCompute(static_cast<const RFComputeGob&>(object), item);
+    case RFObjectKind::text:
+        return WriteText(object, item, true);
+    case RFObjectKind::line:
+        return WriteLine(item.style);
+    case RFObjectKind::graph:
+        return WriteGraph(static_cast<const RFAddedGob&>(object), item);
+    case RFObjectKind::button:
+        return WriteButton(static_cast<const RFButtonGob&>(object), item);
+    case RFObjectKind::groupBox:
+        return WriteGroupBox(static_cast<const RFGroupBoxGob&>(object), item);
+    default:
+        m_writer->WriteElement(u"DIV", {&item.style});
+        m_out << u"\r\n</DIV>\r\n";
+    }
+}
+
+bool RFHTMLRenderer::isPicture(const RFGob& field) const {
+    return static_cast<const RFComputeGob&>(field).expression->kind == RFExprKind::bitmap &&
+           !m_instance.rowframe->settings.showsDefinition;
+}
+
+// One that is a link or markup stays as the server wrote it.
+bool RFHTMLRenderer::isClientCompute(const RFComputeGob& field) {
+    return args.inputForm && m_script.isDefined(field) && !isValueHtml(field) &&
+           evaluated(field.htmlLink.link, field).empty();
+}
+
+bool RFHTMLRenderer::isStaticText(const RFGob& object, const RFWebItem& item) {
+    if (object.kind == RFObjectKind::column)
+        return controlOf(static_cast<const RFColumnGob&>(object), item) == Control::text;
+    if (object.kind == RFObjectKind::compute)
+        return !isPicture(object) && !isClientCompute(static_cast<const RFComputeGob&>(object));
+    return object.kind == RFObjectKind::text;
+}
+
+// Of the element around a plain text.
+RFTag RFHTMLRenderer::staticCellTag(const RFGob& object, const RFWebItem& item) {
+    RFTag tag{&item.style};
+    const auto* column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(&object) : nullptr;
+    if (args.hasEvents()) {
+        const bool isShared = column && args.shareDataRendering;
+        tag.attributes = events(object, item.row, u"TextEvents", {.column = isShared ? column->column : -1});
+        if (isShared)
+            tag.id = cellId(*column, item.row);
+    }
+    if (object.kind != RFObjectKind::button)
+        tag.appended = evaluated(static_cast<const RFTextualGob&>(object).appendedHtml, object);
+    return tag;
+}
+
+void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCaption) {
+    using Blanks = RFElementText::Blanks;
+    const auto* textual = object.kind == RFObjectKind::button ? nullptr : static_cast<const RFTextualGob*>(&object);
+    RFWebStyle& style = item.style;
+    const bool grows = object.flags.has(RFObjectFlag::heightAutosize);
+    const bool isOneLine = !grows && style.height < 2 * style.fontHeight;
+    if (m_placesObjects) {
+        if (textual && !grows) {
+            style.overflow = RFWebOverflow::hidden;
+            style.breaksAnywhere = isOneLine;
+        }
+        m_writer->WriteElement(u"SPAN", staticCellTag(object, item));
+    }
+    const auto address = textual && textual->htmlLink.link ? addressOf(textual->htmlLink, object) : std::nullopt;
+    if (address)
+        m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(textual->htmlLink.target, object),
+                              {});
+
+    if (const std::optional<std::u16string> rich = richTextOf(m_instance, object, item)) {
+        const CVRichText document = cvReadRtf(*rich);
+        args.isLevel4 && !args.isLive ? m_out << document.html() : m_out << RFElementText{document.plainText()};
+    } else if (textual && textual->valueIsHtml && isValueHtml(*textual)) {
+        m_out << item.text;
+    } else {
+        const bool neverBreaks = args.browser.isNetscape() && isOneLine && object.kind != RFObjectKind::column;
+        const bool keepsRuns = m_placesObjects && m_isHeading && object.kind == RFObjectKind::text;
+        const Blanks blanks = neverBreaks ? Blanks::neverBreak : keepsRuns ? Blanks::keepRuns : Blanks::plain;
+        if (isCaption && item.text.find(u'&') + 1)
+            m_out << RFElementText{rfCaptionText(item.text), blanks};
+        else
+            m_out << RFElementText{item.text, blanks};
+    }
+    if (address)
+        m_out << u"</A>";
+    if (m_placesObjects)
+        m_out << u"</SPAN>";
+}
+
+void RFHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
+    if (isPicture(field))
+        return WritePicture(field, item, field.htmlLink, field.appendedHtml);
+    if (!isClientCompute(field))
+        return WriteText(field, item);
+
+    RFWebStyle& style = item.style;
+    style.isReadOnly = true;
+    style.tabIndex = kNotInTabOrder - 1;
+    const RFControlTag tag{
+        {&style, events(field, item.row, u"ComputeEvents", {}, u" iscomp=1"), evaluated(field.appendedHtml, field)},
+        GetElementName(field, item.row),
+        item.text,
+        style.width / style.averageCharWidth,
+        0,
+        !args.isLevel4}; // the other writer says so with the style
+    LayeredForm form(*this, style);
+    if (style.height <= 2 * style.fontHeight) {
+        m_writer->WriteTextInput(tag);
+    } else {
+        style.overflow = RFWebOverflow::automatic;
+        m_writer->WriteTextArea(tag, 0, true);
+    }
+    form.close();
+}
+
+void RFHTMLRenderer::writeImage(std::u16string_view source, const RFWebStyle& style, RFTag tag) {
+    // Without a style sheet only the attributes give a picture its size.
+    const bool hasSize = args.browser.isNetscape() || !args.isLevel4;
+    const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
+    if (hasSpan)
+        m_writer->WriteElement(u"SPAN", {&style});
+    tag.style = hasSpan ? nullptr : &style;
+    const auto size = [&](int32_t length) { return hasSize && length != kUnset ? m_items.toPixels(length) : kUnset; };
+    m_writer->WriteImage(source, tag, size(style.width), size(style.height));
+    if (hasSpan)
+        m_out << u"</SPAN>";
+}
+
+void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item, const RFHtmlLink& link,
+                                  const RFProperty& appendedHtml) {
+    if (item.text.empty())
+        return;
+    const std::u16string source = args.ResolveResourceName(item.text);
+    const std::optional<std::u16string> address = addressOf(link, object);
+    const RFTag tag{nullptr, events(object, item.row, address ? u"AnchorEvents" : u"ImgEvents"),
+                    evaluated(appendedHtml, object)};
+    if (address)
+        m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(link.target, object), tag);
+    item.style.tabIndex = kUnset;
+    item.style.isReadOnly = false;
+    writeImage(source, item.style, address ? RFTag{} : tag);
+    if (address)
+        m_out << u"</A>";
+}
+
+void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
+    const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
+    const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
+    writeImage(address, item.style,
+               {.attributes = args.cvNetButtonRendering ? events(graph, item.row, u"ImgEvents") : u""});
+}
+
+void RFHTMLRenderer::writePostBackLink(const RFButtonGob& button, const RFWebItem& item, std::u16string_view action) {
+    RFMarkup address, context;
+    rfAppendPageContext(context, args);
+    if (button.band->kind == RFBandKind::detail) { // it means its own row
+        rfAppendRowKey(context << u"((Row " << item.row << u" (", *m_instance.columns,
+                       m_instance.columns->primary.row(item.row));
+        context << u")))";
+    }
+    AppendLinkArguments(address << selfLink(), m_instance.rowframe->output->htmlGen->selfLink);
+    address << (address.view().find(u'?') + 1 ? u'&' : u'?') << args.objectName << u"_action=" << RFUrlText{action}
+            << u'&' << args.objectName << u"_context=" << RFUrlText{context.view()};
+    m_writer->WriteAnchor(GetElementName(button, item.row), address.view(), {}, {});
+    m_out << RFElementText{rfCaptionText(item.text)} << u"</A>";
+}
+
+void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
+    const RFButtonAction code = actionOf(m_instance, button);
+    const std::u16string_view action = rfWebActionName(code, args);
+    item.style.isEnabled = button.isEnabled(m_instance);
+    if (args.isLive && !args.generateScript && !action.empty() && item.style.isEnabled)
+        return writePostBackLink(button, item, action);
+    if (args.isLive ? !args.generateScript : !args.inputForm)
+        return WriteText(button, item, true);
+
+    const std::u16string caption = rfCaptionText(item.text);
+    std::u16string picture(evaluated(button.fileName, button));
+    if (!action.empty() && button.defaultPicture)
+        picture = args.ResolveResourcePath(rfJoined(action, u".gif"));
+    else if (const std::u16string mapped = args.ResolveResourceName(picture); !picture.empty())
+        picture = args.hasResourceCallback && mapped != picture ? mapped : args.ResolveResourcePath(mapped);
+    const RFControlTag tag{{&item.style, events(button, item.row, u"ButtonEvents", {.a = action},
+                                                rfJoined(u" rfaction=\"", action, u'"'))},
+                           args.isLive ? GetElementName(button, item.row) : button.name,
+                           caption};
+
+    LayeredForm form(*this, item.style);
+    if (!args.isLive)
+        m_writer->WriteInputButton(code == RFButtonAction::cancel ? u"reset" : u"submit", tag);
+    else if (picture.empty())
+        m_writer->WriteInputButton(u"button", tag);
+    else
+        m_writer->WriteButton(tag, picture, m_items.fromPixels(1));
+    form.close();
+}
+
+void RFHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
+    const std::u16string text = rfCaptionText(item.text);
+    RFWebStyle frame = item.style, caption = item.style;
+    caption.border = 0;
+    caption.height = kUnset;
+    caption.width = std::min(m_items.textWidth(box, text) + m_items.fromPixels(2),
+                             std::max(frame.width - m_items.fromPixels(12), 0));
+    caption.overflow = RFWebOverflow::hidden;
+    const RFElementText words{text, RFElementText::Blanks::neverBreak};
+    if (args.browser.isMsie() && args.browser.version >= 4) {
+        frame.hasNoMargin = true;
+        caption.isPlaced = false;
+        m_writer->WriteElement(u"FIELDSET", {&frame});
+        m_writer->WriteElement(u"LEGEND", {&caption});
+        m_out << words << u"</LEGEND>\r\n</FIELDSET>\r\n";
+        return;
+    }
+    frame.textColor = kBlack;
+    frame.y += frame.fontHeight / 2 + m_items.fromPixels(1);
+    frame.height = std::max(frame.height - frame.fontHeight / 2, 0);
+    caption.x += m_items.fromPixels(9);
+    caption.isTransparent = false;
+    m_writer->WriteElement(u"DIV", {&frame});
+    m_out << u"</DIV>\r\n";
+    m_writer->WriteElement(u"DIV", {&caption});
+    m_out << words << u"</DIV>\r\n";
+}
+
+// Browsers give a rule a margin and a border of their own, and old ones take none that is taller than this.
+void RFHTMLRenderer::WriteLine(RFWebStyle style) {
+    constexpr int kMostPieces = 1000;
+    const int32_t tallest = m_items.fromPixels(100);
+    style.backgroundColor = style.textColor;
+    style.border = 0;
+    style.hasNoMargin = true;
+    for (int32_t rest = std::min(style.height, tallest * kMostPieces); rest > 0; rest -= tallest, style.y += tallest) {
+        style.height = std::min(rest, tallest);
+        m_writer->WriteHorizontalRule(style);
+    }
+}

@@ -1,0 +1,199 @@
+#include "rf/output/html/html_pages.h"
+
+#include "include/rowframe.h"
+#include "platform/files.h"
+#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/common/extensions.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/requests/report_answers.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/output/html/positioned_renderer.h"
+#include "rf/output/html/table_renderer.h"
+#include "runtime/text/code_page.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+bool canBeLaidOut(const RFHTMLGenArgs& args) {
+    using enum RFPresentation;
+    const RFPresentation style = args.instance->presentation;
+    bool hasObjects = args.isLive;
+    args.instance->rowframe->forEachBand([&](const RFBand& band) { hasObjects |= !band.objects.empty(); });
+    return hasObjects && style != composite && style != ole && style != richText &&
+           (style != graph || args.renderGraph);
+}
+
+// A grid is a table, unless the host has its own resources and wants a live page.
+std::unique_ptr<RFHTMLRenderer> rendererFor(RFHTMLGenArgs args, const RFSGMLTableRenderer::Options& columns = {}) {
+    if (args.instance->presentation == RFPresentation::graph) // its graph stands before all bands
+        args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
+    if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && (args.isLive || args.childRendering))))
+        return std::make_unique<RFHTMLAbsPositionRenderer>(std::move(args));
+    if (args.gridStyle && !args.hasResourceCallback && RFHTMLGridRenderer::suits(args))
+        return std::make_unique<RFHTMLGridRenderer>(std::move(args));
+    return std::make_unique<RFHTMLTableRenderer>(std::move(args), columns);
+}
+
+// Names and values of all columns: for reports whose objects do not lie in bands.
+void rfHtmlWriteColumnNameRow(const RFInstance& instance, std::u16string& output) {
+    const RFColumnTable& table = *instance.columns;
+    RFMarkup out;
+    out << u"<TABLE BORDER>\r\n";
+    for (int row = 0; row <= table.primary.rowCount(); ++row) {
+        out << u"<TR>";
+        for (int column = 1; column < table.count(); ++column) {
+            const RFColumnDef& definition = table.columns[size_t(column)];
+            const std::u16string& source = definition.databaseName;
+            const auto* edit = definition.object ? definition.object->editAs<RFEditSettings>() : nullptr;
+            if (definition.isDeleted() || (edit && edit->options.has(RFEditOption::password)))
+                continue;
+            if (row > 0)
+                out << u"<TD>" << RFElementText{rfTableGetItemString(table, {0, row, column}).value} << u"</TD>";
+            else
+                out << u"<TH>"
+                    << RFElementText{definition.name.empty() ? source.substr(source.rfind(u'.') + 1) : definition.name}
+                    << u"</TH>";
+        }
+        out << u"</TR>\r\n";
+    }
+    output += (out << u"</TABLE>\r\n").view();
+}
+
+// Gives the height of the content.
+int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer::Options& columns = {}) {
+    RFInstance& instance = *args.instance;
+    if (!canBeLaidOut(args))
+        return rfHtmlWriteColumnNameRow(instance, output), 0;
+    rfArrangeObjects(*instance.rowframe);
+    const std::unique_ptr<RFHTMLRenderer> renderer = rendererFor(std::move(args), columns);
+    RFRenderDriver(*renderer, instance).Render(output);
+    return renderer->GetContentHeight();
+}
+
+// An expression may ask for the page that it stands in.
+class Generating {
+public:
+    explicit Generating(RFInstance& instance)
+        : m_guard(instance), m_isBusy(instance.states.of<State>().isBusy), m_wasBusy(std::exchange(m_isBusy, true)) {}
+    ~Generating() {
+        if (m_guard.isAlive())
+            m_isBusy = m_wasBusy;
+    }
+    bool isNested() const { return m_wasBusy; }
+
+private:
+    struct State {
+        bool isBusy = false;
+    };
+    const RFInstanceGuard m_guard;
+    bool& m_isBusy;
+    const bool m_wasBusy;
+};
+
+void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u16string& output) {
+    const Generating generating(instance);
+    if (generating.isNested())
+        return;
+    RFHTMLGenArgs args(instance);
+    if (isTable)
+        args.isLive = args.inputForm = false;
+    if (!args.isLive && mayHaveTitle)
+        output +=
+            rfJoined(u"<title>", RFAttributeText{instance.rowframe->settings.print.documentName}, u"</title>\r\n");
+    render(std::move(args), output);
+}
+
+std::string encoded(std::u16string_view text, ShrEncoding encoding) {
+    if (encoding == ShrEncoding::utf8)
+        return ShrToUtf8(text);
+    if (encoding != ShrEncoding::utf16LowFirst && encoding != ShrEncoding::utf16HighFirst)
+        return ShrWideToMultiByte(text);
+    std::string bytes = "\xFF\xFE" + ShrToUtf16Bytes(text);
+    for (size_t at = 0; encoding == ShrEncoding::utf16HighFirst && at < bytes.size(); at += 2)
+        std::swap(bytes[at], bytes[at + 1]);
+    return bytes;
+}
+
+} // namespace
+
+std::u16string rfGenerateHTMLPage(const RFRowframe& report) {
+    std::u16string page;
+    return WriteHTMLPage(report.instance, false, true, page), page;
+}
+
+std::u16string rfGenerateHTMLTable(const RFRowframe& report) {
+    std::u16string page;
+    return WriteHTMLPage(report.instance, true, true, page), page;
+}
+
+std::span<const RFAttribute> rfHtmlAnswers() {
+    static constexpr RFAttribute kAnswers[] = {
+        answer<rfGenerateHTMLPage>(u"data.html"),
+        answer<rfGenerateHTMLTable>(u"data.htmltable"),
+        answer<rfGenerateHTMLTable>(u"htmltable.stylesheet").unlisted(),
+    };
+    return kAnswers;
+}
+
+int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
+    const bool isPage = info.format == RFSaveAsFormat::htmlPage;
+    CVOutputFile file(info.file);
+    if (!file.isOpen())
+        return RF_FAILED;
+    std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"";
+    if (isPage && info.encoding == ShrEncoding::utf8) // browsers would take it for a code page
+        text += u"<meta charset=\"utf-8\">\n";
+    WriteHTMLPage(report.instance, !isPage, isPage, text);
+    text += isPage ? u"\n</BODY>\n</HTML>\n" : u"";
+    return file.write(encoded(text, info.encoding)) && file.commit() ? report.RowCount() : RF_FAILED;
+}
+
+std::optional<std::u16string> rfGenerateHTMLFormText(RFRowframe& report, const RFHTMLFormRequest& request) {
+    RFHTMLGenArgs args(report.instance);
+    args.isLive = args.renderGraph = false;
+    args.inputForm = true;
+    args.formAction = request.action;
+    args.formFirstRow = std::max(request.firstRow, 0) - 1;
+    args.formEndRow = request.lastRow < 1 ? -1 : request.lastRow;
+    if (!canBeLaidOut(args))
+        return std::nullopt;
+    std::u16string form;
+    render(std::move(args), form,
+           {std::max(request.firstColumn, 0), request.lastColumn < 1 ? INT_MAX : request.lastColumn});
+    return form;
+}
+
+// The child is written for its parent's browser and host.
+RFRenderedChild rfRenderDropDownHTML(const RFHTMLGenArgs& parent, RFInstance& child, std::u16string_view usualName) {
+    RFHTMLGenArgs args(child);
+    if (!child.rowframe->output->htmlGen->objectName)
+        args.objectName = usualName;
+    args.browser = parent.browser;
+    args.hasStyleSheet = parent.hasStyleSheet;
+    args.isLevel4 = parent.isLevel4;
+    args.hasResourceCallback = parent.hasResourceCallback;
+    args.standardCompliant = parent.standardCompliant;
+    args.isLive = args.inputForm = false;
+    args.childRendering = true;
+    RFRenderedChild rendered{.name = args.objectName};
+    rendered.heightInPixels = render(std::move(args), rendered.markup);
+    return rendered;
+}
+
+std::optional<std::u16string> rfGenerateHTMLFragment(RFRowframe& report, std::u16string_view name) {
+    const auto* column = dynamic_cast<const RFColumnGob*>(report.FindObjectByName(ShrLower(name)));
+    const RFDropDownReport* list = column ? RFDropDownReport::of(report.instance, *column) : nullptr;
+    if (!list)
+        return std::nullopt;
+    const RFHTMLGenArgs parent(report.instance);
+    return rfRenderDropDownHTML(parent, list->child(), parent.objectName + u'_' + rfScriptIdentifier(column->name))
+        .markup;
+}

@@ -1,0 +1,136 @@
+// What all HTML pages share, however their bands are laid out: the document with its forms and its client script, and
+// the elements of each kind of object.
+#pragma once
+
+#include "rf/output/bands/item_preparer.h"
+#include "rf/output/bands/render_driver.h"
+#include "rf/output/html/html_args.h"
+#include "rf/output/html/tag_writer.h"
+#include "rf/output/web/client_script.h"
+
+class RFAddedGob;
+class RFButtonGob;
+class RFGroupBoxGob;
+
+class RFHTMLRenderer : public RFTextRenderer {
+public:
+    RFHTMLRenderer(RFHTMLGenArgs args, bool placesObjects);
+
+    void Begin(RFInstance&) override {}
+    RFRenderedRows GetRowRange() override;
+    void BeginDocument() override;
+    void BeginBlock(int, bool) override {}
+    void EndDocument(std::u16string& output) override;
+
+    // In thousandths of an inch or in pixels, as the report measures; 0 when only the browser knows.
+    virtual int32_t GetContentHeight() const { return 0; }
+    // For regions
+    virtual void RenderLine(const RFBand&, int row, bool isHeading, int rowLimit) = 0;
+    std::unique_ptr<RFTextRegion> CreateRegion(const RFBand&) final;
+
+    const RFHTMLGenArgs args;
+
+protected:
+    // Bands (html_renderer.cpp)
+    RFWebStyle beginBand(const RFBand&, int row, int rowLimit); // gives its colour
+    RFTag bandTag(const RFBand&, const RFWebStyle&);            // valid until the next band
+    std::u16string rowframeElementId() const { return args.isLive ? args.objectName + u"_rowframe" : u""; }
+    void highlight(const RFGob&, RFWebStyle&) const; // in a selected row
+
+    // Objects (html_objects.cpp)
+    bool IsObjectKindRendered(const RFGob&, const RFWebItem&) const;
+    void WriteObject(const RFGob&, RFWebItem&);
+    bool isStaticText(const RFGob&, const RFWebItem&); // it has no element of its own that takes events
+    RFTag staticCellTag(const RFGob&, const RFWebItem&);
+
+    RFInstance& m_instance;
+    const std::unique_ptr<RFHTML32> m_writer;
+    RFMarkup& m_out; // the body
+    RFItemPreparer m_items;
+    const bool m_placesObjects;
+    const bool m_clipsText;
+    int m_row = -1; // the first of the line; -1 in a report without rows
+    bool m_isHeading = false;
+
+private:
+    class LayeredForm;
+    struct ListEntry {
+        std::u16string_view display, data;
+    };
+
+    // The document
+    void WriteClientControl();
+    void WriteControlCompletion();
+    void writeSubmitForm();
+    void writeRowFocusIndicator();
+    void writeClientRows(int first, int end);
+    void addScript(const RFMarkup&);
+    void writeEventSections(RFMarkup&, std::u16string_view section, const RFHTMLTemplateArgs&) const;
+
+    // What every element has. Each is valid until it is asked for again.
+    std::u16string_view GetElementName(const RFGob&, int row, int index = -1);
+    std::u16string_view events(const RFGob&, int row, std::u16string_view section, RFHTMLTemplateArgs = {},
+                               std::u16string_view hookAttributes = {});
+    std::u16string_view evaluated(const RFProperty&, const RFGob&);
+    std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
+    void AppendLinkArguments(RFMarkup&, const RFHtmlLink&);
+    std::u16string argumentText(const RFProperty&);
+    std::u16string selfLink();
+
+    void WriteText(const RFGob&, RFWebItem&, bool isCaption = false);
+    void WriteCompute(const RFComputeGob&, RFWebItem&);
+    bool isPicture(const RFGob&) const;
+    bool isClientCompute(const RFComputeGob&);
+    bool isValueHtml(const RFTextualGob&);
+    void WritePicture(const RFGob&, RFWebItem&, const RFHtmlLink&, const RFProperty& appendedHtml);
+    void writeImage(std::u16string_view source, const RFWebStyle&, RFTag);
+    void WriteGraph(const RFAddedGob&, RFWebItem&);
+    void WriteButton(const RFButtonGob&, RFWebItem&);
+    void writePostBackLink(const RFButtonGob&, const RFWebItem&, std::u16string_view action);
+    void WriteGroupBox(const RFGroupBoxGob&, RFWebItem&);
+    void WriteLine(RFWebStyle);
+
+    // Columns (html_columns.cpp)
+    enum class Control { text, picture, field, checkBox, radioButtons, list, querySort };
+    Control controlOf(const RFColumnGob&, const RFWebItem&);
+    RFControlTag controlTag(const RFColumnGob&, RFWebItem&, std::u16string_view section, RFHTMLTemplateArgs = {},
+                            std::u16string_view hookAttributes = {});
+    std::u16string_view cellId(const RFColumnGob&, int row);
+    bool holds(const RFColumnGob&, const RFWebItem&, std::u16string_view value);
+    void WriteColumn(const RFColumnGob&, RFWebItem&);
+    void WriteEditColumn(const RFColumnGob&, RFWebItem&);
+    RFControlTag choiceTag(const RFColumnGob&, RFWebItem&, bool isRadioButton);
+    void writeChoice(RFControlTag, const RFWebStyle& item, const CVRect& cell, std::u16string_view label,
+                     bool isRadioButton, bool isTextLeft);
+    void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&);
+    void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&);
+    void WriteQuerySortColumn(const RFColumnGob&, RFWebItem&);
+
+    // Lists (html_lists.cpp)
+    bool UsesDynamicDropDowns() const;
+    void WriteListColumn(const RFColumnGob&, RFWebItem&);
+    void writeDynamicList(const RFColumnGob&, RFWebItem&, std::span<const ListEntry>);
+    void writeOptionArray(const RFColumnGob&, std::span<const ListEntry>);
+    void writeDropDownFrame(const RFColumnGob&, const RFWebStyle& field, std::span<const ListEntry>);
+
+    RFClientScript m_script;
+    RFRenderedRows m_range;
+    bool m_isSelected = false;
+    RFMarkup m_name, m_id, m_events, m_guard, m_bandId, m_bandEvents, m_scratch;
+    std::u16string m_frames; // of lists and the calendar: they follow the page
+    std::set<std::u16string> m_listsWritten;
+    bool m_hasCalendar = false;
+    int m_layerForms = 0;
+    const bool m_filtersKeys;
+};
+
+// In old Netscape browsers every layer is a document of its own, so each control needs a form around it.
+class RFHTMLRenderer::LayeredForm {
+public:
+    LayeredForm(RFHTMLRenderer&, const RFWebStyle&, bool hasSpanAnyway = false);
+    void close();
+
+private:
+    RFHTMLRenderer& m_renderer;
+    const bool m_hasForm, m_hasSpan;
+};

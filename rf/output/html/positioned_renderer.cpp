@@ -1,0 +1,157 @@
+#include "rf/output/html/positioned_renderer.h"
+
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/paint/backgrounds.h"
+
+namespace {
+
+constexpr int32_t kTallest = INT32_MAX / 2;
+
+bool isRealColor(uint32_t color) {
+    return !(color & (kNoColor | kWindowColor));
+}
+
+} // namespace
+
+// What a graph fills that is the whole report.
+CVSize RFHTMLAbsPositionRenderer::viewSize() const {
+    constexpr CVSize kWithoutWindow = {640, 480};
+    const RFView& view = m_instance.view;
+    const CVSize pixels = view.width > 0 && view.height > 0 ? CVSize{view.width, view.height} : kWithoutWindow;
+    return {m_items.fromPixels(pixels.width), m_items.fromPixels(pixels.height)};
+}
+
+void RFHTMLAbsPositionRenderer::BeginDocument() {
+    if (const auto color = uint32_t(m_instance.rowframe->settings.background.color); args.browser.isOldNetscape())
+        m_out << u"<ILAYER" << (isRealColor(color) ? u" BGCOLOR=\"" + rfWebColorText(color) + u'"' : u"") << u">\r\n";
+    RFHTMLRenderer::BeginDocument();
+    const auto heads = m_instance.layout->shownGridColumns();
+    if (!heads || !rfGridLinesVisible(m_instance))
+        return;
+    for (const RFDataGob* head : *heads)
+        m_gridEdges.push_back(
+            m_items.fromUnitsX(rfDesignedValue(head->x) + head->gridWidth.value_or(rfDesignedValue(head->width))));
+}
+
+// The outline lies on the edges that the style names.
+void RFHTMLAbsPositionRenderer::writeBox(RFWebStyle style, uint32_t color) {
+    constexpr int kBox = 2;
+    style.font = m_items.font({.isPlaceholder = true});
+    style.border = kBox;
+    style.borderWidth = 1;
+    style.borderColor = color;
+    style.isTransparent = true;
+    style.width = std::max(style.width - m_items.fromPixels(1), 0);
+    style.height = std::max(style.height - m_items.fromPixels(1), 0);
+    m_contentWidth = std::max(m_contentWidth, style.x + style.width + m_items.fromPixels(3));
+    m_writer->WriteElement(u"DIV", {&style});
+    m_out << u"</DIV>\r\n";
+}
+
+void RFHTMLAbsPositionRenderer::writeGridLines(int32_t height) {
+    RFWebStyle cell;
+    cell.x = cell.y = 0;
+    cell.height = height;
+    for (const int32_t edge : m_gridEdges) {
+        cell.width = edge - cell.x;
+        writeBox(cell, GetSysColor(CVSystemColor::buttonFace));
+        cell.x = std::max(edge, 0);
+    }
+}
+
+void RFHTMLAbsPositionRenderer::WriteLabelOutlines() {
+    const RFLabelSettings& settings = m_instance.rowframe->settings.label;
+    RFWebStyle outline;
+    outline.width = m_items.fromUnitsX(settings.width);
+    outline.height = m_items.fromUnitsY(settings.height);
+    for (int label = 0; label < m_instance.rowsPerDetail; ++label) {
+        const RFLabelCell cell = rfLabelCell(settings, label);
+        outline.x = m_items.fromUnitsX(cell.left);
+        outline.y = m_items.fromUnitsY(cell.top);
+        writeBox(outline, kBlack);
+    }
+}
+
+void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHeight) {
+    if (!m_items.hasRow(object) || !m_items.isVisible(object))
+        return;
+    RFWebItem item = m_items.prepare(object);
+    if (!IsObjectKindRendered(object, item))
+        return;
+    RFWebStyle& style = item.style;
+    if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
+        style.x = style.y = 0;
+        style.width = viewSize().width;
+        style.height = viewSize().height;
+    } else if (args.gridStyle && bandHeight > 0 && object.kind != RFObjectKind::line) { // clear of the grid's lines
+        style.width = std::max(style.width - m_items.fromPixels(1), 0);
+        style.height = std::max(std::min(bandHeight, style.y + style.height) - style.y - m_items.fromPixels(1), 0);
+    }
+    highlight(object, style);
+    const int32_t border =
+        style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;
+    m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
+    if (bandHeight == 0)
+        m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
+    m_out << u"     ";
+    WriteObject(object, item);
+    m_out << u"\r\n";
+}
+
+// The layout has measured what grows, so the height of a band is known before its objects are written.
+void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isHeading, int rowLimit) {
+    RFWebStyle style = beginBand(band, row, rowLimit);
+    m_isHeading = isHeading;
+    const bool isLayer = band.kind == RFBandKind::background || band.kind == RFBandKind::foreground;
+    const int32_t height = isLayer ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest - m_contentHeight);
+    if (height == 0 && !isLayer)
+        return;
+    style.x = 0;
+    style.y = isLayer ? 0 : m_contentHeight;
+    style.width = 100;
+    style.isWidthInPercent = true;
+    style.height = height;
+    // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.
+    style.overflow = isLayer ? RFWebOverflow::unset : RFWebOverflow::hidden;
+    m_contentHeight += height;
+
+    m_writer->WriteElement(u"SPAN", bandTag(band, style));
+    if (!isLayer && band.kind != RFBandKind::footer)
+        writeGridLines(height);
+    if (m_instance.presentation == RFPresentation::label && band.kind == RFBandKind::detail)
+        WriteLabelOutlines();
+    for (size_t index = 0; index < band.objects.size(); ++index)
+        RenderObject(*band.objects[index], height);
+    m_out << u"</SPAN>";
+}
+
+void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
+    output += u"\r\n";
+    if (args.browser.isOldNetscape()) {
+        m_writer->tail << u"</ILAYER>\r\n";
+        return RFHTMLRenderer::EndDocument(output);
+    }
+    const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
+    const auto color = uint32_t(m_instance.rowframe->settings.background.color);
+    RFMarkup& head = m_writer->head;
+    head << u"<DIV STYLE=\"position:relative; height:" << length(std::max(m_contentHeight, m_layerHeight))
+         << u"; width:";
+    if (m_contentWidth == 0 && args.browser.isNetscape())
+        head << u"100%";
+    else
+        head << length(m_contentWidth != 0 ? m_contentWidth : m_items.fromUnitsX(m_instance.contentWidth));
+    if (isRealColor(color))
+        head << u";background-color:" << rfHtmlFormatColor(color, args.browser);
+    else if (args.browser.isMsie())
+        head << u";background-color:transparent";
+    head << u'"';
+    if (args.isLive)
+        head << u" ID=\"" << rowframeElementId() << u'"';
+    head << u" >\r\n";
+    m_writer->tail << u"</DIV>\r\n";
+    RFHTMLRenderer::EndDocument(output);
+}

@@ -1,0 +1,27 @@
+// A page that looks like the painted report: every band is a box, and every object stands at its own place in it.
+#pragma once
+
+#include "rf/output/html/html_renderer.h"
+
+class RFHTMLAbsPositionRenderer final : public RFHTMLRenderer {
+public:
+    explicit RFHTMLAbsPositionRenderer(RFHTMLGenArgs args) : RFHTMLRenderer(std::move(args), true) {}
+
+    void BeginDocument() override;
+    void RenderLine(const RFBand&, int row, bool isHeading, int rowLimit) override;
+    void EndDocument(std::u16string& output) override;
+    bool WantsBackground() const override { return args.renderBackground; }
+    bool WantsForeground() const override { return args.renderForeground; }
+    int32_t GetContentHeight() const override { return m_items.toPixels(m_contentHeight); }
+
+private:
+    CVSize viewSize() const;
+    void writeBox(RFWebStyle, uint32_t color);
+    void writeGridLines(int32_t height);
+    void WriteLabelOutlines();
+    void RenderObject(const RFGob&, int32_t bandHeight);
+
+    int32_t m_contentHeight = 0, m_contentWidth = 0;
+    int32_t m_layerHeight = 0;        // of what stands behind and before the bands
+    std::vector<int32_t> m_gridEdges; // right ones
+};

@@ -1,0 +1,213 @@
+// The writers that know style sheets and places.
+#include "rf/engine/common/instance.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/output/html/tag_writer.h"
+#include "rf/output/web/client_script.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kByIndex = 0x08000000;
+constexpr std::pair<uint32_t, std::u16string_view> kDesktopColors[] = {
+    {0x02000000, u"windowtext"},
+    {0x04000000, u"buttonface"},
+    {kByIndex + 0, u"scrollbar"},
+    {kByIndex + 4, u"menu"},
+    {kByIndex + 6, u"windowframe"},
+    {kByIndex + 7, u"menutext"},
+    {kByIndex + 10, u"activeborder"},
+    {kByIndex + 11, u"inactiveborder"},
+    {kByIndex + 13, u"highlight"},
+    {kByIndex + 14, u"highlighttext"},
+    {kByIndex + 16, u"buttonshadow"},
+    {kByIndex + 18, u"buttontext"},
+    {kByIndex + 20, u"buttonhighlight"},
+    {0x10000000, u"appworkspace"},
+    {0x40000000, u"window"},
+};
+
+// By RFWebOverflow, RFWebAlignment and border
+constexpr std::u16string_view kOverflows[] = {u"",
+                                              u";OVERFLOW:scroll",
+                                              u";OVERFLOW:hidden",
+                                              u";OVERFLOW:auto",
+                                              u";OVERFLOW-X:scroll;OVERFLOW-Y:hidden",
+                                              u";OVERFLOW-X:hidden;OVERFLOW-Y:scroll"};
+constexpr std::u16string_view kAlignments[] = {u"left", u"right", u"center", u"left"};
+constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
+                                            u"outset", u"outset", u"inset", u"ridge",  u"groove"};
+
+std::u16string hexText(uint32_t number) {
+    char digits[8];
+    return ShrUpper(ShrFromUtf8({digits, std::to_chars(digits, std::end(digits), number, 16).ptr}));
+}
+
+// Without quotes around it, nothing but a name may stand for a face.
+std::u16string familiesOf(RFWebFont font) {
+    if (font.face.empty() ||
+        std::ranges::any_of(font.face, [](char16_t c) { return c < 128 && !ShrIsAlphabetic(c) && c != u' '; }))
+        font.face = u'"' + font.face + u'"';
+    const std::u16string shorthand = font.shorthand(false);
+    return shorthand.substr(shorthand.find(u' ') + 1);
+}
+
+} // namespace
+
+std::u16string rfHtmlFormatColor(uint32_t stored, const RFWebBrowser& browser) {
+    for (const auto& [color, name] : kDesktopColors)
+        if (color == stored && browser.isMsie())
+            return std::u16string(name);
+    return rfWebColorText(stored);
+}
+
+size_t RFHTML32WithStyleSheet::LookHash::operator()(const RFWebLook& look) const {
+    return (reinterpret_cast<size_t>(look.font) * 31 + look.textColor) * 31 + look.backgroundColor * size_t(7) +
+           size_t(look.alignment) + size_t(look.border) * 4;
+}
+
+void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) const {
+    const RFWebFont& font = *look.font;
+    if (font.isPlaceholder) {
+        out << u";FONT-SIZE:0;LINE-HEIGHT:0";
+        return;
+    }
+    if (m_args.browser.isNetscape())
+        out << u";font-size:" << font.points << u"pt;font-family:" << familiesOf(font);
+    else
+        out << u";FONT:" << font.shorthand(true);
+    out.ascii(font.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal");
+    out.ascii(font.weight > 500 ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal");
+    out << u";TEXT-DECORATION:";
+    out.ascii(font.isUnderlined && font.isStruckOut ? "underline line-through"
+              : font.isUnderlined                   ? "underline"
+              : font.isStruckOut                    ? "line-through"
+                                                    : "none");
+    if (!look.isRightToLeft)
+        out << u";TEXT-ALIGN:" << kAlignments[size_t(look.alignment)] << u";padding:0px";
+    if (look.breaksAnywhere)
+        out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
+}
+
+void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
+    constexpr int kBox = 2;
+    if (size_t(look.border) >= std::size(kBorders))
+        return;
+    if (m_args.controlsAsCvStyle && kBorders[look.border] == u"inset" && look.borderWidth < 0 &&
+        look.borderColor == kNoWebColor)
+        look.border = kBox, look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
+    out << u";BORDER-STYLE:" << kBorders[look.border];
+    if (look.border == 0)
+        return;
+    if (look.borderWidth >= 0)
+        out << u";BORDER-WIDTH:" << int(look.borderWidth) << u"px";
+    else if (look.hasThinBorder)
+        out << u";BORDER-WIDTH:thin";
+    if (look.borderColor != kNoWebColor)
+        out << u";BORDER-COLOR:" << rfHtmlFormatColor(look.borderColor, m_args.browser);
+}
+
+const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& look, bool hasWidth) {
+    const auto [known, isNew] = m_classes.try_emplace(look);
+    if (!isNew)
+        return known->second;
+
+    RFMarkup rule;
+    if (look.isTransparent && (m_args.browser.isMsie() || look.font))
+        rule << u";background-color:transparent";
+    if (!look.isTransparent && look.backgroundColor != kNoWebColor)
+        (rule << u";background-color:" << rfHtmlFormatColor(look.backgroundColor, m_args.browser))
+            .ascii(hasWidth ? "" : "; width:100%");
+    rule << kOverflows[size_t(look.overflow)];
+    if (look.font || look.isColorOnly)
+        rule << u";COLOR:" << rfHtmlFormatColor(look.textColor, m_args.browser);
+    if (look.font)
+        writeFont(rule, look);
+    writeBorder(rule, look);
+    rule.ascii(look.hasNoMargin ? ";margin:0px" : "").ascii(look.isHidden ? ";VISIBILITY:hidden" : "");
+    rule.ascii(look.hasPointer ? ";cursor:pointer" : "");
+
+    // Named after what it says: equal reports give equal pages, and several of them share a document.
+    constexpr uint32_t kSixDigits = 0xFFFFFF;
+    std::u16string name;
+    for (auto id = uint32_t(std::hash<std::u16string_view>()(rule.view()));; ++id) {
+        name = m_args.objectName + hexText(id & kSixDigits);
+        std::ranges::replace(name, u'_', u'-');
+        const auto [named, isFree] = m_declarations.try_emplace(name, rule.view());
+        if (isFree)
+            m_rules << u'.' << name << u'{' << rule << u"}\r\n";
+        if (named->second == rule.view())
+            break;
+    }
+    return known->second = u" CLASS=" + name + (look.isRightToLeft ? u" DIR=RTL" : u"");
+}
+
+void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
+    if (use.isPlaceOnly)
+        return;
+    body << EnsureStyleClass(style, use.hasWidth);
+    if (use.isControl && style.tabIndex != kUnset)
+        body << u" TABINDEX=" << (style.tabIndex >= kNotInTabOrder - 1 ? -style.tabIndex : style.tabIndex);
+}
+
+void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
+    output += rfJoined(u"<STYLE ID=\"", m_args.objectName, u"_stylesheet\" TYPE=\"text/css\">\r\n<!--\r\n", m_rules,
+                       u"-->\r\n</STYLE>\r\n\r\n");
+    RFHTML32::Finish(output);
+}
+
+RFHTML40::RFHTML40(const RFWebGenArgs& args)
+    : RFHTML32WithStyleSheet(args), m_isInPixels(args.instance->units.kind == RFUnitKind::pixels),
+      m_writesPositions(args.hasResourceCallback || !args.gridStyle) {}
+
+void RFHTML40::WriteId(std::u16string_view id) {
+    if (!m_args.browser.isOldNetscape())
+        body << u" ID=\"" << id << u'"';
+}
+
+void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
+    if (m_writesPositions && style.isPlaced) {
+        style.isAbsolute ? out << u"position:absolute" : out << u"position:relative";
+        if (style.x != kUnset)
+            out << u"; left:" << RFLengthText{style.x, m_isInPixels};
+        if (style.y != kUnset)
+            out << u"; top:" << RFLengthText{style.y, m_isInPixels};
+    }
+    if (style.isWidthInPercent)
+        out << u"; width:" << style.width << u'%';
+    else if (style.width != kUnset)
+        out << u"; width:" << RFLengthText{style.width, m_isInPixels};
+    if (style.height != kUnset)
+        out << u"; height:" << RFLengthText{style.height, m_isInPixels};
+    if (style.collapsesBorders)
+        out << u"; border-collapse:collapse";
+}
+
+void RFHTML40::WriteStyle(const RFWebStyle& style, StyleUse use) {
+    use.hasWidth |= style.width != kUnset;
+    RFHTML32WithStyleSheet::WriteStyle(style, use);
+    if (m_args.browser.isOldNetscape()) {
+        const std::u16string layer = u"layer" + hexText(uint32_t(++m_layers)) + m_args.objectName;
+        writePlace(m_rules << u'#' << layer << u" {", style);
+        m_rules << u"}\r\n";
+        body << u" ID=" << layer;
+    } else {
+        writePlace(body << u" STYLE=\"", style);
+        body << u'"';
+    }
+    if (use.isControl && (style.isReadOnly || style.tabIndex == kNotInTabOrder))
+        body << u" READONLY";
+}
+
+void RFHTML40::WriteButton(const RFControlTag& tag, std::u16string_view picture, int32_t pixel) {
+    writeControlHead(u"<BUTTON TYPE=\"button\"", tag);
+    body << u" TITLE=\"" << RFAttributeText{tag.value, false} << u'"';
+    writeButtonEnd(tag);
+    RFWebStyle face;
+    face.hasPointer = face.isTransparent = true;
+    face.isAbsolute = false;
+    face.width = face.height = std::max(std::min(tag.style->width, tag.style->height) - 5 * pixel, 0);
+    WriteImage(picture, {&face});
+    body << u"</BUTTON>";
+}

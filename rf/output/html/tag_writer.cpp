@@ -1,0 +1,265 @@
+#include "rf/output/html/tag_writer.h"
+
+#include "platform/draw/color.h"
+
+namespace {
+
+constexpr int kLowered = 5;
+
+struct Number {
+    std::u16string_view name;
+    int value, least;
+    void writeTo(RFMarkup& out) const {
+        if (value >= least)
+            out << u' ' << name << u'=' << value;
+    }
+};
+
+} // namespace
+
+RFMarkup& RFHTML32::script(bool isAtEnd) {
+    std::deque<Script>& scripts = m_scripts[isAtEnd];
+    if (scripts.empty() || !scripts.back().source.empty())
+        scripts.emplace_back();
+    return scripts.back().text;
+}
+
+void RFHTML32::includeScript(std::u16string_view address) {
+    m_scripts[0].emplace_back().source = address;
+}
+
+void RFHTML32::Finish(std::u16string& output) {
+    constexpr size_t kRoomForTags = 4096;
+    const auto writeScripts = [&](const std::deque<Script>& scripts) {
+        for (const Script& script : scripts) {
+            const std::u16string_view text = script.text.view();
+            if (text.empty() && script.source.empty())
+                continue;
+            output += u"<SCRIPT LANGUAGE=\"JavaScript";
+            if (!script.source.empty())
+                output += rfJoined(u"\" SRC=\"", RFAddressText{script.source});
+            output.append(u"\">\r\n<!--\r\n").append(text);
+            output.append(text.empty() || text.ends_with(u'\n') ? u"" : u"\r\n").append(u"-->\r\n</SCRIPT>\r\n");
+        }
+    };
+    size_t size = output.size() + head.view().size() + body.view().size() + tail.view().size() + kRoomForTags;
+    for (const Script& script : m_scripts[0])
+        size += script.text.view().size();
+    output.reserve(size);
+    writeScripts(m_scripts[0]);
+    output.append(head.view()).append(body.view()).append(tail.view());
+    writeScripts(m_scripts[1]);
+}
+
+void RFHTML32::writeEnd(const RFTag& tag) {
+    body << tag.attributes;
+    if (!tag.appended.empty())
+        body << u' ' << tag.appended;
+    body << u'>';
+}
+
+void RFHTML32::WriteElement(std::u16string_view name, const RFTag& tag) {
+    body << u'<' << name;
+    if (!tag.id.empty())
+        WriteId(tag.id);
+    if (tag.style)
+        WriteStyle(*tag.style, {});
+    writeEnd(tag);
+}
+
+void RFHTML32::WriteAnchor(std::u16string_view name, std::u16string_view address, std::u16string_view target,
+                           const RFTag& tag) {
+    body << u"<A HREF=\"" << RFAddressText{address} << u"\" NAME=\"" << RFAttributeText{name} << u"\" ";
+    if (!target.empty())
+        body << u"TARGET= \"" << RFAttributeText{target} << u'"';
+    writeEnd(tag);
+}
+
+void RFHTML32::WriteImage(std::u16string_view source, const RFTag& tag, int width, int height, bool isPlaceOnly) {
+    body << u"<IMG SRC=\"" << RFAddressText{source} << u'"';
+    if (tag.style && tag.style->border == 0)
+        body << u" border=\"0\"";
+    body << Number{u"HEIGHT", height, 0} << Number{u"WIDTH", width, 0};
+    if (tag.style)
+        WriteStyle(*tag.style, {.isControl = true, .isPlaceOnly = isPlaceOnly, .hasWidth = width != kUnset});
+    writeEnd(tag);
+}
+
+void RFHTML32::WriteHorizontalRule(const RFWebStyle& style) {
+    body << u"<hr";
+    WriteStyle(style, {});
+    body << u">\r\n";
+}
+
+void RFHTML32::WriteTable(const RFTableTag& table) {
+    body << u"<TABLE";
+    if (!table.id.empty())
+        WriteId(table.id);
+    if (table.style)
+        WriteStyle(*table.style, {.hasWidth = table.width != kUnset});
+    body << Number{u"CELLSPACING", table.spacing, 0} << Number{u"CELLPADDING", table.padding, 0}
+         << Number{u"BORDER", table.border, 0};
+    if (table.border < 0 && table.hasBareBorder)
+        body << u" BORDER";
+    if (table.hasRules)
+        body << u" RULES=ALL";
+    body << Number{u"WIDTH", table.width, 0} << u">\r\n";
+}
+
+void RFHTML32::WriteCell(const RFCellTag& cell) {
+    cell.isHeading ? body << u"<TH" : body << u"<TD";
+    if (cell.isNotWrapped && !cell.isHeading)
+        body << u" NOWRAP";
+    if (const RFWebStyle* style = cell.style) {
+        WriteStyle(*style, {.hasWidth = true}); // that of its column
+        if (style->alignment == RFWebAlignment::right)
+            body << u" ALIGN=right";
+        else if (cell.isHeading != (style->alignment == RFWebAlignment::center))
+            cell.isHeading ? body << u" ALIGN=left" : body << u" ALIGN=center";
+        if (style->isAtTop)
+            body << u" VALIGN=TOP";
+        if (style->isHidden)
+            body << u" Style='visibility:hidden;'";
+    }
+    body << Number{u"COLSPAN", cell.columnSpan, 2} << Number{u"ROWSPAN", cell.rowSpan, 2};
+    if (cell.percent > 0)
+        body << u" WIDTH=" << cell.percent << u'%';
+    writeEnd(cell);
+}
+
+void RFHTML32::WriteForm(std::u16string_view name, std::u16string_view method, std::u16string_view action,
+                         std::u16string_view attributes) {
+    body << u"<FORM  NAME=\"" << name << u"\" METHOD=\"" << method << u"\" ACTION=\"" << RFAttributeText{action, false}
+         << u'"' << attributes << u">\r\n";
+}
+
+void RFHTML32::WriteHidden(std::u16string_view name, std::u16string_view value) {
+    body << u"<INPUT TYPE=\"hidden\" NAME=\"" << RFAttributeText{name} << u"\"  VALUE=\"" << RFAttributeText{value}
+         << u"\">\r\n";
+}
+
+// The id of a control is the script's, whatever the writer.
+void RFHTML32::writeControlHead(std::u16string_view start, const RFControlTag& tag) {
+    body << start << u" NAME=\"" << RFAttributeText{tag.name} << u"\" ";
+    if (!tag.id.empty())
+        body << u" ID=\"" << tag.id << u"\" ";
+}
+
+// A lowered field on the window's colour is what a browser shows of its own accord.
+void RFHTML32::writeFieldStyle(const RFControlTag& tag, bool takesBrowserLook) {
+    if (!tag.style)
+        return;
+    if (!takesBrowserLook || tag.style->border != kLowered || tag.style->isTransparent ||
+        tag.style->backgroundColor != GetSysColor(CVSystemColor::window))
+        return WriteStyle(*tag.style, {.isControl = true});
+    RFWebStyle style = *tag.style;
+    style.backgroundColor = kNoWebColor;
+    if (m_args.browser.isMsie())
+        style.hasThinBorder = false, style.borderWidth = kUnset;
+    WriteStyle(style, {.isControl = true});
+}
+
+void RFHTML32::WriteTextInput(const RFControlTag& tag, bool isPassword) {
+    writeControlHead(isPassword ? u"<INPUT TYPE=\"password\"" : u"<INPUT TYPE=\"text\"", tag);
+    body << Number{u"SIZE", tag.size, 1} << Number{u"MAXLENGTH", tag.limit, 1} << u" VALUE=\""
+         << RFAttributeText{tag.value, isPassword} << u'"';
+    if (tag.isReadOnly)
+        body << u" READONLY ";
+    if (tag.style && !tag.style->isEnabled)
+        body << u" DISABLED";
+    if (!m_args.browser.isOldNetscape())
+        writeFieldStyle(tag, isPassword || m_args.controlsAsCvStyle);
+    writeEnd(tag);
+}
+
+void RFHTML32::WriteTextArea(const RFControlTag& tag, int rows, bool wraps) {
+    writeControlHead(u"    <TEXTAREA", tag);
+    body << Number{u"ROWS", rows, 1} << Number{u"MAXLENGTH", tag.limit, 1};
+    wraps ? body << u" WRAP" : body << u" WRAP=\"off\"";
+    if (tag.isReadOnly)
+        body << u" READONLY ";
+    if (tag.style && !tag.style->isEnabled)
+        body << u" DISABLED";
+    writeFieldStyle(tag, true);
+    writeEnd(tag);
+    // Browsers drop the line end that a text area begins with.
+    if (tag.value.starts_with(u'\n') || tag.value.starts_with(u'\r'))
+        body << u'\n';
+    body << RFElementText{.text = tag.value, .keepsLineEnds = true} << u"</TEXTAREA>";
+}
+
+void RFHTML32::WriteChoiceBox(const RFControlTag& tag, bool isRadioButton, int tabIndex) {
+    writeControlHead(isRadioButton ? u"<INPUT TYPE=\"radio\"" : u"<INPUT TYPE=\"checkbox\"", tag);
+    if (tag.isChecked)
+        body << u" CHECKED";
+    body << u" VALUE=\"" << RFAttributeText{tag.value} << u'"' << Number{u"TABINDEX", tabIndex, 0};
+    if (tag.style)
+        WriteStyle(*tag.style, {});
+    RFTag end = tag;
+    if (tag.isReadOnly) {
+        body << u" DISABLED";
+        end.attributes =
+            tag.guard.empty() ? u" onClick=\"{if (HTRF_RowframeClass.isNav4 == false) return false;}\"" : tag.guard;
+    }
+    writeEnd(end);
+}
+
+void RFHTML32::WriteSelect(const RFControlTag& tag) {
+    writeControlHead(u"<SELECT", tag);
+    if (tag.style && !m_args.browser.isOldNetscape())
+        WriteStyle(*tag.style, {.isControl = true});
+    if (tag.style && !tag.style->isEnabled)
+        body << u" DISABLED";
+    writeEnd(tag);
+}
+
+void RFHTML32::WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected) {
+    body << u"<OPTION VALUE=\"" << RFAttributeText{value} << u'"';
+    if (isSelected)
+        body << u" SELECTED";
+    body << u'>' << RFElementText{.text = text, .keepsLineEnds = true} << u"\r\n";
+}
+
+// Browsers that cannot disable a button get one without events.
+void RFHTML32::writeButtonEnd(const RFControlTag& tag) {
+    const RFWebBrowser& browser = m_args.browser;
+    RFTag end = tag;
+    if (tag.style && !browser.isOldNetscape()) {
+        RFWebStyle style = *tag.style;
+        if (!style.isTransparent && style.backgroundColor == GetSysColor(CVSystemColor::buttonFace))
+            style.backgroundColor = kNoWebColor;
+        WriteStyle(style, {.isControl = true});
+    }
+    if (tag.style && !tag.style->isEnabled) {
+        if ((browser.isMsie() && browser.version >= 4) || (browser.isNetscape() && browser.version >= 6))
+            body << u" DISABLED";
+        else
+            end.attributes = {};
+    }
+    writeEnd(end);
+}
+
+void RFHTML32::WriteInputButton(std::u16string_view type, const RFControlTag& tag) {
+    writeControlHead(rfJoined(u"<INPUT TYPE=\"", type, u'"'), tag);
+    body << u" VALUE=\"" << RFAttributeText{tag.value, false} << u'"';
+    writeButtonEnd(tag);
+}
+
+// A grey button with the arrow, and over it a clear picture that takes the clicks.
+void RFHTML32::WriteDropDownArrow(std::u16string_view name, std::u16string_view attributes, const RFWebStyle& field,
+                                  bool isInPixels) {
+    RFWebStyle arrow;
+    arrow.width = isInPixels ? 20 : 180;
+    arrow.height = field.height;
+    arrow.x = std::max(field.x + field.width - arrow.width, 0);
+    arrow.y = field.y;
+    arrow.border = 0;
+    arrow.overflow = RFWebOverflow::hidden;
+    arrow.backgroundColor = m_args.controlsAsCvStyle ? cvRgb(0xD1, 0xE0, 0xFD) : cvRgb(0xD4, 0xD0, 0xC8);
+    WriteElement(u"DIV", {&arrow});
+    WriteImage(m_args.controlsAsCvStyle ? u"images/scr_down_xp.png" : u"images/scr_down.png",
+               {.attributes = u" style=\"position:absolute;left:0;top:0;right:0;bottom:0;margin:auto\""});
+    body << u"</DIV>\r\n";
+    WriteImage(u"images/ddrf1.gif", {&arrow, rfJoined(u" NAME=\"", RFAttributeText{name}, u"_dArrow\"", attributes)},
+               kUnset, kUnset, true);
+}

@@ -1,0 +1,141 @@
+// A report as an HTML page: a table, a form, or objects at their own places. html_pages.h is the way in. Renderers
+// decide what stands where; all tags come from one of three writers, each of which knows more than the one before.
+#pragma once
+
+#include "rf/output/bands/web_style.h"
+#include "rf/output/web/markup.h"
+#include "rf/output/web/web_args.h"
+
+#include <deque>
+#include <unordered_map>
+
+// Of any element. `attributes` and `appended` are markup, the rest is escaped here.
+struct RFTag {
+    const RFWebStyle* style = nullptr;
+    std::u16string_view attributes = {}; // each with a blank before it
+    std::u16string_view appended = {};   // by the definition
+    std::u16string_view id = {};
+};
+
+struct RFControlTag : RFTag {
+    std::u16string_view name = {}, value = {};
+    int size = 0, limit = 0; // in characters
+    bool isReadOnly = false, isChecked = false;
+    std::u16string_view guard = {}; // of a box that is read-only: in the place of its attributes
+};
+
+struct RFTableTag {
+    const RFWebStyle* style = nullptr;
+    std::u16string_view id = {};
+    int spacing = kUnset, padding = kUnset, border = kUnset, width = kUnset;
+    bool hasBareBorder = false, hasRules = false;
+};
+
+struct RFCellTag : RFTag {
+    bool isHeading = false, isNotWrapped = false;
+    int columnSpan = 1, rowSpan = 1;
+    int percent = 0; // of the table's width
+};
+
+// HTML 3.2: no classes, ids or places.
+class RFHTML32 {
+public:
+    explicit RFHTML32(const RFWebGenArgs& args) : m_args(args) {}
+    virtual ~RFHTML32() = default;
+
+    // The page: its scripts, `head`, `body`, `tail`, and the scripts that need its elements.
+    RFMarkup head, body, tail;
+    RFMarkup& script(bool isAtEnd = false);
+    void includeScript(std::u16string_view address);
+    virtual void Finish(std::u16string& output);
+
+    // Elements; whoever opens one with content closes it.
+    void WriteElement(std::u16string_view name, const RFTag&); // one that takes nothing more: SPAN, DIV, TR
+    void WriteAnchor(std::u16string_view name, std::u16string_view address, std::u16string_view target, const RFTag&);
+    void WriteImage(std::u16string_view source, const RFTag&, int width = kUnset, int height = kUnset,
+                    bool isPlaceOnly = false);
+    void WriteHorizontalRule(const RFWebStyle&);
+    void WriteTable(const RFTableTag&);
+    void WriteCell(const RFCellTag&);
+    void WriteCellEnd(bool isHeading) { isHeading ? body << u"</TH>" : body << u"</TD>"; }
+
+    // Forms
+    void WriteForm(std::u16string_view name, std::u16string_view method, std::u16string_view action,
+                   std::u16string_view attributes = {});
+    void WriteHidden(std::u16string_view name, std::u16string_view value);
+    void WriteTextInput(const RFControlTag&, bool isPassword = false);
+    void WriteTextArea(const RFControlTag&, int rows, bool wraps);
+    void WriteChoiceBox(const RFControlTag&, bool isRadioButton, int tabIndex);
+    void WriteSelect(const RFControlTag&);
+    void WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected);
+    void WriteInputButton(std::u16string_view type, const RFControlTag&);
+    virtual void WriteButton(const RFControlTag& tag, std::u16string_view /*picture*/, int32_t /*pixel*/) {
+        WriteInputButton(u"button", tag);
+    }
+    void WriteDropDownArrow(std::u16string_view name, std::u16string_view attributes, const RFWebStyle& field,
+                            bool isInPixels);
+
+protected:
+    struct StyleUse {
+        bool isControl = false;   // it has a tab index, and may be read-only
+        bool isPlaceOnly = false; // no class
+        bool hasWidth = false;    // otherwise a background spreads over all that there is
+    };
+    virtual void WriteStyle(const RFWebStyle&, StyleUse) {}
+    virtual void WriteId(std::u16string_view) {}
+    void writeControlHead(std::u16string_view start, const RFControlTag&);
+    void writeButtonEnd(const RFControlTag&);
+    void writeEnd(const RFTag&);
+
+    const RFWebGenArgs& m_args;
+
+private:
+    struct Script {
+        std::u16string source;
+        RFMarkup text;
+    };
+    void writeFieldStyle(const RFControlTag&, bool takesBrowserLook);
+
+    std::deque<Script> m_scripts[2];
+};
+
+// Elements that look alike share a class of the page's style sheet.
+class RFHTML32WithStyleSheet : public RFHTML32 {
+public:
+    using RFHTML32::RFHTML32;
+    void Finish(std::u16string& output) override;
+
+protected:
+    void WriteStyle(const RFWebStyle&, StyleUse) override;
+
+    RFMarkup m_rules;
+
+private:
+    struct LookHash {
+        size_t operator()(const RFWebLook&) const;
+    };
+    const std::u16string& EnsureStyleClass(const RFWebLook&, bool hasWidth);
+    void writeFont(RFMarkup&, const RFWebLook&) const;
+    void writeBorder(RFMarkup&, RFWebLook) const;
+
+    std::unordered_map<RFWebLook, std::u16string, LookHash> m_classes; // as attributes
+    std::unordered_map<std::u16string, std::u16string> m_declarations; // by the name of their class
+};
+
+// HTML 4.0: elements have ids, places and sizes.
+class RFHTML40 final : public RFHTML32WithStyleSheet {
+public:
+    explicit RFHTML40(const RFWebGenArgs&);
+    void WriteButton(const RFControlTag&, std::u16string_view picture, int32_t pixel) override;
+
+private:
+    void WriteStyle(const RFWebStyle&, StyleUse) override;
+    void WriteId(std::u16string_view) override;
+    void writePlace(RFMarkup&, const RFWebStyle&) const;
+
+    const bool m_isInPixels, m_writesPositions;
+    int m_layers = 0;
+};
+
+// As a style sheet names a stored colour: Internet Explorer knows those of the desktop.
+std::u16string rfHtmlFormatColor(uint32_t stored, const RFWebBrowser&);

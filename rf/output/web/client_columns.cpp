@@ -1,0 +1,239 @@
+// Columns, the objects that show them and the fields that are computed from them, as the client script knows them.
+#include "rf/output/web/client_script.h"
+
+#include "rf/engine/common/current/validation_message.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/output/web/regional_formats.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::u16string_view kNull = u"null";
+
+struct ClientType {
+    std::u16string_view section, parse, test, format;
+    std::u16string_view usualFormat = {};
+};
+
+ClientType clientTypeOf(RFValueType type) {
+    constexpr std::u16string_view kNumbers = u"NumberManagement", kDates = u"DatetimeManagement";
+    switch (type) {
+    case RFValueType::number:
+    case RFValueType::decimal:
+    case RFValueType::real:
+        return {kNumbers, u"RF_FloatParse", u"RF_IsNumber", u"RF_FormatNumber"};
+    case RFValueType::longInteger:
+        return {kNumbers, u"RF_IntParse", u"RF_IsNumber", u"RF_FormatNumber"};
+    case RFValueType::unsignedLong:
+        return {kNumbers, u"RF_IntParse", u"RF_IsNonNegativeNumber", u"RF_FormatNumber"};
+    case RFValueType::datetime:
+        return {kDates, u"RF_DatetimeParse", u"RF_IsDatetime", u"RF_FormatDate", u"[SHORTDATE] [TIME]"};
+    case RFValueType::date:
+        return {kDates, u"RF_DateParse", u"RF_IsDate", u"RF_FormatDate", u"[SHORTDATE]"};
+    case RFValueType::time:
+        return {kDates, u"RF_TimeParse", u"RF_IsTime", u"RF_FormatDate", u"[TIME]"};
+    case RFValueType::string:
+    case RFValueType::timestamp:
+        return {u"StringManagement", u"RF_StringParse", u"RF_IsString", u"RF_FormatString"};
+    default:
+        return {u"StringManagement", kNull, kNull, u"RF_FormatString"};
+    }
+}
+
+bool isGeneral(std::u16string_view quotedFormat) {
+    return quotedFormat == kNull || ShrEqualsIgnoringCase(quotedFormat, u"\"[general]\"");
+}
+
+// What a computed field reads, also through other ones. Those come before it.
+struct Sources {
+    std::set<int> columns;
+    std::vector<const RFComputeGob*> fields;
+
+    Sources(const RFRowframe& report, const RFComputeGob& field) { add(report, field); }
+
+private:
+    void add(const RFRowframe& report, const RFComputeGob& field) {
+        if (!m_seen.insert(&field).second)
+            return;
+        if (field.expression->tree) {
+            const RFExprReferences used = rfExprCollectReferences(*field.expression->tree);
+            columns.insert(used.columns.begin(), used.columns.end());
+            for (const std::u16string& name : used.computedFields)
+                if (const auto* other = dynamic_cast<const RFComputeGob*>(report.FindObjectByName(name)))
+                    add(report, *other);
+        }
+        fields.push_back(&field);
+    }
+    std::set<const RFComputeGob*> m_seen;
+};
+
+} // namespace
+
+std::u16string RFClientScript::WriteExprFunction(RFMarkup& out, std::u16string_view object, std::u16string_view purpose,
+                                                 const RFProperty& expression) {
+    if (!expression)
+        return std::u16string(kNull);
+    RFExprScriptWriter writer(m_args.scriptLevel4);
+    const std::optional<std::u16string> statements = writer.Translate(*expression, u"result");
+    if (!statements) {
+        out << u"// could not generate " << purpose << u" expression function for " << RFScriptText{object, 0}
+            << u"\r\n";
+        RFExprScriptWriter::WriteSourceComment(out, *expression);
+        return std::u16string(kNull);
+    }
+    for (const std::u16string_view section : writer.sections)
+        WriteScriptFunction(out, section);
+    std::u16string name = rfScriptIdentifier(rfJoined(m_args.objectName, u'_', object, u'_', purpose));
+    while (!m_functions.insert(name).second)
+        name += u'_';
+    sections.ExpandSection(out, u"ExprFunction", {.b = *statements, .s = name});
+    return name;
+}
+
+// A string of the script, the name of a function, or "null".
+std::u16string RFClientScript::formatOf(RFMarkup& out, const RFDataGob& object, const RFProperty& format,
+                                        std::u16string_view purpose) {
+    if (format && format->isConstant())
+        return rfScriptString(rfInstanceEvalStringProperty(m_instance, format));
+    return WriteExprFunction(out, nameOf(object), purpose, format);
+}
+
+RFClientScript::Formats RFClientScript::formatsOf(RFMarkup& out, const RFDataGob& object, RFValueType type) {
+    if (!m_args.clientFormatting)
+        return {};
+    const ClientType client = clientTypeOf(type);
+    WriteScriptFunction(out, client.section);
+    WriteScriptFunction(out, client.format);
+    Formats formats{std::u16string(client.format), formatOf(out, object, object.format, u"dispformat")};
+    if (const auto* column = dynamic_cast<const RFColumnGob*>(&object)) {
+        if (const auto* edit = column->editAs<RFEditSettings>(); edit && !m_args.suppressEditEditFormat)
+            if (!m_args.hasResourceCallback || !rfIsNumeric(type))
+                formats.edit = formatOf(out, object, edit->format, u"editformat");
+        if (const auto* mask = column->editAs<RFEditMaskSettings>(); mask && mask->mask) {
+            formats.edit = formatOf(out, object, mask->mask, u"editformat");
+            if (!mask->options.has(RFEditMaskOption::useFormat) || isGeneral(formats.display))
+                formats.display = formats.edit;
+        }
+    }
+    if (formats.display == kNull && !client.usualFormat.empty())
+        formats.display = rfScriptString(client.usualFormat);
+    return formats;
+}
+
+void RFClientScript::writeCodeTable(RFMarkup& out, const RFColumnGob& object, RFHTMLTemplateArgs args) {
+    const auto* edit = object.editAs<RFEditSettings>();
+    const auto* mask = object.editAs<RFEditMaskSettings>();
+    const bool showsWords = (edit && edit->options.has(RFEditOption::codeTable)) ||
+                            (mask && mask->options.has(RFEditMaskOption::codeTable));
+    const std::vector<RFCodeTableEntry>& entries = object.codeTable(m_instance).entries;
+    if (!showsWords || entries.empty())
+        return;
+    WriteScriptFunction(out, u"RF_ShowCodeTableDisplayValue");
+    for (int index = 0; const RFCodeTableEntry& entry : entries)
+        sections.ExpandSection(out, u"ColumnClassDisplayAndDataValues",
+                               {.column = args.column,
+                                .numbers = {index++},
+                                .d = rfScriptString(entry.display),
+                                .e = rfScriptString(entry.value)});
+    args.d = edit && edit->options.has(RFEditOption::validateCode) ? u"RF_IsValidDisplayOrDataValue" : kNull;
+    sections.ExpandSection(out, u"CodeTableFunctions", args);
+}
+
+void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& object) {
+    const RFColumnDef& column = m_instance.columns->columns[size_t(object.column)];
+    const auto* edit = object.editAs<RFEditSettings>();
+    const auto* mask = object.editAs<RFEditMaskSettings>();
+    const Formats formats = formatsOf(out, object, column.type);
+    const std::u16string name = rfScriptString(nameOf(object));
+    const std::u16string color = rfWebColorText(uint32_t(rfDesignedValue(object.color)));
+    RFHTMLTemplateArgs args{.column = object.column,
+                            .object = name,
+                            .numbers = {object.rowInDetail, RFWebBand::of(*object.band).kind,
+                                        RFWebBand::of(*object.band).level,
+                                        rfIsText(column.type) ? int(column.length) - 1 : -1,
+                                        column.type == RFValueType::decimal ? column.scale : -1},
+                            .flags = {rfColumnIsRequired(object, column.values), rfEmptyTextIsNull(object),
+                                      edit ? edit->focusRectangle : !mask || mask->focusRectangle,
+                                      mask && mask->options.has(RFEditMaskOption::calendar), mask != nullptr},
+                            .a = color,
+                            .d = formats.display,
+                            .e = formats.edit,
+                            .s = formats.function};
+    sections.ExpandSection(out, u"DefineColumnGob", args);
+    if (mask && mask->mask && m_args.hasResourceCallback) {
+        const RFClientMask client = rfClientMask(rfInstanceEvalStringProperty(m_instance, mask->mask), column.type,
+                                                 m_instance.formats.region());
+        sections.ExpandSection(out, u"EditmaskFunctions",
+                               {.object = name,
+                                .e = mask->mask->isConstant() ? rfScriptString(client.mask) : formats.edit,
+                                .s = rfScriptString(client.kind)});
+    }
+    writeCodeTable(out, object, args);
+    sections.ExpandSection(out, u"DependentColumn", args);
+    m_defined.insert(&object);
+}
+
+void RFClientScript::DefineClientCompute(RFMarkup& out, const RFComputeGob& field) {
+    if (!m_tried.insert(&field).second)
+        return;
+    const std::u16string function = WriteExprFunction(out, nameOf(field), u"compute", field.expression);
+    if (function == kNull)
+        return;
+    const Formats formats = formatsOf(out, field, field.valueType());
+    sections.ExpandSection(out, u"DefineComputeGob",
+                           {.object = rfScriptString(nameOf(field)),
+                            .numbers = {-1, RFWebBand::of(*field.band).kind},
+                            .a = rfWebColorText(uint32_t(rfDesignedValue(field.color))),
+                            .b = function,
+                            .d = formats.display,
+                            .s = formats.function});
+    m_defined.insert(&field);
+}
+
+void RFClientScript::WriteClientColumn(RFMarkup& out, int number) {
+    const RFColumnDef& column = m_instance.columns->columns[size_t(number)];
+    const ClientType client = clientTypeOf(column.type);
+    WriteScriptFunction(out, client.section);
+    const std::u16string rule = WriteExprFunction(out, column.name, u"validate", column.validation);
+    const std::u16string message = WriteExprFunction(
+        out, column.name, u"validateMsg", rfValidationMessageExpression(m_instance, column.validationMessage));
+    sections.ExpandSection(out, u"ColumnCreation", {.column = number});
+    out << RFScriptText{column.name, u'\''} << u',' << client.parse << u',' << client.test << u',' << rule << u','
+        << message << u",null,";
+    (column.initial.empty() ? out << kNull : out << RFScriptText{column.initial, u'\''}) << u");\r\n";
+}
+
+void RFClientScript::WriteClientColumns(RFMarkup& out) {
+    const RFRowframe& report = *m_instance.rowframe;
+    const RFColumnTable& table = *m_instance.columns;
+    for (int column = 1; column < table.count(); ++column)
+        if (table.isColumn(column))
+            WriteClientColumn(out, column);
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::column && !object.labelOriginal)
+            DefineClientColumnObject(out, static_cast<const RFColumnGob&>(object));
+    });
+    if (!m_args.clientComputedFields || m_instance.isQueryMode)
+        return;
+    for (const RFComputeGob* field : report.computedFields) {
+        const Sources sources(report, *field);
+        if (sources.columns.empty() || field->labelOriginal)
+            continue;
+        // One that reads a field which only the server can compute stays the server's as well.
+        if (!std::ranges::all_of(sources.fields, [&](const RFComputeGob* each) {
+                return DefineClientCompute(out, *each), isDefined(*each);
+            }))
+            continue;
+        for (const int column : sources.columns)
+            sections.ExpandSection(out, u"DependentCompute",
+                                   {.column = column, .object = rfScriptString(nameOf(*field))});
+    }
+}

@@ -1,0 +1,196 @@
+// The client object and its rows; client_columns.cpp has the columns.
+#include "rf/output/web/client_script.h"
+
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/output/web/page_context.h"
+#include "rf/output/web/regional_formats.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+enum class Offered { always, withButtons, withQueryMode, forInput };
+struct ButtonAction {
+    std::u16string_view name;
+    Offered offered;
+};
+using enum Offered;
+// By RFButtonAction
+constexpr ButtonAction kButtonActions[] = {
+    {u"", always},
+    {u"Retrieve", always},
+    {u"Retrieve", always},
+    {u"Cancel", withButtons},
+    {u"PageNext", always},
+    {u"PagePrior", always},
+    {u"PageFirst", always},
+    {u"PageLast", always},
+    {u"Sort", withButtons},
+    {u"Filter", withButtons},
+    {u"DeleteRow", forInput},
+    {u"AppendRow", forInput},
+    {u"InsertRow", forInput},
+    {u"Update", forInput},
+    {u"SaveRowsAs", withButtons},
+    {u"Print2", withButtons},
+    {u"Preview", withButtons},
+    {u"Ruler", withButtons},
+    {u"QueryModeOn", withQueryMode},
+    {u"QuerySortOn", withQueryMode},
+    {u"QueryClear", withQueryMode},
+};
+
+const ButtonAction& actionOf(RFButtonAction action) {
+    return kButtonActions[size_t(action) < std::size(kButtonActions) ? size_t(action) : 0];
+}
+
+} // namespace
+
+bool rfIsButtonOnPage(RFButtonAction action, const RFWebGenArgs& args) {
+    const Offered offered = actionOf(action).offered;
+    if (args.instance->units.isPreview && !args.instance->rowframe->settings.print.previewHasButtons)
+        return false;
+    if (offered == withQueryMode)
+        return args.queryModeRendering;
+    return offered == always || args.cvNetButtonRendering || (offered == forInput && args.inputForm);
+}
+
+std::u16string_view rfWebActionName(RFButtonAction action, const RFWebGenArgs& args) {
+    return rfIsButtonOnPage(action, args) ? actionOf(action).name : u"";
+}
+
+RFWebBand RFWebBand::of(const RFBand& band) {
+    constexpr int kKinds[] = {1, 0, 2, 1, 4, 5, 1, 3}; // by RFBandKind
+    const int kind = kKinds[size_t(band.kind)];
+    return {kind, kind >= 4 ? band.index : -1};
+}
+
+void rfAppendBandElementId(RFMarkup& out, std::u16string_view client, const RFBand& band, int row) {
+    constexpr std::u16string_view kNames[] = {u"_background",  u"_detail",       u"_footer", u"_foreground",
+                                              u"_groupheader", u"_grouptrailer", u"_header", u"_summary"};
+    const bool isOfGroup = RFWebBand::of(band).level >= 0;
+    out << client << kNames[size_t(band.kind)];
+    if (isOfGroup || (band.kind == RFBandKind::header && band.index > 0))
+        out << band.index + isOfGroup;
+    if (isOfGroup || band.kind == RFBandKind::detail)
+        out << u'_' << row;
+}
+
+std::u16string rfWebColorText(uint32_t stored) {
+    const CVColor color = rfResolveColor(stored);
+    char text[8];
+    std::snprintf(text, sizeof text, "#%02x%02x%02x", cvRed(color), cvGreen(color), cvBlue(color));
+    return std::u16string(text, text + 7);
+}
+
+const std::u16string& RFClientScript::nameOf(const RFGob& object) {
+    const RFGob& named = object.labelOriginal ? *object.labelOriginal : object;
+    if (!named.name.empty())
+        return named.name;
+    const auto [made, isNew] = m_madeNames.try_emplace(&named);
+    return isNew ? made->second = rfJoined(u"no_name_", int(m_madeNames.size())) : made->second;
+}
+
+bool RFClientScript::isDefined(const RFGob& object) const {
+    return m_defined.contains(object.labelOriginal ? object.labelOriginal : &object);
+}
+
+void RFClientScript::WriteScriptFunction(RFMarkup& out, std::u16string_view section) {
+    if (!m_written.insert(section).second)
+        return;
+    for (size_t file = 0; file < m_args.scriptFiles.size(); ++file) {
+        const std::u16string& address = m_args.scriptFiles[file];
+        if (address.empty() || std::ranges::count(rfSectionsOfFile(RFScriptFile(file)), section) == 0)
+            continue;
+        if (m_files.insert(address).second)
+            dueFiles.push_back(address);
+        return;
+    }
+    if (section == u"CommonClass")
+        sections.ExpandSection(out, u"CommonClassHeader");
+    sections.ExpandSection(out, section);
+}
+
+void RFClientScript::WriteControlState(RFMarkup& out, bool isPositioned, std::u16string_view paging) {
+    const RFRowframe& report = *m_instance.rowframe;
+    const std::u16string sort = report.table && !report.table->sort.empty() ? report.table->sort : u"?";
+    sections.ExpandSection(
+        out, u"ControlState",
+        {.numbers = {report.RowCount(), report.DeletedCount(), report.FilteredCount(),
+                     m_args.clientScriptable ? rfTableModifiedCount(*m_instance.columns) : 0, m_instance.rowsPerDetail},
+         .flags = {m_args.fourGLWeb, m_args.rowFocusIndicator, false, report.settings.isReadOnly},
+         .a = rfScriptString(sort),
+         .b = isPositioned ? u"true" : u"false",
+         .d = paging,
+         .s = rfWebColorText(GetSysColor(CVSystemColor::highlight))});
+}
+
+void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat) {
+    constexpr int kValueRequired = 34, kNotValid = 62, kNoCriterion = 101;
+    const auto message = [](int number) { return rfJoined(RFScriptText{rfLoadMessage(number, u"%s")}); };
+    sections.ExpandSection(out, u"ControlInfo",
+                           {.row = m_instance.columns->currentRow,
+                            .numbers = {int(m_instance.presentation), renderFormat},
+                            .flags = {m_instance.units.isPreview},
+                            .a = message(kValueRequired),
+                            .b = message(kNotValid),
+                            .d = message(kNoCriterion)});
+    if (m_instance.isQueryMode) {
+        sections.ExpandSection(out, u"QueryModeOn");
+        if (rfIsQuerySortRow(m_instance, 0))
+            sections.ExpandSection(out, u"QuerySortOn");
+    } else if (m_args.shareDataRendering && m_args.shareDataRenderingAsSlave) {
+        sections.ExpandSection(out, u"ShareData");
+    }
+    if (const RFRowIndicator& indicator = m_instance.view.rowIndicator; m_args.rowFocusIndicator)
+        sections.ExpandSection(
+            out, u"RowFocusIndicator",
+            {.numbers = {indicator.x, indicator.y}, .flags = {indicator.kind == RFRowIndicator::Kind::frame}});
+    rfWriteRegionalFormats(out, sections, m_instance.formats.region());
+}
+
+void RFClientScript::WriteContext(RFMarkup& out, std::u16string_view context) {
+    sections.ExpandSection(out, u"AssignContext", {.a = rfScriptString(context)});
+}
+
+void RFClientScript::writeRowKey(RFMarkup& out, int row) {
+    rfAppendRowKey(m_key.clear(), *m_instance.columns, m_instance.columns->primary.row(row));
+    out << RFScriptText{m_key.view()};
+}
+
+void RFClientScript::WriteClientRow(RFMarkup& out, int row) {
+    const RFColumnTable& table = *m_instance.columns;
+    sections.ExpandSection(out, u"RowCreation", {.row = row});
+    writeRowKey(out, row);
+    out << u',' << int(table.primary.row(row).status());
+    for (int column = 1; column < table.count(); ++column)
+        out << u',' << RFScriptValue{table.primary.item(row, column)};
+    out << u");\r\n";
+}
+
+void RFClientScript::WriteClientRowInfo(RFMarkup& out, int row, bool hasRow) {
+    sections.ExpandSection(out, hasRow ? u"RowInfoCreationWithKey" : u"RowInfoCreation", {.row = row});
+    if (!hasRow)
+        writeRowKey(out, row);
+    out << u',' << m_instance.columns->primary.row(row).id;
+    if (rfIsRowSelected(*m_instance.rowframe, row + 1) == 1) {
+        const RFEvaluationRow evaluation(m_instance, row);
+        const auto color =
+            uint32_t(rfInstanceEvalInteger(m_instance, m_instance.rowframe->detail->background.color, kNoColor));
+        out << u",\"" << (color & kNoColor ? u"transparent" : rfWebColorText(color)) << u"\",1";
+    }
+    out << u");\r\n";
+}

@@ -1,0 +1,118 @@
+// What web pages share, whatever their markup: settings, the client script, the context that a page posts back, and
+// the actions that come with it. This header is the text being written, and the one way in which any value enters it.
+#pragma once
+
+#include <charconv>
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <string_view>
+
+// A page is millions of short pieces: appending one is a test and a copy.
+class RFMarkup {
+public:
+    RFMarkup() = default;
+    ~RFMarkup() { std::free(m_text); }
+    RFMarkup(const RFMarkup&) = delete;
+
+    std::u16string_view view() const { return {m_text, m_size}; }
+    bool empty() const { return m_size == 0; }
+    RFMarkup& clear() { return m_size = 0, *this; }
+
+    RFMarkup& operator<<(std::u16string_view text) {
+        if (!text.empty())
+            std::memcpy(take(text.size()), text.data(), text.size() * sizeof(char16_t));
+        return *this;
+    }
+    template <size_t Size>
+    RFMarkup& operator<<(const char16_t (&literal)[Size]) {
+        return *this << std::u16string_view(literal, Size - 1);
+    }
+    RFMarkup& operator<<(const RFMarkup& other) { return *this << other.view(); }
+    RFMarkup& operator<<(char16_t character) { return *take(1) = character, *this; }
+    RFMarkup& operator<<(int number) { return *this << int64_t(number); }
+    RFMarkup& operator<<(int64_t number) {
+        char digits[24];
+        return ascii({digits, std::to_chars(digits, std::end(digits), number).ptr});
+    }
+    RFMarkup& ascii(std::string_view text) {
+        std::copy(text.begin(), text.end(), take(text.size()));
+        return *this;
+    }
+    // out << RFAttributeText{value}
+    template <typename Piece>
+    auto operator<<(const Piece& piece) -> decltype(piece.writeTo(*this), *this) {
+        return piece.writeTo(*this), *this;
+    }
+
+private:
+    char16_t* take(size_t count) {
+        if (m_size + count > m_capacity)
+            grow(count);
+        m_size += count;
+        return m_text + m_size - count;
+    }
+    void grow(size_t by);
+
+    char16_t* m_text = nullptr;
+    size_t m_size = 0, m_capacity = 0;
+};
+
+template <typename... Pieces>
+std::u16string rfJoined(const Pieces&... pieces) {
+    RFMarkup text;
+    (text << ... << pieces);
+    return std::u16string(text.view());
+}
+
+// Between tags. "&amp;" and "&nbsp;" pass as they are.
+struct RFElementText {
+    enum class Blanks { plain, keepRuns, neverBreak };
+    std::u16string_view text;
+    Blanks blanks = Blanks::plain;
+    bool keepsLineEnds = false; // otherwise they become <BR>
+    void writeTo(RFMarkup&) const;
+};
+
+// Between the double quotes of an attribute.
+struct RFAttributeText {
+    std::u16string_view text;
+    bool isExact = true; // false: a text that is shown, in which "&amp;" and "&nbsp;" pass
+    void writeTo(RFMarkup&) const;
+};
+
+// The same for an address, in which "&" stays where no browser reads a character reference.
+struct RFAddressText {
+    std::u16string_view text;
+    void writeTo(RFMarkup&) const;
+};
+
+// As the value of an address's argument.
+struct RFUrlText {
+    std::u16string_view text;
+    void writeTo(RFMarkup&) const;
+};
+
+// As a string of a script, with its quotes. Without a quote: only what stands between double quotes.
+struct RFScriptText {
+    std::u16string_view text;
+    char16_t quote = u'"';
+    void writeTo(RFMarkup&) const;
+};
+
+inline std::u16string rfScriptString(std::u16string_view text) {
+    return rfJoined(RFScriptText{text});
+}
+
+// 12px, or from thousandths 1.500in.
+struct RFLengthText {
+    int32_t length;
+    bool isInPixels;
+    void writeTo(RFMarkup&) const;
+};
+
+// With "_" for what cannot stand in a name of a script.
+std::u16string rfScriptIdentifier(std::u16string_view name);
+// False for an address that runs script or brings its own document, unless the definition's own text says so.
+bool rfIsHarmlessAddress(std::u16string_view address, std::u16string_view definedAs);

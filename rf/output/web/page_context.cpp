@@ -1,0 +1,129 @@
+#include "rf/output/web/page_context.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/output/web/expr_script.h"
+
+#include <cstdio>
+
+namespace {
+
+void appendEscaped(RFMarkup& out, std::u16string_view text) {
+    for (const char16_t c : text) {
+        if (c == u'\n' || c == u'\r')
+            out << u'~' << (c == u'\n' ? u'n' : u'r');
+        else if (c == u'<')
+            out << u"~060";
+        else if (c == u'\'' || c == u'"' || c == u'~')
+            out << u'~' << c;
+        else
+            out << c;
+    }
+}
+
+void appendDateTime(RFMarkup& out, const RFValueView& value) {
+    const RFDateTime at = value.dateTime.withMidnight();
+    char text[48];
+    int length = 0;
+    if (value.type != RFValueType::time)
+        length = std::snprintf(text, sizeof text, "%4.4d-%2.2d-%2.2d ", at.year(), at.month + 1, at.day);
+    if (value.type == RFValueType::date)
+        --length;
+    else
+        length += std::snprintf(text + length, sizeof text - size_t(length), "%2.2d:%2.2d:%2.2d:%6.6d", at.hour,
+                                at.minute, at.second, at.microseconds);
+    out.ascii({text, size_t(length)});
+}
+
+void appendItem(RFMarkup& out, int column, const RFValueView& value) {
+    out << u'(' << column;
+    if (value.isNull()) {
+        out << u" 1 )";
+        return;
+    }
+    out << u" 0 '";
+    if (rfIsNumeric(value.type))
+        rfWriteExactNumber(out, value);
+    else if (rfIsDateTime(value.type))
+        appendDateTime(out, value);
+    else
+        appendEscaped(out, value.text);
+    out << u"')";
+}
+
+// Of a new row all of them, of another one those that changed.
+void appendValues(RFMarkup& out, const RFColumnTable& table, const RFRow& row) {
+    out << u" (";
+    for (int column = 1; column < table.count(); ++column) {
+        const RFColumnDef& definition = table.columns[size_t(column)];
+        const bool isValue = !definition.isDeleted() && !definition.isBlob() && !definition.compute;
+        if (isValue && (row.isNew() || !row.originals || row.hasOriginal(column)))
+            appendItem(out, column, row.item(column).view(definition.type));
+    }
+    out << u"))";
+}
+
+bool hasValue(const RFColumnTable& table, const RFRow& row) {
+    for (int column = 1; column < table.count(); ++column)
+        if (!row.item(column).isNull())
+            return true;
+    return false;
+}
+
+void appendChangesOf(RFMarkup& out, const RFColumnTable& table, const RFDataBuffer& rows, bool withNewRows) {
+    const bool isShown = rows.GetKind() == RFBufferKind::primary;
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const RFRow& row = rows.row(index);
+        if (row.isNew() && withNewRows) {
+            appendValues(out << u"(InsertRow " << (isShown ? index : 0), table, row);
+            if (!row.isModified() && hasValue(table, row))
+                out << u"(UnModifyRow " << (isShown ? index : 0) << u" )";
+        } else if (!row.isNew() && row.isModified()) {
+            out << std::u16string_view(isShown ? u"(ModifyRow " : u"(ModifyRowF ") << index << u' ';
+            rfAppendRowKey(out, table, row);
+            appendValues(out, table, row);
+        }
+    }
+}
+
+} // namespace
+
+void rfAppendRowKey(RFMarkup& out, const RFColumnTable& table, const RFRow& row) {
+    const std::vector<RFColumnDef>& columns = table.owner().columns;
+    const bool isKnown = !row.isNew() && !table.instance.isQueryMode;
+    out << u'(';
+    for (int column = 1; column < int(columns.size()); ++column)
+        if (const RFColumnDef& key = columns[size_t(column)]; key.flags.has(RFColumnFlag::key) && !key.isBlob())
+            appendItem(out, column, isKnown ? row.original(column).view(key.type) : RFValueView());
+    out << u')';
+}
+
+void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args, bool withNewRows) {
+    const RFDataRows dataRows(*args.instance);
+    const RFColumnTable& table = *args.instance->columns;
+    out << RFWebGenState::of(*args.instance).generation << u' ';
+    if (!args.disableDataContext) {
+        for (int index = 0; index < table.deleted.rowCount(); ++index) {
+            if (table.deleted.row(index).isNew())
+                continue;
+            rfAppendRowKey(out << u"(DeleteRow ", table, table.deleted.row(index));
+            out << u')';
+        }
+        appendChangesOf(out, table, table.filtered, withNewRows);
+        appendChangesOf(out, table, table.primary, withNewRows);
+    }
+    for (int index = 0; !args.disableRowSelectedState && index < table.primary.rowCount(); ++index) {
+        const RFRow& row = table.primary.row(index);
+        if (!row.layouts || !table.primary.layout(index).isSelected)
+            continue;
+        rfAppendRowKey(out << u"(SelectRow ", table, row);
+        out << u' ' << index << u' ' << row.id << u" 1)";
+    }
+}
+
+void rfAppendPageContext(RFMarkup& out, const RFWebGenArgs& args) {
+    out << u'(' << args.objectName << u' ' << RFWebGenState::of(*args.instance).firstRow << u")(";
+    rfAppendRowChanges(out, args);
+    out << u')';
+}

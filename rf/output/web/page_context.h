@@ -1,0 +1,75 @@
+// A live page needs nothing of the report that made it: it carries the changes that the report knew then, and posts
+// them back together with its own. This is that text, written and read.
+//
+//   (name firstRow)(generation ENTRY...)(ENTRY...)        the page, the history, the changes made in the browser
+//   (ModifyRow 3 ((1 0 '17')) ((2 0 'O~'Neil')(4 1 )))     row, keys, values; an item is (column isNull 'text')
+#pragma once
+
+#include "rf/output/web/markup.h"
+#include "rf/output/web/web_args.h"
+
+#include <optional>
+
+class RFColumnTable;
+struct RFRow;
+
+void rfAppendPageContext(RFMarkup&, const RFWebGenArgs&);
+// The generation and the history, without the parentheses around them.
+void rfAppendRowChanges(RFMarkup&, const RFWebGenArgs&, bool withNewRows = true);
+// By which the row is found again: its keys as retrieved. Those of a new row are null, it goes by its number.
+void rfAppendRowKey(RFMarkup&, const RFColumnTable&, const RFRow&);
+
+// Of actions and of entries.
+enum class RFWebKeyword {
+    appendRow,
+    currentCol,
+    currentRow,
+    deleteRow,
+    insertRow,
+    modifyRow,
+    modifyRowF,
+    pageFirst,
+    pageLast,
+    pageNext,
+    pagePrior,
+    query,
+    queryClear,
+    queryModeOn,
+    querySort,
+    querySortOn,
+    retrieve,
+    row,
+    selectRow,
+    sort,
+    sortString,
+    unmodifyRow,
+    update,
+    unknown,
+};
+RFWebKeyword rfWebKeywordOf(std::u16string_view word);
+
+struct RFActionChange {
+    struct Item {
+        int column = 0;
+        std::optional<std::u16string> text; // nothing: null
+    };
+    using Items = std::vector<Item>;
+
+    RFWebKeyword kind = RFWebKeyword::unknown;
+    int row = -1; // from 0
+    Items keys = {}, values = {};
+    int rowId = -1;
+    bool selects = false;
+};
+
+// Nothing in it is checked against any report yet.
+struct RFActionContext {
+    static std::optional<RFActionContext> Parse(std::u16string_view);
+
+    int firstRow = -1;
+    int32_t generation = 0;
+    std::vector<RFActionChange> history, changes;
+    int actionRow = -1, currentRow = -1, currentColumn = -1;
+    std::optional<std::u16string> sortText;
+    RFWebGenState posted; // of pages that are transformed in the browser
+};

@@ -1,0 +1,106 @@
+#include "rf/output/web/posted_rows.h"
+
+#include "rf/engine/common/instance.h"
+#include "runtime/text/number_input.h"
+
+#include <bit>
+
+namespace {
+
+uint64_t mixed(uint64_t hash, const RFValueView& value) {
+    uint64_t own = 0;
+    if (value.isNull())
+        own = 1;
+    else if (rfIsText(value.type))
+        own = std::hash<std::u16string_view>()(value.text);
+    else if (rfIsNumeric(value.type))
+        own = std::bit_cast<uint64_t>(value.asNumber() + 0.0);
+    else if (const RFDateTime at = value.dateTime.withMidnight(); rfIsDateTime(value.type))
+        own = uint64_t(at.hasDate() ? at.dayNumber() : 0) << 32 | uint64_t((at.hour * 60 + at.minute) * 60 + at.second);
+    hash = (std::rotl(hash, 23) ^ own ^ own >> 32) * 0x9E3779B97F4A7C15;
+    return hash ^ hash >> 29;
+}
+
+} // namespace
+
+std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionChange::Item& item) {
+    if (!table.isColumn(item.column))
+        return std::nullopt;
+    const RFValueType type = table.columns[size_t(item.column)].type;
+    if (!item.text)
+        return RFValueView(type);
+    std::optional<RFValue> value = RFValue::parse(*item.text, type);
+    if (!value)
+        value = ShrParseValue(*item.text, type, table.instance.formats.region());
+    return value ? table.owner().fitToColumn(item.column, *value) : std::nullopt;
+}
+
+bool rfIsSameValue(const RFValueView& a, const RFValueView& b) {
+    if (a.isNull() || b.isNull())
+        return a.isNull() && b.isNull();
+    return rfIsText(a.type) ? a.text == b.text : rfCompareValues(a, b) == 0;
+}
+
+int RFPostedRows::findAgain(const RFDataBuffer& rows, Seen seen) {
+    for (int distance = 0; distance <= seen.index || seen.index + distance < rows.rowCount(); ++distance)
+        for (const int index : {seen.index - distance, seen.index + distance})
+            if (rows.isRow(index) && rows.row(index).id == seen.id)
+                return index;
+    return kNone;
+}
+
+std::optional<RFPostedRows::Key> RFPostedRows::keyOf(const RFActionChange& change) const {
+    Key key;
+    for (const RFActionChange::Item& item : change.keys) {
+        std::optional<RFValue> value = rfPostedValue(*m_instance.columns, item);
+        if (!value)
+            return std::nullopt;
+        key.hash = mixed(key.hash, *value);
+        key.columns.push_back(item.column);
+        key.values.push_back(std::move(*value));
+    }
+    return key;
+}
+
+// Holds only the rows that some entry asks for.
+const RFPostedRows::Index& RFPostedRows::indexFor(const Key& key, const RFDataBuffer& rows) {
+    const auto [found, isNew] = m_indexes.try_emplace({rows.GetKind(), key.columns});
+    Index& index = found->second;
+    if (!isNew)
+        return index;
+    const auto hasColumns = [&](const RFActionChange& change) {
+        return std::ranges::equal(change.keys, key.columns, {}, &RFActionChange::Item::column);
+    };
+    for (const auto* list : {&m_context.history, &m_context.changes})
+        for (const RFActionChange& change : *list)
+            if (const std::optional<Key> wanted = hasColumns(change) ? keyOf(change) : std::nullopt)
+                index.try_emplace(wanted->hash);
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        uint64_t hash = 0;
+        for (const int column : key.columns)
+            hash = mixed(hash, rows.item(row, column, true));
+        if (const auto wanted = index.find(hash); wanted != index.end())
+            wanted->second.push_back({rows.row(row).id, row});
+    }
+    return index;
+}
+
+int RFPostedRows::FindRow(const RFActionChange& change, RFBufferKind buffer) {
+    const std::optional<Key> key = keyOf(change);
+    if (!key || key->columns.empty())
+        return key ? kNone : kBadKeys;
+    const RFDataBuffer& rows = m_instance.columns->buffer(buffer);
+    const auto hasKey = [&](int row) {
+        return rows.isRow(row) && std::ranges::equal(key->columns, key->values, [&](int column, const RFValue& value) {
+                   return rfIsSameValue(rows.item(row, column, true), value);
+               });
+    };
+    if (hasKey(change.row))
+        return change.row;
+    const Index& index = indexFor(*key, rows);
+    if (const auto candidates = index.find(key->hash); candidates != index.end())
+        for (const Seen& seen : candidates->second)
+            if (const int row = findAgain(rows, seen); hasKey(row))
+                return row;
+    return kNone;
+}

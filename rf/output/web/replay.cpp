@@ -1,0 +1,217 @@
+#include "rf/output/web/replay.h"
+
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/output/web/posted_rows.h"
+#include "runtime/log.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
+
+using Item = RFActionChange::Item;
+
+// Every row operation may run host code: nothing of the rows is held across one.
+class Replay {
+public:
+    Replay(RFInstance& instance, RFActionContext& context)
+        : m_instance(instance), m_report(*instance.rowframe), m_context(context), m_rows(instance, context),
+          m_isScriptable(rfWebSwitch(instance, m_report.output->htmlGen->clientScriptable, false)) {}
+
+    int history() {
+        const RFDataRows dataRows(m_instance);
+        const bool hasRowChanges = !m_report.output->htmlGen->runtime.disableDataContext;
+        m_isTrusted = true;
+        for (const RFActionChange& change : m_context.history) {
+            const int result = hasRowChanges || change.kind == RFWebKeyword::selectRow ? replay(change) : 0;
+            if (result == kRowIsGone && change.kind == RFWebKeyword::deleteRow)
+                continue;
+            if (result == kRowIsGone && change.kind != RFWebKeyword::row)
+                ShrLog(ShrLogSeverity::warning, u"A row that was changed on an earlier web page is gone.");
+            else if (result != 0)
+                return result;
+        }
+        return 0;
+    }
+
+    int changes() {
+        m_isTrusted = false;
+        for (const RFActionChange& change : m_context.changes)
+            if (const int result = replay(change))
+                return result;
+        return 0;
+    }
+
+private:
+    RFColumnTable& table() const { return *m_instance.columns; }
+
+    int replay(const RFActionChange& change) {
+        using enum RFWebKeyword;
+        if (change.kind == query || change.kind == querySort)
+            return m_isTrusted ? 0 : setCriteria(change);
+        const RFDataRows dataRows(m_instance);
+        if (change.kind == selectRow)
+            return select(change);
+        if (change.kind == row)
+            return std::min(m_context.actionRow = locate(change), 0);
+        if (!m_isTrusted && rfIsReadOnlyOnWeb(m_instance))
+            return kRefused;
+        if (change.kind == insertRow)
+            return insert(change);
+        if (change.kind == unmodifyRow)
+            return unmodify(change);
+        return change.kind == deleteRow ? remove(change) : modify(change);
+    }
+
+    // New rows and those of a table without keys go by their number.
+    int locate(const RFActionChange& change) {
+        const RFDataBuffer& rows = table().primary;
+        const bool isKeyless = change.keys.empty() || !change.keys.front().text;
+        const int byKeys = isKeyless ? RFPostedRows::kNone : m_rows.FindRow(change);
+        if (byKeys != RFPostedRows::kNone)
+            return byKeys;
+        if (const auto inserted = m_inserted.find(change.row); inserted != m_inserted.end())
+            return RFPostedRows::findAgain(rows, inserted->second);
+        if (isKeyless && rows.isRow(change.row) && (change.keys.empty() || rows.row(change.row).isNew()))
+            return change.row;
+        return isKeyless ? m_rows.FindRow(change) : kRowIsGone;
+    }
+
+    int insert(const RFActionChange& change) {
+        const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
+        if (!table().primary.isRowNumber(number))
+            return kRefused;
+        m_inserted[change.row] = {table().primary.row(number - 1).id, number - 1};
+        return store(change, RFBufferKind::primary, number - 1);
+    }
+
+    // A retrieved row would lose the values by which the update finds it.
+    int unmodify(const RFActionChange& change) {
+        const int row = locate(change);
+        if (row < 0 || !table().primary.row(row).isNew())
+            return row < 0 ? row : kRefused;
+        return int(rfTableSetRowStatus(table().owner(), 0, row + 1, int(RFRowStatus::notModified)));
+    }
+
+    int remove(const RFActionChange& change) {
+        const int row = m_rows.FindRow(change);
+        return row < 0 ? row : std::min(m_report.DeleteRow(row + 1), 0);
+    }
+
+    int modify(const RFActionChange& change) {
+        const bool isOfFiltered = change.kind == RFWebKeyword::modifyRowF;
+        if (const int row = isOfFiltered ? m_rows.FindRow(change) : locate(change); row != kRowIsGone)
+            return row < 0 ? row : store(change, RFBufferKind::primary, row);
+        // A fresh report may hide what the page showed.
+        const int row = isOfFiltered || m_isTrusted ? m_rows.FindRow(change, RFBufferKind::filtered) : kRowIsGone;
+        return row < 0 ? row : store(change, RFBufferKind::filtered, row);
+    }
+
+    int select(const RFActionChange& change) {
+        int row = m_rows.FindRow(change);
+        if (row < 0 && change.rowId > 0)
+            row = table().primary.FindRowById(change.rowId);
+        if (row < 0)
+            row = change.row;
+        if (table().primary.isRow(row))
+            rfSelectRow(m_report, row + 1, change.selects);
+        return 0;
+    }
+
+    bool isOpen(int column, RFBufferKind buffer, int row) const {
+        if (m_isTrusted || m_isScriptable)
+            return true;
+        const RFEvaluationRow evaluation(m_instance, row);
+        bool hasEditor = false;
+        m_report.forEachObject([&](RFGob& object) {
+            const auto* shown = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
+            hasEditor |= shown && shown->column == column && rfIsTabStop(object) && !rfIsDisplayOnly(*shown) &&
+                         rfObjectTakesFocus(m_instance, object);
+        });
+        return hasEditor && buffer == RFBufferKind::primary;
+    }
+
+    int store(const Item& item, RFBufferKind buffer, int row) {
+        const std::optional<RFValue> value = rfPostedValue(table(), item);
+        if (!value)
+            return kRefused;
+        const RFColumnDef& column = table().columns[size_t(item.column)];
+        if (column.isBlob() || column.compute)
+            return m_isTrusted ? 0 : kRefused;
+        if (!m_isTrusted && rfIsText(column.type) && item.text && column.length > 1 &&
+            item.text->size() >= column.length)
+            return kRefused;
+        // A new row that stays empty is not inserted into the database.
+        if (value->isNull() && table().buffer(buffer).item(row, item.column).isNull())
+            return 0;
+        const RFItemResult result = rfTableSetItemTyped(table().owner(), {int(buffer), row + 1, item.column}, *value);
+        return result == RFItemResult::done ? 0 : kRefused;
+    }
+
+    // One value may open the column of another, or close it: each is judged before any of its round is stored.
+    int store(const RFActionChange& change, RFBufferKind buffer, int row) {
+        std::vector<Item> waiting = change.values;
+        while (!waiting.empty()) {
+            const auto open = std::ranges::stable_partition(
+                waiting, [&](const Item& item) { return !isOpen(item.column, buffer, row); });
+            if (open.empty())
+                break;
+            for (const Item& item : open)
+                if (const int result = store(item, buffer, row))
+                    return result;
+            waiting.erase(open.begin(), open.end());
+        }
+        const auto changesNothing = [&](const Item& item) {
+            const std::optional<RFValue> value = rfPostedValue(table(), item);
+            return value && rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
+        };
+        return std::ranges::all_of(waiting, changesNothing) ? 0 : kRefused;
+    }
+
+    int setCriteria(const RFActionChange& change) {
+        RFQueryMode& query = RFQueryMode::of(m_instance);
+        const bool isSort = change.kind == RFWebKeyword::querySort;
+        if ((!m_instance.isQueryMode && !query.Toggle()) || (isSort && !query.hasSortRow() && !query.ToggleSortRow()))
+            return kRefused;
+        const int row = isSort ? 0 : change.row;
+        for (const Item& item : change.values) {
+            if (!table().isColumn(item.column) || !table().primary.isRow(row) || !query.isShown(item.column))
+                return kRefused;
+            const std::u16string text = item.text.value_or(u"");
+            if (query.text(row, item.column).value_or(u"") != text && !query.AcceptCriteriaText(text, item.column, row))
+                return kRefused;
+        }
+        return 0;
+    }
+
+    RFInstance& m_instance;
+    RFRowframe& m_report;
+    RFActionContext& m_context;
+    RFPostedRows m_rows;
+    const bool m_isScriptable;
+    bool m_isTrusted = false;
+    std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
+};
+
+} // namespace
+
+bool rfIsReadOnlyOnWeb(const RFInstance& instance) {
+    return instance.rowframe->settings.isReadOnly || instance.rowframe->output->htmlGen->runtime.displayOnly;
+}
+
+int rfReplayContext(RFInstance& instance, RFActionContext& context) {
+    Replay replay(instance, context);
+    const int32_t generation = RFWebGenState::of(instance).generation;
+    const int result = generation != 0 && context.generation == generation ? 0 : replay.history();
+    return result != 0 ? result : replay.changes();
+}

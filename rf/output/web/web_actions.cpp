@@ -1,0 +1,197 @@
+#include "rf/output/web/web_actions.h"
+
+#include "rf/data/classic/arguments.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/rows/sort_order.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/output/web/replay.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Result { kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
+
+// A sort is an expression, and this one comes from outside.
+bool reachesOutside(const RFSortKey& key) {
+    if (!key.key || !key.key->tree)
+        return false;
+    const RFExprReferences used = rfExprCollectReferences(*key.key->tree);
+    return !used.userFunctions.empty() || std::ranges::any_of(used.functions, [](std::u16string_view name) {
+        return name == u"DESCRIBE" || name.starts_with(u"PROFILE");
+    });
+}
+
+class WebAction {
+public:
+    explicit WebAction(RFRowframe& report)
+        : m_report(report), m_instance(report.instance), m_guard(m_instance), m_page(RFWebGenState::of(m_instance)),
+          m_step(rfWebPageStep(m_instance)) {}
+
+    int ApplyHTMLContext(std::u16string_view text) {
+        std::optional<RFActionContext> parsed = RFActionContext::Parse(text);
+        if (!parsed)
+            return kRefused;
+        m_context = std::move(*parsed);
+        const int result = rfReplayContext(m_instance, m_context);
+        const RFDataBuffer& rows = m_instance.columns->primary;
+        if (rows.isRow(m_context.currentRow) || m_context.currentColumn > 0) {
+            rfSetCurrentItem(m_report,
+                             rows.isRow(m_context.currentRow) ? m_context.currentRow + 1 : rfCurrentRow(m_report),
+                             m_instance.columns->isColumn(m_context.currentColumn) ? m_context.currentColumn : 0);
+            m_guard.requireAlive();
+        }
+        m_context.posted.generation = m_page.generation;
+        m_context.posted.firstRow = m_page.firstRow;
+        m_page = std::move(m_context.posted);
+        if (m_context.firstRow != -1)
+            showFrom(m_context.firstRow);
+        return result;
+    }
+
+    int perform(RFWebKeyword action) {
+        using enum RFWebKeyword;
+        const int count = m_report.RowCount();
+        switch (action) {
+        case appendRow:
+        case insertRow:
+        case deleteRow:
+            return changeRows(action);
+        case pageFirst:
+            return showFrom(0);
+        case pageLast:
+            return showFrom(count - m_step);
+        case pageNext:
+            return m_page.firstRow + m_step < count ? showFrom(m_page.firstRow + m_step) : 0;
+        case pagePrior:
+            return showFrom(m_page.firstRow - m_step);
+        case queryClear:
+            return RFQueryMode::of(m_instance).Clear(), 0;
+        case queryModeOn:
+            return RFQueryMode::of(m_instance).Toggle(), showFrom(0);
+        case querySortOn:
+            if (m_instance.isQueryMode || RFQueryMode::of(m_instance).Toggle())
+                RFQueryMode::of(m_instance).ToggleSortRow();
+            return showFrom(0);
+        case retrieve:
+            return m_instance.isQueryMode ? 0 : retrieveRows();
+        case sort:
+            return sortRows();
+        case update:
+            return m_instance.isQueryMode ? 0 : updateRows();
+        default:
+            return kRefused;
+        }
+    }
+
+private:
+    int showFrom(int row) {
+        m_guard.requireAlive();
+        m_page.firstRow = m_step > 0 ? std::clamp(row, 0, std::max(m_report.RowCount() - 1, 0)) : 0;
+        return 0;
+    }
+
+    int changeRows(RFWebKeyword action) {
+        const int count = m_report.RowCount(), row = m_context.actionRow;
+        if (m_instance.columns->count() <= 1)
+            return kNoColumns;
+        if (rfIsReadOnlyOnWeb(m_instance))
+            return kRefused;
+        if (action == RFWebKeyword::deleteRow) {
+            const int result = row < -1 || row >= count ? kNoRow : m_report.DeleteRow(row + 1);
+            return showFrom(m_page.firstRow), result;
+        }
+        const bool isAtEnd = action == RFWebKeyword::appendRow || row < 0 || row >= count;
+        const int inserted = m_report.InsertRow(isAtEnd ? 0 : row + 1);
+        m_guard.requireAlive();
+        if (inserted > 0 && isAtEnd)
+            showFrom(count - m_step + 1);
+        return inserted;
+    }
+
+    void endWork(bool (*end)(CVTransaction&)) {
+        m_guard.requireAlive();
+        const RFTable* table = m_report.RowOwner().table.get();
+        if (table && table->connection.transaction)
+            end(*table->connection.transaction);
+    }
+
+    // With the arguments of the last time: nobody is there to be asked.
+    int retrieveRows() {
+        RFRetrieveArgList arguments;
+        bool hasAll = true;
+        for (const RFRetrievalArgument& known : m_report.RowOwner().instance.columns->arguments) {
+            arguments.push_back({known.type, known.isArray, known.values});
+            hasAll &= !known.values.empty();
+        }
+        const int rows = m_report.Retrieve(false, hasAll && !arguments.empty() ? &arguments : nullptr);
+        if (rows > 0)
+            endWork(ShrDbCommit);
+        return rows;
+    }
+
+    int updateRows() {
+        if (!m_report.RowOwner().instance.columns->canUpdate())
+            return kNoColumns;
+        // The rows count as saved only when the commit went through as well.
+        int result = m_report.Update(false);
+        m_guard.requireAlive();
+        CVTransaction* transaction = m_report.RowOwner().table->connection.transaction;
+        if (result >= 0 && transaction && !ShrDbCommit(*transaction))
+            result = kNoRow;
+        if (result < 0)
+            return endWork(ShrDbRollback), result;
+        m_guard.requireAlive();
+        m_report.ResetUpdate();
+        const int firstRow = m_page.firstRow;
+        retrieveRows();
+        return showFrom(firstRow), 1;
+    }
+
+    int sortRows() {
+        const std::u16string text = m_context.sortText.value_or(m_report.table ? m_report.table->sort : u"");
+        RFInstance& owner = m_report.RowOwner().instance;
+        std::u16string message;
+        const std::vector<RFSortKey> keys = rfReadSortKeys(owner, text, false, message);
+        if (!message.empty() && keys.empty())
+            return kNoRow;
+        const auto isInUse = [&](const RFSortKey& key) {
+            return std::ranges::any_of(owner.columns->sortKeys, [&](const RFSortKey& used) {
+                return rfExprTreesEqual(used.key->tree.get(), key.key->tree.get());
+            });
+        };
+        if (std::ranges::any_of(keys, [&](const RFSortKey& key) { return reachesOutside(key) && !isInUse(key); }))
+            return kRefused;
+        const int result = m_report.SetSort(text);
+        m_guard.requireAlive();
+        return result < 0 ? result : m_report.Sort();
+    }
+
+    RFRowframe& m_report;
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    RFWebGenState& m_page;
+    const int m_step;
+    RFActionContext m_context;
+};
+
+} // namespace
+
+int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16string_view context) {
+    constexpr auto kWebAction = RFEventCode::importError; // the two have one number
+    constexpr int kRefuses = 1;
+    const RFWebKeyword keyword = rfWebKeywordOf(name);
+    WebAction action(report);
+    if (keyword != RFWebKeyword::retrieve && !context.empty())
+        if (const int result = action.ApplyHTMLContext(context))
+            return result;
+    if (name.empty())
+        return 0;
+    if (report.FireEvent(kWebAction, {name}) == kRefuses)
+        return kHostRefused;
+    return std::min(action.perform(keyword), int(INT16_MAX));
+}

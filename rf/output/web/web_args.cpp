@@ -1,0 +1,141 @@
+#include "rf/output/web/web_args.h"
+
+#include "rf/engine/common/above/row_digest.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/output/web/markup.h"
+#include "runtime/settings.h"
+#include "runtime/value/number_text.h"
+
+#include <algorithm>
+#include <random>
+
+namespace {
+
+struct FollowingState final : RFRowDigest {
+    void rowsChanged(const RFRowsEvent& event) override {
+        if (event.change == RFRowsChange::replaced)
+            page.firstRow = 0;
+    }
+    RFWebGenState page;
+};
+
+struct KeptState {
+    explicit KeptState(RFInstance& instance) { instance.states.of<RFRowDigests>().add(state); }
+    const std::shared_ptr<FollowingState> state = std::make_shared<FollowingState>();
+};
+
+int numberBehind(std::u16string_view text, size_t position) {
+    return rfReadLeadingInteger(text.substr(std::min(position, text.size())));
+}
+
+int pageSizeOf(RFInstance& instance) {
+    return std::max(rfInstanceEvalInteger(instance, instance.rowframe->output->htmlGen->pageSize), 0);
+}
+
+} // namespace
+
+RFWebGenState& RFWebGenState::of(RFInstance& instance) {
+    return instance.states.of<KeptState>(instance).state->page;
+}
+
+void RFWebGenState::renewGeneration() {
+    std::random_device device;
+    generation = std::uniform_int_distribution<int32_t>(1, INT32_MAX)(device);
+}
+
+RFWebBrowser RFWebBrowser::detect(std::u16string_view text) {
+    constexpr std::u16string_view kCompatible = u"(compatible;";
+    const size_t open = text.find(u'(');
+    if (!text.starts_with(u"Mozilla") || open == text.npos)
+        return {};
+    if (text.substr(open).starts_with(kCompatible)) {
+        const std::u16string_view real = text.substr(std::min(open + kCompatible.size() + 1, text.size()));
+        if (const size_t opera = real.find(u"Opera"); opera != real.npos)
+            return {Kind::opera, numberBehind(real, opera + std::size(u"Opera"))};
+        return real.starts_with(u"MSIE") ? RFWebBrowser{Kind::msie, numberBehind(real, std::size(u"MSIE"))}
+                                         : RFWebBrowser{};
+    }
+    if (const int version = numberBehind(text, std::size(u"Mozilla")); version <= 4)
+        return {Kind::netscape, version};
+    const size_t slash = text.find(u'/', text.find(u"Netscape"));
+    return {Kind::netscape, slash == text.npos ? 6 : numberBehind(text, slash + 1)};
+}
+
+bool rfWebSwitch(RFInstance& instance, const RFProperty& setting, bool otherwise) {
+    return setting ? rfInstanceEvalBooleanProperty(instance, setting) : otherwise;
+}
+
+int rfWebPageStep(RFInstance& instance) {
+    const int64_t lines = pageSizeOf(instance), perLine = std::max(instance.rowsPerDetail, 1);
+    const bool isSheet = instance.presentation == RFPresentation::label && perLine > 1;
+    return int(std::min<int64_t>((isSheet ? std::min<int64_t>(lines, 1) : lines) * perLine, INT32_MAX / 2));
+}
+
+bool rfWebEngineSwitch(std::u16string_view name, bool otherwise) {
+    return ShrProfileIsOn(u"DataStore Behavior", name, otherwise);
+}
+
+RFWebGenArgs::RFWebGenArgs(RFInstance& report)
+    : RFHtmlGenRuntimeOptions(report.rowframe->output->htmlGen->runtime), instance(&report) {
+    const RFHTMLGen& gen = *report.rowframe->output->htmlGen;
+    const auto text = [&](const RFProperty& setting) {
+        return std::u16string(rfInstanceEvalStringProperty(report, setting));
+    };
+    resourceBase = text(gen.resourceBase);
+    scriptFiles = {text(gen.commonJSFile), text(gen.dateJSFile), text(gen.numberJSFile), text(gen.stringJSFile),
+                   text(gen.userJSFile)};
+    for (std::u16string& file : scriptFiles)
+        if (!file.empty())
+            file = ResolveResourcePath(file);
+    if (const std::u16string name = text(gen.objectName); !name.empty())
+        objectName = rfScriptIdentifier(name);
+    if (!masterObjectName.empty())
+        masterObjectName = rfScriptIdentifier(masterObjectName);
+    if (treeViewMinusIconUrl.empty())
+        treeViewMinusIconUrl = u"./fn1498minusxp.bmp";
+    if (treeViewPlusIconUrl.empty())
+        treeViewPlusIconUrl = u"./fn1499plusxp.bmp";
+    const auto* host = report.states.find<RFHostSettings>();
+    hasResourceCallback = host && host->resolveResource;
+
+    const bool isPreview = report.units.isPreview;
+    inputForm = !isPreview && !displayOnly && std::ranges::any_of(rfTabStops(*report.rowframe), [](const RFGob* stop) {
+        return stop->kind == RFObjectKind::column;
+    });
+    gridStyle = rfIsGrid(report.presentation);
+    treeView = report.presentation == RFPresentation::tree || report.presentation == RFPresentation::treeGrid;
+    const RFRowIndicator& indicator = report.view.rowIndicator;
+    rowFocusIndicator = !isPreview && (indicator.kind == RFRowIndicator::Kind::frame || indicator.picture);
+    dynamicEventHook |= rfWebEngineSwitch(u"HTMLDynamicEventHook");
+
+    generateScript = rfWebSwitch(report, gen.generateJavaScript, true);
+    dropDownFrames = rfWebSwitch(report, gen.generateDDRFFrames, true);
+    clientEvents = rfWebSwitch(report, gen.clientEvents, true);
+    clientValidation = rfWebSwitch(report, gen.clientValidation, true);
+    clientFormatting = rfWebSwitch(report, gen.clientFormatting, true);
+    clientComputedFields = rfWebSwitch(report, gen.clientComputedFields, true);
+    clientScriptable = rfWebSwitch(report, gen.clientScriptable, false);
+    encodeSelfLinkArgs = rfWebSwitch(report, gen.encodeSelfLinkArgs, true);
+    pagingMethod = gen.paging;
+    pageSize = pageSizeOf(report);
+    tabIndexBase = rfInstanceEvalInteger(report, gen.tabIndexBase);
+}
+
+std::u16string RFWebGenArgs::ResolveResourcePath(std::u16string_view address) const {
+    if (resourceBase.empty() || address.find(u"//") != address.npos)
+        return std::u16string(address);
+    const bool hasSlash = resourceBase.ends_with(u'/') || address.starts_with(u'/');
+    return resourceBase + (hasSlash ? u"" : u"/") + std::u16string(address);
+}
+
+std::u16string RFWebGenArgs::ResolveResourceName(std::u16string_view name) const {
+    std::u16string address = hasResourceCallback ? instance->rowframe->ResolveResourceName(name) : std::u16string(name);
+    std::ranges::replace(address, u'\\', u'/');
+    return address;
+}

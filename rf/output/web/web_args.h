@@ -1,0 +1,75 @@
+// The settings of a report's web pages, evaluated once for one page; and what a report remembers between two pages.
+#pragma once
+
+#include "rf/engine/definition/output/html_gen.h"
+
+#include <array>
+#include <vector>
+
+struct RFInstance;
+
+struct RFWebGenState {
+    static RFWebGenState& of(RFInstance&);
+
+    int firstRow = 0;       // of the page, from 0; new rows start at the top again
+    int32_t generation = 0; // of the last page that carried a context
+    void renewGeneration(); // a number that no page of another process has
+
+    // What pages that are transformed in the browser posted
+    std::array<int32_t, 2> transformValues{};
+    bool hasStyleSheet = false;
+    std::vector<int32_t> treeNodes;
+    std::u16string selectedNode;
+};
+
+struct RFWebBrowser {
+    enum class Kind { none, msie, netscape, opera }; // the browsers of today all call themselves Netscape 6
+    Kind kind = Kind::none;
+    int version = 0;
+
+    static RFWebBrowser detect(std::u16string_view identification);
+    bool isMsie() const { return kind == Kind::msie; }
+    bool isNetscape() const { return kind == Kind::netscape; }
+    bool isOldNetscape() const { return isNetscape() && version < 6; }
+};
+
+// The groups of the client script, each of which a page may take from a file.
+enum class RFScriptFile { common, date, number, string, user };
+
+struct RFWebGenArgs : RFHtmlGenRuntimeOptions {
+    RFWebGenArgs() = default; // of no report
+    explicit RFWebGenArgs(RFInstance&);
+
+    // With the resource base before it, unless it names a host.
+    std::u16string ResolveResourcePath(std::u16string_view address) const;
+    // For a name in the definition: what the host's callback makes of it, when it has one.
+    std::u16string ResolveResourceName(std::u16string_view name) const;
+    bool hasDocumentModel() const { return browser.isNetscape() ? browser.version > 4 : scriptLevel4; }
+
+    RFInstance* instance = nullptr;
+    std::u16string objectName; // of the page's client object: an identifier
+    std::u16string resourceBase;
+    std::array<std::u16string, 5> scriptFiles; // resolved, by RFScriptFile; empty: the script stands in the page
+    RFWebBrowser browser;
+    bool hasResourceCallback = false;
+
+    bool inputForm = false;
+    bool childRendering = false; // of a drop-down or a nested report
+    bool xmlWeb = false;
+    bool gridStyle = false, treeView = false;
+    bool rowFocusIndicator = false;
+    bool generateScript = true, scriptLevel4 = false, dropDownFrames = true;
+    bool clientEvents = true, clientValidation = true, clientFormatting = true, clientComputedFields = true;
+    bool clientScriptable = false;
+    bool encodeSelfLinkArgs = true;
+    RFHtmlPaging pagingMethod = RFHtmlPaging::postBack;
+    int pageSize = 0; // in lines; 0: all rows
+    int tabIndexBase = 0;
+};
+
+// A yes-or-no setting of the web statements.
+bool rfWebSwitch(RFInstance&, const RFProperty&, bool otherwise);
+// The rows of a page; 0 when it has them all.
+int rfWebPageStep(RFInstance&);
+// A switch of the section "DataStore Behavior" in the user's settings.
+bool rfWebEngineSwitch(std::u16string_view name, bool otherwise = false);

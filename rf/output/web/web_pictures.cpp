@@ -1,0 +1,46 @@
+#include "rf/output/web/web_pictures.h"
+
+#include "include/rowframe/web.h"
+#include "platform/draw/painter_device.h"
+#include "platform/draw/pictures/picture.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/render/paint/added_object.h"
+
+#include <algorithm>
+
+std::u16string rfPictureAddress(const CVPicture& picture) {
+    constexpr std::u16string_view kDigits = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    const std::vector<std::byte> bytes = picture.png();
+    std::u16string address = u"data:image/png;base64,";
+    for (size_t at = 0; at < bytes.size(); at += 3) {
+        const size_t count = std::min<size_t>(bytes.size() - at, 3);
+        uint32_t bits = 0;
+        for (size_t i = 0; i < count; ++i)
+            bits |= uint32_t(bytes[at + i]) << (16 - 8 * i);
+        for (size_t i = 0; i < 4; ++i)
+            address += i <= count ? kDigits[bits >> (18 - 6 * i) & 63] : u'=';
+    }
+    return address;
+}
+
+std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize size, int row) {
+    constexpr int kLargestSide = 4096, kLongestAddress = 1024;
+    size = {std::clamp(size.width, 1, kLargestSide), std::clamp(size.height, 1, kLargestSide)};
+    const std::u16string name = object.name;
+    const RFInstanceGuard guard(instance);
+    CVPictureDevice device(size);
+    object.Paint(instance, device, {0, 0, size.width, size.height});
+    guard.requireAlive();
+
+    const auto* host = instance.states.find<RFHostSettings>();
+    if (!host || !host->webImageCallback)
+        return rfPictureAddress(device.picture());
+    const std::vector<std::byte> png = device.picture().png();
+    const RFWebPicture picture{png.data(), int32_t(png.size()), size.width, size.height};
+    std::u16string address(kLongestAddress, u'\0');
+    const bool isKept = reinterpret_cast<RFWebImageCallback>(host->webImageCallback)(&picture, name.c_str(), row,
+                                                                                     address.data(), kLongestAddress);
+    guard.requireAlive();
+    return isKept ? address.c_str() : u"";
+}

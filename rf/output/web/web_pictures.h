@@ -1,0 +1,16 @@
+// Pictures that a report draws itself, on their way into a page.
+#pragma once
+
+#include "platform/draw/geometry.h"
+
+#include <string>
+
+class CVPicture;
+class RFAddedGob;
+struct RFInstance;
+
+// An address that holds the picture itself.
+std::u16string rfPictureAddress(const CVPicture&);
+// Paints an object for the evaluation row. Gives the address under which the host keeps the picture; without a host
+// that does, one that holds it.
+std::u16string rfPaintForWeb(RFInstance&, RFAddedGob&, CVSize pixels, int row);

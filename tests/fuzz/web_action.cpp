@@ -1,0 +1,52 @@
+// Whatever a browser posts, no protected value changes, no row loses the key it was retrieved with, and the next page
+// can be made. The first line of the input is the action.
+#include "rf/api/assembly.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/output/html/html_pages.h"
+#include "rf/output/web/web_actions.h"
+#include "tests/fuzz/text.h"
+
+#include <cstdlib>
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    std::u16string error;
+    const auto instance = rfCompile(rfExtensions(), uR"x(release 25; rowframe(htmlrf=yes) detail(height=80)
+        table(column=(type=long key=yes update=yes name=id dbname="id") column=(type=char(9) update=yes name=s dbname="s")
+              column=(type=date update=yes name=d dbname="d") column=(type=long update=yes name=pay dbname="pay")
+              retrieve="select id, s, d, pay from t" update="t")
+        column(band=detail id=1 tabsequence=5 x="0" y="0" width="90" height="70")
+        column(band=detail id=2 tabsequence=10 x="100" y="0" width="90" height="70")
+        column(band=detail id=3 tabsequence=20 x="200" y="0" width="90" height="70")
+        column(band=detail id=4 tabsequence=30 protect="1" x="300" y="0" width="90" height="70")
+        htmlgen(pageSize="2" browser="Mozilla/5.0 (X11)") data(1, "a", 2024-01-31, 7, 2, "b", null, 7, 3, null, null, 7))x",
+                                    error);
+    if (!instance)
+        std::abort();
+    instance->isDataStore = instance->isQuiet = true;
+    instance->rowframe->InitRuntime();
+    const bool trustsHistory = size % 2;
+    if (!trustsHistory)
+        rfInstanceModify(*instance, u"rowframe.htmlgen.disabledatacontext=yes");
+
+    const std::u16string text = fuzzText(data, std::min<size_t>(size, 4000));
+    const size_t end = std::min(text.find(u'\n'), text.size());
+    rfPerformWebAction(*instance->rowframe, text.substr(0, end), text.substr(end));
+    if (rfGenerateHTMLPage(*instance->rowframe).empty())
+        std::abort();
+
+    const RFDataRows dataRows(*instance);
+    const RFDataBuffer& rows = instance->columns->primary;
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        const bool isNew = rows.row(row).isNew();
+        const RFValueView pay = rows.item(row, 4);
+        if (!isNew && rows.item(row, 1, true).asNumber() != rows.row(row).id)
+            std::abort();
+        if (!trustsHistory && (isNew ? !pay.isNull() : pay.asNumber() != 7))
+            std::abort();
+    }
+    return 0;
+}

@@ -1,0 +1,115 @@
+// What a browser cannot tell: the markup for old ones, escapes, plain forms and files.
+#include "include/rowframe/files.h"
+#include "platform/files.h"
+#include "rf/output/html/html_args.h"
+#include "rf/output/web/regional_formats.h"
+#include "tests/rf/web/web_report.h"
+
+#include <filesystem>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(Markup, EscapesForEachPlace) {
+    using Blanks = RFElementText::Blanks;
+    const std::pair<std::u16string, std::u16string_view> cases[] = {
+        {rfJoined(RFElementText{u"a & b &amp; <c>\r\ny\rz"}), u"a &amp; b &amp; &lt;c&gt;<BR>y<BR>z"},
+        {rfJoined(RFElementText{u"a   b", Blanks::keepRuns}), u"a &nbsp; b"},
+        {rfJoined(RFAttributeText{u"\"&amp;\r\n"}), u"&quot;&amp;amp;&#13;&#10;"},
+        {rfJoined(RFAddressText{u"?a=1&copy=2&htmlrf_action=3&amp;&lt_&#106;\""}),
+         u"?a=1&copy=2&htmlrf_action=3&amp;&amp;lt_&amp;#106;&quot;"},
+        {rfJoined(RFUrlText{u"+49 b/c?d-_.\n"}), u"%2B49%20b%2Fc%3Fd-_.%0A"},
+        {rfJoined(RFScriptText{u"</\"'\\]]>\u2028", u'\''}), u"'\\074/\\\"\\047\\\\]]\\076\\u2028'"},
+        {rfJoined(RFLengthText{12345, false}, RFLengthText{5, false}, RFLengthText{12, true}), u"12.345in0.005in12px"},
+    };
+    for (const auto& [written, expected] : cases)
+        EXPECT_EQ(ShrToUtf8(written), ShrToUtf8(expected));
+    EXPECT_TRUE(rfIsHarmlessAddress(u"javascript:go(1)", u"\t'javascript:go(' + id + ')'"));
+    EXPECT_FALSE(rfIsHarmlessAddress(u"\x01 DA\nTA:text/html,x", u"\tlink"));
+}
+
+TEST(Markup, FollowsTheBrowser) {
+    const struct {
+        const char *browser, *request, *has, *lacks;
+    } cases[] = {
+        {"Mozilla/4.0 (compatible; MSIE 6.0; Windows NT 5.1)", "", "position:absolute; left:100px", "<TABLE"},
+        {"Mozilla/4.0 (compatible; MSIE 3.0)", "", "<TD CLASS=htmlrf", "STYLE=\""},
+        {"Mozilla/4.0 (compatible; MSIE 2.0)", "", "<TD>Ann</TD>", "<SCRIPT"},
+        {"Mozilla/4.0 (compatible; MSIE 5.0; Opera 7.0)", "", "<SCRIPT", "CLASS="},
+        {"Mozilla/4.7 [en] (Win98)", "", "<TABLE CLASS", "<ILAYER"},
+        {"Mozilla/4.7 [en] (Win98)", "rowframe.htmlgen.netscapelayers='1'", "</ILAYER>", "<DIV STYLE"},
+        {"Mozilla/5.0 (X11)", "rowframe.htmlgen.fourglweb=yes", ";font-size:9pt", "<FORM"},
+        {"Lynx", "rowframe.htmlgen.htmlversion='4.0' rowframe.htmlgen.objectname='my-rf'", "ID=\"my_rf_detail_2\"",
+         "htmlrf"},
+        {"", "rowframe.htmlgen.commonjsfile='c.js' rowframe.htmlgen.resourcebase='/js'", "SRC=\"/js/c.js\"",
+         "function HTRF_"},
+        {"", "rowframe.htmlrf=no rowframe.print.documentname='<A>'", "<title>&lt;A&gt;</title>", "<SCRIPT"},
+    };
+    for (const auto& each : cases) {
+        WebReport report(kPeople, std::string("rowframe.htmlgen.browser='") + each.browser + "' " + each.request);
+        const std::string definition = report.ask("rowframe.syntax"), page = report.page();
+        EXPECT_NE(page.find(each.has), page.npos) << each.browser << each.request;
+        EXPECT_EQ(page.find(each.lacks), page.npos) << each.browser << each.request;
+        EXPECT_EQ(report.ask("rowframe.syntax"), definition);
+    }
+}
+
+TEST(Markup, RulesBecomeFunctionsUnlessOnlyTheServerKnows) {
+    WebReport report(kPeople, "pay.validation='id > 5' name.validation='sum(pay for all) > 0 and name <> ~\"*/~\"'");
+    const std::string page = report.page();
+    EXPECT_NE(page.find("function htmlrf_pay_validate(exprCtx) {\r\n    var result;\r\n    /* id > 5 */\r\n"
+                        "    var temp0 = exprCtx.rf.rows[exprCtx.row][1];\r\n    var bool_temp1;\r\n"
+                        "    if (temp0 == null)\r\n        bool_temp1 = false;\r\n    else\r\n"
+                        "        bool_temp1 = (temp0 > 5);\r\n    result = bool_temp1;\r\n"),
+              page.npos);
+    EXPECT_NE(page.find("// could not generate validate expression function for name\r\n/* sum("), page.npos);
+}
+
+TEST(Markup, NamedMasksGetAPlaceForEveryDigit) {
+    ShrRegion region;
+    region.shortDate = u"d.M.yyyy";
+    EXPECT_EQ(rfClientMask(u"[date]", RFValueType::date, region).mask, u"dd.mm.yyyy");
+    EXPECT_EQ(rfClientMask(u"[currency]", RFValueType::decimal, region).mask, u"$##,###.00");
+    region.positiveCurrency = 3;
+    EXPECT_EQ(rfClientMask(u"[currency(10)]", RFValueType::number, region).mask, u"##,###,###.00 $");
+    EXPECT_EQ(rfClientMask(u"[currency(0)]", RFValueType::number, region).kind, u"6CT $");
+}
+
+TEST(Markup, ATableTakesNoInputAndShowsNoPassword) {
+    WebReport report(kPeople, "name.edit.password=yes");
+    const std::string table = report.ask("rowframe.data.htmltable");
+    EXPECT_THAT(table, testing::AllOf(HasSubstr(">***</TD>"), Not(HasSubstr("Ann")), Not(HasSubstr("<INPUT"))));
+    EXPECT_EQ(report.ask("rowframe.htmltable.stylesheet"), table);
+}
+
+TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
+    WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
+                                 expression="len(describe('rowframe.data.html'))"))x");
+    EXPECT_THAT(report.page(), HasSubstr("Ann"));
+}
+
+TEST(PlainForm, HoldsTheRowsAndColumnsAskedFor) {
+    WebReport report(kPeople);
+    char16_t *form = nullptr, *style = nullptr, action[] = u"/go?a=\"";
+    ASSERT_EQ(rfGenerateHTMLForm(rfHandleOf(*report.instance), &form, &style, action, 2, 99, 2, 2, 0), 0);
+    EXPECT_THAT(ShrToUtf8(form),
+                testing::AllOf(HasSubstr("METHOD=\"POST\" ACTION=\"/go?a=&quot;\""), HasSubstr("name_2"),
+                               Not(HasSubstr("name_0")), Not(HasSubstr("pay_2"))));
+    rfStgFree(0, form);
+    rfStgFree(0, style);
+}
+
+TEST(HtmlFile, AppearsWholeOrNotAtAll) {
+    const CVTempFile file(u".html");
+    WebReport report(kPeople);
+    EXPECT_EQ(rfSaveAs(rfHandleOf(*report.instance), file.name().c_str(), RF_SAVE_HTML_TABLE, RF_UTF8), 3);
+    const std::string table = cvReadFile(file.name()).value();
+    EXPECT_TRUE(table.starts_with("<TABLE")) << table;
+    EXPECT_EQ(rfSaveAs(rfHandleOf(*report.instance), u"/dev/full", RF_SAVE_HTML_PAGE, RF_UTF8), RF_FAILED);
+    EXPECT_EQ(rfSaveAs(rfHandleOf(*report.instance), (file.name() + u"/x").c_str(), RF_SAVE_HTML_PAGE, RF_UTF8),
+              RF_FAILED);
+}
+
+} // namespace

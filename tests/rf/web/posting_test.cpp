@@ -1,0 +1,148 @@
+// What a posted context may do to the rows, whoever wrote it.
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/store/items.h"
+#include "rf/output/web/page_context.h"
+#include "tests/rf/web/web_report.h"
+
+namespace {
+
+constexpr char kUnchanged[] = "1,Ann,10,1|2,shut,20,1|3,Cy,30,1";
+
+std::string contextOf(WebReport& report) {
+    RFMarkup context;
+    RFWebGenArgs args(*report.instance);
+    args.objectName = u"htmlrf";
+    rfAppendPageContext(context, args);
+    return ShrToUtf8(context.view());
+}
+
+TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
+    const struct {
+        const char *action, *changes;
+        int result;
+        const char *rows = kUnchanged, *request = "";
+    } cases[] = {
+        {"", "(ModifyRow 0 ((1 0 '3')) ((2 0 'O~'N~060')(3 1 )))", 0, "1,Ann,10,1|2,shut,20,1|3,O'N<,,1"},
+        {"", "(ModifyRow 1 ((1 0 '2')) ((3 0 '99')))", -5},
+        {"", "(ModifyRow 1 ((1 0 '2')) ((3 0 '99')(2 0 'open')))", 0, "1,Ann,10,1|2,open,99,1|3,Cy,30,1"},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((2 0 'shut')(3 0 '99')))", 0, "1,shut,99,1|2,shut,20,1|3,Cy,30,1"},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((1 0 '9')))", -5},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((4 0 '9')))", -5},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((4 0 '9')))", 0, "1,Ann,10,9|2,shut,20,1|3,Cy,30,1",
+         "rowframe.htmlgen.clientscriptable='1'"},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((2 0 'x')))", -5, kUnchanged, "rowframe.readonly=yes"},
+        {"DeleteRow", "(Row 0)", -5, kUnchanged, "rowframe.readonly=yes"},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((3 0 'many')))", -5},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((2 0 'far too long')))", -5},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((77 0 '1')))", -5},
+        {"", "(ModifyRow 0 ((0 0 '1')) ((2 0 'x')))", -5},
+        {"", "(ModifyRow 0 ((1 0 '1 or 1=1')) ((2 0 'x')))", -5},
+        {"", "(ModifyRow 0 ((1 0 '4')) ((2 0 'x')))", -1},
+        {"", "(ModifyRow 0 ((1 1 )) ((2 0 'x')))", -1},
+        {"", "(ModifyRow 0 ((1 0 '1')))", -5},
+        {"", "(UnModifyRow 0)", -5},
+        {"", "(DeleteRow ())", -1},
+        {"", "(DeleteRow ((1 0 '1')))(DeleteRow ((1 0 '3')))", 0, "2,shut,20,1"},
+        {"", "(InsertRow 1 ((2 0 'New')(3 1 )))(ModifyRow 2 ((1 0 '3')) ((3 0 '7')))", 0,
+         "1,Ann,10,1|,New,,|2,shut,20,1|3,Cy,7,1"},
+        {"deleterow", "(Row 0 (((1 0 '3'))))", 1, "1,Ann,10,1|2,shut,20,1"},
+        {"DeleteRow", "(Row 0 (((1 0 '4'))))", -1},
+        {"DeleteRow", "(Row 2147483647)", -1},
+        {"", "(PageNext)(CurrentRow 99999999999)(CurrentCol 99)", 0},
+        {"", "(PageNext 3)", -5},
+        {"CurrentRow", "", -5},
+        {"Sort", "(SortString 'pay D')", 1, "3,Cy,30,1|2,shut,20,1|1,Ann,10,1"},
+        {"Sort", "(SortString 'nothing D')", -1},
+        {"Sort", "(SortString 'if(describe(~'rowframe.syntax~') > ~'a~', pay, -pay) D')", -5},
+        {"Sort", "(SortString 'profileint(~'f~', ~'s~', ~'k~', 1) * pay D')", -5},
+        {"", "(Query 0 () ((3 0 '> x')))", -5, nullptr},
+    };
+    for (const auto& each : cases) {
+        WebReport report(kPeople, each.request);
+        EXPECT_EQ(report.post(each.action, std::string("(htmlrf 0)(7 )(") + each.changes + ")"), each.result)
+            << each.changes;
+        if (each.rows) {
+            EXPECT_EQ(report.rows(), each.rows) << each.changes;
+        }
+    }
+}
+
+TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
+    WebReport first(kPeople);
+    RFColumnTable& table = *first.instance->columns;
+    rfTableSetItemTyped(table, {0, 1, 1}, RFValueView::ofLong(11)); // a key, and no user could
+    rfTableSetItemTyped(table, {0, 2, 4}, RFValueView::ofLong(0));
+    first.instance->rowframe->DeleteRow(3);
+    first.instance->rowframe->InsertRow(1);
+    first.instance->rowframe->InsertRow(0);
+    rfTableSetItemTyped(table, {0, 4, 3}, RFValueView(RFValueType::longInteger));
+    rfTableSetItemTyped(table, {0, 4, 2}, RFValueView::ofText(u"a\r\n~\"b"));
+    first.page();
+    const std::string context = contextOf(first), changes = "((ModifyRow 3 ((1 1 )) ((3 0 '8'))))";
+
+    WebReport fresh(kPeople);
+    EXPECT_EQ(fresh.post("", context), 0);
+    EXPECT_EQ(fresh.rows(), first.rows());
+    EXPECT_EQ(contextOf(fresh).substr(contextOf(fresh).find("(Del")), context.substr(context.find("(Del")));
+
+    // The report that made the page knows its history, also after it was saved as a table.
+    first.ask("rowframe.data.htmltable");
+    WebReport other(kPeople);
+    EXPECT_EQ(first.post("", context + changes), 0);
+    EXPECT_EQ(other.post("", context + changes), 0);
+    EXPECT_EQ(first.instance->rowframe->RowCount(), 4);
+    EXPECT_EQ(other.rows(), first.rows());
+
+    WebReport distrustful(kPeople, "rowframe.htmlgen.disabledatacontext=yes");
+    EXPECT_EQ(distrustful.post("", context), 0);
+    EXPECT_EQ(distrustful.rows(), kUnchanged);
+}
+
+TEST(PostedHistory, FindsFilteredRowsAndKeysOfEveryType) {
+    constexpr char kTypes[] = R"(release 25; rowframe(htmlrf=yes) table(column=(type=datetime key=yes name=w dbname="w")
+        column=(type=real key=yes name=r dbname="r") column=(type=decimal(2) key=yes name=m dbname="m")
+        column=(type=number key=yes name=x dbname="x") column=(type=time key=yes name=t dbname="t")
+        column=(type=long name=n dbname="n") filter="n > 1")
+        data(2024-01-31 10:20:30.000123, 0.1, 1.5, 0.1, 01:02:03, 2, 2024-01-31 10:20:30.000124, 0.1, 1.5, 0.1, 01:02:03, 1))";
+    WebReport first(kTypes), fresh(kTypes);
+    ASSERT_EQ(rfTableSetItemTyped(*first.instance->columns, {2, 1, 6}, RFValueView::ofLong(-4)), RFItemResult::done);
+    EXPECT_EQ(fresh.post("", contextOf(first)), 0);
+    EXPECT_EQ(fresh.instance->columns->filtered.item(0, 6).longInteger, -4);
+    EXPECT_EQ(fresh.instance->columns->primary.item(0, 6).longInteger, 2);
+}
+
+TEST(PostedActions, TurnPagesWithinTheRows) {
+    const struct {
+        const char *action, *context;
+        int firstRow;
+    } cases[] = {{"PageNext", "(htmlrf 0)", 2},  {"PageNext", "(htmlrf 2)", 2}, {"PageLast", "(htmlrf 0)", 1},
+                 {"PagePrior", "(htmlrf 1)", 0}, {"", "(htmlrf 99)", 2},        {"", "(htmlrf -7)", 0},
+                 {"AppendRow", "(htmlrf 0)", 2}, {"PageFirst", "(_a 2)", 0}};
+    for (const auto& each : cases) {
+        WebReport report(kPeople, "rowframe.htmlgen.pagesize='2'");
+        EXPECT_GE(report.post(each.action, each.context), 0) << each.context;
+        EXPECT_THAT(report.page(), testing::HasSubstr("htmlrf.complete(" + std::to_string(each.firstRow) + ","))
+            << each.action << each.context;
+    }
+}
+
+TEST(PostedActions, AskTheHostWhoMayRefuseOrEndTheReport) {
+    WebReport report(kPeople);
+    report.instance->events.mask2 = UINT32_MAX;
+    report.instance->events.handler = [](RFInstance& instance, RFEventCode code) {
+        instance.events.answer = int(code) == 3072 && instance.events.arguments[0].text == u"AppendRow";
+    };
+    EXPECT_EQ(report.post("AppendRow", ""), -4);
+    EXPECT_EQ(report.rows(), kUnchanged);
+    report.instance->events.handler = [&](RFInstance&, RFEventCode) { report.instance.reset(); };
+    EXPECT_EQ(report.post("AppendRow", "(htmlrf 0)(7 )((InsertRow 0 ())(CurrentRow 2))"), RF_FAILED);
+}
+
+TEST(PostedContext, CarriesTheStateOfATree) {
+    const auto context = RFActionContext::Parse(u"(htmlrf 0)(xsl 1 2 (tree 3 5 8)(SelectNode node12) 7)");
+    ASSERT_TRUE(context);
+    EXPECT_THAT(context->posted.treeNodes, testing::ElementsAre(3, 5, 8));
+    EXPECT_TRUE(context->posted.hasStyleSheet && context->posted.selectedNode == u"node12" && context->generation == 7);
+}
+
+} // namespace

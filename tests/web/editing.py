@@ -1,0 +1,268 @@
+"""People edit a live page with keys and mouse; then the database is read."""
+import unittest
+
+from browser import *
+from selenium.webdriver.support.ui import Select
+
+
+def at(x, width, y=2, height=20):
+    return f'x="{x}" y="{y}" width="{width}" height="{height}" font.face="DejaVu Sans" font.height="-9" background.mode="1"'
+
+
+def button(name, action, place):
+    return f'button(band=footer name={name} text="{name}" action="{action}" {at(place * 70, 66)})'
+
+
+BUTTONS = "next 4 prior 5 first 6 last 7 delete 10 append 11 insert 12 update 13 retrieve 2 query 18 order 19 clear 20".split()
+(FOLDER / "towns.srf").write_text(f"""release 25; rowframe(units=1) detail(height=20)
+table(column=(type=long name=id dbname="id") column=(type=char(20) name=town dbname="town") retrieve="select id, town from towns")
+column(band=detail id=2 {at(0, 90, 0)})""")
+ORDERS = f"""release 25; rowframe(units=1 htmlrf=yes) header(height=24) detail(height=48) footer(height=26)
+table(column=(type=long key=yes update=yes name=id dbname="id")
+  column=(type=char(200) update=yes name=name dbname="name")
+  column=(type=decimal(2) update=yes name=price dbname="price" validation="real(gettext()) > 0"
+          validationmsg="'No price: ' + gettext()")
+  column=(type=long update=yes name=amount dbname="amount" initial="1")
+  column=(type=date update=yes name=due dbname="due")
+  column=(type=char(1) update=yes name=paid dbname="paid" initial="N")
+  column=(type=char(1) update=yes name=size dbname="size" values="Small\tS/Large\tL/")
+  column=(type=char(2) update=yes name=state dbname="state" values="Open\top/R&D\trd/Done\tdo/")
+  column=(type=long update=yes name=town dbname="town")
+  column=(type=char(7) update=yes name=phone dbname="phone")
+  column=(type=char(99) update=yes name=note dbname="note")
+  column=(type=char(9) update=yes name=secret dbname="secret")
+  column=(type=char(1) update=yes name=grade dbname="grade" values="Good\tg/Poor\tp/")
+  retrieve="select id, name, price, amount, due, paid, size, state, town, phone, note, secret, grade from orders order by id"
+  update="orders" updatewhere=0 updatekeyinplace=yes)
+text(band=header name=title text="Orders" {at(0, 100)})
+column(band=detail id=1 tabsequence=10 protect="0\tif(isrownew(),0,1)" {at(0, 33)})
+column(band=detail id=2 tabsequence=20 edit.required=yes edit.nilisnull=yes {at(36, 96)})
+column(band=detail id=3 tabsequence=30 format="#,##0.00" alignment="1" {at(136, 80)})
+column(band=detail id=4 tabsequence=40 {at(220, 44)})
+compute(band=detail name=total expression="price * amount" format="$#,##0.00;[red]-0.00" {at(268, 92)})
+column(band=detail id=5 tabsequence=50 editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes {at(364, 92)})
+column(band=detail id=6 tabsequence=60 checkbox.text="Paid" checkbox.on="Y" checkbox.off="N" {at(460, 68)})
+column(band=detail id=7 tabsequence=70 radiobuttons.columns=1 {at(532, 80, 2, 42)})
+column(band=detail id=8 tabsequence=80 ddlb.limit=0 {at(616, 80)})
+column(band=detail id=9 tabsequence=90 ddrf.name=towns ddrf.displaycolumn=town ddrf.datacolumn=id {at(700, 92)})
+column(band=detail id=10 tabsequence=100 editmask.mask="###-####" {at(796, 80)})
+column(band=detail id=11 tabsequence=110 edit.autovscroll=yes {at(880, 104, 2, 42)})
+column(band=detail id=12 tabsequence=120 edit.password=yes {at(988, 56)})
+column(band=detail id=13 tabsequence=130 edit.codetable=yes edit.validatecode=yes {at(1048, 56)})
+{" ".join(button(BUTTONS[i], BUTTONS[i + 1], i // 2) for i in range(0, len(BUTTONS), 2))}
+htmlgen(pageSize="3")"""
+HOSTILE = "</script><img src=x onerror=alert(1)>'\"\\ ~n --> ]]> \u2028 &lt; é"
+
+
+class WithOrders(BrowserTest):
+    def setUp(self):
+        super().setUp()
+        self.make_database("""create table towns(id, town); insert into towns values (1, 'Bern'), (2, 'Oslo'), (3, 'Rome');
+            create table orders(id integer primary key, name, price numeric, amount, due date, paid, size, state, town, phone,
+                                note, secret, grade);""")
+        self.database.executemany("insert into orders values (?, ?, 2.5, 4, '2024-01-31', 'N', 'S', 'op', 1, '5551234', 'a', 's', 'g')",
+                                  [(id, "Item %d" % id) for id in range(1, 8)])
+
+    def ids(self):
+        return self.js("return [...document.querySelectorAll('[gobname=id]')].map(each => each.value ?? each.textContent)")
+
+
+class Editing(WithOrders):
+    def setUp(self):
+        super().setUp()
+        self.open(ORDERS)
+
+    def choose(self, name, row, text):
+        if self.field(f"{name}_{row}").tag_name == "select":
+            return Select(self.field(f"{name}_{row}")).select_by_visible_text(text)
+        self.field(f"{name}_{row}_dArrow").click()
+        chromium.find_element(By.XPATH, f"//div[@id='htmlrf_{name}_ddrf']//*[text()='{text}']").click()
+
+    def test_every_edit_style_reaches_the_database(self):
+        self.type("name_1", HOSTILE)
+        self.type("price_1", "1,200.5")
+        self.assertEqual((self.value("price_1"), self.value("total_1"), self.value("total_0")), ("1,200.50", "$4,802.00", "$10.00"))
+        self.type("amount_1", "-1")
+        self.assertEqual((self.value("total_1"), self.field("total_1").value_of_css_property("color")), ("-1200.50", "rgba(255, 0, 0, 1)"))
+        self.type("due_1", "20250203" if self.has_callback else "2025-02-03", Keys.ENTER)
+        self.field("paid_1").click()
+        chromium.find_element(By.CSS_SELECTOR, "[name=htmlrf_size_1][value=L]").click()
+        self.choose("state", 1, "R&D")
+        self.choose("town", 1, "Rome")
+        self.type("phone_1", "12x34567" if self.has_callback else "1234567")
+        self.type("note_1", "two" + Keys.ENTER + "lines")
+        self.type("secret_1", "hush")
+        self.type("grade_1", "p")
+        self.assertEqual([self.value(name + "_1") for name in ("due", "phone", "grade")], ["2025-02-03", "123-4567", "Poor"])
+        for action in "next", "prior":
+            self.assertEqual(self.press(action), 0)
+        self.assertEqual((self.value("name_1"), self.select("select price from orders where id = 2")), (HOSTILE, [(2.5,)]))
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(self.select("select * from orders where name not like 'Item%' or amount <> 4"),
+                         [(2, HOSTILE, 1200.5, -1, "2025-02-03", "Y", "L", "rd", 3, "1234567", "two\r\nlines", "hush", "p")])
+
+    def test_rows_come_and_go_across_pages(self):
+        self.press("next")
+        self.assertEqual(self.ids(), ["4", "5", "6"])
+        self.field("name_4").click()
+        self.assertEqual(self.press("delete"), 1)
+        self.field("name_3").click()
+        self.press("insert")
+        self.type("id_3", "30")
+        self.type("name_3", "Inserted")
+        self.press("append")
+        self.assertEqual(self.ids(), ["6", "7", ""])
+        self.type("id_7", "80")
+        self.type("amount_7", "")
+        self.type("name_7", "Appended", then="")  # the button takes what is still being typed
+        self.press("first")
+        self.press("last")
+        self.assertEqual((self.ids(), self.press("update")), (["6", "7", "80"], 1))
+        self.assertEqual(self.select("select id, name, amount from orders where id > 3"),
+                         [(4, "Item 4", 4), (6, "Item 6", 4), (7, "Item 7", 4), (30, "Inserted", 1), (80, "Appended", None)])
+
+    def test_what_is_refused_stays_in_its_field(self):
+        for name, text, message in (("price_0", "-3", "No price: -3"), ("name_0", "", "Value required for this item."),
+                                    ("amount_0", "1.5", "Item '1.5' does not pass the validation test."),
+                                    ("grade_0", "x", "Item 'x' does not pass the validation test.")):
+            before = self.value(name)
+            self.type(name, text)
+            self.assertEqual(self.refusal(), message)
+            WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.switch_to.active_element == self.field(name))
+            self.field("update").click()
+            self.assertEqual(self.refusal(), message)
+            self.field(name).send_keys(Keys.ESCAPE, Keys.TAB)
+            self.assertEqual(self.value(name), before)
+        self.assertTrue(self.field("id_0").get_property("readOnly") if self.browser else not chromium.find_elements(By.NAME, "id_0"))
+
+
+class FreshReports(Editing):
+    is_fresh = True
+
+
+class OldBrowserWithFrames(Editing):
+    browser, has_callback = MSIE6, True
+
+    def test_the_calendar_picks_a_day(self):
+        self.field("due_2").click()
+        chromium.switch_to.frame("htmlrf_calFrame")
+        chromium.find_element(By.XPATH, "//td[text()='\u203a']").click()
+        chromium.find_element(By.XPATH, "//td[text()='14']").click()
+        chromium.switch_to.default_content()
+        self.field("state_2").send_keys(Keys.DOWN)
+        self.press("update")
+        self.assertEqual(self.select("select due, state from orders where id = 3"), [("2024-02-14", "rd")])
+
+
+class MarksOnly(Editing):
+    browser, settings = MSIE6, "rowframe.htmlgen.dynamiceventhook=yes"
+
+
+class PlainTable(Editing):
+    browser = ""
+
+
+class ScriptInFiles(Editing):
+    has_callback = True
+    settings = " ".join(f"rowframe.htmlgen.{group}jsfile='{group}.js'" for group in ("common", "date", "number", "string"))
+
+    def setUp(self):
+        for bit, group in enumerate(("common", "date", "number", "string")):
+            self.assertEqual(rf.tools.GenerateScriptFile(str(FOLDER / (group + ".js")), 1 << bit, 3), 0)
+        super().setUp()
+        self.assertNotIn("function RF_", self.page())
+
+
+class Features(WithOrders):
+    def test_without_script_buttons_are_links(self):
+        self.browser, self.is_fresh = "", True
+        self.settings = "rowframe.htmlgen.generatejavascript='0' rowframe.htmlgen.cvnetbuttonrendering=yes"
+        self.open(ORDERS.replace("button(band=footer name=delete", "button(band=detail name=delete").replace('y="2" width="66"', 'y="24" width="66"'))
+        self.assertEqual(self.js("return document.scripts.length"), 0)
+        self.press("next")
+        self.press("delete_4")
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(self.select("select group_concat(id) from orders"), [("1,2,3,4,6,7",)])
+
+    def test_criteria_narrow_and_sort_the_rows(self):
+        self.settings = "rowframe.htmlgen.querymoderendering=yes"
+        self.open(ORDERS.replace('protect="0\tif(isrownew(),0,1)"', "").replace(" order by id", ""))
+        self.press("order")
+        Select(self.field("id_0")).select_by_visible_text("Descending")
+        self.type("id_1", "> x")
+        self.assertEqual(self.refusal(), "Specified criterion is invalid.")
+        self.type("id_1", "in (2, 5, 6)")
+        self.type("name_1", "not like %5")
+        self.press("query")
+        self.assertEqual((self.press("retrieve"), self.ids()), (2, ["6", "2"]))
+        for action in "query", "clear", "query":
+            self.press(action)
+        self.assertEqual(self.press("retrieve"), 7)
+
+    def test_the_pages_own_script_has_its_say(self):
+        self.settings = "rowframe.htmlgen.clientscriptable='1' rowframe.htmlgen.doubleclickedevent=yes"
+        self.open(ORDERS)
+        self.report.SetRowFocusIndicator(None, 1)
+        self.show(self.page() + """<script>var heard = [];
+            function htmlrf_ItemChanged(row, name, text) { heard.push([row, name, text]); return text == "no" ? 2 : 0; }
+            function htmlrf_DoubleClicked(row, name) { heard.push(name); }</script>""")
+        self.type("name_2", "no")
+        webdriver.ActionChains(chromium).double_click(chromium.find_element(By.CSS_SELECTOR, "[gobname=title]")).perform()
+        self.assertEqual((self.js("return heard"), self.value("name_2")), ([[3, "name", "no"], "title"], "Item 3"))
+        top = lambda id: chromium.find_element(By.ID, id).rect["y"]
+        self.assertEqual(top("htmlrf_rowfocusindicator_top"), top("htmlrf_detail_2"))
+        self.js("htmlrf.SetItem(1, 'amount', 10); htmlrf.SelectRow(2, true); htmlrf.SetSort('amount A, id D')")
+        self.assertEqual(self.value("total_0"), "$25.00")
+        self.assertEqual(self.posting(lambda: self.js("htmlrf.Sort()")), 1)
+        self.assertEqual((self.ids(), self.report.IsSelected(6), self.report.amount[7]), (["7", "6", "5"], 1, 10))
+
+    def test_two_reports_of_a_page_share_their_rows(self):
+        self.settings = "rowframe.htmlgen.sharedatarendering=yes"
+        self.open(ORDERS)
+        master = self.page()
+        self.modify("rowframe.htmlgen.objectname='second-one' rowframe.htmlgen.sharedatarenderingasslave=yes "
+                    "rowframe.htmlgen.masterobjectname='htmlrf'")
+        self.show(master + self.page())
+        chromium.find_element(By.ID, "second_one_0_4").send_keys(Keys.END, "0", Keys.TAB)
+        self.assertEqual([each.get_property("value") for each in chromium.find_elements(By.NAME, "total_0")], ["$100.00"] * 2)
+        self.assertIn("(4 0 '40')", self.js("return htmlrf.GetFullContext()"))
+
+    def test_a_callback_brings_the_next_rows(self):
+        self.open(ORDERS)
+        self.js("htmlrf.callback = (...request) => window.request = request")
+        self.type("amount_0", "9")
+        self.field("next").click()
+        self.assertEqual(self.report.SetHTMLAction(*self.js("return request")), 0)
+        self.modify("rowframe.htmlgen.pagecallbackrendering=yes")
+        self.js("htmlrf.replaceRows(arguments[0]); htmlrf.callback = null", self.page())
+        self.modify("rowframe.htmlgen.pagecallbackrendering=no")
+        self.type("amount_3", "8")
+        self.press("update")
+        self.assertEqual(self.select("select id, amount from orders where amount <> 4"), [(1, 9), (4, 8)])
+
+    def test_hostile_texts_run_no_script(self):
+        evil, codes = quoted(HOSTILE), quoted(HOSTILE.replace("/", "//") + "\t" + HOSTILE.replace("/", "//") + "/b\tb/")
+        literal = "'" + HOSTILE.replace("~", "~~").replace("'", "~'") + " */'"
+        for self.browser, self.has_callback in (CHROMIUM, False), (MSIE6, True), ("", False):
+            self.transaction, self.settings = None, "rowframe.htmlgen.clientscriptable='1'"
+            self.open(f"""release 25; rowframe(units=1 htmlrf=yes) detail(height=24)
+                table(column=(type=char(99) key=yes name=a dbname="a" initial={evil} validation={quoted("gettext() <> " + literal)})
+                  column=(type=char(99) name=b dbname="b" values={codes}) column=(type=char(99) name=c dbname="c" values={codes})
+                  column=(type=char(99) name=d dbname="d") column=(type=char(99) name=link dbname="link") sort={quoted("b + " + literal)})
+                column(band=detail id=1 tabsequence=10 format={evil} {at(0, 90)})
+                column(band=detail id=2 tabsequence=20 ddlb.limit=0 {at(100, 90)})
+                column(band=detail id=3 tabsequence=30 radiobuttons.columns=2 {at(200, 90)})
+                column(band=detail id=4 tabsequence=40 checkbox.text={evil} checkbox.on={evil} checkbox.off="n" {at(300, 90)})
+                compute(band=detail name=e expression={quoted("b + " + literal)} {at(400, 90)})
+                text(band=detail name=f text={evil} html.link="\tb" html.linktarget={evil} {at(500, 90)} font.face="x\tb")
+                text(band=detail name=g text="link" html.link="\tlink" {at(600, 90)})
+                button(band=detail name=update text={evil} action="13" {at(700, 90)})
+                data({evil}, {evil}, {evil}, "n", " Java~tScript:alert(1)")""")
+            self.assertEqual(self.js("return [document.querySelectorAll('img[src=x]').length, document.links.length]"), [0, 1])
+            self.assertEqual(self.js("return htmlrf.rows[0].slice(1, 4)"), [HOSTILE] * 3)
+            self.js("document.querySelector('[type=checkbox]').click()")
+            self.press("update_0")
+            self.assertEqual(self.report.d[1], HOSTILE)
+
+
+unittest.main()

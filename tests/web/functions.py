@@ -1,0 +1,84 @@
+"""The script's functions and formats give the engine's results: both compute the same fields from the same rows."""
+import unittest
+
+from browser import *
+
+COLUMNS = {"n": "number", "m": "decimal(3)", "k": "long", "s": "char(60)", "d": "date", "t": "time", "w": "datetime"}
+ROWS = """1234.565, 1.150, 3, "hello big  World ", 2024-02-29, 13:05:09.012345, 1999-12-31 23:59:59,
+    -0.004, -2.675, -1, " 1,234.50", 2023-01-01, 00:00:00, 2024-01-31 00:00:00,
+    0, 0, 0, "", 1900-01-01, 12:00:00, 2000-02-29 12:30:00,
+    999.995, 100000.1, 7, "2/29/2024 1:05 pm", 9999-12-31, 23:59:59, 2024-07-04 01:02:03,
+    -8, 0.1, 2, "(12)", 2021-10-10, 07:00:00, 2021-10-10 07:00:00,
+    1e22, 12.5, 170, "ß 50%", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
+    0.00000001234, 0.001, 1, "Feb 3, 21", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
+    null, null, null, null, null, null, null"""
+EXPRESSIONS = """n + k - 1; n * 2; n / k; -n; n ^ 2; n ^ (1 / 3); mod(k, 2); m * k; m + 0.2d; m - 100000d; mod(m, 0.05d); abs(m)
+    round(n, 2); round(m, 2); truncate(n, 1); int(n); ceiling(n); sign(n); sqrt(n); fact(k); logten(abs(k) + 1); pi(k); rgb(k, 2, 3)
+    if(n > 0, 'up', 'down'); if(isnull(n / k), 1, 0); n between 0 and 1000; k in (1, 2, n); not k in (3); isnull(k) or k in (7)
+    n > 0 and k > 0 and m > 0; s = 'hello big  World'; s > 'Hello'; s <> upper(s); s like '%b_g%'; s like '%!%' escape '!'
+    match(s, '^[a-z]+ .*d $'); match(s, '(12)'); isnumber(s); isdate(s); istime(s); number(s); real(s); long(s); integer(s); dec(s)
+    s + n; k + s + d; s + w; left(s, k); right(s, k); mid(s, k); mid(s, k, 4); replace(s, k, 2, '*'); pos(s, 'l'); pos(s, 'o', k)
+    pos(s, ''); lastpos(s, 'l'); lastpos(s, 'l', k); len(s); asc(s); char(k + 64); fill(s, k); '[' + space(k) + ']'; upper(s); lower(s)
+    wordcap(s); '[' + trim(s) + lefttrim(s) + righttrim(s) + ']'; string(n); string(m); string(d); string(w); string(t)
+    string(n, '0.0;(0.0);zero;none'); string(d, 'yyyy'); string(s, '@-@'); year(d) + month(d) + day(d); hour(t) + minute(w) + second(t)
+    dayname(d); daynumber(d); daysafter(d, w); secondsafter(t, time(w)); relativedate(d, k); relativedate(w, -400); relativetime(t, k)
+    date(s); time(s); datetime(s); date(w); date(2024, k, 31); datetime(d, t); d > w; d = date(w); t < 12:00:00
+    d between 2021-01-01 and 2024-02-29; d in (2023-01-01, 2021-10-10); getrow() + rowcount() + k; c0 * 2; if(isrownew(), 0, k)"""
+FORMATS = {
+    "n": """[general]|0|0.00|#,##0.00|#,###|#.##|$#,##0.00;($#,##0.00)|0.0;[red]-0.0;'nil';'none'|0%|0.00E+00|##0.0e-0|000-0000|'No.' 0\\x
+            |[currency]|General|yyyy|.0#|0.0 "a;b"|[blue]0""",
+    "m": "0.00|#,##0.0|[general]|[currency]",
+    "s": "[general]|(@@@) @@-@|@;'no text'|'fixed'|0.00",
+    "d": "[general]|[shortdate]|[longdate]|d.m.yy|dd mmm yyyy|dddd, mmmm d;'no date'|ddd|yyyy-mm-dd hh:mm|#,##0",
+    "t": "[time]|h:mm am/pm|hh:mm:ss.fff|h A/P|mm:ss.000000|h:m:s",
+    "w": "[general]|[shortdate] [time]|yyyy-mm-ddThh:mm:ss|m/d h:mm AM/PM|qqq",
+}
+CASES = [(each.strip(), "[general]") for line in EXPRESSIONS.replace(";(", "\0(").replace(";z", "\0z").replace(";n", "\0n").splitlines()
+         for each in (part.replace("\0", ";") for part in line.split(";"))]
+CASES += [(column, each.strip()) for column, formats in FORMATS.items() for each in formats.split("|")]
+
+
+class SameAsEngine(BrowserTest):
+    def compare(self, locale, cases):
+        box = 'x="0" y="0" width="300" height="20" font.height="-9"'
+        self.definition = "\n".join([
+            "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(",
+            *(f'column=(type={type} name={name} dbname="{name}")' for name, type in COLUMNS.items()), ")",
+            f"column(band=detail id=1 tabsequence=10 {box})",
+            *(f"compute(band=detail name=c{index} expression={quoted(expression)} format={quoted(format)} {box})"
+              for index, (expression, format) in enumerate(cases)), f"data({ROWS})"])
+        self.load()
+        if locale:
+            self.report.SetOutputLocale(locale)
+        self.show(self.page())
+        results = self.js("""return [...document.querySelectorAll('[gobname^=c]')].map(field => {
+            var gob = htmlrf.gobs[field.getAttribute('gobname')], exprCtx = htmlrf.contextOf(+field.getAttribute('rowno'));
+            return [+field.getAttribute('gobname').slice(1), exprCtx.row, field.value,
+                    gob ? gob.textOf(gob.compute(exprCtx), exprCtx) : 'not translated'];
+        })""")
+        self.assertEqual(len(results), len(cases) * len(ROWS.splitlines()))
+        different = ["%s in row %d: engine %r, script %r" % (cases[case], row, engine, script)
+                     for case, row, engine, script in results if engine != script]
+        self.assertFalse(different, "\n".join(different))
+
+    def test_expressions_and_formats(self):
+        self.compare(None, CASES)
+
+    def test_formats_of_another_region(self):
+        self.compare("de_DE", [case for case in CASES if case[0] in COLUMNS])
+
+    def test_rows_as_xml_are_transformed(self):
+        self.open('release 25; rowframe(htmlrf=yes) table(column=(type=long name=n dbname="n"))')
+        (FOLDER / "rows.xsl").write_text("""<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
+            <xsl:output method="html"/><xsl:param name="sortOrder" select="'ascending'"/><xsl:template match="/"><p><xsl:for-each select="//n">
+            <xsl:sort select="." order="{$sortOrder}"/><xsl:value-of select="."/></xsl:for-each></p></xsl:template></xsl:stylesheet>""")
+        self.assertEqual(self.js("""var place = Object.assign(document.body.appendChild(document.createElement('div')), {id: 'x'});
+            var renderer = new XMLRF_RendererClass(htmlrf, 'x', 'x', 0, false, true);
+            renderer.rfXML = renderer.loadDocumentString('<r><n>2</n><n>1</n><n>3</n></r>');
+            renderer.rfXSLfile = 'rows.xsl';
+            return [1, 2].map(() => (renderer.sort('n', 'number'), place.textContent.trim()));"""),
+                         ["123", "321"] if self.js("return !!window.XSLTProcessor") else
+                         ["This browser cannot show the report: it does not transform XML."] * 2)
+
+
+unittest.main()

@@ -1,0 +1,109 @@
+"""Objects stand where the report puts them, as the browser measures it."""
+import os
+import subprocess
+import unittest
+
+os.environ["ENHANCED_GRID"] = "yes"
+from browser import *
+
+TABLE = """table(column=(type=char(9) name=land dbname="land") column=(type=char(999) name=word dbname="word")
+    column=(type=long name=n dbname="n"))"""
+
+
+def at(x, y, width, height):
+    return f'x="{x}" y="{y}" width="{width}" height="{height}" font.face="DejaVu Sans" font.height="-9" background.mode="1"'
+
+
+class Places(BrowserTest):
+    def boxes(self, text=None, selector="span, td, th"):
+        """Of the innermost elements with a text, from the corner of the report: left, top, width and height."""
+        return self.js("""var origin = document.querySelector('body > div, body > table').getBoundingClientRect();
+            return [...document.querySelectorAll(arguments[1])]
+                .filter(each => arguments[0] == null || (each.textContent.replace(/\\s/g, ' ').trim() == arguments[0] && !each.querySelector(arguments[1])))
+                .map(each => each.getBoundingClientRect())
+                .map(box => [box.left - origin.left, box.top - origin.top, box.width, box.height].map(Math.round))""", text, selector)
+
+    def test_bands_and_groups_in_every_unit(self):
+        for units, size in (1, lambda pixels: pixels), (2, lambda pixels: round(pixels * 1000 / 96)), (3, lambda pixels: round(pixels * 2540 / 96)):
+            box = lambda *pixels: at(*map(size, pixels))
+            for self.browser, self.settings in (CHROMIUM, ""), (MSIE6, ""), ("", "rowframe.htmlgen.htmlversion='4.0'"):
+                self.open(f"""release 25; rowframe(units={units}) header(height={size(48)}) detail(height={size(24)})
+                    summary(height={size(24)}) {TABLE}
+                    group(level=1 header.height={size(24)} trailer.height={size(36)} by=("land"))
+                    text(band=header text="Title && more" {box(96, 12, 192, 24)})
+                    line(band=header x1="0" y1="{size(42)}" x2="{size(288)}" y2="{size(42)}" pen.style="0" pen.width="{size(2)}")
+                    column(band=header.1 id=1 {box(0, 0, 96, 18)}) column(band=detail id=2 {box(24, 6, 96, 18)})
+                    compute(band=trailer.1 expression="sum(n for group 1)" {box(192, 12, 48, 18)})
+                    compute(band=summary expression="sum(n for all)" {box(192, 0, 48, 18)})
+                    data("A", "one", 1, "A", "two", 2, "B", "three", 40)""")
+                self.assertEqual([self.boxes(text) for text in ("Title & more", "A", "two", "3", "B", "three", "43")],
+                                 [[[96, 12, 192, 24]], [[0, 48, 96, 18]], [[24, 102, 96, 18]], [[192, 132, 48, 18]],
+                                  [[0, 156, 96, 18]], [[24, 186, 96, 18]], [[192, 240, 48, 18]]])
+                self.assertEqual(self.boxes(selector="hr"), [[0, 42, 288, 2]])
+
+    def test_bands_grow_with_their_texts(self):
+        long = " ".join(["several words"] * 12)
+        self.open(f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}
+            compute(band=detail expression="word" height.autosize=yes {at(0, 0, 150, 18)})
+            data("A", "{long}", 1, "A", "below", 2)""")
+        self.assertGreater(self.boxes(long)[0][3], 90)
+        self.assertGreaterEqual(self.boxes("below")[0][1], self.boxes(long)[0][3])
+        self.assertTrue(self.js("return [...document.querySelectorAll('span')].every(each => each.scrollHeight <= each.clientHeight + 8 && each.scrollWidth <= each.clientWidth)"))
+
+    def test_labels_and_rows_side_by_side(self):
+        rows = ", ".join(f'"A", "w{n}", {n}' for n in range(5))
+        self.open(f"""release 25; rowframe(units=1 processing=2 label.width=100 label.height=40 label.rows=2 label.columns=2
+            label.rows.spacing=10 label.columns.spacing=20) detail(height=40) {TABLE}
+            compute(band=detail expression="word" {at(5, 5, 80, 18)}) data({rows})""")
+        self.assertEqual([box[:2] for n in range(5) for box in self.boxes(f"w{n}")], [[5, 5], [125, 5], [5, 55], [125, 55], [5, 105]])
+        self.open(f"""release 25; rowframe(units=1 rows_per_detail=2) detail(height=20) {TABLE}
+            column(band=detail id=2 row_in_detail=1 {at(0, 0, 80, 18)}) column(band=detail id=2 name=second row_in_detail=2 {at(100, 0, 80, 18)})
+            data({rows})""")
+        self.assertEqual([box[:2] for n in range(5) for box in self.boxes(f"w{n}")], [[0, 0], [100, 0], [0, 20], [100, 20], [0, 40]])
+
+    def test_cells_that_overlap_are_moved_apart(self):
+        self.browser = ""
+        self.open(f"""release 25; rowframe(units=1) header(height=24) detail(height=48) {TABLE}
+            text(band=header text="wide" {at(0, 0, 384, 24)}) text(band=detail text="tall" {at(0, 0, 96, 48)})
+            text(band=detail text="left" {at(96, 0, 144, 24)}) text(band=detail text="right" {at(192, 0, 144, 24)})
+            text(band=detail text="low" {at(96, 24, 144, 24)}) data("A", "a", 1)""")
+        (wide,), (tall,), (left,), (right,), (low,) = map(self.boxes, ("wide", "tall", "left", "right", "low"))
+        self.assertEqual((tall[1], left[1], low[0], tall[1] + tall[3]), (left[1], right[1], left[0], low[1] + low[3]))
+        self.assertGreaterEqual(right[0], left[0] + left[2])
+        for box, share in (tall, 2 / 8), (left, 3 / 8), (right, 3 / 8):
+            self.assertAlmostEqual(box[2] / wide[2], share, delta=0.02)
+
+    def test_a_grid_keeps_its_columns(self):
+        for self.browser, nested in (CHROMIUM, 9), ("", 0):
+            self.open(f"""release 25; rowframe(units=1 processing=1) header(height=24) detail(height=24) footer(height=24) {TABLE}
+                text(band=header text="Land" {at(0, 0, 96, 24)}) text(band=header text="Word" {at(96, 0, 192, 24)})
+                text(band=header text="N" {at(288, 0, 96, 24)}) column(band=detail id=1 {at(0, 0, 96, 24)})
+                column(band=detail id=2 {at(96, 0, 192, 24)}) column(band=detail id=3 {at(288, 0, 96, 24)})
+                text(band=footer text="end" {at(0, 0, 96, 24)}) data("A", "one", 1, "B", null, 2)""")
+            self.assertEqual(len(self.boxes(selector="td table")), nested)
+            for heading, value in ("Land", "B"), ("Word", "one"), ("N", "2"):
+                self.assertEqual(self.boxes(heading)[0][0], self.boxes(value)[0][0])
+            self.assertAlmostEqual(self.boxes("one")[0][2] / self.boxes("A")[0][2], 2, delta=0.15)
+
+    def test_graphs_and_rich_text_appear(self):
+        self.settings = "rowframe.htmlgen.rendergraph=yes"
+        self.open(f"""release 25; rowframe(units=1) detail(height=30) summary(height=220) {TABLE}
+            column(band=detail id=2 richedit.limit=0 {at(0, 0, 200, 28)})
+            graph(band=summary name=chart graphtype="7" category="land" values="sum(n for graph)" x="20" y="10" width="300" height="200")
+            data("A", {quoted(r"{" + chr(92) + "rtf1 plain {" + chr(92) + "b <bold>}}")}, 1, "B", "two", 2)""")
+        self.assertEqual(self.boxes(selector="img"), [[20, 70, 300, 200]])
+        self.assertEqual(self.js("return document.images[0].naturalWidth"), 300)
+        self.assertEqual(chromium.find_element(By.XPATH, "//*[text()='<bold>']").value_of_css_property("font-weight"), "700")
+
+    def test_the_program_writes_a_page_with_its_pictures(self):
+        (FOLDER / "own").mkdir()
+        shutil.copy(SOURCES / "examples/hills.png", FOLDER / "own")
+        (FOLDER / "own/r.srf").write_text(f"""release 25; rowframe(units=1) detail(height=60) {TABLE}
+            column(band=detail id=2 tabsequence=10 {at(70, 5, 90, 18)}) bitmap(band=detail filename="hills.png" x="0" y="0" width="60" height="50")
+            data("A", "Zürich", 1)""")
+        subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "own/r.srf", "-o", FOLDER / "r.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "r.html").as_uri())
+        self.assertEqual((self.boxes("Zürich"), self.boxes(selector="img")), ([[70, 5, 90, 18]], [[0, 0, 60, 50]]))
+
+
+unittest.main()
