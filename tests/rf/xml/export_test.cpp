@@ -189,7 +189,7 @@ TEST_F(Xml, TheTemplateSaysEncodingAndDocumentType) {
     EXPECT_EQ(run("xmllint --xpath 'name(/*)' 'v1.2/my list'"), "my_list\n");
     set(report, u"metadatatype=2");
     EXPECT_EQ(report.save(folder / "v1.2/my list", RF_SAVE_XML), 1);
-    EXPECT_EQ(run("xmllint --noout --valid v1.2/my*list"), "");
+    EXPECT_EQ(run("cd v1.2 && xmllint --noout --valid my*list"), "");
 }
 
 TEST_F(Xml, AFailureKeepsTheOlderFile) {
