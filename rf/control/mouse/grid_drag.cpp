@@ -7,6 +7,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/tree_geometry.h"
 
 namespace {
 
@@ -32,6 +33,12 @@ std::vector<Stretch> stretchesAt(RFInstance& instance, CVPoint inView) {
         all.push_back({column.object, left, left + instance.units.toPixelsX(column.width(instance))});
     }
     return all;
+}
+
+// Columns are measured as if they ran from left to right: this turns a place round in a tree that does not, and back.
+int turned(const RFInstance& instance, int x) {
+    const int origin = rfInstanceReportToClientX(instance, 0);
+    return origin + rfMirroredX(instance, x - origin, 0);
 }
 
 // Their count when it is gone.
@@ -80,16 +87,16 @@ public:
         const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
         if (columns.empty())
             return;
-        const int before = DropIndexAt(columns, inView.x);
+        const int before = DropIndexAt(columns, turned(m_instance, inView.x));
         const int x = before == 0 ? columns.front().left : columns[size_t(before) - 1].right;
-        m_control.window()->setOverlay({rfUprightBar(rfViewToWindow(m_instance, {x, 0}).x, 4)});
+        m_control.window()->setOverlay({rfUprightBar(rfViewToWindow(m_instance, {turned(m_instance, x), 0}).x, 4)});
     }
 
     void finish(CVPoint point) override {
         const CVPoint inView = rfWindowToView(m_instance, point);
         const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
         if (columns.empty() ||
-            !rfLayoutOf(m_instance).gridColumns->Move(indexOf(columns, m_column.get()), DropIndexAt(columns, inView.x)))
+            !rfLayoutOf(m_instance).gridColumns->Move(indexOf(columns, m_column.get()), DropIndexAt(columns, turned(m_instance, inView.x))))
             return;
         gridChanged(m_instance);
         m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
@@ -116,7 +123,7 @@ public:
             return;
         const Stretch& column = columns[size_t(index)];
         const int least = index == 0 && m_instance.presentation == RFPresentation::treeGrid ? kLeastTreeWidth : 0;
-        const int width = std::max(least, rfWindowToView(m_instance, point).x - column.left);
+        const int width = std::max(least, turned(m_instance, rfWindowToView(m_instance, point).x) - column.left);
         if (width == 0 && column.right == column.left)
             return;
         rfLayoutOf(m_instance).gridColumns->Resize(index, m_instance.units.fromPixelsX(width));
@@ -143,6 +150,7 @@ RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
         return {};
     const int reach = GetSystemMetrics(CVSystemMetric::frameWidth) + GetSystemMetrics(CVSystemMetric::paddedBorder);
     const std::vector<Stretch> columns = stretchesAt(instance, inView);
+    inView.x = turned(instance, inView.x);
     const auto gripOf = [&](RFGrip::Kind kind, const Stretch& column) {
         return RFGrip{kind, {rfRendererOf(instance).marks.watch(column.object)}};
     };

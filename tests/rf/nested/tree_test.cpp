@@ -157,6 +157,15 @@ TEST_F(Tree, AGridMakesRoomForItsLevels) {
                 ElementsAre(2, 34, 54, 74, 176));
 }
 
+TEST_F(Tree, TheColumnsOfAMirroredGridWidenToTheLeft) {
+    ScriptedUser user;
+    open(treeOf("rtollayout=yes") + field("detail", "'second'", 200, 0, "name=second") + "header(height=20)", "processing=9", 0);
+    retrieve();
+    parent->send(RF_WM_SHOWWINDOW, 1);
+    user.drag(ScriptedUser::kWindow, {400 - 276, 10}, ScriptedUser::kWindow, {400 - 306, 10});
+    EXPECT_EQ(parent->describe(u"second.width"), "130");
+}
+
 TEST_F(Tree, EachRowOfAParentHasItsOwnFolds) {
     define("c", treeOf(), "processing=8");
     open("detail(height=20 height.autosize=yes) " + numbers("n <= 2") + child("detail", "c"));
