@@ -124,11 +124,7 @@ bool Report::isComposite() const {
 }
 
 bool Report::hasNestedReports() const {
-    std::istringstream names(answerTo("rowframe.objects"));
-    for (std::string name; std::getline(names, name, '\t');)
-        if (answerTo(name + ".type") == "report")
-            return true;
-    return false;
+    return answerTo("rowframe.nested") == "yes";
 }
 
 void Report::requireSoundNestedReports() const {

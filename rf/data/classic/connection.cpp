@@ -14,19 +14,12 @@ namespace {
 constexpr int kMessageCannotConnect = 50;
 constexpr int kMessageNoTransaction = 81;
 
-// A nested report goes the way of its parent, unless a host gave it one of its own.
-RFRowframe& connectedReport(RFRowframe& report) {
-    const RFTableConnection& own = report.table->connection;
-    const RFInstance* parent = own.transaction || own.login.isComplete() ? nullptr : rfNestedParent(report.instance);
-    return parent ? connectedReport(parent->rowframe->RowOwner()) : report;
-}
-
 } // namespace
 
 RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     RFDbContext context;
     const RFInstanceGuard guard(rowframe.instance);
-    RFRowframe& connected = connectedReport(rowframe);
+    RFRowframe& connected = rfConnectedReport(rowframe);
     const RFTableConnection& connection = connected.table->connection;
     // The last chance for a host that gives transactions on demand.
     if (!connection.transaction && !connection.login.isComplete())

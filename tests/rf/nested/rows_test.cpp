@@ -39,7 +39,11 @@ TEST_F(NestedRows, TheStatementIsReadAnsweredAndWritten) {
     EXPECT_NE(parent->modify(u"c.dataobject='missing'"), "");
     EXPECT_NE(parent->modify(u"c.nest_arguments=((\"n\")"), "");
     EXPECT_EQ(parent->modify(u"h.dataobject='c' destroy c"), "");
-    EXPECT_EQ(parent->describe(u"h.dataobject"), "c");
+    EXPECT_EQ(parent->describe(u"h.dataobject rowframe.nested"), "c\nyes");
+    EXPECT_NE(parent->modify(u"rowframe.print.preview=no"), "");
+    EXPECT_NE(parent->modify(u"rowframe.querymode=yes"), "");
+    EXPECT_EQ(parent->modify(u"destroy h rowframe.print.preview=no"), "");
+    EXPECT_EQ(parent->describe(u"rowframe.nested"), "no");
 }
 
 TEST_F(NestedRows, ArgumentsOfEveryTypeReachTheChild) {
@@ -74,6 +78,23 @@ TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
     retrieve();
     EXPECT_EQ(printOf(*parent->report).words(), "3 4 9 8 4 9 8");
     EXPECT_THAT(errors, IsEmpty());
+}
+
+TEST_F(NestedRows, DropDownsOfChildrenRetrieveTooAndTravelApart) {
+    const auto withList = [&](const std::string& list) {
+        define(list, R"(table(column=(type=long name=n dbname="n") column=(type=char(9) name=word dbname="word")
+                        retrieve="SELECT n, ')" + list + "' || n FROM t\") ");
+        return kLines + numbers("n = 1") + R"(column(band=detail id=1 x="0" y="0" width="90" height="16" font.height="-9"
+            ddrf.datacolumn=n ddrf.displaycolumn=word ddrf.name=)" + list + ") ";
+    };
+    define("c", withList("inner"));
+    define("d", withList("other"));
+    open(withList("outer") + kGrowing + child("detail", "c", "", 16) + child("detail", "d", "", 32));
+    retrieve();
+    EXPECT_EQ(printOf(*parent->report).words(), "outer1 inner1 other1");
+    const auto restored = rfLoadFullState(parent->report->extensions, nullptr, *rfGetFullState(*parent->report), nullptr);
+    restored.instance->rowframe->InitRuntime();
+    EXPECT_EQ(printOf(*restored.instance).words(), "outer1 inner1 other1");
 }
 
 TEST_F(NestedRows, AnOwnerThatLogsInSharesItsOneConnection) {

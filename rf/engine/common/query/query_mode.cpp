@@ -232,6 +232,8 @@ RFDataRows::~RFDataRows() {
 namespace {
 
 bool takesRequests(const RFInstance& instance) {
+    if (!instance.rowframe->nestedReports.empty())
+        return false;
     return instance.rowsPerDetail <= 1 && instance.rowframe->table->kind == RFTableKind::select;
 }
 

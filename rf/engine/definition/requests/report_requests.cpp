@@ -227,7 +227,7 @@ RFOutcome RFRowframe::ModifySetting(RFModifyContext& context, std::u16string_vie
 
     bool wasPreview = instance.units.isPreview;
     RFOutcome outcome = attributes().modify(context, *this, name);
-    bool needsPreview = isPresentedAs(*this, {RFPresentation::label}) || instance.isNestedChild;
+    bool needsPreview = isPresentedAs(*this, {RFPresentation::label}) || !nestedReports.empty();
     if (wasPreview && !instance.units.isPreview && needsPreview) {
         instance.units.isPreview = true;
         return RFOutcome::failed;

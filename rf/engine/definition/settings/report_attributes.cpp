@@ -388,8 +388,15 @@ constexpr RFAttribute kSettingRequests[] = {
 
 constexpr RFAttribute kTableRequests[] = {request(yesNo<&RFTable::retrievesAsNeeded>(u"retrieve.asneeded"))};
 
+constexpr RFAttributeCodec kHasNestedReports = {
+    nullptr,
+    [](RFDescribeContext& context, const RFAttribute&, const void*) {
+        context.answerYesNo(!context.instance.rowframe->nestedReports.empty());
+    },
+    nullptr};
+
 constexpr RFAttribute kState[] = {
-    yesNo<&RFInstance::isNestedChild>(u"nested").answersOnly(),
+    custom(u"nested", kHasNestedReports).answersOnly(),
 };
 
 const RFRowframe& reportOf(const RFObject& object) {

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
+#include "rf/engine/objects/nested/nested_report.h"
 
 #include <map>
 
@@ -200,7 +201,7 @@ void rfDropDownAutoRetrieve(RFInstance& parent) {
         const auto* settings = column ? column->editAs<RFDropDownSettings>() : nullptr;
         if (!settings || !settings->options.has(RFDropDownOption::autoRetrieve))
             continue;
-        const RFTableConnection& connection = parent.rowframe->RowOwner().table->connection;
+        const RFTableConnection& connection = rfConnectedReport(parent.rowframe->RowOwner()).table->connection;
         if (!connection.transaction && !connection.login.isComplete())
             return;
         const RFDropDownReport* report = RFDropDownReport::of(parent, *column);

@@ -27,17 +27,24 @@ bool wouldNeverEnd(const RFReportGob& object) {
     return children >= kMostChildren;
 }
 
+// The columns of a crosstab are those of its last retrieve, so it cannot show other data for each row.
+bool hasOnePlace(const RFReportGob& object) {
+    for (const RFInstance* outer = &object.band->instance; outer; outer = rfNestedParent(*outer))
+        if (outer->presentation != RFPresentation::composite)
+            return false;
+    return true;
+}
+
 // The number of the message that says why it cannot be nested; 0 when it can.
 int objectionTo(const RFInstance& child, const RFReportGob& object) {
     const RFColumnTable& table = *child.columns;
     const auto asksUser = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::criteriaDialog); };
-    const bool isInComposite = object.band->instance.presentation == RFPresentation::composite;
     if (child.presentation == RFPresentation::richText)
         return kMessageRichText;
     if (child.rowframe->table->kind == RFTableKind::select && std::ranges::any_of(table.columns, asksUser))
         return kMessageNoCriteria;
     if (child.presentation == RFPresentation::crosstab && !object.arguments.empty() && !table.arguments.empty() &&
-        !isInComposite)
+        !hasOnePlace(object))
         return kMessageCrosstab;
     return 0;
 }
@@ -112,6 +119,12 @@ RFInstance* rfNestedParent(const RFInstance& instance) {
 RFInstance& rfNestedOwner(const RFInstance& instance) {
     const RFInstance* parent = rfNestedParent(instance);
     return parent ? rfNestedOwner(*parent) : const_cast<RFInstance&>(instance);
+}
+
+RFRowframe& rfConnectedReport(RFRowframe& report) {
+    const RFTableConnection& own = report.table->connection;
+    const RFInstance* parent = own.transaction || own.login.isComplete() ? nullptr : rfNestedParent(report.instance);
+    return parent ? rfConnectedReport(parent->rowframe->RowOwner()) : report;
 }
 
 void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFInstance&)>& visit) {

@@ -121,6 +121,8 @@ RFInstance* rfCompositeChild(RFReportGob&);
 // The family (family.cpp)
 RFInstance* rfNestedParent(const RFInstance&); // null for a report that is not nested
 RFInstance& rfNestedOwner(const RFInstance&);  // the outermost; itself when it is not nested
+// Whose transaction or login serves a report: a nested one goes the way of its parent, unless a host gave it its own.
+RFRowframe& rfConnectedReport(RFRowframe&);
 // The nearest report, from this one outwards, whose host settings have the callback; else the owner.
 template <typename Settings, typename Callback>
 const RFInstance& rfCallbackHolder(const RFInstance& instance, Callback Settings::*callback) {
