@@ -182,6 +182,8 @@ check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db 
 
 cp -r "$source/examples/nested" .
 check "a composite" bash -c "'$rowframe' nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf - | grep -q 'Page 3 of 3'"
+check "customers that keep together" bash -c "CV_NoPageBreakForNestedReport=1 '$rowframe' nested/customers.srf --db sales.db -o whole.pdf &&
+    pdftotext -f 2 -l 2 whole.pdf - | grep -q 'Casa Verde'"
 check "a composite without its database" refuses "transaction" "$rowframe" nested/composite.srf -o year.pdf
 sed -i 's/FROM sales/FROM nowhere/' nested/sales_of_customer.srf
 check "a child whose select fails" refuses "no such table: nowhere" "$rowframe" nested/composite.srf --db sales.db -o year.pdf

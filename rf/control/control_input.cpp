@@ -101,8 +101,11 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     }
     if (isArrow(key) && held.alt)
         return m_scrolling.Navigate(RFNavigation::stay), RFKeyResult::used;
-    if (isArrow(key) && rfSteerTree(m_instance, m_scrolling, key))
+    if (isArrow(key) && rfSteerTree(m_instance, m_scrolling, key)) {
+        if ((m_style & RF_SELECTS_CURRENT_ROW) && (key == CVKey::up || key == CVKey::down))
+            report.FireEvent(RFEventCode::selectionMoved);
         return RFKeyResult::used;
+    }
     if (key == CVKey::left || key == CVKey::right) {
         m_scrolling.HScroll(m_scrolling.isInSecondPane(),
                             key == CVKey::left ? CVScrollStep::lineBack : CVScrollStep::lineForward);

@@ -95,8 +95,9 @@ public:
     void finish(CVPoint point) override {
         const CVPoint inView = rfWindowToView(m_instance, point);
         const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
-        if (columns.empty() ||
-            !rfLayoutOf(m_instance).gridColumns->Move(indexOf(columns, m_column.get()), DropIndexAt(columns, turned(m_instance, inView.x))))
+        if (columns.empty() || !rfLayoutOf(m_instance)
+                                    .gridColumns->Move(indexOf(columns, m_column.get()),
+                                                       DropIndexAt(columns, turned(m_instance, inView.x))))
             return;
         gridChanged(m_instance);
         m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);

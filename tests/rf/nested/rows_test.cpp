@@ -83,16 +83,20 @@ TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
 TEST_F(NestedRows, DropDownsOfChildrenRetrieveTooAndTravelApart) {
     const auto withList = [&](const std::string& list) {
         define(list, R"(table(column=(type=long name=n dbname="n") column=(type=char(9) name=word dbname="word")
-                        retrieve="SELECT n, ')" + list + "' || n FROM t\") ");
-        return kLines + numbers("n = 1") + R"(column(band=detail id=1 x="0" y="0" width="90" height="16" font.height="-9"
-            ddrf.datacolumn=n ddrf.displaycolumn=word ddrf.name=)" + list + ") ";
+                        retrieve="SELECT n, ')" +
+                         list + "' || n FROM t\") ");
+        return kLines + numbers("n = 1") +
+               R"(column(band=detail id=1 x="0" y="0" width="90" height="16" font.height="-9"
+            ddrf.datacolumn=n ddrf.displaycolumn=word ddrf.name=)" +
+               list + ") ";
     };
     define("c", withList("inner"));
     define("d", withList("other"));
     open(withList("outer") + kGrowing + child("detail", "c", "", 16) + child("detail", "d", "", 32));
     retrieve();
     EXPECT_EQ(printOf(*parent->report).words(), "outer1 inner1 other1");
-    const auto restored = rfLoadFullState(parent->report->extensions, nullptr, *rfGetFullState(*parent->report), nullptr);
+    const auto restored =
+        rfLoadFullState(parent->report->extensions, nullptr, *rfGetFullState(*parent->report), nullptr);
     restored.instance->rowframe->InitRuntime();
     EXPECT_EQ(printOf(*restored.instance).words(), "outer1 inner1 other1");
 }

@@ -159,7 +159,8 @@ TEST_F(Tree, AGridMakesRoomForItsLevels) {
 
 TEST_F(Tree, TheColumnsOfAMirroredGridWidenToTheLeft) {
     ScriptedUser user;
-    open(treeOf("rtollayout=yes") + field("detail", "'second'", 200, 0, "name=second") + "header(height=20)", "processing=9", 0);
+    open(treeOf("rtollayout=yes") + field("detail", "'second'", 200, 0, "name=second") + "header(height=20)",
+         "processing=9", 0);
     retrieve();
     parent->send(RF_WM_SHOWWINDOW, 1);
     user.drag(ScriptedUser::kWindow, {400 - 276, 10}, ScriptedUser::kWindow, {400 - 306, 10});

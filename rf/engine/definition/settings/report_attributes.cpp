@@ -388,12 +388,12 @@ constexpr RFAttribute kSettingRequests[] = {
 
 constexpr RFAttribute kTableRequests[] = {request(yesNo<&RFTable::retrievesAsNeeded>(u"retrieve.asneeded"))};
 
-constexpr RFAttributeCodec kHasNestedReports = {
-    nullptr,
-    [](RFDescribeContext& context, const RFAttribute&, const void*) {
-        context.answerYesNo(!context.instance.rowframe->nestedReports.empty());
-    },
-    nullptr};
+constexpr RFAttributeCodec kHasNestedReports = {nullptr,
+                                                [](RFDescribeContext& context, const RFAttribute&, const void*) {
+                                                    context.answerYesNo(
+                                                        !context.instance.rowframe->nestedReports.empty());
+                                                },
+                                                nullptr};
 
 constexpr RFAttribute kState[] = {
     custom(u"nested", kHasNestedReports).answersOnly(),

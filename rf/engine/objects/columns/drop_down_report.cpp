@@ -9,9 +9,9 @@
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
-#include "rf/engine/objects/nested/nested_report.h"
 
 #include <map>
 
