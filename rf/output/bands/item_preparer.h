@@ -80,6 +80,7 @@ private:
     int tabRank(const RFColumnGob&) const;
     int32_t number(const RFProperty&) const;
     int32_t fromLayout(int32_t pixels) const;
+    void setCorner(RFWebStyle&, const RFGob&, int32_t x, int32_t y) const;
     void setBox(RFWebStyle&, const RFBoxGob&) const;
     void setBorder(RFWebStyle&, int border) const;
     void setLettering(RFWebStyle&, const RFLetteredGob&);

@@ -20,7 +20,8 @@ namespace {
 
 using Dialect = RFItemRules::Dialect;
 
-enum Border { kNone, kShadowBox, kBox, kResize, kUnderline, kLowered, kRaised, kRidge = 9, kGroove = 10 };
+constexpr int kNone = 0, kShadowBox = 1, kBox = 2, kResize = 3, kUnderline = 4, kLowered = 5, kRaised = 6, kRidge = 9,
+              kGroove = 10;
 
 // In pixels, by border. Internet Explorer counts a border into an element's size, and moves it less.
 struct BorderRoom {
@@ -68,7 +69,7 @@ void RFItemPreparer::growForBorder(RFWebStyle& style, bool across, bool down) co
 }
 
 void RFItemPreparer::setBorder(RFWebStyle& style, int border) const {
-    style.border = int16_t(std::clamp(border, kUnset, int(kGroove)));
+    style.border = int16_t(std::clamp(border, kUnset, kGroove));
     if (m_rules.dialect == Dialect::xslfo)
         return;
     setBorderLines(style);
@@ -76,17 +77,20 @@ void RFItemPreparer::setBorder(RFWebStyle& style, int border) const {
     growForBorder(style, true, true);
 }
 
-void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
+// As defined, unless the object slides.
+void RFItemPreparer::setCorner(RFWebStyle& style, const RFGob& object, int32_t x, int32_t y) const {
     using enum RFObjectFlag;
-    const bool slidesUp = box.flags.hasAny({slideUpAllAbove, slideUpDirectlyAbove});
-    style.x = box.flags.has(slideLeft) ? fromLayout(rfObjectRowX(m_instance, box, m_row)) : fromUnitsX(number(box.x));
-    style.y = slidesUp ? fromLayout(rfObjectRowY(m_instance, box, m_row)) : fromUnitsY(number(box.y));
-    style.width = fromUnitsX(box.gridWidth ? *box.gridWidth : number(box.width));
-    style.height = fromUnitsY(number(box.height));
-    if (box.flags.has(heightAutosize))
+    const bool slidesUp = object.flags.hasAny({slideUpAllAbove, slideUpDirectlyAbove});
+    style.x = std::max(object.flags.has(slideLeft) ? fromLayout(rfObjectRowX(m_instance, object, m_row)) : x, 0);
+    style.y = std::max(slidesUp ? fromLayout(rfObjectRowY(m_instance, object, m_row)) : y, 0);
+}
+
+void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
+    setCorner(style, box, fromUnitsX(number(box.x)), fromUnitsY(number(box.y)));
+    style.width = std::max(fromUnitsX(box.gridWidth ? *box.gridWidth : number(box.width)), 0);
+    style.height = std::max(fromUnitsY(number(box.height)), 0);
+    if (box.flags.has(RFObjectFlag::heightAutosize))
         style.height = std::max(style.height, fromLayout(rfObjectRowHeight(m_instance, box, m_row)));
-    for (int32_t* length : {&style.x, &style.y, &style.width, &style.height})
-        *length = std::max(*length, 0);
 }
 
 void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object) {
@@ -142,7 +146,7 @@ void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) con
 
 void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) const {
     setBox(style, picture);
-    const int border = std::clamp(number(picture.border), kUnset, int(kGroove));
+    const int border = std::clamp(number(picture.border), kUnset, kGroove);
     style.border = int16_t(border == kShadowBox ? kBox : border == kResize ? kRaised : border);
     style.borderWidth = style.border >= kLowered ? 2 : 1;
     if (style.border >= kLowered && m_rules.dialect != Dialect::xslfo)
@@ -152,7 +156,7 @@ void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) cons
 void RFItemPreparer::setGroupBox(RFWebStyle& style, const RFLetteredGob& box) {
     setBox(style, box);
     setLettering(style, box);
-    style.border = int16_t(std::clamp(number(box.border), kUnset, int(kGroove)));
+    style.border = int16_t(std::clamp(number(box.border), kUnset, kGroove));
     style.borderWidth = 1;
     if (m_rules.dialect != Dialect::html || style.border == kBox)
         return;
@@ -167,8 +171,7 @@ void RFItemPreparer::setLine(RFWebStyle& style, const RFLineGob& line) const {
     constexpr int kSolid = 0, kNoPen = 5;
     const int32_t x1 = fromUnitsX(number(line.x1)), x2 = fromUnitsX(number(line.x2));
     const int32_t y1 = fromUnitsY(number(line.y1)), y2 = fromUnitsY(number(line.y2));
-    style.x = std::max(std::min(x1, x2), 0);
-    style.y = std::max(std::min(y1, y2), 0);
+    setCorner(style, line, std::min(x1, x2), std::min(y1, y2));
     style.width = std::abs(x2 - x1);
     style.height = std::abs(y2 - y1);
     style.textColor = rfResolveColor(uint32_t(number(line.pen.color)));

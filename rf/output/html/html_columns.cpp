@@ -3,6 +3,7 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"

@@ -1,4 +1,5 @@
 // The writers that know style sheets and places.
+#include "platform/draw/color.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/output/html/tag_writer.h"

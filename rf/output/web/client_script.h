@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+class RFBand;
 class RFColumnGob;
 class RFComputeGob;
 class RFDataGob;
