@@ -99,7 +99,7 @@ private:
         trace(kTraceByPlace, std::ranges::count(named, true, &RFXMLNamedColumn::isImportable));
         if (settings.endColumn < settings.startColumn)
             return fail(RF_IMPORT_BAD_REQUEST, kBadRange);
-        m_finder = rfXmlRowsByPlace(std::move(named));
+        m_finder = rfXmlRowsByPlace(std::move(named), size_t(settings.endColumn));
         return 0;
     }
 

@@ -22,7 +22,8 @@ bool isSchema(std::string_view name, std::span<const ShrXmlListener::Attribute> 
 // Keeps one child of the root at a time.
 class RowsByPlace final : public RFXMLRowFinder {
 public:
-    explicit RowsByPlace(std::vector<RFXMLNamedColumn> columns) : m_columns(std::move(columns)) {
+    RowsByPlace(std::vector<RFXMLNamedColumn> columns, size_t lastWanted)
+        : m_columns(std::move(columns)), m_mostFields(lastWanted + m_columns.size()) {
         for (size_t i = 0; i < m_columns.size(); ++i)
             m_columnByName.try_emplace(m_columns[i].name, i);
     }
@@ -102,7 +103,7 @@ private:
         const size_t around = m_fields.size(), end = m_elements[index].end;
         const bool isGroup = holdsRows(index);
         for (size_t child = index + 1; child < end; child = isGroup ? m_elements[child].end : child + 1)
-            if (isField(child))
+            if (isField(child) && m_fields.size() < m_mostFields)
                 m_fields.push_back(child);
         if (!isGroup)
             addRow(index > 0);
@@ -141,6 +142,7 @@ private:
 
     static constexpr size_t kMissing = SIZE_MAX;
     const std::vector<RFXMLNamedColumn> m_columns;
+    const size_t m_mostFields; // or a small document with a wide group and many rows would fill the memory
     std::unordered_map<std::string_view, size_t> m_columnByName;
     std::string m_groupPrefix;
     std::vector<Element> m_elements;
@@ -191,6 +193,6 @@ void RFXMLRowFinder::text(std::string_view piece) {
         addText(piece);
 }
 
-std::unique_ptr<RFXMLRowFinder> rfXmlRowsByPlace(std::vector<RFXMLNamedColumn> columns) {
-    return std::make_unique<RowsByPlace>(std::move(columns));
+std::unique_ptr<RFXMLRowFinder> rfXmlRowsByPlace(std::vector<RFXMLNamedColumn> columns, size_t lastWanted) {
+    return std::make_unique<RowsByPlace>(std::move(columns), lastWanted);
 }

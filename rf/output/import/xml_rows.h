@@ -54,7 +54,7 @@ struct RFXMLNamedColumn {
     std::string name;
     bool isImportable;
 };
-std::unique_ptr<RFXMLRowFinder> rfXmlRowsByPlace(std::vector<RFXMLNamedColumn> columns);
+std::unique_ptr<RFXMLRowFinder> rfXmlRowsByPlace(std::vector<RFXMLNamedColumn> columns, size_t lastWanted);
 
 // A text, CDATA section or attribute of a template.
 struct RFXMLTemplateItem {

@@ -9,9 +9,9 @@
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/xslfo/objects.h"
 #include "runtime/log.h"
-#include "runtime/text/code_page.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace {
 
@@ -150,7 +150,8 @@ int rfSaveAsXslfo(RFRowframe& report, const RFSaveAsInfo& info) {
         return RF_FAILED;
     std::u16string waiting = u"\uFEFF";
     const auto flush = [&] {
-        file.write(ShrToUtf16Bytes(waiting));
+        static_assert(std::endian::native == std::endian::little);
+        file.write(std::as_bytes(std::span(waiting)));
         waiting.clear();
     };
     render(report.instance, [&](std::u16string_view piece) {

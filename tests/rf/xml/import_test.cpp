@@ -44,6 +44,15 @@ TEST_F(Xml, FieldsGoToColumnsByTheirPlaces) {
            {u"<!DOCTYPE t [<!ENTITY e SYSTEM '/etc/passwd'>]><t><r><a>&e;</a></r></t>", {}, RF_IMPORT_BAD_XML}});
 }
 
+TEST_F(Xml, AWideGroupIsNotMultipliedByItsRows) {
+    std::u16string fields, rows;
+    for (int i = 0; i < 50'000; ++i) {
+        fields += u"<x>1</x>";
+        rows += u"<r><x/></r>";
+    }
+    EXPECT_EQ(SavedReport(kThree).import(u"<t><g>" + fields + rows + u"</g></t>", kText), 50'000);
+}
+
 TEST_F(Xml, ATemplateSaysWhereTheValuesStand) {
     const char16_t* rows =
         u"<t><g a='1'><r><b>2</b><new><b>no</b></new></r><r/><end>3</end></g><g><r><b>4</b></r></g></t>";
