@@ -1,8 +1,10 @@
 #!/usr/bin/env python3
 """Makes the small sales database of the examples:  make_sales.py out/sales.db"""
+import math
 import pathlib
 import random
 import sqlite3
+import struct
 import sys
 
 REGIONS = {
@@ -43,6 +45,23 @@ def add_orders(database):
         database.execute("INSERT INTO orders VALUES (?, ?, ?, ?, ?, ?, ?, ?)", order)
 
 
+def signature(seed):
+    """A scrawl as ink: see docs/hosted.md."""
+    points = [(int(500 + 26 * t + 330 * math.cos(t / 2.9 + seed)),
+               int(1400 + (750 - 2.6 * t) * math.sin(t / 2.9 + seed) * math.cos(t / (11 + seed))),
+               int(520 + 260 * math.sin(t / 2.9))) for t in (step / 2 for step in range(400))]
+    return (b"RFIK" + struct.pack("<HIHHBBBI", 1, 0x8A2800, 45, 45, 0, 0, 1, len(points)) +
+            b"".join(struct.pack("<iiH", *point) for point in points))
+
+
+def add_deliveries(database):
+    database.execute("CREATE TABLE deliveries (id INTEGER PRIMARY KEY, receiver VARCHAR(40), remarks TEXT, signature BLOB)")
+    database.executemany("INSERT INTO deliveries VALUES (?, ?, ?, ?)", [
+        (1, "Aurora Trading", r"{\rtf1 Three boxes, left {\b at the side door}.\par}", signature(1)),
+        (2, "Casa Verde", r"{\rtf1{\colortbl;\red180\green0\blue0;}One corner is {\cf1\i dented}.\par}", signature(4)),
+        (3, "Harbour Goods", None, None)])
+
+
 def main(path):
     path = pathlib.Path(path)
     path.parent.mkdir(parents=True, exist_ok=True)
@@ -54,6 +73,7 @@ def main(path):
         )
         database.executemany("INSERT INTO sales VALUES (?, ?, ?, ?, ?, ?, ?)", rows())
         add_orders(database)
+        add_deliveries(database)
 
 
 main(sys.argv[1])

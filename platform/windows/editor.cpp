@@ -54,7 +54,10 @@ const CVEditorLook& CVEditor::look() const {
 void CVEditor::setLook(const CVEditorLook& look) {
     if (look == m_fields->look)
         return;
-    const bool changesField = (look.kind == CVEditorLook::Kind::lines) != m_fields->hasLines();
+    using Kind = CVEditorLook::Kind;
+    const auto hasLines = [](Kind kind) { return kind == Kind::lines || kind == Kind::rich; };
+    const bool changesField = (look.kind != m_fields->look.kind && (hasLines(look.kind) || m_fields->hasLines())) ||
+                              (look.kind == Kind::rich && look.pixelsPerInch != m_fields->look.pixelsPerInch);
     const std::u16string kept = changesField ? text() : std::u16string();
     if (changesField)
         hide();
@@ -85,6 +88,8 @@ bool CVEditor::isShown() const {
 }
 
 std::u16string CVEditor::text() const {
+    if (m_fields->isRich())
+        return m_fields->richText();
     if (!m_fields->hasLines())
         return m_fields->line.text().toStdU16String();
     QString text = m_fields->lines.document()->toRawText();
@@ -95,9 +100,13 @@ std::u16string CVEditor::text() const {
 void CVEditor::setText(std::u16string_view text) {
     const QScopedValueRollback quiet(m_fields->isQuiet, true);
     const QString shown = QStringView(text).toString();
-    m_fields->endsLinesWithReturn = text.find(u"\r\n") != text.npos;
-    if (m_fields->hasLines())
+    m_fields->endsLinesWithReturn = text.find(u"\r\n") != text.npos && !m_fields->isRich();
+    if (m_fields->isRich())
+        return m_fields->loadRichText(text);
+    if (m_fields->hasLines()) {
+        m_fields->lines.setCurrentCharFormat({}); // rich text may have left its own
         return m_fields->lines.setPlainText(shown);
+    }
     m_fields->limitLine(shown.size());
     m_fields->line.setText(shown);
 }

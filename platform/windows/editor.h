@@ -4,6 +4,7 @@
 
 #include "platform/draw/color.h"
 #include "platform/draw/text/font.h"
+#include "platform/richtext/rich_text.h"
 #include "platform/windows/input.h"
 
 #include <cstddef>
@@ -22,6 +23,7 @@ struct CVEditorLook {
         lines,
         guided, // one line whose owner alone changes the text, as with a mask
         choice, // shows what was picked from a list
+        rich,   // lines whose text is RTF; positions count the letters that are seen
     };
     Kind kind = Kind::line;
     CVFont font = {};
@@ -31,6 +33,8 @@ struct CVEditorLook {
     CVTypedCase letterCase = CVTypedCase::any;
     bool isRightToLeft = false, isReadOnly = false, isPassword = false;
     bool wraps = true, hasHorizontalBar = false, hasVerticalBar = false; // of several lines
+    double pixelsPerInch = 96;                                           // of rich text
+    bool hasMenu = true;
 
     bool operator==(const CVEditorLook&) const = default;
 };
@@ -42,6 +46,12 @@ struct CVSelection {
     std::size_t start() const { return std::min(anchor, caret); }
     std::size_t end() const { return std::max(anchor, caret); }
     bool operator==(const CVSelection&) const = default;
+};
+
+// What all of a selection of rich text has in common, or is to get: it leaves open what differs or is to stay.
+struct CVSelectionFormat {
+    CVRichFormat characters;
+    std::optional<CVAlignment> alignment = {};
 };
 
 // What it takes of keys and clicks, the editor never gets.
@@ -80,6 +90,10 @@ public:
     void press(CVKey key, CVHeldKeys held); // one that moves the caret, erases or breaks the line
     void run(CVEditCommand command);
     bool canUndo() const;
+
+    // Rich text (editor_formats.cpp). An alignment is set alone.
+    CVSelectionFormat selectionFormat() const;
+    void formatSelection(const CVSelectionFormat& format, RFFlags<CVTextStyle> changedStyles);
 
     // Lines as they are wrapped, from 0
     int lineCount() const;

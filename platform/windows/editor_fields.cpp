@@ -130,6 +130,7 @@ void CVEditor::Fields::applyLook() {
         lines.setLineWrapMode(look.wraps ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);
         lines.setHorizontalScrollBarPolicy(policyOf(look.hasHorizontalBar));
         lines.setVerticalScrollBarPolicy(policyOf(look.hasVerticalBar));
+        lines.setContextMenuPolicy(look.hasMenu ? Qt::DefaultContextMenu : Qt::PreventContextMenu);
         lines.setReadOnly(look.isReadOnly);
         if (look.isReadOnly)
             lines.setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
@@ -144,7 +145,8 @@ void CVEditor::Fields::applyLook() {
     line.setEchoMode(look.isPassword ? QLineEdit::Password : QLineEdit::Normal);
     line.setReadOnly(look.isReadOnly || look.kind == Kind::choice);
     line.setCursor(look.kind == Kind::choice ? Qt::ArrowCursor : Qt::IBeamCursor);
-    line.setContextMenuPolicy(look.kind == Kind::line ? Qt::DefaultContextMenu : Qt::PreventContextMenu);
+    line.setContextMenuPolicy(look.kind == Kind::line && look.hasMenu ? Qt::DefaultContextMenu
+                                                                      : Qt::PreventContextMenu);
     line.setAcceptDrops(look.kind == Kind::line);
     limitLine(line.text().size());
 }
@@ -190,6 +192,8 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
         for (const auto& [keys, command] : kCommandKeys)
             if (event.matches(keys))
                 return m_owner->commanded(command), true;
+    if (isRich() && takeStyleKey(event))
+        return true;
     const bool breaksLine = stroke && stroke->key == CVKey::enter && hasLines();
     if (!breaksLine && (!stroke || stroke->text.empty() || stroke->held.alt))
         return false;

@@ -13,16 +13,20 @@ public:
     Fields(CVEditorOwner& owner, CVFrame& frame);
     void leave(); // the owner is gone
 
-    bool hasLines() const { return look.kind == CVEditorLook::Kind::lines; }
+    bool isRich() const { return look.kind == CVEditorLook::Kind::rich; }
+    bool hasLines() const { return look.kind == CVEditorLook::Kind::lines || isRich(); }
     QWidget& shown() const { return hasLines() ? static_cast<QWidget&>(lines) : line; }
     void applyLook();
     void insert(const QString& typed); // in the look's case, as far as its limit allows
     void limitLine(qsizetype held);
+    void loadRichText(std::u16string_view text);
+    std::u16string richText() const;
 
     CVFrame& frame;
     QLineEdit& line;
     QTextEdit& lines;
     CVEditorLook look;
+    std::u16string givenRichText;
     bool endsLinesWithReturn = false;
     bool isComposing = false; // an input method shows what is no text yet
     bool isQuiet = false;     // the owner changes the text
@@ -31,6 +35,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool takeKey(QWidget& receiver, QKeyEvent& event);
     bool isEcho(const QInputMethodEvent& event);
+    bool takeStyleKey(const QKeyEvent& event);
     bool takeComposedText(QInputMethodEvent& event);
     bool takeMouse(QWidget& receiver, QEvent& event);
     void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);

@@ -66,6 +66,7 @@ private:
     QSize m_knownSize; // to the owner, like the next two
     QPoint m_knownCorner;
     bool m_hasFocus = false;
+    std::optional<double> m_penPressure; // while a pen is down
     QRect m_picture;
     QImage m_image; // as dense as the screen
     QRegion m_invalid;

@@ -66,7 +66,8 @@ void CVFrame::watchTopWindow() {
 }
 
 bool CVFrame::event(QEvent* event) {
-    if (const std::optional<CVMouseEvent> mouse = cvMouseEvent(*event, m_picture.topLeft())) {
+    if (std::optional<CVMouseEvent> mouse = cvMouseEvent(*event, m_picture.topLeft())) {
+        mouse->pressure = m_penPressure;
         if (mouse->action == CVMouseAction::pressed && m_foreignParent && focusPolicy() == Qt::StrongFocus) {
             if (!m_hasFocus)
                 tell([&](CVWindowOwner& owner) {
@@ -86,6 +87,14 @@ bool CVFrame::event(QEvent* event) {
     case QEvent::FocusOut:
         noticeFocus(*static_cast<QFocusEvent*>(event));
         return true;
+    case QEvent::TabletPress: // the mouse event that follows each of these gets the pressure
+    case QEvent::TabletMove:
+        if (const auto& pen = *static_cast<QTabletEvent*>(event); pen.buttons() != Qt::NoButton)
+            m_penPressure = pen.pressure();
+        break;
+    case QEvent::TabletRelease:
+        m_penPressure.reset();
+        break;
     case QEvent::Leave:
         tell([](CVWindowOwner& owner) { owner.pointerLeft(); });
         break;

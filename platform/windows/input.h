@@ -4,6 +4,7 @@
 #include "platform/draw/geometry.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // Keys by the numbers that hosts know them by. Letters and digits have the codes of their capitals.
@@ -48,6 +49,7 @@ struct CVMouseEvent {
     CVPoint point; // from the corner of the window's picture
     CVHeldKeys held = {};
     bool isLeftDown = false;
+    std::optional<double> pressure = {}; // of a pen, from 0 to 1
 
     bool isLeft(CVMouseAction what) const { return action == what && button == CVButton::left; }
     // The second press of a double click is one, too.

@@ -39,3 +39,12 @@ int CVParent::depthOf(const CVParent& inner) const {
             return depth;
     return -1;
 }
+
+CVSize CVParent::size() const {
+    return widget() ? CVSize{widget()->width(), widget()->height()} : CVSize();
+}
+
+void CVParent::place(const CVRect& rect) const {
+    if (widget())
+        widget()->setGeometry(rect.left, rect.top, rect.width(), rect.height());
+}

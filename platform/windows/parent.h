@@ -1,6 +1,8 @@
 // A window in which others can stand: a widget of the host, of a dialog or of a report, or a window of an X11 host.
 #pragma once
 
+#include "platform/draw/geometry.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -20,6 +22,9 @@ public:
 
     // How many windows lie between this one and another inside it: 0 for itself, -1 for one that is elsewhere.
     int depthOf(const CVParent& inner) const;
+    // Of a widget; others have no size and stay where they are.
+    CVSize size() const;
+    void place(const CVRect& rect) const;
 
     // For the platform itself
     QWidget* widget() const;

@@ -22,9 +22,16 @@
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_image.h"
 #include "rf/graph/report/graph_object.h"
+#include "rf/hosted/controls/open_control.h"
+#include "rf/hosted/objects/custom.h"
+#include "rf/hosted/objects/ink_picture.h"
+#include "rf/hosted/objects/ole.h"
+#include "rf/hosted/objects/table_blob.h"
+#include "rf/hosted/stored_blobs.h"
 #include "rf/output/html/html_pages.h"
 #include "rf/output/import/import.h"
 #include "rf/output/preview/preview.h"
@@ -42,12 +49,15 @@ namespace {
 
 constexpr RFStatement kStatements[] = {
     {.keyword = u"crosstab", .parseObject = rfSyntaxParseObject<RFCrosstabGob>},
+    {.keyword = u"custom", .parseObject = rfSyntaxParseObject<RFWpfGob>},
+    {.keyword = u"inkpic", .parseObject = rfSyntaxParseObject<RFInkPicGob>},
+    {.keyword = u"ole", .parseObject = rfSyntaxParseObject<RFOleGob>},
+    {.keyword = u"tableblob", .parseObject = rfSyntaxParseObject<RFTableBlobGob>},
     {.keyword = u"graph", .parseObject = rfSyntaxParseObject<RFGraphGob>},
 };
 
 constexpr RFImageKind kImageKinds[] = {
-    kCrosstabImage,
-    kGraphImage,
+    kCrosstabImage, kInkPictureImage, kOleImage, kTableBlobImage, kWpfImage, kGraphImage,
 };
 
 constexpr RFStyle gridStyle(RFPresentation presentation) {
@@ -56,6 +66,7 @@ constexpr RFStyle gridStyle(RFPresentation presentation) {
 }
 
 constexpr RFStyle kStyles[] = {
+    {.presentation = RFPresentation::richText, .start = rfPrepareLetters},
     gridStyle(RFPresentation::grid),
     {.presentation = RFPresentation::crosstab,
      .finishDefinition = rfFinishCrosstab,
@@ -104,6 +115,7 @@ constexpr RFFileAccess kFileAccess = {rfSaveAsRequested, rfImportFile, rfSaveRow
 
 constexpr RFStoredPart kStoredParts[] = {
     kStoredCrosstabSource,
+    kStoredBlobs,
     kStoredDropDowns,
     kStoredNestedReports,
 };
@@ -124,6 +136,7 @@ std::unique_ptr<Interface> make(RFInstance& instance) {
 } // namespace
 
 const RFExtensions& rfExtensions() {
+    rfControlNotifier = RF_ole_control_notify;
     static const RFAttributeTable reportAnswers({
         own<RFRowframe>(rfHtmlAnswers()),
         own<RFRowframe>(rfScrollAnswers()),

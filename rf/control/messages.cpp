@@ -5,6 +5,7 @@
 #include "rf/control/dialogs/profile_request.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/report_list.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/message_table.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/quick_filter.h"
@@ -21,6 +22,7 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/graph/report/graph_object.h"
+#include "rf/hosted/controls/open_control.h"
 #include "rf/output/import/import.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/settings.h"
@@ -103,6 +105,37 @@ Answer activateByMouse(In in) {
     in.control.OnMouseActivate(CVParent::withFocus());
     in.control.takeFocus();
     return 1;
+}
+
+// The state is 0 for a window that is no longer active; beside it stands whether the window is minimised.
+Answer activateWindow(In in) {
+    const std::shared_ptr<RFControlContainer> open = RFOpenControl::of(in.report.instance);
+    if (const Answer answer = activate(in); answer != 0 || !open)
+        return answer;
+    const bool isActive = (in.first.value & 0xFFFF) != 0 && (in.first.value >> 16 & 0xFFFF) == 0;
+    open->call(&RFHostedControl::activate, RF_CONTROL_FRAME_ACTIVE, int32_t(isActive));
+    in.report.FireEvent(RFEventCode(isActive ? RF_EVENT_OLE_FRAME_ACTIVE : RF_EVENT_OLE_FRAME_INACTIVE));
+    return 0;
+}
+
+template <Answer WhilePrinting>
+Answer askToClose(In in) {
+    if (in.report.instance.printJob)
+        return WhilePrinting;
+    return RFOpenControl::of(in.report.instance) ? !rfDeactivateControl(in.control, false, in.control.handle())
+                                                 : !WhilePrinting;
+}
+
+Answer takeBlob(In in) {
+    if (const std::shared_ptr<RFControlContainer> open = RFOpenControl::of(in.report.instance))
+        rfTakeControlData(*open);
+    return 0;
+}
+
+Answer deactivateAgain(In in) {
+    if (rfDeactivateControl(in.control, true, 0) && in.second.value != 0)
+        rfPostMessage(uint32_t(in.second.value), RF_WM_CLOSE);
+    return 0;
 }
 
 Answer tellSizeLimits(In in) {
@@ -328,14 +361,14 @@ constexpr Message kMessages[] = {
     {RF_WM_DESTROY, destroy},
     {RF_WM_MOVE, move},
     {RF_WM_SIZE, resize},
-    {RF_WM_ACTIVATE, activate},
+    {RF_WM_ACTIVATE, activateWindow},
     {RF_WM_SETFOCUS, takeFocus},
     {RF_WM_KILLFOCUS, [](In in) -> Answer { return in.control.OnFocus(false), 0; }},
     {RF_WM_ENABLE, [](In in) -> Answer { return in.control.window()->setEnabled(bool(in.first)), 0; }},
     {RF_WM_SETREDRAW, [](In in) -> Answer { return in.control.OnSetRedraw(bool(in.first)), 0; }},
     {RF_WM_PAINT, [](In in) -> Answer { return in.control.Update(), 0; }},
-    {RF_WM_CLOSE, [](In in) -> Answer { return in.report.instance.printJob != nullptr; }},
-    {RF_WM_QUERYENDSESSION, [](In in) -> Answer { return in.report.instance.printJob == nullptr; }},
+    {RF_WM_CLOSE, askToClose<1>},
+    {RF_WM_QUERYENDSESSION, askToClose<0>},
     {RF_WM_ERASEBKGND, answers<1>},
     {RF_WM_SHOWWINDOW, show},
     {RF_WM_WININICHANGE, [](In) -> Answer { return ShrWinIniChanged(), 0; }},
@@ -415,12 +448,14 @@ constexpr Message kMessages[] = {
     {RFM_MNEMONIC, inWindow<activateMnemonic>},
     {RFM_TRANSACTIONGONE, forgetTransaction},
     {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
+    {RFM_TAKEBLOB, takeBlob},
     {RFM_GETEDITORWINDOW, inWindow<giveEditor>},
     {RFM_GETGRAPH, [](In in) { return Answer(rfGetGraphByName(in.report, in.second.text())); }},
     {RFM_GETCHILDHWND, giveChild},
     {RFM_MATCHDROPDOWN, [](In in) -> Answer { return rfDropDownMatchName(in.report.instance, in.second.text()); }},
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
     {RFM_LOADTYPEDROWS, loadTypedRows},
+    {RFM_OLEDEACTIVATE, deactivateAgain},
     {RFM_SETFONTMETRICS, answers<0>}, // nothing is measured by the host's font
     {RFM_SAVEROWSAS, [](In in) -> Answer { return rfServeProfileRequest(in.report, in.first.number()); }},
     {RFM_GETLASTTEXT, givePressedButton},

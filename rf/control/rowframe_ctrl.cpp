@@ -6,6 +6,7 @@
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/host_window.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/messages.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/engine/definition/rowframe.h"
@@ -47,6 +48,7 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
     instance.rowframe->SetViewSize(room.width, room.height);
     m_editor = std::make_unique<RFInPlaceEditor>(*this);
     m_mouse = std::make_unique<RFMouse>(*this);
+    m_hosted = std::make_unique<RFHostedItems>(*this);
     rfRendererOf(instance).AttachView(this);
 }
 
@@ -224,7 +226,11 @@ void RFRowframeCtrl::OnFocus(bool hasFocus) {
     else
         m_instance.display->RefreshCurrentItem();
     m_editor->noticeChange();
-    m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
+    const RFInstanceGuard guard = m_guard;
+    if (!hasFocus)
+        m_editor->announceRichLeaving(true);
+    if (guard.isAlive())
+        m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
 }
 
 void RFRowframeCtrl::OnMouseActivate(const CVParent& hadFocus) const {

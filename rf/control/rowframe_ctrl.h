@@ -15,6 +15,7 @@
 #include <optional>
 
 class RFButtonGob;
+class RFHostedItems;
 class RFInPlaceEditor;
 class RFMouse;
 
@@ -40,10 +41,11 @@ public:
     RFInstance& instance() const { return m_instance; }
     RFMarks& marks() const { return rfRendererOf(m_instance).marks; }
     RFScrollService& scrolling() { return m_scrolling; }
-    // A data store has none of these three.
+    // A data store has none of these four.
     CVWindow* window() const { return m_window.get(); }
     RFInPlaceEditor& editor() const { return *m_editor; }
     RFMouse& mouse() const { return *m_mouse; }
+    RFHostedItems& hosted() const { return *m_hosted; }
     uint32_t parent() const { return m_parent; }
     const std::u16string& title() const { return m_title; } // as the host gave it
     uint32_t style() const { return m_style; }
@@ -141,6 +143,7 @@ private:
     RFScrollService m_scrolling;
     std::unique_ptr<RFInPlaceEditor> m_editor;
     std::unique_ptr<RFMouse> m_mouse;
+    std::unique_ptr<RFHostedItems> m_hosted;
 
     int m_transparency = 0;                // percent
     std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn

@@ -2,6 +2,7 @@
 #include "platform/draw/painter_device.h"
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 
 bool RFRowframeCtrl::prepareToPaint() {
@@ -63,6 +64,8 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
     if (isBusy())
         return true;
     rfWithoutExceptions([&] {
+        if (m_hosted->takeKey(stroke))
+            return;
         if (stroke.held.alt && !stroke.text.empty()) {
             isTaken = OnSysChar(stroke.text.front());
             return;

@@ -1,5 +1,6 @@
 #include "runtime/database/fetched_row.h"
 
+#include "runtime/database/blob_value.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
@@ -168,6 +169,8 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
 
 bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     RFValueView& view = m_values[column];
+    if (view.type == RFValueType::blob)
+        return putBytes(column, utf8);
     if (rfIsDateTime(view.type)) {
         if (const auto moment = readStoredDateTime(utf8))
             return putDateTime(column, *moment);
@@ -191,6 +194,12 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
 
 bool ShrDbFetchedRow::putText(size_t column, std::u16string_view source) {
     RFValueView& view = m_values[column];
+    if (view.type == RFValueType::blob) {
+        const std::string utf8 = ShrToUtf8(source);
+        m_texts[column].resize(utf8.size());
+        char* kept = reinterpret_cast<char*>(m_texts[column].data());
+        return putBytes(column, {kept, utf8.copy(kept, utf8.size())});
+    }
     if (!rfIsText(view.type))
         return putReadable(column, source);
     std::u16string& text = m_texts[column];
@@ -248,6 +257,8 @@ bool ShrDbFetchedRow::putDateTime(size_t column, const RFDateTime& value) {
 // Bytes are shown as the hexadecimal digits that spell them. "0x" tells a row's version from a text.
 bool ShrDbFetchedRow::putBytes(size_t column, std::string_view bytes) {
     RFValueView& view = m_values[column];
+    if (view.type == RFValueType::blob)
+        return view = ShrDbBlobValue(bytes), true;
     if (!rfIsText(view.type))
         return false;
     m_texts[column] = (view.type == RFValueType::timestamp ? u"0x" : u"") + ShrHexFromBytes(bytes);

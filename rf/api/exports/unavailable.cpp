@@ -1,7 +1,6 @@
 // Exported functions whose features this build does not have: dialogs and web pages. They
 // answer as they would when a file or dialog cannot be opened.
 #include "rf/api/entry.h"
-#include "rf/engine/common/store/column_table.h"
 
 namespace {
 
@@ -22,13 +21,3 @@ int64_t rfSaveAsAscii(RFWindow, Text, Text, Text, Text, int16_t) { return RF_FAI
 int64_t rfBuildXHTMLTemplate(RFWindow window, void*, void*) { return fails(window, RF_FAILED); }
 
 // clang-format on
-
-// No column shows an embedded object.
-int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
-        const RFColumnTable& table = *report.instance.columns;
-        if (!table.primary.isRowNumber(row))
-            return RF_FAILED;
-        return table.isColumn(column) && !table.columns[size_t(column)].object ? RF_UNKNOWN : RF_NO_COLUMN;
-    });
-}

@@ -44,8 +44,6 @@ RFWindow refuse(const WindowRequest& request, const RFRowframe& report, int erro
 RFWindow create(const WindowRequest& request, RFRowframe& report) {
     RFInstance& instance = report.instance;
     const bool isDataStore = (request.style & RF_DATA_STORE) != 0;
-    if (instance.presentation == RFPresentation::richText)
-        return 0; // its window is one of a module that this build lacks
     if (rfControlOf(instance) != 0)
         return refuse(request, report, EEXIST);
     if (!isDataStore && !CVWindow::isPossible())

@@ -82,6 +82,7 @@ std::vector<int> rfPathSelectedRows(const RFPath&, int64_t firstRow);
 // The steps. A read sets the result of the call; a write that the report refuses tells why.
 RFPathResult rfPathGet(VmCall&, RFPath, std::u16string_view name, RFPathIndexes, bool isValueWanted);
 RFPathResult rfPathSet(RFPath, std::u16string_view name, RFPathIndexes, const RFHostValue&, std::u16string& reason);
+RFPathResult rfPathInvoke(VmCall&, const RFPath&, std::u16string_view method); // of a hosted control
 
 RFPathResult rfStorageGetData(VmCall&, const RFPath&, RFPathIndexes);
 RFPathResult rfStorageSetData(const RFPath&, RFPathIndexes, const RFHostValue&);

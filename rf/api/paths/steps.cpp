@@ -1,6 +1,7 @@
 // What a name means at a point of a path: a column or object, a word for rows, a report inside, or a property.
 #include "rf/api/paths/path.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/hosted/objects/ole.h"
 #include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 
@@ -26,6 +27,24 @@ bool leadsToRows(const RFPath& path) {
 bool isNestedReport(const RFPath& path) {
     const RFGob* object = path.subject().object;
     return object && object->kind == RFObjectKind::report;
+}
+
+RFOleGob* oleObjectOf(const RFPath& path) {
+    RFGob* object = path.has(hostedControl) ? path.subject().object : nullptr;
+    return object && object->kind == RFObjectKind::ole ? static_cast<RFOleGob*>(object) : nullptr;
+}
+
+// Null unless the path names an OLE object that has a control, and keeps it.
+std::shared_ptr<RFControlContainer> controlOf(const RFPath& path) {
+    const RFOleGob* object = path.isAlive() ? oleObjectOf(path) : nullptr;
+    return object && object->keepsControl(*path.instance) ? object->control() : nullptr;
+}
+
+// What a control gives may lie in its own memory.
+RFPathResult keepResult(VmCall& call, int32_t answer) {
+    if (answer != 0)
+        call.record.result = call.copy(call.record.result);
+    return answer != 0 ? done : failed;
 }
 
 RFPathResult start(RFPath& path, std::u16string_view name) {
@@ -130,6 +149,13 @@ RFPathResult rfPathGet(VmCall& call, RFPath path, std::u16string_view name, RFPa
         return isNestedReport(path) ? enterNestedRow(call, std::move(path), indexes) : failed;
     }
     if (is(name, u"object") && indexes.empty()) {
+        if (RFOleGob* object = oleObjectOf(path); object && object->keepsControl(*path.instance)) {
+            if (const auto control = object->ControlForRow(*path.instance, path.instance->columns->currentRow)) {
+                call.record.result = {
+                    .pointer = control->control(), .form = RF_FORM_POINTER, .type = RF_TYPE_AUTOMATION};
+                return done;
+            }
+        }
         if (RFInstance* child = rfPathChild(path)) {
             RFPath inside(*child);
             inside.errorContext = path.errorContext;
@@ -141,8 +167,22 @@ RFPathResult rfPathGet(VmCall& call, RFPath path, std::u16string_view name, RFPa
     if (!extend(path, name, indexes))
         return failed;
     // What follows a property is a part of it, whatever it is called: "city.font.current" names no rows.
+    const std::shared_ptr<RFControlContainer> control = controlOf(path);
     path.flags = {};
-    return isValueWanted ? giveProperty(call, path) : giveObject(call, std::move(path));
+    if (!isValueWanted)
+        return giveObject(call, std::move(path));
+    if (const RFPathResult result = giveProperty(call, path); result == done || !control)
+        return result;
+    return keepResult(call, control->call(&RFHostedControl::get_property, std::u16string(name).c_str(), &call.record));
+}
+
+RFPathResult rfPathInvoke(VmCall& call, const RFPath& path, std::u16string_view name) {
+    const std::shared_ptr<RFControlContainer> control = controlOf(path);
+    const int32_t count = call.remaining();
+    const RFHostValue* arguments = call.record.arguments + (call.record.count - count);
+    return control ? keepResult(call, control->call(&RFHostedControl::invoke, std::u16string(name).c_str(), arguments,
+                                                    count, &call.record))
+                   : failed;
 }
 
 RFPathResult rfPathSet(RFPath path, std::u16string_view name, RFPathIndexes indexes, const RFHostValue& value,
@@ -156,6 +196,9 @@ RFPathResult rfPathSet(RFPath path, std::u16string_view name, RFPathIndexes inde
     }
     if (path.flags.hasAny({data, column}) && rfStorageApplyKeyword(path, name))
         return rfStorageSetData(path, indexes, value);
+    if (const auto control = indexes.empty() ? controlOf(path) : nullptr;
+        control && !oleObjectOf(path)->attributes().memberOf(*oleObjectOf(path), ShrLower(name)).first)
+        return control->call(&RFHostedControl::set_property, std::u16string(name).c_str(), &value) ? done : failed;
     const std::optional<std::u16string> text = valueText(value);
     if (!text)
         return wrongType;

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/expr/evaluate.h"
@@ -9,10 +10,13 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/hosted/controls/open_control.h"
 
 namespace {
 
@@ -27,7 +31,7 @@ CVTypedCase caseOf(RFFlags<Option> options) {
     return CVTypedCase::any;
 }
 
-// Ink and rich text are edited as plain text.
+// Ink is edited as plain text.
 template <typename Option>
 void planText(RFEditorPlan& plan, RFFlags<Option> options) {
     plan.selectsAll = options.has(Option::autoSelect);
@@ -129,11 +133,31 @@ bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column) {
             2 * column.GetLineHeight(instance) < column.GetHeight(instance));
 }
 
+void planRichText(RFEditorPlan& plan, RFInstance& instance) {
+    plan.look.kind = CVEditorLook::Kind::rich;
+    plan.look.pixelsPerInch = rfRichLook(instance).pixelsPerInch;
+    plan.look.limit = 0; // it counts the RTF
+    plan.look.alignment = 0;
+    plan.takesEnter = true;
+}
+
+// In the letter's own font.
+void planInputField(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& column, const RFFieldPlace& place) {
+    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    plan.look.font = place.font;
+    plan.look.text = kBlack;
+    plan.look.ground = rfResolveColor(uint32_t(settings.inputFieldBackColor));
+    plan.look.hasMenu = settings.hasPopMenu;
+    plan.takesEnter = column.options.has(RFDataOption::multiline);
+}
+
 } // namespace
 
 const RFColumnGob* rfEditableObject(RFInstance& instance) {
     const RFColumnGob* column = rfCurrentObject(*instance.rowframe);
     if (!column || instance.rowframe->settings.isReadOnly || instance.isDropDownChild || instance.units.isOnPaper())
+        return nullptr;
+    if (RFOpenControl::of(instance) || (rfIsInputField(*column) && instance.rowframe->settings.richText.isDisplayOnly))
         return nullptr;
     const RFRowPass pass(*instance.columns);
     const RFEvaluationRow row(instance, instance.columns->currentRow);
@@ -154,6 +178,9 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     plan.look.limit = std::max<int>(0, column.limit);
     plan.takesEnter = holdsSeveralLines(instance, column);
     planColors(plan.look, instance, column);
+    if (const auto place =
+            rfIsInputField(column) ? rfInputFieldPlace(instance, column, instance.evaluationRow) : std::nullopt)
+        planInputField(plan, instance, column, *place);
     if (instance.isQueryMode) { // a criterion is one line, and longer than a value
         plan.look.limit = 0;
         plan.takesEnter = false;
@@ -168,5 +195,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         std::visit([&](const auto& settings) { planStyle(plan, settings); }, column.edit);
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, *mask);
+    if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
+        planRichText(plan, instance);
     return plan;
 }

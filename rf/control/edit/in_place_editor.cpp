@@ -1,6 +1,7 @@
 #include "rf/control/edit/in_place_editor.h"
 
 #include "platform/windows/calendar.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/current_item.h"
@@ -11,6 +12,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
@@ -59,6 +61,8 @@ void RFInPlaceEditor::follow() {
         const Item item{m_control.marks().watch(object), table.primary.row(table.currentRow).id};
         const bool isArriving = item != m_item || plan->list != m_plan.list || plan->mask != m_plan.mask ||
                                 plan->look.kind != m_plan.look.kind;
+        if (item != m_item)
+            announceRichLeaving();
         if (isArriving)
             leave();
         m_item = item;
@@ -66,9 +70,11 @@ void RFInPlaceEditor::follow() {
         load(isArriving);
         place();
     } else {
+        announceRichLeaving();
         leave();
         m_field.hide();
     }
+    m_control.hosted().follow();
     const bool hasKeys = plan && m_instance.view.hasFocus;
     m_layouts.enter(hasKeys ? table.currentColumn : 0, m_plan.look.isRightToLeft);
     m_isDue = false;
@@ -141,6 +147,15 @@ std::optional<CVRect> RFInPlaceEditor::itemRect() {
     if (!rect)
         return std::nullopt;
     rect->bottom = std::max(rect->bottom, rect->top + m_plan.look.font.metrics().height);
+    if (rfIsInputField(column())) { // it is only as large as its present text
+        constexpr int kLeastLetters = 12, kLeastLines = 3;
+        const CVTextMetrics& font = m_plan.look.font.metrics();
+        const int room = column().flags.has(RFObjectFlag::widthAutosize) || !column().width
+                             ? kLeastLetters * font.averageCharWidth
+                             : 0;
+        rect->right = std::max(rect->right + 2, rect->left + room * (m_plan.takesEnter ? kLeastLines : 1));
+        rect->bottom = std::max(rect->bottom, rect->top + (m_plan.takesEnter ? kLeastLines : 1) * font.height);
+    }
     const CVRect seen =
         rect->intersected(rfBandPlaces(m_instance).rows).intersected(rfPaneRect(m_instance, isInSecondPane));
     return seen.isEmpty() ? std::nullopt : std::optional(seen);
@@ -199,10 +214,14 @@ void RFInPlaceEditor::edited() {
         const std::u16string text = m_field.text();
         if (text == m_text)
             return;
+        const size_t sizeBefore = m_text.size();
         store(text, std::nullopt);
-        if (!announceEdit() || m_text != text || !m_list)
+        if (!announceEdit() || m_text != text)
             return;
-        suggest(typing);
+        if (m_list)
+            suggest(typing);
+        else if (m_plan.look.kind == CVEditorLook::Kind::rich)
+            announceRichEdit(sizeBefore);
     });
 }
 

@@ -28,8 +28,9 @@ public:
     void follow();
     bool hasItem() const { return bool(m_item.object); } // one that is edited with a text
     CVEditor& field() { return m_field; }
-    void finishComposing(); // before users leave the item
-    void revert();          // to the item's value
+    void finishComposing();                        // before users leave the item
+    void revert();                                 // to the item's value
+    void announceRichLeaving(bool atOnce = false); // if the item is one of rich text (editor_rich_text.cpp)
 
     // Keys (editor_keys.cpp)
     bool takeKey(const CVKeyStroke& stroke); // true when the field is not to get it
@@ -73,6 +74,7 @@ private:
     std::optional<CVRect> itemRect();
     void store(std::u16string text, std::optional<std::u16string> code);
     bool announceEdit();
+    void announceRichEdit(size_t sizeBefore);
 
     bool pressEnter(CVHeldKeys held);
     bool pressUpOrDown(const CVKeyStroke& stroke);

@@ -1,4 +1,5 @@
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
@@ -47,6 +48,8 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     if (m_control.isBusy())
         return 0;
     m_control.BringUpToDate();
+    if (!isOverEditor && m_control.hosted().takeMouse(event))
+        return 0;
     if (event.action == CVMouseAction::moved)
         return OnMouseMove(event, isOverEditor);
     hideTooltip();
@@ -56,7 +59,7 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
         return event.button == CVButton::right ? OnRButton(event) : 0;
     const int64_t answer = event.action == CVMouseAction::pressed    ? OnLButtonDown(event, isOverEditor)
                            : event.action == CVMouseAction::released ? OnLButtonUp(event.point)
-                                                                     : OnLButtonDblClk(event.point, isOverEditor);
+                                                                     : OnLButtonDblClk(event, isOverEditor);
     m_control.editor().followIfDue();
     return answer;
 }
@@ -150,6 +153,10 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (!isRefused && !grip.isEdge() && !isStale(target))
         rfSelectTreeNodeAtPoint(m_instance, target.point, hasMoved && target.item.object);
     if (isStale(target))
+        return 0;
+    CVMouseEvent there = event;
+    there.point = target.point;
+    if (hasMoved && grip.kind == RFGrip::Kind::none && m_control.hosted().press(target.object, there))
         return 0;
 
     if ((m_control.style() & RF_SELECTS_CURRENT_ROW) && !grip.needsConsent())
@@ -246,12 +253,14 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     return answer;
 }
 
-int64_t RFMouse::OnLButtonDblClk(CVPoint point, bool isOverEditor) {
-    if (!isOverEditor && rfToggleTreeNodeAtPoint(m_instance, point)) // a quick second click
+int64_t RFMouse::OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor) {
+    if (!isOverEditor && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
         return m_control.BringUpToDate(), 0;
-    const Target target = bringIntoView(point);
-    if (FireMouseEvent(RFEventCode::doubleClicked, target) == 0 &&
-        (!isOverEditor || m_control.editor().field().look().kind == CVEditorLook::Kind::choice))
+    const Target target = bringIntoView(event.point);
+    if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
+        return 0;
+    if (isOverEditor ? m_control.editor().field().look().kind == CVEditorLook::Kind::choice
+                     : isStale(target) || !m_control.hosted().press(target.object, event))
         actOnItem(target, false);
     return 0;
 }

@@ -51,7 +51,7 @@ private:
 
     int64_t OnLButtonDown(const CVMouseEvent& event, bool isOverEditor);
     int64_t OnLButtonUp(CVPoint point);
-    int64_t OnLButtonDblClk(CVPoint point, bool isOverEditor);
+    int64_t OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor);
     int64_t OnRButton(const CVMouseEvent& event);
     int64_t OnMouseMove(const CVMouseEvent& event, bool isOverEditor);
 

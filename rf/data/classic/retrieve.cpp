@@ -248,6 +248,8 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
             column.flags.set(RFColumnFlag::notInWhere);
     }
     m_statement->fetchAs(wanted);
+    if (RFBlobStatements::areNeeded(m_rowframe))
+        m_blobs.emplace(m_rowframe, *m_context);
     return true;
 }
 
@@ -259,6 +261,13 @@ void RFRetrieveDbi::storeRow() {
         if (m_targets[i] != 0)
             row.item(m_targets[i]) = rows.makeItem(values[i]);
     }
+}
+
+bool RFRetrieveDbi::fetchBlobs() {
+    if (m_blobs->SelectBlobs(m_columns->primary, m_columns->primary.rowCount() - 1))
+        return true;
+    m_sql = m_blobs->failedStatement;
+    return fail(kMessageSelectError, *m_blobs);
 }
 
 bool RFRetrieveDbi::tellRow() {
@@ -283,6 +292,8 @@ bool RFRetrieveDbi::FetchRows(int rows) {
             break;
         }
         storeRow();
+        if (m_blobs && !fetchBlobs())
+            return false;
         if ((m_tellsEveryRow && !tellRow()) || isOver()) {
             m_statement = nullptr;
             break;

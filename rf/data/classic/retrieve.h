@@ -1,6 +1,7 @@
 // Brings the rows of a select or procedure into the primary buffer.
 #pragma once
 
+#include "rf/data/classic/blobs.h"
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve_text.h"
 #include "rf/engine/common/above/data_source.h"
@@ -40,6 +41,7 @@ private:
     bool describe(const RFRetrieveSql& sql);
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     void storeRow();
+    bool fetchBlobs(); // of the row just stored
     // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
     bool tellRow();
     // Host code may have put another table in the place of this one.
@@ -57,6 +59,7 @@ private:
 
     RFDbContext m_context;
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
+    std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch
 };

@@ -28,6 +28,8 @@ bool RFUpdateDbi::Prepare() {
         return false;
     }
     setUpColumns();
+    if (RFBlobStatements::areNeeded(m_rowframe))
+        m_blobs.emplace(m_rowframe, *m_context);
     m_saving.emplace(m_rowframe.instance);
     return true;
 }
@@ -163,10 +165,23 @@ bool RFUpdateDbi::writeRows(RFDataBuffer& rows) {
 
 bool RFUpdateDbi::writeRow(const Row& row) {
     const bool isNew = row.row().isNew();
-    if (!(isNew || isMoved(row) ? InsertRow(row) : UpdateRow(row)))
+    const bool isInserted = isNew || isMoved(row);
+    m_isSkipped = false;
+    if (!(isInserted ? InsertRow(row) : UpdateRow(row)) || (m_blobs && !m_isSkipped && !writeBlobs(row, isInserted)))
         return false;
     ++(isNew ? m_counts.inserted : m_counts.updated);
     return true;
+}
+
+// Their row must be in the database by then.
+bool RFUpdateDbi::writeBlobs(const Row& row, bool isInserted) {
+    if (!executeBatch())
+        return false;
+    if (m_blobs->UpdateBlobs(row.buffer, row.index, isInserted))
+        return true;
+    setCurrent(row);
+    m_sql = m_blobs->failedStatement;
+    return fail(*m_blobs);
 }
 
 bool RFUpdateDbi::finish() {
@@ -181,6 +196,7 @@ void RFUpdateDbi::undo() {
     m_saving.reset();
     m_counts = {};
     m_statements.clear();
+    m_blobs.reset();
     m_batch = nullptr;
     for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item)
         item->buffer.SetItem(item->row, item->column, item->before);

@@ -2,6 +2,7 @@
 // everything new and modified. All of it succeeds, or the database and the rows are as they were.
 #pragma once
 
+#include "rf/data/classic/blobs.h"
 #include "rf/data/classic/connection.h"
 #include "rf/engine/common/above/data_source.h"
 #include "rf/engine/common/rows/being_saved.h"
@@ -44,6 +45,7 @@ private:
     bool deleteMovedRows(RFDataBuffer& buffer);
     bool writeRows(RFDataBuffer& buffer);
     bool writeRow(const Row& row);
+    bool writeBlobs(const Row& row, bool isInserted);
     bool hasOtherKey(const Row& row) const;
     bool isMoved(const Row& row) const { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
     bool checkNewKeys(RFDataBuffer& buffer);
@@ -99,6 +101,7 @@ private:
     RFDbContext m_context;
     RFRowPass m_pass; // nobody moves rows about meanwhile
     std::optional<RFRowsBeingSaved> m_saving;
+    std::optional<RFBlobStatements> m_blobs;
     RFUpdateCounts m_counts;
 
     // How the database names things
@@ -114,6 +117,7 @@ private:
     std::u16string m_sql;
     std::vector<ShrDbBind> m_values;
     std::u16string m_obstacle; // why it cannot run
+    bool m_isSkipped = false;  // by the host
     size_t m_whereBegin = 0, m_valuesBeforeWhere = 0;
     std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
     ShrDbStatement* m_batch = nullptr; // rows wait in it

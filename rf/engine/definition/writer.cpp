@@ -11,6 +11,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -97,6 +98,67 @@ std::u16string numbered(std::u16string_view before, size_t number, std::u16strin
     return std::u16string(before) + ShrIntegerText(int64_t(number)) + std::u16string(after);
 }
 
+void writeLetterText(RFSyntaxWriter& writer, std::u16string_view keyword, const RFBand& band) {
+    writer.raw(u" " + std::u16string(keyword) + u"(text=\"" + rfSyntaxEscapeText(band.text) + u"\")\r\n");
+}
+
+void writeFieldOptions(RFSyntaxWriter& writer, const RFDataGob& field) {
+    writer.word(u"lineremove", field.options.has(RFDataOption::lineRemove) ? u"yes" : u"no");
+    writer.word(u"multiline", field.options.has(RFDataOption::multiline) ? u"yes" : u"no");
+    writer.word(u"width.autosize", field.flags.has(RFObjectFlag::widthAutosize) ? u"yes" : u"no");
+}
+
+void writeFieldLook(RFSyntaxWriter& writer, const RFDataGob& field) {
+    writer.property(u"width", field.width.get());
+    writer.property(u"alignment", field.alignment.get());
+    writer.property(u"format", field.format.get());
+}
+
+// The text finds a field by its name: one that is not the column's must not be lost.
+void rfSyntaxWriteRichTextColumn(RFSyntaxWriter& writer, const RFColumnGob& field) {
+    const int number = writer.columnNumbers.empty() ? field.column : writer.columnNumbers[size_t(field.column)];
+    if (number < 1)
+        return;
+    writer.raw(u"column(");
+    if (!field.name.empty() && field.name != writer.instance.columns->columns[size_t(field.column)].name)
+        writer.word(u"name", field.name);
+    writer.integer(u"id", number);
+    writeFieldLook(writer, field);
+    writer.property(u"visible", field.visible.get());
+    writer.integer(u"tabsequence", field.tabSequence == kNotInTabOrder ? 0 : field.tabSequence);
+    writeFieldOptions(writer, field);
+    writer.raw(u")\r\n");
+}
+
+void rfSyntaxWriteRichTextCompute(RFSyntaxWriter& writer, const RFComputeGob& field) {
+    writer.raw(u"compute(");
+    if (!field.name.empty())
+        writer.word(u"name", field.name);
+    writeFieldOptions(writer, field);
+    writeFieldLook(writer, field);
+    writer.property(u"expression", field.expression.get());
+    writer.property(u"visible", field.visible.get());
+    writer.raw(u")\r\n");
+}
+
+// The rich-text style has three texts, its table and its input fields.
+void writeLetter(RFSyntaxWriter& writer, const RFRowframe& report) {
+    writeLetterText(writer, u"detail", *report.detail);
+    writeLetterText(writer, u"header", *report.headers.front());
+    writeLetterText(writer, u"footer", *report.footer);
+    report.table->WriteSyntax(writer);
+    for (const auto& group : report.groups)
+        group->WriteSyntax(writer);
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::column)
+            rfSyntaxWriteRichTextColumn(writer, static_cast<const RFColumnGob&>(object));
+    });
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::compute)
+            rfSyntaxWriteRichTextCompute(writer, static_cast<const RFComputeGob&>(object));
+    });
+}
+
 } // namespace
 
 // Columns and objects are those of the writer's report, which may be the design copy of this one.
@@ -104,6 +166,8 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
     writer.columnNumbers = writtenNumbers(*writer.instance.columns);
     writer.raw(u"release 25;\r\n");
     rfSyntaxWriteRowframe(writer, *this);
+    if (instance.presentation == RFPresentation::richText)
+        return writeLetter(writer, *this);
     for (const auto& header : headers)
         header->WriteSyntax(writer);
     summary->WriteSyntax(writer);

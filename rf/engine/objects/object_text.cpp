@@ -8,6 +8,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"
+#include "rf/engine/objects/rich_content.h"
 
 #include <algorithm>
 
@@ -127,6 +128,8 @@ std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, RFShown
 }
 
 int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
+    if (rfShowsRichText(instance, *this))
+        return rfRichTextHeight(instance, *this, row);
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
     RFEvaluationRow evaluation(instance, row);
@@ -144,7 +147,7 @@ int32_t RFTextualGob::GetLineHeight(RFInstance& instance) const {
 int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
     RFEvaluationRow evaluation(instance, row);
     int32_t side = rfInstanceEvalInteger(instance, alignment);
-    if (side >= 1 && side <= 3)
+    if ((side >= 1 && side <= 3) || rfShowsRichText(instance, *this))
         return GetWidth(instance);
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
@@ -181,6 +184,9 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
         if (value == RFExprKind::bitmap || value == RFExprKind::paint)
             return object.GetWidth(instance);
     }
+
+    if (rfShowsRichText(instance, object))
+        return object.GetWidth(instance);
 
     int32_t widest = 0;
     RFShownText buffer;

@@ -111,8 +111,12 @@ void RFRenderingEngine::RefreshObject(const RFGob& object, int row) {
 }
 
 void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
-    if (!m_view || m_instance.isRedrawOff || m_instance.presentation == RFPresentation::richText)
+    if (!m_view || m_instance.isRedrawOff)
         return;
+    if (m_instance.presentation == RFPresentation::richText) { // the text around a field moves with it
+        m_instance.isLayoutStale = true;
+        return InvalidateAll();
+    }
     std::optional<Rows> rows = rowsShowing(m_instance, object, showsTotal(object) ? kAllRows : row);
     if (!rows || isTurned(object))
         return InvalidateAll();

@@ -64,8 +64,7 @@ RFPrintJob* RFPrintJob::running() {
 }
 
 bool RFPrintJob::run() {
-    // Rich text lays itself out, and this build has none.
-    if (m_instance.printJob || m_instance.isNestedChild || m_instance.presentation == RFPresentation::richText)
+    if (m_instance.printJob || m_instance.isNestedChild)
         return false;
     const RFInstanceGuard guard(m_instance);
     try {

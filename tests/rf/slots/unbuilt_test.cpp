@@ -6,9 +6,6 @@
 namespace {
 
 constexpr char kUnbuilt[] = R"(
-    InkPictureReset InkPictureSave InkPictureGetBlob InkPictureLoad OleGetControlInfo OleIPactivate OleDeactivate OleIPResize
-    GetTextStyle AddTextStyles GetTextColor SetTextStyles GetTextSize SetTextSize GetTextAlignment SetTextAlignment
-    GetTextFont SetTextFont GetRichTextSettings AttachRichTextWindow rfrte_
     SaveAsAscii SaveAsAsciiForward
 )";
 

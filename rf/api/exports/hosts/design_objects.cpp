@@ -6,6 +6,8 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/hosted/objects/custom.h"
+#include "rf/hosted/objects/ole.h"
 
 #include <cstring>
 
@@ -85,6 +87,27 @@ void complete(RFInfoState& state, RFGob& object, RFCrosstabInfo& record) {
     }
     record.options = uint8_t((record.options & 0x3F) | crosstab.isOnly << 7 |
                              state.instance.rowframe->settings.hasDynamicCrosstab << 6);
+}
+
+void complete(RFInfoState& state, RFGob& object, RFTableBlobInfo& record) {
+    complete<RFTableBlobInfo>(state, object, record);
+    record.filetype = int32_t(rfBlobSourceOf(object)->fileType);
+}
+
+void complete(RFInfoState& state, RFGob& object, RFOleInfo& record) {
+    auto& ole = static_cast<RFOleGob&>(object);
+    ole.takeDataOfLibrary(state.instance);
+    record.data = ole.dataBlock.empty() ? nullptr : ole.dataBlock.data();
+    record.ole_type = ole.typeCode;
+    record.has_binary_index = ole.binaryIndex != 0;
+}
+
+void complete(RFInfoState& state, RFGob& object, RFWpfInfo& record) {
+    const auto& control = static_cast<const RFWpfGob&>(object);
+    const auto kept = [&](const std::u16string& text) { return text.empty() ? nullptr : state.keep(text); };
+    complete<RFWpfInfo>(state, object, record);
+    record.first_reserved_text = kept(control.reservedTexts[0]);
+    record.second_reserved_text = kept(control.reservedTexts[1]);
 }
 
 template <typename Record>

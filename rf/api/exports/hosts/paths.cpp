@@ -174,5 +174,5 @@ int32_t rfSetPropertyItem(RFCall* call) {
 
 // No object of this build hosts a control.
 int32_t rfInvokeMethod(RFCall* call, int32_t) {
-    return runStep(call, true, [](Step&) { return failed; });
+    return runStep(call, true, [](Step& step) { return rfPathInvoke(step.call, *step.path, step.name); });
 }

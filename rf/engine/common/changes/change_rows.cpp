@@ -1,5 +1,8 @@
 #include "rf/engine/common/changes/change_rows.h"
 
+#include "rf/engine/common/instance.h"
+#include "rf/engine/objects/blob_source.h"
+
 #include <algorithm>
 
 namespace {
@@ -7,9 +10,17 @@ namespace {
 // What stands before a value, before an original value, and in place of the items of a row that was sent.
 enum class Mark : uint8_t { value = 0, null = 1, original = 2, nullOriginal = 3, noOriginal = 4, sentRow = 5 };
 
-// Timestamps and blobs do not travel.
+// Timestamps do not travel, and blobs only when an object shows them.
 bool travels(RFValueType type) {
     return type == RFValueType::string || rfIsNumeric(type) || rfIsDateTime(type);
+}
+
+std::vector<bool> shownBlobs(const RFColumnTable& table) {
+    std::vector<bool> isShown(table.rows().columns().size());
+    for (size_t column = 1; column < isShown.size(); column++)
+        isShown[column] =
+            rfIsBlob(table.rows().columns()[column]) && rfBlobObjectOf(*table.instance.rowframe, int(column));
+    return isShown;
 }
 
 void writeMark(RF_MI_DATA_BLOB& stream, Mark mark) {
@@ -47,6 +58,38 @@ void writeItem(RF_MI_DATA_BLOB& stream, const RFRow& row, int column, RFValueTyp
     writeMark(stream, original.isNull() ? Mark::nullOriginal : Mark::original);
     if (!original.isNull())
         writeValue(stream, original);
+}
+
+// Its length stands there twice: counting the second, and then with its lowest byte first. It has no original.
+void writeBlob(RF_MI_DATA_BLOB& stream, const RFBlobCell* cell) {
+    const bool isNull = !cell || (cell->content.isEmpty() && !cell->isChanged);
+    const std::optional<std::string> bytes = isNull ? std::nullopt : cell->content.read();
+    writeMark(stream, bytes ? Mark::value : Mark::null);
+    if (!bytes)
+        return;
+    stream.WriteInt32(int32_t(bytes->size() + 4));
+    for (int shift = 0; shift < 32; shift += 8)
+        stream.WriteByte(uint8_t(bytes->size() >> shift));
+    for (const char byte : *bytes)
+        stream.WriteByte(uint8_t(byte));
+    stream.WriteByte(0);
+}
+
+std::optional<std::string> readBlob(RF_MI_DATA_BLOB_ITER& stream) {
+    const Mark mark = Mark(stream.ReadByte());
+    if (mark == Mark::null)
+        return std::nullopt;
+    const int64_t outerLength = stream.ReadInt32();
+    int64_t length = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        length |= int64_t(stream.ReadByte()) << shift;
+    if (mark != Mark::value || length + 4 != outerLength)
+        stream.fail();
+    std::string bytes;
+    while (stream.isGood() && std::ssize(bytes) < length)
+        bytes += char(stream.ReadByte());
+    stream.ReadByte();
+    return bytes;
 }
 
 // A date or time that no calendar and no clock knows.
@@ -88,6 +131,7 @@ RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
 struct ItemRecord {
     RFValue value;
     std::optional<RFValue> original;
+    std::optional<std::string> blob = {};
 };
 
 struct RowRecord {
@@ -124,7 +168,7 @@ ItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
     return item;
 }
 
-RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types) {
+RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types, const std::vector<bool>& blobs) {
     RowRecord record;
     record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
     stream.ReadInt32(); // the id, the same as the next
@@ -140,8 +184,18 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     for (size_t column = 1; column < types.size() && stream.isGood(); column++) {
         if (travels(types[column]))
             record.items[column] = readItem(stream, types[column]);
+        else if (blobs[column])
+            record.items[column].blob = readBlob(stream);
     }
     return record;
+}
+
+void mergeBlob(RFItem& item, const std::string& bytes) {
+    if (const RFBlobCell* known = rfBlobCell(item); known && known->content.read() == bytes)
+        return;
+    RFBlobCell& cell = rfMakeBlobCell(item);
+    cell.content = RFKeptBytes(bytes);
+    cell.isChanged = true;
 }
 
 // Merges the records of one section. Rows stay where they are until its end, so that they are found by their ids in no
@@ -170,6 +224,8 @@ public:
         for (int column = 1; column < int(record.items.size()); column++) {
             if (travels(m_table.rows().columns()[column]))
                 place.buffer->MergeItem(place.row, column, record.items[column].value, record.items[column].original);
+            else if (record.items[column].blob)
+                mergeBlob(place.buffer->row(place.row).item(column), *record.items[column].blob);
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
@@ -216,6 +272,7 @@ private:
 
 void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream) {
     const std::vector<RFValueType>& types = table.rows().columns();
+    const std::vector<bool> blobs = shownBlobs(table);
     RFDataBuffer& buffer = table.buffer(kind);
     for (int index = 0; index < buffer.rowCount(); index++) {
         RFRow& row = buffer.row(index);
@@ -234,6 +291,8 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
         for (int column = 1; column < int(types.size()); column++) {
             if (travels(types[column]))
                 writeItem(stream, row, column, types[column]);
+            else if (blobs[column])
+                writeBlob(stream, rfBlobCell(row.item(column)));
         }
     }
 }
@@ -241,8 +300,9 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
 bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream,
                                RFChangeMerge& merge) {
     SectionMerger merger(table, kind, merge.appendsOnly);
+    const std::vector<bool> blobs = shownBlobs(table);
     for (; count > 0; count--) {
-        RowRecord record = readRow(stream, table.rows().columns());
+        RowRecord record = readRow(stream, table.rows().columns(), blobs);
         if (!stream.isGood())
             break;
         merger.merge(record);

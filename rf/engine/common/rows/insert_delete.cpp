@@ -5,6 +5,7 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -126,6 +127,9 @@ void RFRowframe::ResetUpdate() {
             RFRow& row = buffer->row(index);
             if (row.isModified())
                 row.flags.set(RFRowFlag::isNew, false); // otherwise it was not written
+            for (int column = 1; row.isModified() && column < table.count(); column++)
+                if (RFBlobCell* cell = table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
+                    cell->isChanged = false;
             buffer->SetRowStatus(index, RFRowStatus::notModified);
         }
     }

@@ -3,6 +3,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/definition/rowframe.h"
 
 #include <algorithm>
@@ -73,8 +74,13 @@ RowRange copy(const RFColumnTable& from, const RowMove& move) {
     std::vector<RFRow*> copies;
     for (int row = move.rows.first; row < move.rows.end; row++) {
         RFRow& copy = move.target.NewRow();
-        for (int column = 1; column < from.count(); column++)
-            move.target.SetItem(move.target.rowCount() - 1, column, move.rows.buffer.item(row, column));
+        for (int column = 1; column < from.count(); column++) {
+            const RFItem& item = move.rows.buffer.row(row).item(column);
+            if (!rfIsBlob(move.rows.buffer.store().columns()[size_t(column)]))
+                move.target.SetItem(move.target.rowCount() - 1, column, move.rows.buffer.item(row, column));
+            else if (const RFBlobCell* cell = rfBlobCell(item))
+                rfMakeBlobCell(copy.item(column)) = *cell;
+        }
         copy.flags = {RFRowFlag::isNew, RFRowFlag::modified};
         markDeleted(copy, move.target);
         copies.push_back(move.target.RemoveRowAt(move.target.rowCount() - 1));

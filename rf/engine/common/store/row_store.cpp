@@ -1,5 +1,7 @@
 #include "rf/engine/common/store/row_store.h"
 
+#include "rf/engine/common/store/blob_cell.h"
+
 #include <algorithm>
 
 RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
@@ -57,6 +59,17 @@ void RFRowStore::destroyRow(RFRow* row) {
 }
 
 void RFRowStore::reset() {
+    for (int column = 1; column < int(m_columns.size()); column++) {
+        if (!rfIsBlob(m_columns[size_t(column)]))
+            continue;
+        for (const Rows& rows : m_rows) {
+            for (RFRow* row : rows) {
+                rfFreeBlobCell(row->item(column));
+                if (row->originals)
+                    rfFreeBlobCell(row->originals[column - 1]);
+            }
+        }
+    }
     for (Rows& rows : m_rows) {
         for (RFRow* row : rows) {
             if (row->layouts)
@@ -80,6 +93,8 @@ RFItem RFRowStore::makeItem(const RFValueView& value) {
 }
 
 void RFRowStore::releaseItem(RFItem& item, RFValueType type) {
+    if (rfIsBlob(type))
+        return rfFreeBlobCell(item);
     if (rfIsText(type) && !item.isNull() && item.isKept() && item.size > 0) {
         std::u16string_view text = item.view(type).text;
         if (m_passes > 0)

@@ -50,7 +50,7 @@ constexpr RFAttribute kGroupHeight[] = {kHeight[0].modifiedBetween(INT32_MIN, IN
 constexpr RFAttribute kPointer[] = {
     property<&RFBand::pointer>(u"pointer", RFExprKind::pointer).refreshes(RFModifyEffect::cursor),
 };
-constexpr RFAttribute kText[] = {custom(u"text", kBandText)};
+constexpr RFAttribute kText[] = {custom(u"text", kBandText).refreshes(RFModifyEffect::relayout)};
 
 struct KindInfo {
     std::u16string_view keyword;

@@ -89,7 +89,7 @@ bool modifyAllObjects(RFModifyContext& context) {
 
 bool mayCreate(const RFInstance& instance, std::u16string_view keyword) {
     constexpr std::u16string_view kNotInCrosstabs[] = {u"column", u"inkpic", u"report", u"tableblob"};
-    return keyword != u"crosstab" &&
+    return keyword != u"crosstab" && keyword != u"ole" &&
            (instance.presentation != RFPresentation::crosstab || std::ranges::count(kNotInCrosstabs, keyword) == 0);
 }
 

@@ -5,6 +5,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/nesting.h"
+#include "rf/engine/objects/rich_content.h"
 #include "runtime/text/datetime_input.h"
 
 using namespace rfexpr;
@@ -130,7 +131,11 @@ Value computedField(const RFExprNode& node, RFExprEvaluator& e) {
     if (!nested.isAllowed())
         return nullOf<Value>();
     std::shared_ptr<RFExprNode> hold = field->tree->mayRunHost ? field->tree : nullptr;
+    const bool isRichText = field->kind == RFExprKind::richText;
     Value value = Read<Value>::from(*field->tree, e);
+    if constexpr (std::is_same_v<Value, std::u16string_view>)
+        if (isRichText && !rfIsNull(value))
+            value = e.texts.copy(rfReportRichTextPlainText(e.context.instance, value));
     if (rfIsNull(value)) {
         field = fieldOf(node, e); // host code may have replaced it
         value = field ? defaultOf<Value>(*field) : nullOf<Value>();

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/rich_content.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 
@@ -90,9 +91,8 @@ double profileInteger(RFExprEvaluator& e, std::u16string_view file, std::u16stri
     return value ? rfToInteger(rfReadNumberAtStart(*value)) : rfToInteger(otherwise);
 }
 
-// Rich text is not taken apart: without a rich-text editor there is no plain text of it.
-std::u16string_view withoutRichText(std::u16string_view) {
-    return u"";
+std::u16string_view withoutRichText(RFExprEvaluator& e, std::u16string_view text) {
+    return e.texts.copy(rfReportRichTextPlainText(e.context.instance, text));
 }
 
 std::u16string_view paint(const RFExprNode& node, RFExprEvaluator& e) {

@@ -87,7 +87,8 @@ bool rfObjectRefusesFocus(RFInstance& instance, const RFGob& object) {
 }
 
 bool rfObjectTakesFocus(RFInstance& instance, const RFGob& object) {
-    return object.GetWidth(instance) > 0 && !rfObjectRefusesFocus(instance, object) && rfIsVisible(instance, object);
+    const bool hasRoom = instance.presentation == RFPresentation::richText || object.GetWidth(instance) > 0;
+    return hasRoom && !rfObjectRefusesFocus(instance, object) && rfIsVisible(instance, object);
 }
 
 std::vector<RFGob*> rfTabStops(const RFRowframe& report) {

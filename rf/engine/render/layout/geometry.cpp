@@ -5,9 +5,12 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/text_over_pages.h"
@@ -21,6 +24,8 @@
 int rfPlaceInLine(const RFGob& object) {
     if (object.kind == RFObjectKind::column)
         return static_cast<const RFColumnGob&>(object).rowInDetail;
+    if (object.kind == RFObjectKind::inkPicture && !object.labelOriginal)
+        return rfBlobSourceOf(object)->rowInDetail;
     return object.labelOriginal ? object.slideGroup - 1 : 0;
 }
 
@@ -46,6 +51,8 @@ RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
 }
 
 RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
+    if (instance.presentation == RFPresentation::richText && rfIsInputField(object))
+        return rfInputFieldPlace(instance, object, row).value_or(RFFieldPlace()).rect;
     RFEvaluationRow evaluation(instance, row);
     int32_t x = rfObjectRowX(instance, object, row);
     int32_t y = rfObjectRowY(instance, object, row);
@@ -71,6 +78,8 @@ int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
     if (object.flags.has(RFObjectFlag::heightAutosize)) {
         if (RFReportGob* nested = rfAsNestedReport(&object))
             return rfNestedHeight(*nested, row);
+        if (instance.units.isOnPaper() && rfShowsRichText(instance, object))
+            return rfRichTextHeightOverPages(instance, object, row);
         const std::optional<RFTextOverPages> text = RFTextOverPages::of(instance, object, row);
         return text ? text->height() : rfLayoutOf(instance).sliding.autoHeight(object, row);
     }
@@ -85,6 +94,8 @@ int32_t rfBorderExtent(int borderStyle) {
 }
 
 int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
+    if (rfIsLetterBand(band))
+        return rfLetterBandHeight(instance, band, row);
     int32_t defined = instance.units.toPixelsY(band.height);
     if (!band.heightAutosize) {
         bool isDetail = band.kind == RFBandKind::detail && row >= 0 && row < instance.columns->primary.rowCount();

@@ -9,6 +9,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
 
@@ -51,7 +52,7 @@ int32_t RFLayoutPass::run(bool isFull) {
     rfLayoutOf(m_instance).measuredBandTop.reset();
     if (const RFTreeNodes* nodes = RFTreeNodes::of(m_instance); nodes && nodes->hasBranches())
         m_tree = nodes;
-    if (isFull)
+    if (isFull || m_instance.presentation == RFPresentation::richText)
         measureFixedBands();
     // The rows get what headers and footer leave, as high as these are now.
     RFPages& pages = m_instance.pages;
@@ -328,7 +329,8 @@ bool RFLayoutPass::cutsTrailers(const Line& line) const {
 bool RFLayoutPass::startsPage(const Line& line) const {
     if (m_yOnPage == 0 || m_pageHeight < 1)
         return false;
-    if (line.first > 0 && std::ranges::any_of(line.beginning, &RFGroup::startsPage))
+    if (m_instance.presentation == RFPresentation::richText ||
+        (line.first > 0 && std::ranges::any_of(line.beginning, &RFGroup::startsPage)))
         return true;
     const bool breaksInDetail = line.breaksInDetail && m_yOnPage + line.headersHeight < m_pageHeight;
     return m_yOnPage + line.height() > m_pageHeight && !line.breaksInHeaders && !breaksInDetail &&
@@ -389,6 +391,8 @@ void RFLayoutPass::finishLastPage() {
 
 // How far below the top of the band its objects end.
 int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
+    if (rfIsLetterBand(*band.band))
+        return band.bottom - band.top;
     const RFEvaluationRow evaluation(m_instance, band.row);
     rfLayoutOf(m_instance).sliding.beginRow();
     int32_t lowest = 0;

@@ -42,6 +42,7 @@ void RFLayoutService::setViewSize(int32_t width, int32_t height) {
         width = settings.viewWidth > 0 ? m_instance.units.toPixelsX(settings.viewWidth) : width;
         height = settings.viewHeight > 0 ? m_instance.units.toPixelsY(settings.viewHeight) : height;
     }
+    m_instance.isLayoutStale |= m_instance.presentation == RFPresentation::richText; // letters wrap at the window
     m_instance.view.width = std::max(width, 0);
     m_instance.view.height = height;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();

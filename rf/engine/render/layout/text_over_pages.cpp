@@ -3,6 +3,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
@@ -11,7 +12,7 @@ namespace {
 
 bool isGrowingText(const RFGob& object) {
     const bool isText = object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
-                        object.kind == RFObjectKind::text;
+                        object.kind == RFObjectKind::text || object.kind == RFObjectKind::tableBlob;
     return isText && object.flags.has(RFObjectFlag::heightAutosize) && object.band->kind == RFBandKind::detail &&
            object.band->heightAutosize && !object.labelOriginal;
 }
@@ -20,8 +21,8 @@ bool isGrowingText(const RFGob& object) {
 
 std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const RFGob& object, int row) {
     const int32_t pageHeight = instance.pages.pageHeight;
-    if (!instance.units.isOnPaper() || pageHeight < 1 || !isGrowingText(object) ||
-        !instance.columns->primary.isRow(row))
+    if (!instance.units.isOnPaper() || pageHeight < 1 || !isGrowingText(object) || rfShowsRichText(instance, object) ||
+        object.kind == RFObjectKind::tableBlob || !instance.columns->primary.isRow(row))
         return std::nullopt;
     const int32_t top = instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row);
     const int32_t textHeight = rfLayoutOf(instance).sliding.autoHeight(object, row);
@@ -51,4 +52,20 @@ int32_t RFTextOverPages::height() const {
 
 RFTextOverPages::Part RFTextOverPages::partOnPageAt(int32_t stripY) const {
     return part(stripY / m_pageHeight - m_top / m_pageHeight);
+}
+
+std::shared_ptr<CVRichLayout> rfRichTextOverPages(RFInstance& instance, const RFGob& object, int row) {
+    const int32_t pageHeight = instance.pages.pageHeight;
+    const bool isBroken =
+        instance.units.isOnPaper() && pageHeight > 0 && isGrowingText(object) && instance.columns->primary.isRow(row);
+    const int32_t top = isBroken ? instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row) : -1;
+    std::shared_ptr<CVRichLayout> text = rfLayOutRichText(instance, object, row);
+    if (top >= 0)
+        text->breakOverPages(pageHeight - top % pageHeight, pageHeight);
+    return text;
+}
+
+int32_t rfRichTextHeightOverPages(RFInstance& instance, const RFGob& object, int row) {
+    const int32_t inOnePiece = rfLayoutOf(instance).sliding.autoHeight(object, row);
+    return inOnePiece == 0 ? 0 : std::max(inOnePiece, rfRichTextOverPages(instance, object, row)->height());
 }

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 
+class CVRichLayout;
 class RFGob;
 struct RFInstance;
 
@@ -30,3 +32,7 @@ private:
     int32_t m_roomOnFirst;           // from the top of the object to the end of its first page
     int32_t m_onFirst, m_onAnyOther; // what whole lines fill of a page
 };
+
+// The same for rich text, whose lines are not all as high.
+std::shared_ptr<CVRichLayout> rfRichTextOverPages(RFInstance&, const RFGob&, int row);
+int32_t rfRichTextHeightOverPages(RFInstance&, const RFGob&, int row);

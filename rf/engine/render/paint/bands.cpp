@@ -10,8 +10,10 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
@@ -190,6 +192,9 @@ void RFPaintService::paintPageLine(int32_t y) {
 }
 
 void RFPaintService::paintObjects(RFBand& band, const Place& place) {
+    const bool isLetter = rfIsLetterBand(band);
+    if (isLetter)
+        rfPaintLetterBand(m_instance, m_device, band, place.row, place.origin, place.clip);
     if (band.objects.empty())
         return;
     m_place = place;
@@ -204,7 +209,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         RFGob& object = *band.objects[i];
         if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             continue;
-        if (!rfIsVisibleInLine(m_instance, object, place.row))
+        if ((isLetter && rfIsInputField(object)) || !rfIsVisibleInLine(m_instance, object, place.row))
             continue;
         m_place.clip = object.labelOriginal ? rfCutAtLabel(object, place.origin, place.clip) : place.clip;
         // A title that stands only once may run across all newspaper columns.

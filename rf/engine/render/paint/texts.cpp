@@ -7,7 +7,9 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/text_over_pages.h"
+#include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
@@ -113,6 +115,9 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
 void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& lettering) {
     if (lettering.text.empty() || m_repeated.hides(object))
         return;
+    if (rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition)
+        return rfPaintRichText(m_instance, m_device, object, m_place.row, lettering.rect,
+                               m_place.isHighlighted ? std::optional(textColor(object)) : std::nullopt);
     const CVFont& font = object.GetFont(m_instance);
     const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
     CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);

@@ -85,7 +85,8 @@ constexpr std::pair<RFObjectKind, std::optional<RFObjectStyle> RFReportStyle::*>
     {RFObjectKind::column, &RFReportStyle::column},  {RFObjectKind::compute, &RFReportStyle::compute},
     {RFObjectKind::text, &RFReportStyle::text},      {RFObjectKind::groupBox, &RFReportStyle::groupBox},
     {RFObjectKind::bitmap, &RFReportStyle::picture}, {RFObjectKind::button, &RFReportStyle::button},
-    {RFObjectKind::graph, &RFReportStyle::graph},
+    {RFObjectKind::graph, &RFReportStyle::graph},    {RFObjectKind::tableBlob, &RFReportStyle::blob},
+    {RFObjectKind::inkPicture, &RFReportStyle::ink}, {RFObjectKind::ole, &RFReportStyle::ole},
 };
 
 void readBands(const Style& root, RFPresentation presentation, RFReportStyle& result) {

@@ -35,7 +35,7 @@ struct RFPartPictures {
 
 // Left as it is made, it changes nothing.
 struct RFReportStyle {
-    std::optional<RFObjectStyle> column, compute, text, groupBox, picture, button, graph;
+    std::optional<RFObjectStyle> column, compute, text, groupBox, picture, button, graph, blob, ink, ole;
     RFThemeColor header, detail, footer, summary; // instead of the colour of a band that has one
     RFThemeColor bareHeader, headerText;          // for a header without a colour, and for the texts in it
     RFThemeColor selection, selectionText;

@@ -1,0 +1,110 @@
+/* For a host that shows a report of the rich-text style in a word processor of its own. Nobody else needs this: such a
+ * report has a window like any other (docs/rich-text.md). */
+#ifndef ROWFRAME_RICH_TEXT_H
+#define ROWFRAME_RICH_TEXT_H
+
+#include "../rowframe.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+#pragma pack(push, 1)
+
+/* Of GetRichTextSettings. Its texts and lists are valid until the report ends or the definition changes. */
+typedef struct RFRichTextHostSettings {
+    int32_t input_field_back_color;
+    uint8_t gap_4[12];
+    int32_t word_wrap, picture_frame, returns_visible, spaces_visible, tabs_visible, input_fields_visible;
+    int32_t input_field_names_visible, ruler_bar, tab_bar, tool_bar, header_footer, pop_menu;
+    const char16_t *detail_text, *header_text, *footer_text, *initial_file;
+    int32_t back_color;
+    uint8_t gap_100[12];
+    const char16_t* pointer;
+    const void *computed_fields, *column_fields; /* the first of each list */
+    uint8_t gap_136[8];
+    int32_t units_per_inch, always_1, display_only, gap_156;
+    int32_t margin_left, margin_top, margin_right, margin_bottom;
+    uint8_t gap_176[8];
+    int32_t paper_size, orientation;
+    uint8_t gap_192[18];
+    void* user; /* stays as it is */
+    int32_t gap_218;
+} RFRichTextHostSettings;
+
+enum {
+    RF_FIELD_NOT_LEFT = 0x01,
+    RF_FIELD_TAKES_INPUT = 0x04,
+    RF_FIELD_VISIBLE = 0x20,
+    RF_FIELD_LINE_REMOVE = 0x40,
+    RF_FIELD_FIXED_WIDTH = 0x80,
+    RF_FIELD_MULTILINE = 0x100
+};
+
+typedef struct RFRichTextColumn {
+    const char16_t* name;
+    uint16_t flags;
+    int16_t width;
+    const void* field;
+    const char16_t* format; /* stays as it is when there is none */
+} RFRichTextColumn;
+
+typedef struct RFRichTextCompute {
+    const char16_t *name, *expression;
+    uint16_t flags;
+    int16_t width;
+    const void* field;
+    const char16_t* format;
+} RFRichTextCompute;
+
+typedef struct RFRichTextPrintInfo {
+    const char16_t *page_range, *document_name, *printer_name, *file_name;
+    int32_t margin_left, margin_right, margin_top, margin_bottom;
+    int16_t copies, page_range_include, paper_size;
+    int32_t custom_page_width, custom_page_length;
+    int16_t paper_source, orientation;
+    int32_t collate, prints_more, gap_74, prompt, no_user_prompt;
+} RFRichTextPrintInfo;
+
+#pragma pack(pop)
+
+/* The slots of the same names in ICV_RF_SemanticFunctions. rfrte_expr_compute and rfrte_format_column count rows from 0
+ * and give texts that the host frees; all others count from 1. */
+RF_API int32_t rfrte_check_tblcol_compute(void* ignored, RFInstance* report, int16_t column, int32_t* flag);
+RF_API int32_t rfrte_check_gobcol_update(void* ignored, const void* object, int32_t* flag);
+RF_API int32_t rfrte_column(void* ignored, RFInstance* report, const void* request, void* record);
+RF_API int32_t rfrte_column_name(void* ignored, const void* objects, int16_t column, const char16_t** name);
+RF_API int32_t rfrte_column_updateable(void* ignored, const void* objects, int16_t column, int32_t* flag);
+RF_API int32_t rfrte_compute(void* ignored, RFInstance* report, const void* request, void* record);
+RF_API int32_t rfrte_delete_row(void* ignored, RFInstance* report, int32_t row, int32_t* result);
+RF_API int32_t rfrte_expr_compute(void* ignored, RFInstance* report, const void* expression, int32_t row,
+                                  int32_t option, void* value);
+RF_API int32_t rfrte_format_column(void* ignored, RFInstance* report, const char16_t* name, int16_t column, int32_t row,
+                                   void* value, char16_t** text);
+RF_API int32_t rfrte_get_initial_value(void* ignored, RFInstance* report, int16_t column, void* entry);
+RF_API int32_t rfrte_insert_row(void* ignored, RFInstance* report, int32_t row, int32_t* result);
+RF_API int32_t rfrte_next_column(void* ignored, const void* position, void** next);
+RF_API int32_t rfrte_next_compute(void* ignored, const void* position, void** next);
+RF_API int32_t rfrte_notify(void* ignored, RFInstance* report, int32_t event, int32_t* answer);
+RF_API int32_t rfrte_print_info(void* ignored, RFInstance* report, void* record);
+RF_API int32_t rfrte_printingmore_off(void* ignored, RFInstance* report);
+RF_API int32_t rfrte_print_cleanup(void* ignored, RFInstance* report);
+RF_API int32_t rfrte_print_info_set(void* ignored, RFInstance* report, const void* record);
+RF_API int32_t rfrte_print_info_set_margins(void* ignored, RFInstance* report, const void* margins);
+RF_API int32_t rfrte_print_preview_set(void* ignored, RFInstance* report, int32_t is_on);
+RF_API int32_t rfrte_retrieve_as_required(void* ignored, RFInstance* report, int32_t* flag);
+RF_API int32_t rfrte_retrieve_pending(void* ignored, RFInstance* report, int32_t* result);
+RF_API int32_t rfrte_set_notifyarg(void* ignored, RFInstance* report, int32_t index, int64_t value, int32_t* result);
+RF_API int32_t rfrte_set_notifyarg_rfo(void* ignored, RFInstance* report, int32_t index, const void* object,
+                                       int32_t option, int32_t* result);
+RF_API int32_t rfrte_set_units(void* ignored, RFInstance* report, int32_t units);
+RF_API int32_t rfrte_terminate_check(void* ignored, RFInstance* report, void* scratch, int32_t* result);
+RF_API int32_t rfrte_terminate_save(void* ignored, RFInstance* report, const void* scratch);
+RF_API int32_t rfrte_update_inputfield(void* ignored, RFInstance* report, int32_t row, int16_t column,
+                                       const char16_t* text, const void* object, int32_t first, int32_t second,
+                                       int32_t* result);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

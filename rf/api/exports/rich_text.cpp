@@ -1,0 +1,122 @@
+// Exported functions: the slots for word processors, under their own names.
+#include "include/rowframe/rich_text.h"
+
+#include "rf/api/slots/adapters.h"
+
+int32_t rfrte_check_tblcol_compute(void* self, RFInstance* report, int16_t column, int32_t* flag) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_check_tblcol_compute, int32_t>(self, report, column, flag);
+}
+
+int32_t rfrte_check_gobcol_update(void* self, const void* object, int32_t* flag) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_check_gobcol_update, int32_t>(self, object, flag);
+}
+
+int32_t rfrte_column(void* self, RFInstance* report, const void* request, void* record) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_column, int32_t>(self, report, request, record);
+}
+
+int32_t rfrte_column_name(void* self, const void* objects, int16_t column, const char16_t** name) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_column_name, int32_t>(self, objects, column, name);
+}
+
+int32_t rfrte_column_updateable(void* self, const void* objects, int16_t column, int32_t* flag) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_column_updateable, int32_t>(self, objects, column, flag);
+}
+
+int32_t rfrte_compute(void* self, RFInstance* report, const void* request, void* record) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_compute, int32_t>(self, report, request, record);
+}
+
+int32_t rfrte_delete_row(void* self, RFInstance* report, int32_t row, int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_delete_row, int32_t>(self, report, row, result);
+}
+
+int32_t rfrte_expr_compute(void* self, RFInstance* report, const void* expression, int32_t row, int32_t option,
+                           void* value) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_expr_compute, int32_t>(self, report, expression, row, option, value);
+}
+
+int32_t rfrte_format_column(void* self, RFInstance* report, const char16_t* name, int16_t column, int32_t row,
+                            void* value, char16_t** text) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_format_column, int32_t>(self, report, name, column, row, value, text);
+}
+
+int32_t rfrte_get_initial_value(void* self, RFInstance* report, int16_t column, void* entry) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_get_initial_value, int32_t>(self, report, column, entry);
+}
+
+int32_t rfrte_insert_row(void* self, RFInstance* report, int32_t row, int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_insert_row, int32_t>(self, report, row, result);
+}
+
+int32_t rfrte_next_column(void* self, const void* position, void** next) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_next_column, int32_t>(self, position, next);
+}
+
+int32_t rfrte_next_compute(void* self, const void* position, void** next) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_next_compute, int32_t>(self, position, next);
+}
+
+int32_t rfrte_notify(void* self, RFInstance* report, int32_t event, int32_t* answer) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_notify, int32_t>(self, report, event, answer);
+}
+
+int32_t rfrte_print_info(void* self, RFInstance* report, void* record) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_print_info, int32_t>(self, report, record);
+}
+
+int32_t rfrte_printingmore_off(void* self, RFInstance* report) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_printingmore_off, int32_t>(self, report);
+}
+
+int32_t rfrte_print_cleanup(void* self, RFInstance* report) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_print_cleanup, int32_t>(self, report);
+}
+
+int32_t rfrte_print_info_set(void* self, RFInstance* report, const void* record) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_print_info_set, int32_t>(self, report, record);
+}
+
+int32_t rfrte_print_info_set_margins(void* self, RFInstance* report, const void* margins) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_print_info_set_margins, int32_t>(self, report, margins);
+}
+
+int32_t rfrte_print_preview_set(void* self, RFInstance* report, int32_t is_on) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_print_preview_set, int32_t>(self, report, is_on);
+}
+
+int32_t rfrte_retrieve_as_required(void* self, RFInstance* report, int32_t* flag) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_retrieve_as_required, int32_t>(self, report, flag);
+}
+
+int32_t rfrte_retrieve_pending(void* self, RFInstance* report, int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_retrieve_pending, int32_t>(self, report, result);
+}
+
+int32_t rfrte_set_notifyarg(void* self, RFInstance* report, int32_t index, int64_t value, int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_set_notifyarg, int32_t>(self, report, index, value, result);
+}
+
+int32_t rfrte_set_notifyarg_rfo(void* self, RFInstance* report, int32_t index, const void* object, int32_t option,
+                                int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_set_notifyarg_rfo, int32_t>(self, report, index, object, option,
+                                                                            result);
+}
+
+int32_t rfrte_set_units(void* self, RFInstance* report, int32_t units) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_set_units, int32_t>(self, report, units);
+}
+
+int32_t rfrte_terminate_check(void* self, RFInstance* report, void* scratch, int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_terminate_check, int32_t>(self, report, scratch, result);
+}
+
+int32_t rfrte_terminate_save(void* self, RFInstance* report, const void* scratch) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_terminate_save, int32_t>(self, report, scratch);
+}
+
+int32_t rfrte_update_inputfield(void* self, RFInstance* report, int32_t row, int16_t column, const char16_t* text,
+                                const void* object, int32_t first, int32_t second, int32_t* result) {
+    return rfRunSlot<RFSemanticFunctions::rfrte_update_inputfield, int32_t>(self, report, row, column, text, object,
+                                                                            first, second, result);
+}

@@ -1,0 +1,99 @@
+// The editor of a blob of rich text. Every change goes into the row at once, so nothing is lost however it is left.
+#include "platform/richtext/rtf.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/hosted/hosted_items.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/hosted/objects/table_blob.h"
+#include "runtime/text/text.h"
+
+CVEditor* RFHostedItems::editor() {
+    return objectOf(m_written) ? m_editor.get() : nullptr;
+}
+
+void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
+    const Cell cell = cellOf(blob, row);
+    const std::optional<std::string> bytes = blob.bytesOf(m_instance, row);
+    if (!bytes || !m_instance.states.of<RFHostSettings>().hasRichTextEditors)
+        return;
+    if (m_instance.columns->currentRow != row)
+        m_control.scrolling().Navigate(RFNavigation::row, row + 1);
+    if (!objectOf(cell) || m_instance.columns->currentRow != row || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+        return;
+    m_control.editor().follow();
+    if (!objectOf(cell))
+        return;
+    if (!m_editor)
+        m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
+    const double pixelsPerInch = rfRichLook(m_instance).pixelsPerInch;
+    m_editor->setLook({.kind = CVEditorLook::Kind::rich,
+                       .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
+                       .ground = rfDetailBandColor(m_instance),
+                       .isReadOnly = blob.editOptions.has(RFBlobEditOption::displayOnly),
+                       .hasVerticalBar = blob.editOptions.has(RFBlobEditOption::vScrollBar),
+                       .pixelsPerInch = pixelsPerInch});
+    m_loadedBytes = *bytes;
+    m_stored = m_loaded = ShrFromUtf8(cvWriteRtf(cvReadRtfFile(*bytes)));
+    m_editor->setText(m_loaded);
+    m_editor->select({0, blob.editOptions.has(RFBlobEditOption::autoSelect) ? m_loaded.size() : 0});
+    m_written = cell;
+    follow();
+}
+
+void RFHostedItems::follow() {
+    if (m_written.object && (!objectOf(m_written) || m_instance.columns->currentColumn != 0 ||
+                             m_instance.columns->currentRow != m_written.row || m_instance.units.isOnPaper()))
+        closeEditor();
+    if (!m_editor)
+        return;
+    const CVRect rect = rectOf(m_written).value_or(CVRect());
+    const CVRect seen = CVRect{rect.left, rect.top, rect.right,
+                               std::max(rect.bottom, rect.top + m_editor->look().font.metrics().height)}
+                            .intersected(rfBandPlaces(m_instance).rows);
+    seen.isEmpty() ? m_editor->hide() : m_editor->show(seen);
+}
+
+void RFHostedItems::closeEditor() {
+    const Cell cell = std::exchange(m_written, {});
+    if (!cell.object)
+        return;
+    m_editor->hide();
+    m_control.post([cell](RFRowframeCtrl& control) {
+        const RFHostObject object(cell.object.get());
+        control.instance().rowframe->FireEvent(RFEventCode::dropDownClosed, {cell.row + 1, object.asArgument()});
+    });
+}
+
+bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
+    if (m_control.isBusy())
+        return true;
+    if (stroke.key != CVKey::escape && stroke.key != CVKey::tab)
+        return false;
+    rfWithoutExceptions([&] {
+        closeEditor();
+        if (stroke.key == CVKey::tab)
+            m_control.OnKeyDown(stroke.key, stroke.held);
+    });
+    return true;
+}
+
+// When all is undone the row has the very bytes again that it came with.
+void RFHostedItems::edited() {
+    const RFGob* object = m_control.hasReport() ? objectOf(m_written) : nullptr;
+    if (!object || m_editor->text() == m_stored)
+        return;
+    rfWithoutExceptions([&] {
+        const RFHostObject told(object);
+        const int row = m_written.row;
+        m_stored = m_editor->text();
+        static_cast<const RFBlobGob*>(object)->change(m_instance, row,
+                                                      m_stored == m_loaded ? m_loadedBytes : ShrToUtf8(m_stored));
+        m_control.EditorChanged();
+        m_instance.rowframe->FireEvent(RFEventCode::richTextChanged, {row + 1, told.asArgument()});
+    });
+}

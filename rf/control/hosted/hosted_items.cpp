@@ -1,0 +1,150 @@
+#include "rf/control/hosted/hosted_items.h"
+
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/hosted/controls/open_control.h"
+#include "rf/hosted/objects/ink_picture.h"
+#include "rf/hosted/objects/ole.h"
+#include "rf/hosted/objects/table_blob.h"
+#include "rf/output/print/print_request.h"
+
+namespace {
+
+// 0 for a button that controls know nothing of.
+uint32_t messageOf(const CVMouseEvent& event) {
+    if (event.action == CVMouseAction::moved)
+        return RF_WM_MOUSEMOVE;
+    const uint32_t pressed = event.button == CVButton::left    ? RF_WM_LBUTTONDOWN
+                             : event.button == CVButton::right ? RF_WM_RBUTTONDOWN
+                                                               : 0;
+    return pressed ? pressed + uint32_t(event.action) - uint32_t(CVMouseAction::pressed) : 0;
+}
+
+} // namespace
+
+RFHostedItems::RFHostedItems(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
+
+RFHostedItems::Cell RFHostedItems::cellOf(const RFGob& object, int row) const {
+    return {m_control.marks().watch(&object), row, m_instance.columns->rowChanges};
+}
+
+RFGob* RFHostedItems::objectOf(const Cell& cell) const {
+    const bool isThere = cell.rowChanges == m_instance.columns->rowChanges && !m_instance.isQueryMode &&
+                         m_instance.columns->primary.isRow(cell.row);
+    return isThere ? cell.object.get() : nullptr;
+}
+
+std::optional<CVRect> RFHostedItems::rectOf(const Cell& cell) const {
+    const RFGob* object = objectOf(cell);
+    const RFRowPass pass(*m_instance.columns);
+    return object ? rfInstanceGetObjectRect(m_instance, cell.row, *object, m_control.scrolling().isInSecondPane())
+                  : std::nullopt;
+}
+
+bool RFHostedItems::mayEdit(const RFGob& object, int row) const {
+    const RFRowPass pass(*m_instance.columns);
+    const RFEvaluationRow evaluation(m_instance, row);
+    return !m_instance.rowframe->settings.isReadOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
+           !m_instance.isNestedChild && !m_instance.isDropDownChild && m_instance.columns->primary.isRow(row) &&
+           !rfInstanceObjectDisabled(m_instance, object);
+}
+
+bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
+    if (m_drawnOn.object) {
+        const bool isDown = event.isLeftDown && !event.isLeftPress();
+        if (isDown || event.isLeft(CVMouseAction::released))
+            movePen(event);
+        if (!isDown)
+            liftPen();
+        if (event.action == CVMouseAction::moved)
+            return true;
+    }
+    if (event.isLeftPress())
+        closeEditor();
+    std::shared_ptr<RFControlContainer> open = m_instance.units.isOnPaper() ? nullptr : RFOpenControl::of(m_instance);
+    if (open && open->rect.contains(event.point)) {
+        if (event.isLeftPress())
+            m_control.takeFocus();
+        if (const uint32_t message = messageOf(event))
+            open->call(&RFHostedControl::mouse, message, event.point.x - open->rect.left,
+                       event.point.y - open->rect.top);
+        return RFControlContainer::VmOleRelease(open), true;
+    }
+    open.reset();
+    return event.isLeftPress() && (rfCloseControl(m_instance) == RFControlClosing::busy || useLetterTool(event));
+}
+
+bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
+    std::shared_ptr<RFControlContainer> open = RFOpenControl::of(m_instance);
+    if (!open)
+        return false;
+    const bool isTaken = open->call(&RFHostedControl::key, int32_t(stroke.key), stroke.text.c_str()) != 0;
+    RFControlContainer::VmOleRelease(open);
+    if (!isTaken && (stroke.key == CVKey::escape || stroke.key == CVKey::tab))
+        rfDeactivateControl(m_control, false, 0);
+    return true;
+}
+
+bool RFHostedItems::useLetterTool(const CVMouseEvent& event) {
+    const std::optional<RFLetterTool> tool = rfLetterToolAt(m_instance, event.point);
+    if (!tool)
+        return false;
+    const int current = m_instance.columns->currentRow + 1, count = m_instance.rowframe->RowCount();
+    const int rows[] = {1, std::max(current - 1, 1), std::min(current + 1, count), count};
+    if (*tool != RFLetterTool::print)
+        m_control.scrolling().Navigate(RFNavigation::row, rows[size_t(*tool)]);
+    else if (rfAcceptText(*m_instance.rowframe))
+        m_instance.rowframe->Print({.showsProgress = true, .asksUser = true});
+    return true;
+}
+
+bool RFHostedItems::press(const RFObjectInRow& target, const CVMouseEvent& event) {
+    RFGob* object = target.object.get();
+    const bool isDouble = event.action == CVMouseAction::doubleClicked;
+    if (!object || m_instance.units.isOnPaper())
+        return false;
+    if (object->kind == RFObjectKind::inkPicture)
+        return mayEdit(*object, target.row) && lowerPen(static_cast<RFInkPicGob&>(*object), target.row, event);
+    if (object->kind == RFObjectKind::ole && isDouble && static_cast<RFOleGob&>(*object).activation == 1)
+        return static_cast<RFOleGob&>(*object).Activate(m_instance), true;
+    if (object->kind != RFObjectKind::tableBlob)
+        return false;
+    const auto& blob = static_cast<const RFTableBlobGob&>(*object);
+    if (!isDouble && blob.fileType != RFBlobFileType::rtf)
+        return false;
+    const bool selectsAll = blob.editOptions.has(RFBlobEditOption::autoSelect);
+    ShowBlobControl(blob, target.row, 0);
+    if (editor() && !selectsAll)
+        m_editor->placeCaret(event.point);
+    return true;
+}
+
+void RFHostedItems::ShowBlobControl(const RFTableBlobGob& blob, int row, int verb) {
+    const Cell cell = cellOf(blob, row);
+    if (!mayEdit(blob, row) || !rfAcceptText(*m_instance.rowframe))
+        return;
+    closeEditor();
+    const RFControlClosing closing = rfCloseControl(m_instance);
+    m_control.BringUpToDate();
+    if (closing == RFControlClosing::busy || closing == RFControlClosing::refused || !objectOf(cell))
+        return;
+    if (blob.fileType == RFBlobFileType::rtf)
+        return openEditor(blob, row);
+    if (blob.ShowControl(m_instance, row, verb, rectOf(cell).value_or(CVRect())))
+        m_control.InvalidateAll(true);
+    m_control.EditorChanged();
+}
+
+bool rfDeactivateControl(RFRowframeCtrl& control, bool isRetry, uint32_t windowToClose) {
+    const RFControlClosing closing = rfCloseControl(control.instance());
+    if (closing == RFControlClosing::busy && !isRetry)
+        rfPostMessage(control.handle(), RFM_OLEDEACTIVATE, control.handle(), windowToClose);
+    if (closing == RFControlClosing::closed && control.window())
+        control.EditorChanged();
+    return closing == RFControlClosing::closed || closing == RFControlClosing::refused;
+}

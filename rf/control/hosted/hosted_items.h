@@ -1,0 +1,69 @@
+// What users do to objects that are no columns but can be edited: they draw on ink, write in a blob of rich text, and
+// work in a hosted control. Rows count from 0.
+//
+// Whatever tells the host or a control may end the report: RFInvalidObjectException leaves the call then.
+#pragma once
+
+#include "platform/windows/editor.h"
+#include "rf/engine/render/marks.h"
+#include "rf/hosted/ink/ink.h"
+
+class RFInkPicGob;
+class RFRowframeCtrl;
+class RFTableBlobGob;
+struct RFInstance;
+
+class RFHostedItems final : private CVEditorOwner {
+public:
+    explicit RFHostedItems(RFRowframeCtrl& control);
+
+    // Before the report looks at them. True when they are not for it.
+    bool takeMouse(const CVMouseEvent& event);
+    bool takeKey(const CVKeyStroke& stroke);
+    // A press or double click that the host has let pass. True when it began something.
+    bool press(const RFObjectInRow& target, const CVMouseEvent& event);
+    void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
+    void follow();      // the rows, the view or the current item may be others now
+    void liftPen();     // what was drawn so far counts
+    CVEditor* editor(); // of a blob of rich text, while it is open
+
+private:
+    // An object in a row, as long as the rows stay where they are.
+    struct Cell {
+        RFObjectRef object = {};
+        int row = 0;
+        uint32_t rowChanges = 0;
+    };
+    Cell cellOf(const RFGob& object, int row) const;
+    RFGob* objectOf(const Cell& cell) const;
+    std::optional<CVRect> rectOf(const Cell& cell) const;
+    bool mayEdit(const RFGob& object, int row) const;
+
+    // Ink (ink_input.cpp)
+    bool lowerPen(RFInkPicGob& picture, int row, const CVMouseEvent& event);
+    void movePen(const CVMouseEvent& event);
+
+    // Rich text (blob_editor.cpp)
+    void openEditor(const RFTableBlobGob& blob, int row);
+    void closeEditor();
+    bool keyPressed(const CVKeyStroke& stroke) override;
+    void edited() override;
+
+    bool useLetterTool(const CVMouseEvent& event);
+
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+
+    Cell m_drawnOn;
+    RFInk m_ink;
+    std::optional<RFInkPoint> m_lastPoint;
+    bool m_isInkChanged = false;
+
+    Cell m_written;
+    std::unique_ptr<CVEditor> m_editor; // from its first use on
+    std::u16string m_loaded, m_stored;  // the text as it came, and as the row has it
+    std::string m_loadedBytes;
+};
+
+// See rfOleDeactivate.
+bool rfDeactivateControl(RFRowframeCtrl&, bool isRetry, uint32_t windowToClose);

@@ -1,0 +1,63 @@
+// A stroke of the pen or the eraser, from the press to the release. Only then does the row change.
+#include "rf/control/hosted/hosted_items.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/hosted/objects/ink_picture.h"
+
+#include <cmath>
+
+// Ink of a form that we do not know is never drawn over: it would be lost.
+bool RFHostedItems::lowerPen(RFInkPicGob& picture, int row, const CVMouseEvent& event) {
+    const std::optional<std::string> bytes = picture.bytesOf(m_instance, row);
+    std::optional<RFInk> ink = bytes ? RFInk::read(*bytes) : std::nullopt;
+    if (!ink || !picture.takesPen())
+        return false;
+    m_drawnOn = cellOf(picture, row);
+    m_ink = std::move(*ink);
+    m_lastPoint.reset();
+    m_isInkChanged = false;
+    movePen(event);
+    return true;
+}
+
+void RFHostedItems::movePen(const CVMouseEvent& event) {
+    const std::optional<CVRect> rect = rectOf(m_drawnOn);
+    if (!rect)
+        return;
+    auto& picture = static_cast<RFInkPicGob&>(*objectOf(m_drawnOn));
+    const RFInkPoint point = picture.pointAt(m_instance, *rect, event.point, event.pressure);
+    const std::optional<RFInkPoint> last = m_lastPoint;
+    if (last && last->x == point.x && last->y == point.y)
+        return;
+    m_lastPoint = point;
+    if (picture.editMode == RFInkPicGob::kErase) {
+        // A quick hand leaves gaps between the points that it reports.
+        constexpr int kStep = 50;
+        const RFInkPoint from = last.value_or(point);
+        const int steps = 1 + int(std::hypot(point.x - from.x, point.y - from.y)) / kStep;
+        for (int64_t step = 1; step <= steps; ++step)
+            m_isInkChanged |=
+                m_ink.erase({from.x + int32_t((point.x - from.x) * step / steps),
+                             from.y + int32_t((point.y - from.y) * step / steps)},
+                            std::max(picture.eraserWidth, kStep), picture.eraserMode != RFInkPicGob::kErasesPoints);
+    } else {
+        if (!last || m_ink.strokes.empty())
+            m_ink.strokes.push_back({picture.pen(), {}});
+        m_ink.strokes.back().points.push_back(point);
+        m_isInkChanged = true;
+    }
+    if (picture.showsWhileDrawn) {
+        picture.sketch = {m_drawnOn.row, m_ink};
+        m_control.Invalidate(*rect, true);
+    }
+}
+
+void RFHostedItems::liftPen() {
+    const Cell cell = std::exchange(m_drawnOn, {});
+    if (!cell.object)
+        return;
+    auto& picture = static_cast<RFInkPicGob&>(*cell.object.get());
+    picture.sketch.reset();
+    m_control.InvalidateAll(true);
+    if (objectOf(cell) && m_isInkChanged)
+        picture.change(m_instance, cell.row, m_ink.bytes());
+}

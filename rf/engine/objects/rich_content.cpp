@@ -1,0 +1,125 @@
+#include "rf/engine/objects/rich_content.h"
+
+#include "platform/richtext/rtf.h"
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/blob_source.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr uint64_t kLargestFile = 256 << 20;
+
+// What an object shows, before it is read.
+struct Content {
+    std::u16string text;
+    bool isFileName = false;
+    RFKeptBytes blob = {};
+    bool operator==(const Content&) const = default;
+};
+
+struct LastLayouts {
+    struct Entry {
+        Content content;
+        CVRichLook look;
+        std::shared_ptr<CVRichLayout> layout;
+    };
+    std::unordered_map<const RFGob*, Entry> byObject;
+};
+
+bool isSwitchedOff(const RFInstance& instance) {
+    const RFHostSettings* settings = instance.states.find<RFHostSettings>();
+    return settings && !settings->hasRichTextEditors;
+}
+
+RFExprKind kindOfField(const RFGob& object) {
+    const RFProperty& expression = static_cast<const RFComputeGob&>(object).expression;
+    return expression ? expression->kind : RFExprKind::any;
+}
+
+Content contentOf(RFInstance& instance, const RFGob& object, int row) {
+    if (const RFBlobSource* source = rfBlobSourceOf(object)) {
+        const RFBlobCell* cell = rfBlobCellOf(instance, *source, rfRowOfBlob(object, row));
+        return {.blob = cell ? cell->content : RFKeptBytes()};
+    }
+    if (object.kind == RFObjectKind::column) {
+        const auto& column = static_cast<const RFColumnGob&>(object);
+        const RFValueView item = instance.columns->primary.item(row + column.rowInDetail, column.column);
+        return {item.isNull() ? u"" : item.asText()};
+    }
+    RFShownText buffer;
+    const bool isFileName = kindOfField(object) == RFExprKind::richTextFile;
+    return {std::u16string(static_cast<const RFComputeGob&>(object).GetText(instance, row, buffer)), isFileName};
+}
+
+CVRichText read(const RFInstance& instance, const Content& content) {
+    if (!content.blob.isEmpty())
+        return cvReadRtfFile(content.blob.read().value_or(""));
+    if (!content.isFileName || content.text.empty())
+        return cvReadRtf(content.text);
+    const std::optional<std::u16string> file = cvFindFile(instance.rowframe->ResolveResourceName(content.text));
+    return cvReadRtfFile((file ? cvReadFile(*file, kLargestFile) : std::nullopt).value_or(""));
+}
+
+} // namespace
+
+bool rfShowsRichText(const RFInstance& instance, const RFGob& object) {
+    if (object.kind == RFObjectKind::column)
+        return static_cast<const RFColumnGob&>(object).editAs<RFRichEditSettings>() && !instance.isQueryMode;
+    if (object.kind == RFObjectKind::compute)
+        return kindOfField(object) == RFExprKind::richText || kindOfField(object) == RFExprKind::richTextFile;
+    return object.kind == RFObjectKind::tableBlob && rfBlobSourceOf(object)->fileType == RFBlobFileType::rtf;
+}
+
+CVRichText rfRichTextOf(RFInstance& instance, const RFGob& object, int row) {
+    return read(instance, contentOf(instance, object, row));
+}
+
+std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance& instance, const RFGob& object, int row) {
+    Content content = contentOf(instance, object, row);
+    const RFEvaluationRow evaluation(instance, row);
+    CVRichLook look = rfRichLook(instance, &object);
+    LastLayouts::Entry& last = instance.states.of<LastLayouts>().byObject[&object];
+    if (!last.layout || last.content != content || last.look.width != look.width || last.look.format != look.format ||
+        last.look.pixelsPerInch != look.pixelsPerInch) {
+        auto layout = std::make_shared<CVRichLayout>(read(instance, content), look);
+        last = {std::move(content), std::move(look), std::move(layout)};
+    }
+    last.layout->joinPages();
+    return last.layout;
+}
+
+int32_t rfRichTextHeight(RFInstance& instance, const RFGob& object, int row) {
+    const int32_t height = isSwitchedOff(instance) ? 0 : rfLayOutRichText(instance, object, row)->height();
+    const RFEvaluationRow evaluation(instance, row);
+    return object.flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, object.GetHeight(instance)) : height;
+}
+
+CVRichLook rfRichLook(RFInstance& instance, const RFGob* object) {
+    const RFUnits& units = instance.units;
+    CVRichLook look;
+    look.pixelsPerInch =
+        std::max(1., (units.isOnPaper() ? units.printerY : units.screenY) * (units.zoom > 0 ? units.zoom / 100. : 1));
+    look.width = object ? object->GetWidth(instance) : 0;
+    if (const auto* lettered = dynamic_cast<const RFLetteredGob*>(object)) {
+        const CVFont font = lettered->GetFont(instance);
+        const CVFontSpec& spec = font.spec();
+        const double size = spec.exactSize > 0 ? spec.exactSize
+                            : spec.height < 0  ? -spec.height
+                                               : font.metrics().height - font.metrics().internalLeading;
+        look.format = {.face = spec.face,
+                       .family = spec.family,
+                       .halfPoints = int(std::lround(size * 144 / look.pixelsPerInch)),
+                       .color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, lettered->color)))};
+    }
+    return look;
+}
+
+std::u16string rfReportRichTextPlainText(RFInstance& instance, std::u16string_view richText) {
+    return isSwitchedOff(instance) ? std::u16string() : cvReadRtf(richText).plainText();
+}

@@ -1,0 +1,19 @@
+// Objects that show rich text: columns of that edit style, computed fields of richtext() and richtextfile(), and blobs
+// of the file type rtf.
+#pragma once
+
+#include "platform/richtext/layout.h"
+#include "rf/engine/objects/gob.h"
+
+bool rfShowsRichText(const RFInstance&, const RFGob&);
+// Of a row counted from 0; of several in a line, the first.
+CVRichText rfRichTextOf(RFInstance&, const RFGob&, int row);
+// In the object's width and in one piece. The last one of each object is kept: it is asked for several times in a row.
+std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance&, const RFGob&, int row);
+// What the text needs, or the object's own height if that is its least.
+int32_t rfRichTextHeight(RFInstance&, const RFGob&, int row);
+
+// At the report's present resolution and zoom. An object gives the font and colour that its text leaves open.
+CVRichLook rfRichLook(RFInstance&, const RFGob* object = nullptr);
+// Empty when the host has switched rich text off.
+std::u16string rfReportRichTextPlainText(RFInstance&, std::u16string_view richText);

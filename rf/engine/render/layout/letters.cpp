@@ -1,0 +1,183 @@
+#include "rf/engine/render/layout/letters.h"
+
+#include "platform/files.h"
+#include "platform/richtext/rtf.h"
+#include "rf/engine/common/colors.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/paint/letter_bars.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kUsualLineInches = 6;
+
+// Reading a band's text once is enough.
+struct ReadTexts {
+    struct Entry {
+        std::u16string source;
+        CVRichText text;
+    };
+    std::unordered_map<const RFBand*, Entry> byBand;
+};
+
+const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
+    ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
+    if (entry.source != band.text)
+        entry = {band.text, cvReadRtf(band.text)};
+    return entry.text;
+}
+
+// By its own name, or by that of its column.
+const RFDataGob* fieldNamed(const RFInstance& instance, std::u16string_view name) {
+    const RFColumnTable& table = *instance.columns;
+    if (const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(name)); object && rfIsInputField(*object))
+        return static_cast<const RFDataGob*>(object);
+    const int column = table.numberOf(name);
+    return column ? table.columns[size_t(column)].object : nullptr;
+}
+
+std::u16string withLineEnds(std::u16string_view text, char16_t lineEnd) {
+    std::u16string result;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (!text.substr(i).starts_with(u"\r\n"))
+            result += text[i] == u'\r' || text[i] == u'\n' ? lineEnd : text[i];
+    return result;
+}
+
+// A column of the table may stand in the text without a statement.
+CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
+    if (instance.rowframe->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
+        return {std::u16string(name)};
+    RFShownText shown;
+    const RFDataGob* field = fieldNamed(instance, name);
+    if (!field) {
+        if (const RFValueView item = instance.columns->primary.item(row, instance.columns->numberOf(name));
+            !item.isNull())
+            instance.formats.format({}, item, shown.text);
+        return {withLineEnds(shown.text, u' ')};
+    }
+    std::u16string text;
+    if (instance.columns->primary.isRow(row) && rfIsVisible(instance, *field))
+        text = rfShowsRichText(instance, *field) ? rfRichTextOf(instance, *field, row).plainText()
+                                                 : field->GetText(instance, row, shown);
+    const bool isBlank = text.find_first_not_of(u' ') == text.npos;
+    return {withLineEnds(text, field->options.has(RFDataOption::multiline) ? u'\n' : u' '),
+            isBlank && field->options.has(RFDataOption::lineRemove),
+            shown.formatColor ? std::optional(shown.formatColor) : std::nullopt};
+}
+
+CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name) {
+    const RFDataGob* field = fieldNamed(instance, name);
+    if (!field || field->flags.has(RFObjectFlag::widthAutosize) || field->options.has(RFDataOption::multiline))
+        return {};
+    const int32_t side = rfInstanceEvalInteger(instance, field->alignment);
+    return {instance.units.toPixelsX(rfInstanceEvalInteger(instance, field->width)),
+            CVAlignment(side == 1 || side == 2 ? side : 0)};
+}
+
+// What helps while people work is not for paper.
+CVRichLook lookOf(RFInstance& instance) {
+    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const RFView& view = instance.view;
+    CVRichLook look = rfRichLook(instance);
+    look.roomOf = [&instance](std::u16string_view name) { return roomOf(instance, name); };
+    look.width = view.width - (instance.units.isOnPaper() ? view.marginLeft : 2 * kLetterRim);
+    if (look.width < 1)
+        look.width = int(kUsualLineInches * look.pixelsPerInch);
+    if (instance.units.isOnPaper())
+        return look;
+    look.wraps = settings.wrapsWords;
+    look.showsSpaces = settings.showsSpaces || settings.showsControlCharacters;
+    look.showsTabs = settings.showsTabs || settings.showsControlCharacters;
+    look.showsReturns = settings.showsReturns || settings.showsControlCharacters;
+    look.framesPictures = settings.showsPictureFrames;
+    if (settings.showsInputFields)
+        look.fieldGround = rfResolveColor(uint32_t(settings.inputFieldBackColor));
+    return look;
+}
+
+void loadInitialFile(RFRowframe& report) {
+    const std::u16string name = report.settings.richText.initialFile;
+    const std::optional<std::string> file = cvReadFile(report.ResolveResourceName(name));
+    if (!file)
+        return ShrLog(ShrLogSeverity::warning, u"The initial file \"" + name + u"\" cannot be read.");
+    const std::pair<RFBand*, CVRtfPart> parts[] = {{report.detail.get(), CVRtfPart::body},
+                                                   {report.headers.front().get(), CVRtfPart::header},
+                                                   {report.footer.get(), CVRtfPart::footer}};
+    for (const auto& [band, part] : parts)
+        if (const CVRichText text = cvReadRtfFile(*file, part); band->text.empty() && !text.blocks.empty())
+            band->text = ShrFromUtf8(cvWriteRtf(text));
+}
+
+bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
+    bool isSo = false;
+    CVRichText(textOf(instance, band)).fillFields([&](std::u16string_view name) {
+        const RFDataGob* field = fieldNamed(instance, name);
+        isSo |= !field || field->kind == RFObjectKind::column ||
+                field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove});
+        return CVRichText::FieldValue();
+    });
+    return isSo;
+}
+
+} // namespace
+
+void rfPrepareLetters(RFRowframe& report) {
+    if (report.detail->text.empty() && !report.settings.richText.initialFile.empty())
+        loadInitialFile(report);
+    for (RFBand* band : {report.headers.front().get(), report.detail.get(), report.footer.get()})
+        band->heightAutosize = true;
+    report.instance.isLayoutStale = true;
+}
+
+RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
+    const RFRowPass pass(*instance.columns);
+    const RFEvaluationRow evaluation(instance, row);
+    const bool isDetail = band.kind == RFBandKind::detail;
+    CVRichText text =
+        isDetail || instance.rowframe->settings.richText.hasHeaderFooter ? textOf(instance, band) : CVRichText();
+    text.fillFields([&](std::u16string_view name) { return valueOf(instance, name, row); });
+    RFLetter letter{std::make_unique<CVRichLayout>(std::move(text), lookOf(instance))};
+    const int32_t pageHeight = instance.pages.pageHeight;
+    if (!instance.units.isOnPaper())
+        letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +
+                                         (letter.text->height() > 0 ? kLetterRim : 0)};
+    else if (isDetail && pageHeight > 0)
+        letter.text->breakOverPages(pageHeight, pageHeight);
+    return letter;
+}
+
+int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
+    const auto bottomIn = [&](int shown) {
+        const RFLetter letter = rfLayOutLetter(instance, band, shown);
+        return letter.corner.y + letter.text->height();
+    };
+    int32_t height = bottomIn(row);
+    if (band.kind == RFBandKind::detail) // a window shows one letter at a time
+        return std::max(height, instance.units.isOnPaper() || instance.view.isWhole ? 1 : instance.pages.pageHeight);
+    // Header and footer are as high on all pages.
+    const int rows = dependsOnColumns(instance, band) ? instance.columns->primary.rowCount() : 0;
+    for (int other = 0; other < rows; ++other)
+        height = std::max(height, bottomIn(other));
+    height = std::max(height,
+                      instance.rowframe->settings.richText.hasHeaderFooter ? instance.units.toPixelsY(band.height) : 0);
+    return height + (band.kind == RFBandKind::footer ? rfLetterBarsHeight(band) : 0);
+}
+
+std::optional<RFFieldPlace> rfInputFieldPlace(RFInstance& instance, const RFGob& field, int row) {
+    const RFLetter letter = rfLayOutLetter(instance, *field.band, row);
+    std::optional<RFFieldPlace> found;
+    const CVRichRun* run = nullptr;
+    for (const CVRichLayout::FieldPlace& place : letter.text->fieldPlaces()) {
+        if (run ? place.run != run : fieldNamed(instance, place.name) != &field)
+            continue;
+        CVRect rect = place.rect.moved(letter.corner.x, letter.corner.y);
+        rect.right = std::max(rect.right, rect.left + rect.height()); // an empty one can be clicked, too
+        found = {found ? found->rect.united(rect) : rect, place.font};
+        run = place.run;
+    }
+    return found;
+}

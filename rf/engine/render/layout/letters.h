@@ -1,0 +1,34 @@
+// The rich-text style: header, detail and footer are texts that place their own input fields, and each row is a letter
+// that begins a page. Everything else is as in any report. Rows count from 0.
+#pragma once
+
+#include "platform/richtext/layout.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/bands/band.h"
+
+inline bool rfIsLetterBand(const RFBand& band) {
+    return band.instance.presentation == RFPresentation::richText &&
+           (band.kind == RFBandKind::header || band.kind == RFBandKind::detail || band.kind == RFBandKind::footer);
+}
+inline bool rfIsInputField(const RFGob& object) {
+    return object.band && rfIsLetterBand(*object.band) &&
+           (object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute);
+}
+
+// The bands size themselves from now on; texts that are missing come from richtext.initialfile.
+void rfPrepareLetters(RFRowframe&);
+
+// The text of a band with the values of a row; on paper a detail is broken over its pages.
+struct RFLetter {
+    std::unique_ptr<CVRichLayout> text;
+    CVPoint corner; // in the band
+};
+RFLetter rfLayOutLetter(RFInstance&, const RFBand&, int row);
+int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);
+
+// Where a field first stands in the text of its band. Nothing when it stands nowhere.
+struct RFFieldPlace {
+    CVRect rect;
+    CVFont font;
+};
+std::optional<RFFieldPlace> rfInputFieldPlace(RFInstance&, const RFGob& field, int row);

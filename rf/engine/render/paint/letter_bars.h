@@ -1,0 +1,18 @@
+// The bars that a window of the rich-text style may show: tools, ruler and tab stops at the top of its header, the
+// status at the bottom of its footer. Paper has none.
+#pragma once
+
+#include "platform/draw/device.h"
+
+#include <optional>
+
+class RFBand;
+struct RFInstance;
+
+inline constexpr int kLetterRim = 12; // around the text in a window
+
+int rfLetterBarsHeight(const RFBand&);
+void rfPaintLetterBars(CVDevice&, const RFBand&, const CVRect& bandRect, int textLeft);
+
+enum class RFLetterTool { first, prior, next, last, print };
+std::optional<RFLetterTool> rfLetterToolAt(const RFInstance&, CVPoint);

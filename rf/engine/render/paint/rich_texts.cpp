@@ -1,0 +1,36 @@
+#include "rf/engine/render/paint/rich_texts.h"
+
+#include "rf/engine/common/colors.h"
+#include "rf/engine/render/layout/letters.h"
+#include "rf/engine/render/layout/text_over_pages.h"
+#include "rf/engine/render/paint/letter_bars.h"
+
+namespace {
+
+// Lines that belong to other pages must not be found in this one's text.
+void draw(CVDevice& device, const CVRichLayout& text, CVPoint corner, const CVRect& area,
+          std::optional<CVColor> color) {
+    const CVSavedState saved(device);
+    device.clip(area);
+    const CVRect seen = device.clipBounds();
+    if (!device.metrics().isColor && !color)
+        color = kBlack;
+    text.draw(device, corner, seen.top + 1, seen.bottom, color);
+}
+
+} // namespace
+
+void rfPaintRichText(RFInstance& instance, CVDevice& device, const RFGob& object, int row, const CVRect& place,
+                     std::optional<CVColor> color) {
+    draw(device, *rfRichTextOverPages(instance, object, row), {place.left, place.top}, place, color);
+}
+
+void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& band, int row, CVPoint origin,
+                       const CVRect& rect) {
+    const RFLetter letter = rfLayOutLetter(instance, band, row);
+    const RFRowframe& report = *instance.rowframe;
+    if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
+        device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
+    draw(device, *letter.text, {origin.x + letter.corner.x, origin.y + letter.corner.y}, rect, std::nullopt);
+    rfPaintLetterBars(device, band, rect, origin.x + letter.corner.x);
+}

@@ -1,0 +1,29 @@
+// The room of objects whose content somebody else makes: documents in blob columns, ink, and the controls of hosts and
+// modules. This is the process's table of control classes.
+#pragma once
+
+#include "include/rowframe/hosted.h"
+
+#include <memory>
+#include <string>
+
+struct RFControlClass {
+    RFHostedControl table;
+    std::u16string name, userType;
+};
+
+inline constexpr std::u16string_view kXpsClass = u"XpsViewer";
+
+void rfAddControlClass(const RFHostedControl&);
+bool rfRemoveControlClass(std::u16string_view name);
+// Null when there is none. Unless the host has one, the XPS viewer comes from its module.
+std::shared_ptr<const RFControlClass> rfFindControlClass(std::u16string_view name);
+
+// A stored object: "RFOB", the 16-bit length of its class name, the name in UTF-16, its own bytes.
+struct RFStoredObject {
+    std::u16string className; // empty for bytes of any other form
+    std::string_view bytes;
+
+    static RFStoredObject of(std::string_view stored);
+    std::string stored() const;
+};

@@ -1,0 +1,46 @@
+// What table blobs, ink pictures, OLE objects and custom controls have in common.
+#pragma once
+
+#include "rf/engine/objects/blob_source.h"
+#include "rf/engine/objects/focusable.h"
+#include "rf/engine/render/paint/added_object.h"
+
+class RFHostedGob : public RFAddedGob, public RFFocusable {
+public:
+    using RFAddedGob::RFAddedGob;
+
+    int16_t& placeInTabOrder() override { return tabSequence; }
+    const RFProperty& enabledProperty() const override { return enabled; }
+
+    RFAccessibility accessibility;
+    RFProperty enabled;
+    int16_t tabSequence = 0;
+};
+
+// An object that shows a blob column.
+class RFBlobGob : public RFHostedGob, public RFBlobSource {
+public:
+    using RFHostedGob::RFHostedGob;
+
+    // A user's edit, in a row counted from 0. Every report that shows the row follows.
+    void change(RFInstance&, int row, std::string_view bytes) const;
+    // Nothing when they cannot be read.
+    std::optional<std::string> bytesOf(const RFInstance&, int row) const;
+
+protected:
+    bool finishStatement(RFCompileContext&) override;
+};
+
+RFAttributeSection rfFocusSection(); // focusrectangle, tabsequence, enabled
+RFAttributeSection rfBorderSection();
+RFAttributeSection rfBlobColumnSection(); // id
+RFAttributeSection rfBlobPlaceSection();  // table, keyclause
+
+// For rows about members of RFBlobSource.
+template <typename Class = RFBlobGob>
+constexpr RFAttributeSection ofBlobSource(std::span<const RFAttribute> rows) {
+    return {rows, [](RFObject& object) -> void* { return static_cast<RFBlobSource*>(&static_cast<Class&>(object)); }};
+}
+
+// As large as fits, in the top left corner.
+CVRect rfFittedRect(CVSize picture, const CVRect& place);

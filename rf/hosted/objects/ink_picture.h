@@ -1,0 +1,47 @@
+// The `inkpic(` statement: a picture in each row that people draw on. The strokes are one blob of the row, the picture
+// behind them another.
+#pragma once
+
+#include "rf/hosted/ink/ink.h"
+#include "rf/hosted/objects/hosted_gob.h"
+#include "rf/storage/image/places.h"
+
+class RFInkPicGob : public RFBlobGob {
+public:
+    enum EditMode : int16_t { kDraw, kErase, kSelect };
+    enum SizeMode : int16_t { kFitted, kCentred, kAsItIs, kStretched };
+    static constexpr int16_t kGesturesOnly = 1, kErasesPoints = 1;
+
+    RFInkPicGob() : RFBlobGob(RFObjectKind::inkPicture) {}
+
+    const RFAttributeTable& attributes() const override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+
+    bool takesPen() const;
+    RFInkPen pen() const;
+    // Of a point in the window; pressure runs from 0 to 1, and a mouse has none.
+    RFInkPoint pointAt(RFInstance&, const CVRect& place, CVPoint point, std::optional<double> pressure) const;
+
+    // While the pen is down, this is shown in place of the row's ink.
+    struct Sketch {
+        int row;
+        RFInk ink;
+    };
+    std::optional<Sketch> sketch;
+
+    bool erasesGestures = false, showsWhileDrawn = true, isEnabled = true, hasHighContrast = true, takesInk = true;
+    int32_t backColor = 0; // 0: none
+    int16_t collectionMode = 0, editMode = kDraw, eraserMode = 0, pictureSizeMode = kFitted;
+    int32_t eraserWidth = 212, marginX = 0, marginY = 0;
+    bool isAntialiased = false, ignoresPressure = false;
+    int32_t inkColor = 0, inkHeight = 0, inkWidth = 0; // 0: the usual
+    int16_t penTip = 0, transparency = 0;
+
+private:
+    void paintPicture(RFInstance&, CVDevice&, const CVRect& place, const RFKeptBytes&) const;
+};
+
+void rfImageInkPicture(RFImageRecord, RFInkPicGob&);
+inline constexpr RFImageKind kInkPictureImage =
+    rfImageKind<RFInkPicGob, rfImageInkPicture>(RFObjectKind::inkPicture, kCommonObjectSize + 152);

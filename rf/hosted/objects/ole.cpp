@@ -1,0 +1,195 @@
+#include "rf/hosted/objects/ole.h"
+
+#include "rf/engine/common/above/display.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/objects/common_attributes.h"
+#include "rf/hosted/controls/open_control.h"
+#include "rf/hosted/objects/ole_transfer.h"
+#include "rf/storage/library.h"
+#include "runtime/storage/bytes.h"
+
+namespace {
+
+using Ole = RFOleGob;
+
+constexpr RFAttribute kOle[] = {
+    property<&Ole::groupBy>(u"groupby", RFExprKind::list),
+    property<&Ole::target>(u"target", RFExprKind::list),
+    text<&Ole::clientName>(u"clientname").otherwise(u"?"),
+    integer<&Ole::range>(u"range").alwaysWritten(),
+    integer<&Ole::displayType>(u"displaytype").alwaysWritten().modifiedBetween(0, 1),
+    integer<&Ole::activation>(u"activation").alwaysWritten().modifiedBetween(0, 1).unlisted(),
+    integer<&Ole::contentsAllowed>(u"contentsallowed").alwaysWritten().modifiedBetween(0, 2),
+    integer<&Ole::linkUpdateOptions>(u"linkupdateoptions").alwaysWritten().modifiedBetween(0, 1),
+    integer<&Ole::binaryIndex>(u"binaryindex").alwaysWritten().notModifiable(),
+};
+constexpr RFAttribute kSizeToDisplay[] = {
+    flag<&RFGob::flags>(u"sizetodisplay", RFObjectFlag::sizeToDisplay).refreshes(RFModifyEffect::repaint)};
+constexpr RFAttribute kTypeCode[] = {integer<&Ole::typeCode>(u"type")};
+
+constexpr uint16_t kHasBinaryIndex = 0x4000;
+
+} // namespace
+
+RFOleGob::~RFOleGob() {
+    if (m_control)
+        m_control->takeData = nullptr;
+}
+
+const RFAttributeTable& RFOleGob::attributes() const {
+    static const RFAttributeTable table =
+        rfObjectAttributes({}, {own(kSizeToDisplay), group<&Ole::tooltip>(rfTooltipAttributes()),
+                                own(rfBoxAttributes()), rfBorderSection(), own(kOle),
+                                group<&Ole::accessibility>(rfAccessibilityAttributes()).listedAt(0), rfFocusSection()});
+    return table;
+}
+
+// Only this kind's statement may give a "type", which is not what requests mean by that word.
+bool RFOleGob::readAttributes(RFCompileContext& context) {
+    static const RFAttributeTable typeCode({own(kTypeCode)});
+    while (context.scanner.peek() == ShrTokenClass::word) {
+        const RFOutcome outcome = typeCode.parseOne(context, *this);
+        if (outcome == RFOutcome::failed ||
+            (outcome == RFOutcome::notMine && attributes().parseOne(context, *this) != RFOutcome::done))
+            return false;
+    }
+    return true;
+}
+
+void RFOleGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
+    needsRows |= attribute.kind == RFExprKind::list || attribute.name == u"range";
+    if (m_control)
+        m_control->VmOleSetDocumentName(clientName);
+    RFHostedGob::afterChange(context, attribute);
+}
+
+// Its control ends with the object, once the report is whole again.
+void RFOleGob::Release(RFInstance& instance) {
+    if (m_control && RFOpenControl::of(instance) == m_control)
+        instance.states.of<RFOpenControl>().forget();
+    RFHostedGob::Release(instance);
+}
+
+void RFOleGob::setData(std::string_view stored) {
+    std::string block;
+    ShrAppendAll(block, uint32_t(stored.size()), stored);
+    dataBlock = std::move(block);
+}
+
+// The library has the blocks of all objects one after the other, in the order of their numbers.
+void RFOleGob::takeDataOfLibrary(const RFInstance& instance) {
+    if (std::exchange(m_hasAskedLibrary, true) || !dataBlock.empty() || binaryIndex <= 0)
+        return;
+    const std::string companion = rfLibraryReadCompanion(instance).value_or("");
+    ShrByteReader blocks(companion);
+    std::string_view stored;
+    for (int32_t index = 0; index < binaryIndex && blocks.isSound(); ++index)
+        stored = blocks.take(blocks.read<uint32_t>());
+    if (blocks.isSound())
+        setData(stored);
+}
+
+bool RFOleGob::keepsControl(const RFInstance& instance) const {
+    return !target || (range == kAllRows && !instance.isNestedChild);
+}
+
+void RFOleGob::releaseControl(RFInstance& instance) {
+    if (!m_control)
+        return;
+    m_control->takeData = nullptr;
+    if (RFOpenControl::of(instance) == m_control)
+        instance.states.of<RFOpenControl>().forget();
+    RFControlContainer::VmOleRelease(m_control);
+}
+
+RFRowRange RFOleGob::rowsOfRange(RFInstance& instance, int row) const {
+    const RFDataBuffer& rows = instance.columns->primary;
+    if (range == kPage)
+        return {std::max(0, instance.view.firstRow), std::min(instance.view.lastRow + 1, rows.rowCount())};
+    if (range != kAllRows && !rows.isRow(row))
+        return {};
+    if (range == kCurrentRow)
+        return {row, row + 1};
+    const int level = std::min<int>(range, int(instance.rowframe->groups.size())) - 1;
+    if (level < 0)
+        return {0, rows.rowCount()};
+    instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    return instance.totals->group(level, instance.totals->groupOfRow(level, row));
+}
+
+std::shared_ptr<RFControlContainer> RFOleGob::ControlForRow(RFInstance& instance, int row) {
+    if (m_control && m_control->isBusy)
+        return m_control;
+    takeDataOfLibrary(instance);
+    const RFRowPass pass(*instance.columns);
+    const RFRowRange rows = rowsOfRange(instance, row);
+    if (dataBlock.empty() || (target && rows.first >= rows.end))
+        return releaseControl(instance), nullptr;
+    std::shared_ptr<RFControlContainer> control = m_control;
+    if (!control) {
+        const std::string stored(data());
+        control = RFControlContainer::open(instance, RFStoredObject::of(stored),
+                                           {clientName, displayType, contentsAllowed, linkUpdateOptions});
+        if (!(m_control = control))
+            return nullptr;
+        control->object = this;
+        control->takeData = [this](const std::string& changed) { setData(changed); };
+        needsRows = true;
+    }
+    control->fillsView = flags.has(RFObjectFlag::sizeToDisplay);
+    needsRows |=
+        !keepsControl(instance) || std::exchange(m_fedAt, instance.columns->rowChanges) != instance.columns->rowChanges;
+    if (std::exchange(needsRows, false) && target)
+        rfOleTransferData(instance, *this, *control, rows);
+    return control;
+}
+
+void RFOleGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
+    if (std::shared_ptr<RFControlContainer> control = ControlForRow(instance, instance.evaluationRow)) {
+        control->VmOleDraw(device, place);
+        if (!keepsControl(instance))
+            releaseControl(instance);
+        return RFControlContainer::VmOleRelease(control);
+    }
+    const RFRowRange rows = rowsOfRange(instance, instance.evaluationRow);
+    if (const std::u16string name = RFStoredObject::of(data()).className;
+        !dataBlock.empty() && (!target || rows.first < rows.end))
+        rfDrawLabelledFrame(instance, device, place, name.empty() ? u"Object" : name);
+}
+
+void RFOleGob::Activate(RFInstance& instance) {
+    std::shared_ptr<RFControlContainer> control = m_control; // this object may be gone after any of these calls
+    if (!control)
+        return;
+    instance.rowframe->FireEvent(RFEventCode(RF_EVENT_OLE_OPENING));
+    if (control->call(&RFHostedControl::activate, RF_CONTROL_OPEN, 0) == 1 && control->takeData &&
+        RFOpenControl::of(instance) != control) {
+        RFControlNotice activated{.code = 18};
+        rfControlNotifier.load()(&activated, control.get());
+    }
+    RFControlContainer::VmOleRelease(control);
+    instance.display->InvalidateAll();
+}
+
+std::vector<RFOleGob*> rfOleObjects(const RFRowframe& report) {
+    std::vector<RFOleGob*> objects;
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind == RFObjectKind::ole)
+            objects.push_back(static_cast<RFOleGob*>(&object));
+    });
+    return objects;
+}
+
+void rfImageOle(RFImageRecord record, RFOleGob& object) {
+    rfImageBox(record);
+    record.expressions(16, {u"border", u"groupby", u"target"});
+    record.int32s(40, object.activation, object.displayType, object.contentsAllowed, object.linkUpdateOptions,
+                  object.binaryIndex, object.reserved[0], object.reserved[1]);
+    record.int16(76, object.range);
+    record.derived(78, uint16_t(object.binaryIndex != 0 ? kHasBinaryIndex : 0));
+    record.text(80, object.clientName);
+    record.int16(88, object.typeCode);
+    rfImageTabSequence(record.at(90), object.tabSequence);
+    rfImageAccessibility(record.at(92), object.accessibility);
+    record.expression(104, u"enabled");
+}

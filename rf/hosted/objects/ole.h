@@ -1,0 +1,61 @@
+// The `ole(` statement: one embedded object, shown by the control of its class. With a target list it is fed the rows
+// of its range (ole_transfer.h).
+#pragma once
+
+#include "rf/engine/common/totals/aggregate.h"
+#include "rf/hosted/controls/container.h"
+#include "rf/hosted/objects/hosted_gob.h"
+#include "rf/storage/image/places.h"
+
+class RFOleGob : public RFHostedGob {
+public:
+    static constexpr int16_t kAllRows = 0, kPage = -1, kCurrentRow = -2; // above 0: the group of that level
+
+    RFOleGob() : RFHostedGob(RFObjectKind::ole) {}
+    ~RFOleGob() override;
+
+    const RFAttributeTable& attributes() const override;
+    void afterChange(RFModifyContext&, const RFAttribute&) override;
+    void Release(RFInstance&) override;
+    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+
+    // Fed with the rows that the range means for a row. Null without contents, without rows, or without its class.
+    std::shared_ptr<RFControlContainer> ControlForRow(RFInstance&, int row);
+    // It has one control that lasts, not one for each time that it is drawn.
+    bool keepsControl(const RFInstance&) const;
+    const std::shared_ptr<RFControlContainer>& control() const { return m_control; }
+    void releaseControl(RFInstance&);
+    void Activate(RFInstance&);
+
+    // As hosts and files have them: a 32-bit length, then the stored object. Empty for none.
+    std::string dataBlock;
+    std::string_view data() const { return std::string_view(dataBlock).substr(std::min<size_t>(4, dataBlock.size())); }
+    void setData(std::string_view stored);
+    // One without data, of a report that came from a library, looks for them there once.
+    void takeDataOfLibrary(const RFInstance&);
+
+    RFProperty groupBy, target;
+    std::u16string clientName;
+    int16_t range = kAllRows;
+    int32_t activation = 1; // by a double click
+    int32_t displayType = 1, contentsAllowed = 2, linkUpdateOptions = 0;
+    int32_t binaryIndex = 0; // its number in report files
+    int32_t reserved[2] = {};
+    uint16_t typeCode = 0;
+    bool needsRows = true;
+
+protected:
+    bool readAttributes(RFCompileContext&) override;
+
+private:
+    RFRowRange rowsOfRange(RFInstance&, int row) const;
+
+    std::shared_ptr<RFControlContainer> m_control;
+    bool m_hasAskedLibrary = false;
+    uint32_t m_fedAt = 0; // RFColumnTable::rowChanges
+};
+
+std::vector<RFOleGob*> rfOleObjects(const RFRowframe&);
+
+void rfImageOle(RFImageRecord, RFOleGob&);
+inline constexpr RFImageKind kOleImage = rfImageKind<RFOleGob, rfImageOle>(RFObjectKind::ole, kCommonObjectSize + 128);

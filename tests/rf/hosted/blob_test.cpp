@@ -1,0 +1,231 @@
+#include "include/rowframe/storage.h"
+#include "platform/draw/painter_device.h"
+#include "platform/richtext/rtf.h"
+#include "rf/engine/definition/table/table.h"
+#include "runtime/database/sql_writer.h"
+#include "tests/rf/hosted/hosted.h"
+#include "tests/support/test_database.h"
+
+namespace {
+
+const std::string kRetrieve = R"(retrieve="select id, name from docs order by id" update="docs" updatewhere=0))";
+const std::string kPicture = R"(tableblob(filetype="img")";
+
+std::string large(char first) {
+    std::string bytes(1, first);
+    while (bytes.size() < 100'000)
+        bytes += char(bytes.size() * 7);
+    return bytes;
+}
+
+// Temporary files are made in a folder that can be looked into.
+class Blobs : public DatabaseTest {
+protected:
+    void SetUp() override {
+        const std::u16string type = isPostgres() ? u"bytea" : u"longblob";
+        database.run(u"create table docs (id integer primary key, name varchar(20), body " + type + u", back " + type +
+                     u"); insert into docs (id, name) values (1, 'Ann'), (2, 'x'' or ''1''=''1'), (3, 'Eve')");
+        store(1, large('a'));
+        store(2, std::string("b\0b", 3));
+        if (const char* before = std::getenv("TMPDIR"))
+            m_before = before;
+        setenv("TMPDIR", temporary.path.c_str(), 1);
+    }
+    void TearDown() override { m_before.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", m_before.c_str(), 1); }
+
+    void store(int id, const std::string& bytes) {
+        const auto transaction = database.connect();
+        const std::u16string digits = ShrHexFromBytes(bytes);
+        const ShrDbBind values[] = {{RFValueView::ofText(digits), true}, {RFValueView::ofLong(id)}};
+        ASSERT_TRUE(ShrDbPrepare(*transaction, u"update docs set body = ? where id = ?")->execute(values) &&
+                    ShrDbCommit(*transaction));
+    }
+    int open(const std::string& object = kPicture) {
+        report.emplace(blobReport(object, kRetrieve));
+        report->report->rowframe->table->connection.login = database.login();
+        report->during = [this](int event, const int64_t* arguments) {
+            if (event == 1536)
+                error = std::to_string(arguments[0]) + " " + textArgument(arguments[1]);
+        };
+        return rfRetrieve(report->window, nullptr, 0);
+    }
+    void change(int row, const std::string& bytes) {
+        rfChangeBlob(report->report->columns->primary.row(row - 1), 3, bytes);
+    }
+    RFRowframe& rows() { return *report->report->rowframe; }
+
+    const Folder temporary;
+    std::optional<HostedReport> report;
+    std::string error;
+
+private:
+    std::string m_before;
+};
+
+TEST_P(Blobs, OfEveryTypeAreReadAndWrittenWithTheirRows) {
+    for (const std::string object : {kPicture.c_str(), R"(tableblob(filetype="rtf")", R"(tableblob(filetype="xps")",
+                                     R"(tableblob(oleclass="None" clientname="c")", R"(inkpic(backimage="back")"}) {
+        store(1, large('a'));
+        ASSERT_EQ(open(object), 3) << error;
+        EXPECT_TRUE(blobOf(*report, 1) == large('a'));
+        EXPECT_EQ(blobOf(*report, 2), std::string("b\0b", 3));
+        pdfPages(*report);
+        change(1, large('c'));
+        rows().SetSort(u"id d");
+        rows().Sort();
+        EXPECT_TRUE(blobOf(*report, 3) == large('c'));
+        rows().SetFilter(u"id > 1");
+        rows().ApplyFilter();
+        ASSERT_EQ(rows().Update(), 0) << error;
+        ASSERT_EQ(open(object), 3);
+        EXPECT_TRUE(blobOf(*report, 1) == large('c'));
+        EXPECT_EQ(blobOf(*report, 2), std::string("b\0b", 3));
+    }
+}
+
+TEST_P(Blobs, GoWithCopiesAndNewKeysAndTheirFilesEndWithThem) {
+    ASSERT_EQ(open(), 3);
+    ASSERT_EQ(temporary.fileCount(), 1);
+    EXPECT_EQ(std::filesystem::directory_iterator(temporary.path)->status().permissions(),
+              std::filesystem::perms(0600));
+    rows().CopyRows(1, 1, 0, *report->report, 4, 0);
+    const int32_t four = 4, nine = 9;
+    rfSetItemLong(report->window, 4, 1, &four);
+    rfSetItemLong(report->window, 2, 1, &nine);
+    ASSERT_EQ(rows().Update(), 0) << error;
+    rows().DiscardRows(1, 1);
+    rows().DiscardRows(3, 3);
+    EXPECT_EQ(temporary.fileCount(), 0);
+    ASSERT_EQ(open(), 4);
+    EXPECT_TRUE(blobOf(*report, 3) == large('a'));
+    EXPECT_EQ(blobOf(*report, 4), std::string("b\0b", 3));
+    report.reset();
+    EXPECT_EQ(temporary.fileCount(), 0);
+}
+
+TEST_P(Blobs, ThatCannotBeWrittenFailTheWholeUpdate) {
+    ASSERT_EQ(open(), 3);
+    rfSetItemString(report->window, 1, 2, u"Changed");
+    change(1, large('c'));
+    std::filesystem::remove(std::filesystem::directory_iterator(temporary.path)->path());
+    EXPECT_EQ(rows().Update(), -1);
+    EXPECT_THAT(error, testing::StartsWith("-4 "));
+    EXPECT_EQ(database.query(u"select name, length(body) from docs where id = 1"), "Ann|100000\n");
+
+    ASSERT_EQ(open(), 3);
+    database.run(u"delete from docs where id = 3");
+    change(3, "late");
+    EXPECT_EQ(rows().Update(), -1);
+    EXPECT_THAT(error, testing::AllOf(HasSubstr("Ensure row is inserted"),
+                                      HasSubstr("UPDATEBLOB body FROM docs WHERE id = 3")));
+}
+
+TEST_P(Blobs, NoValueOfARowChangesTheStatement) {
+    ASSERT_EQ(open(kPicture + R"( keyclause="name = :NAME and id = :#1 and name <> ':id'")"), 3) << error;
+    change(2, "only this");
+    change(1, "");
+    ASSERT_EQ(rows().Update(), 0) << error;
+    EXPECT_EQ(database.query(u"select length(body) from docs order by id"), "0\n9\nnull\n");
+    EXPECT_EQ(open(kPicture + R"( keyclause="id = id :nobody")"), -1);
+    database.run(u"update docs set name = 'body from docs --'");
+    if (open(R"(inkpic(backimage="back	name")") == 3) { // SQLite takes an unknown name in quotes for a text
+        EXPECT_EQ(rfBlobCell(blobItem(*report, 1))->picture.read(), "body from docs --");
+    }
+}
+
+ROWFRAME_ON_EVERY_DATABASE(Blobs);
+
+TEST(BlobObjects, StatementsAreCheckedAndWrittenBack) {
+    for (const std::string wrong :
+         {R"(tableblob(filetype="pdf")", "tableblob(", R"(tableblob(oleclass="T")", "inkpic(",
+          R"(inkpic(backimage="" row_in_detail=2)", R"(inkpic(backimage="" ink.fittocurve=yes)",
+          R"(tableblob(filetype="img" type=1)", "custom("})
+        EXPECT_EQ(rfCompile(blobReport(wrong).c_str(), nullptr, nullptr), nullptr) << wrong;
+    const HostedReport blob(blobReport(R"(tableblob(filetype="XPS" drawmode=17)"));
+    EXPECT_EQ(blob.describe(u"shown.filetype shown.drawmode shown.type shown.id"), "\"xps\"\n1\ntableblob\n3");
+    EXPECT_EQ(blob.modify(u"shown.filetype=rtf shown.richedit.vscrollbar=yes"), "");
+    EXPECT_THAT(blob.describe(u"rowframe.syntax"),
+                testing::ContainsRegex(R"(keyclause="id = :id" +filetype="rtf" +richedit.vscrollbar=yes)"));
+    for (const std::string object :
+         {R"(tableblob(template="a" clientname="b" tabsequence=20)",
+          R"(inkpic(backimage="" ink.pentip=1 enabled=no inkpic.marginx=3 pointer="Cross!")"}) {
+        const HostedReport report(blobReport(object));
+        const std::string syntax = report.describe(u"rowframe.syntax");
+        EXPECT_EQ(HostedReport(ShrFromUtf8(syntax)).describe(u"rowframe.syntax"), syntax);
+
+        const Folder folder;
+        putBlob(report, 2, large('z'));
+        ASSERT_GE(rfSaveAs(report.window, (folder / "a.kvr").c_str(), 12, 0), 0);
+        RFInstance* loaded = rfLoadFile((folder / "a.kvr").c_str(), nullptr);
+        const RFWindow window =
+            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, loaded);
+        rfLoadData((folder / "a.kvr").c_str(), window);
+        char16_t* again = rfDescribe(window, u"rowframe.syntax");
+        EXPECT_EQ(ShrToUtf8(again), syntax);
+        rfStgFree(window, again);
+        EXPECT_TRUE(rfBlobCell(loaded->columns->primary.row(1).item(3))->content.read() == large('z'));
+        rfDestroyWindow(window);
+    }
+}
+
+TEST(BlobObjects, TravelWithTheChangesOfTheirRows) {
+    const HostedReport sender(blobReport(kPicture)), receiver(blobReport(kPicture, ")"));
+    sender.report->rowframe->ResetUpdate();
+    rfChangeBlob(sender.report->columns->primary.row(1), 3, "abc");
+    int rowCount = 0;
+    const std::vector<std::byte> changes = sender.report->rowframe->GetChangeBlob(rowCount);
+    const std::string_view bytes(reinterpret_cast<const char*>(changes.data()), changes.size());
+    const std::string_view entry("\0\0\0\0\7\3\0\0\0abc\0", 13);
+    ASSERT_NE(bytes.find(entry), bytes.npos);
+    EXPECT_LT(receiver.report->rowframe->SetChangeBlob(std::span(changes).first(bytes.find(entry) + 10)), 0);
+    ASSERT_GE(receiver.report->rowframe->SetChangeBlob(changes), 0);
+    EXPECT_EQ(blobOf(receiver, 1), "abc");
+}
+
+TEST(BlobObjects, PicturesKeepTheirShape) {
+    const HostedReport report(blobReport(kPicture), 0);
+    const std::vector<std::byte> png = CVPictureDevice({40, 10}, 96, cvRgb(255, 0, 0)).picture().png();
+    putBlob(report, 1, {reinterpret_cast<const char*>(png.data()), png.size()});
+    EXPECT_EQ(Screen(report).count(0xFF0000), 200 * 50);
+}
+
+TEST(BlobObjects, XpsPagesAreDrawn) {
+    const Folder folder;
+    folder.write("make.py", R"(import zipfile
+n = 'xmlns="http://schemas.microsoft.com/xps/2005/06"'
+with zipfile.ZipFile("a.xps", "w") as z:
+    z.writestr("_rels/.rels", '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">'
+        '<Relationship Id="r" Type="http://schemas.microsoft.com/xps/2005/06/fixedrepresentation" Target="/s.fdseq"/></Relationships>')
+    z.writestr("s.fdseq", f'<FixedDocumentSequence {n}><DocumentReference Source="/d.fdoc"/></FixedDocumentSequence>')
+    z.writestr("d.fdoc", f'<FixedDocument {n}><PageContent Source="/p.fpage"/></FixedDocument>')
+    z.writestr("p.fpage", f'<FixedPage {n} xml:lang="en" Width="156" Height="156"><Path Fill="#FF0000FF" Data="M 0,0 L 78,0 78,156 0,156 Z"/></FixedPage>')
+)");
+    const HostedReport report(blobReport(R"(tableblob(filetype="xps")"), 0);
+    putBlob(report, 1, outputOf(folder, "/usr/bin/python3 make.py && cat a.xps"));
+    putBlob(report, 2, "PK broken");
+    const Screen screen(report);
+    EXPECT_EQ(screen.count(0x0000FF), 39 * 78);
+    EXPECT_EQ(screen.at(101, 1), 0x0000FFu);
+    EXPECT_THAT(pdfPages(report)[0], HasSubstr("XpsViewer"));
+}
+
+TEST(BlobObjects, RichTextIsEditedInItsPlace) {
+    Form form(blobReport(R"(tableblob(filetype="rtf")"));
+    const std::string odd = R"({\rtf1{\*\generator other;}Hello})";
+    putBlob(form, 1, odd);
+    form.click({280, 10});
+    form.press("Escape");
+    EXPECT_EQ(rfGetNextModifiedRow(form.window, 0, 0), 0);
+    form.click({280, 10});
+    form.type(u" you");
+    form.click({280, 90}); // an empty one
+    form.type(u"New");
+    form.click({20, 10});
+    form.type(u"Eve\t");
+    EXPECT_EQ(ShrToUtf8(cvReadRtfFile(blobOf(form, 1)).plainText() + cvReadRtfFile(blobOf(form, 2)).plainText()),
+              "Hello youNew");
+    EXPECT_EQ(form.item(1, 2), "Eve");
+    EXPECT_THAT(pdfPages(form)[0], HasSubstr("Hello you"));
+}
+
+} // namespace

@@ -1,0 +1,220 @@
+// Rich text in columns and fields, and the rich-text style.
+#include "include/rowframe/rich_text.h"
+#include "include/rowframe/storage.h"
+#include "platform/richtext/rtf.h"
+#include "tests/rf/hosted/hosted.h"
+
+namespace {
+
+std::string numberedLines(int count) {
+    std::string lines;
+    for (int line = 1; line <= count; ++line)
+        lines += "\\fs" + std::to_string(20 + line % 5 * 6) + " line" + std::to_string(line) + "x\\par ";
+    return lines;
+}
+
+void expectEachLineOnce(const std::vector<std::string>& pages, int count) {
+    for (int line = 1; line <= count; ++line)
+        EXPECT_EQ(std::ranges::count_if(pages,
+                                        [&](const std::string& page) {
+                                            return page.find("line" + std::to_string(line) + "x") != page.npos;
+                                        }),
+                  1)
+            << line;
+}
+
+TEST(RichText, GrowsAndGoesOnOverPagesWithEveryLineOnce) {
+    for (const std::string object : {"column(id=1 richedit.autoselect=no", "compute(expression=\"richtext(note)\""}) {
+        const HostedReport report(ShrFromUtf8(
+            "release 25; rowframe(units=1) header(height=33) detail(height=20 height.autosize=yes) "
+            "table(column=(type=char(9000) name=note dbname=\"note\")) " +
+            object + " band=detail x=\"0\" y=\"0\" width=\"300\" height=\"20\" height.autosize=yes) data(\"{\\rtf1 " +
+            numberedLines(120) + "}\", null, \"last\")"));
+        const std::vector<std::string> pages = pdfPages(report);
+        EXPECT_EQ(pages.size(), 3u);
+        expectEachLineOnce(pages, 120);
+        EXPECT_THAT(pages.back(), testing::ContainsRegex("line120x\\s+last"));
+    }
+}
+
+TEST(RichText, IsPlainTextInExpressions) {
+    const HostedReport report(
+        formOf({{"note", "char(90)"}},
+               R"x(compute(name=rich band=detail expression="richtext(note)" x="0" y="0" width="9" height="9")
+        data("{\rtf1{\b bold} words}"))x"));
+    EXPECT_EQ(report.describe(u"evaluate('striprtf(note) + len(rich)', 1)"), "bold words10");
+}
+
+const std::string kOdd = R"({\rtf1{\*\generator other;}plain {\b bold}})";
+
+TEST(RichText, StaysAsItCameUntilItIsEdited) {
+    Form form(
+        formOf({{"note", "char(900)", "richedit.autoselect=no"}, {"name"}}, "data(\"" + kOdd + "\", \"a\")", {}, 60));
+    form.press("End, Tab, Shift+Tab");
+    form.type(u"x");
+    form.press("Ctrl+Z, Tab");
+    EXPECT_EQ(form.item(1, 1), kOdd);
+
+    form.press("Shift+Tab, End");
+    form.type(u"{é\nnext");
+    form.press("Ctrl+I");
+    form.type(u"!\t");
+    const CVRichText text = cvReadRtf(ShrFromUtf8(form.item(1, 1)));
+    EXPECT_EQ(ShrToUtf8(text.plainText()), "plain bold{é\r\nnext!");
+    EXPECT_EQ(text.blocks[1].paragraph.runs.back().format.styles, (RFFlags{CVTextStyle::bold, CVTextStyle::italic}));
+    int32_t status = 0, flag = 0;
+    CALL_SLOT(GetTextStyle, form.report, 0, &flag, &status);
+    EXPECT_EQ(status, -1); // the next column has a plain editor
+    EXPECT_EQ(form.edited(), "a");
+}
+
+TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
+    Form form(formOf({{"note", "char(900)", "richedit.autoselect=yes"}}, R"(data("{\rtf1\fs20 plain {\b\fs30 bold}}"))",
+                     {}, 60));
+    int32_t status = 0, value = 0;
+    CALL_SLOT(GetTextSize, form.report, &value, &status);
+    EXPECT_EQ(status, -2);
+    CALL_SLOT(SetTextSize, form.report, 14, &status);
+    CALL_SLOT(AddTextStyles, form.report, 0, 1, 0, 0, 0, 0, &status);
+    CALL_SLOT(SetTextAlignment, form.report, 1, &status);
+    CALL_SLOT(SetTextFont, form.report, u"Courier", &status);
+    CALL_SLOT(GetTextSize, form.report, &value, &status);
+    EXPECT_EQ(std::pair(value, status), std::pair(14, 0));
+    CALL_SLOT(GetTextStyle, form.report, 5, &value, &status);
+    EXPECT_EQ(value, 1);
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_THAT(form.item(1, 1), testing::AllOf(HasSubstr("Courier;"), HasSubstr("\\qc"), HasSubstr("\\fs28\\ul plain"),
+                                                HasSubstr("\\fs28\\b\\ul bold")));
+}
+
+TEST(RichText, ThatOutgrowsItsColumnIsTold) {
+    Form form(formOf({{"note", "char(100)", "richedit.autoselect=no"}},
+                     R"(data("{\rtf1 some words that nearly fill it}"))", {}, 60));
+    form.type(u"x");
+    form.wait();
+    EXPECT_THAT(form.messages, ElementsAre(HasSubstr("size of the column (100)")));
+    form.press("Escape");
+    form.answers[3088] = 1;
+    form.type(u"x");
+    form.wait();
+    EXPECT_EQ(form.edited(), R"({\rtf1 some words that nearly fill it})");
+}
+
+std::string field(const std::string& name) {
+    return "{\\field{\\*\\fldinst MERGEFIELD " + name + "}{\\fldrslt }}";
+}
+
+std::u16string letter(const std::string& settings = {}, const std::string& more = {}) {
+    return ShrFromUtf8(
+        "release 25; rowframe(units=1 processing=7 " + settings + ") header(text=\"{\\rtf1 To " + field("name") +
+        "\\par}\") footer(text=\"{\\rtf1 " + field("sheet") + "}\") detail(text=\"{\\rtf1 " + field("amount") +
+        " is due,\\tab " + field("NAME") + "\\par " + field("firm") + "\\par End\\par " + more +
+        R"x(}") table(column=(type=char(30) name=name dbname="name") column=(type=char(30) name=firm dbname="firm")
+        column=(type=number name=amount dbname="amount" validation="real(gettext()) > 0"))
+        column(id=1 tabsequence=20 width.autosize=yes) column(id=2 lineremove=yes) column(id=3 tabsequence=10 format="#,##0.00" width.autosize=yes)
+        compute(name=sheet expression="'Page ' + page() + '/' + pagecount()")
+        data("Ann", "Mill & Co", 1200.5, "}\b {Bob", null, 7))x");
+}
+
+TEST(Letters, EachRowBeginsAPageAndValuesAreOnlyText) {
+    const std::vector<std::string> pages = pdfPages(HostedReport(letter()));
+    ASSERT_EQ(pages.size(), 2u);
+    EXPECT_THAT(pages[0], testing::ContainsRegex("To Ann\n1,200.50 is due, +Ann\nMill & Co\nEnd\\s+Page 1/2"));
+    EXPECT_THAT(pages[1], testing::ContainsRegex("7.00 is due, +\\}\\\\b \\{Bob\nEnd\\s+Page 2/2"));
+    EXPECT_THAT(pdfPages(HostedReport(letter("richtext.headerfooter=no")))[0],
+                testing::AllOf(Not(HasSubstr("Page")), Not(HasSubstr("To"))));
+}
+
+TEST(Letters, RunOverPagesWhoseNumbersGoOn) {
+    const std::vector<std::string> pages = pdfPages(HostedReport(letter({}, numberedLines(60) + "\\page alone")));
+    ASSERT_EQ(pages.size(), 6u);
+    expectEachLineOnce({pages.begin(), pages.begin() + 3}, 60);
+    EXPECT_THAT(pages[2], testing::ContainsRegex("To Ann\nalone\\s+Page 3/6"));
+    EXPECT_THAT(pages[3], HasSubstr("7.00 is due"));
+}
+
+TEST(Letters, AreWrittenBackAndTravelInReportFiles) {
+    const HostedReport report(letter());
+    const std::string syntax = report.describe(u"rowframe.syntax");
+    EXPECT_THAT(
+        syntax,
+        HasSubstr("column(id=2 format=\"[general]\" tabsequence=0 lineremove=yes multiline=no width.autosize=no )"));
+    EXPECT_EQ(pdfPages(HostedReport(ShrFromUtf8(syntax + report.describe(u"rowframe.syntax.data")))), pdfPages(report));
+    const Folder folder;
+    ASSERT_GE(rfSaveAs(report.window, (folder / "a.kvr").c_str(), 12, 0), 0);
+    RFInstance* loaded = rfLoadFile((folder / "a.kvr").c_str(), nullptr);
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_EQ(loaded->rowframe->detail->text, report.report->rowframe->detail->text);
+    rfFree(loaded);
+}
+
+TEST(Letters, TakeTheirTextFromTheInitialFile) {
+    const Folder folder;
+    const std::u16string file =
+        folder.write("start.rtf", "{\\rtf1{\\footer Below\\par}Hello " + field("name") + "\\par}");
+    const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" + file +
+                              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+    EXPECT_THAT(pdfPages(report), ElementsAre(testing::ContainsRegex("Hello Ann\\s+Below")));
+}
+
+TEST(Letters, WhatIsTypedIntoAFieldIsCheckedAndReachesTheRow) {
+    Form form(letter());
+    form.type(u"-5\t");
+    EXPECT_EQ(form.messages.size(), 1u);
+    form.press("Escape");
+    form.type(u"42\tEve\t");
+    EXPECT_EQ(form.item(1, 3) + form.item(1, 1), "42Eve");
+    EXPECT_EQ(form.at(), At(2, 3));
+    EXPECT_EQ(form.describe(u"rowframe.firstrowonpage"), "2");
+    form.click({125, 50});
+    EXPECT_EQ(form.at(), At(2, 1));
+    form.modify(u"rowframe.richtext.displayonly=yes");
+    form.type(u"no\t");
+    EXPECT_EQ(form.item(2, 1), "}\\b {Bob");
+}
+
+TEST(Letters, EverySettingOfTheWindowShowsThereAndNotOnPaper) {
+    const std::string more = "\\tx2000 " + std::string(60, 'm') + "\\par";
+    const HostedReport usual(letter("richtext.inputfieldbackcolor=65535", more), 0);
+    for (const std::string setting : {"wordwrap=no", "spacesvisible=yes", "tabsvisible=yes", "returnsvisible=yes",
+                                      "controlcharsvisible=yes", "inputfieldsvisible=yes", "inputfieldnamesvisible=yes",
+                                      "backcolor=255", "toolbar=yes", "rulerbar=yes", "tabbar=yes", "statusbar=yes"}) {
+        const HostedReport report(letter("richtext.inputfieldbackcolor=65535", more), 0);
+        EXPECT_EQ(report.modify(ShrFromUtf8("rowframe.richtext." + setting).c_str()), "");
+        EXPECT_FALSE(Screen(report) == Screen(usual)) << setting;
+        EXPECT_EQ(pdfPages(report), pdfPages(usual)) << setting;
+    }
+    Form form(letter("richtext.toolbar=yes"));
+    form.click({180, 14});
+    EXPECT_EQ(form.currentRow(), 2);
+    form.modify(u"rowframe.print.preview=yes");
+    EXPECT_EQ(form.describe(u"evaluate('pagecount()', 1)"), "2");
+}
+
+TEST(Letters, ServeAWordProcessorOfTheHost) {
+    HostedReport report(letter());
+    RFRichTextHostSettings settings = {};
+    ASSERT_EQ(
+        CreateExternalFunctions()->slots->GetRichTextSettings(CreateExternalFunctions(), report.report, &settings), 1);
+    void* second = nullptr;
+    rfrte_next_column(nullptr, settings.column_fields, &second);
+    RFRichTextColumn column = {};
+    rfrte_column(nullptr, report.report, second, &column);
+    EXPECT_EQ(int(column.flags), RF_FIELD_VISIBLE | RF_FIELD_LINE_REMOVE | RF_FIELD_FIXED_WIDTH);
+    char16_t* text = nullptr;
+    rfrte_expr_compute(nullptr, report.report, settings.computed_fields, 0, 1, &text);
+    EXPECT_THAT(ShrToUtf8(text), testing::StartsWith("Page $$PAGENO$$/"));
+    rfStgFree(report.window, text);
+
+    const auto update = [&](const char16_t* typed) {
+        int32_t result = -9;
+        rfrte_update_inputfield(nullptr, report.report, 2, 3, typed, settings.column_fields, 1, 1, &result);
+        return std::to_string(result) + " " + report.item(2, 3);
+    };
+    EXPECT_EQ(update(u"-1"), "0 7");
+    EXPECT_EQ(update(u"8"), "1 8");
+    report.answers[256] = 1;
+    EXPECT_EQ(update(u"9"), "0 8");
+}
+
+} // namespace

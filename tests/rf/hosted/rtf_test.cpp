@@ -1,0 +1,105 @@
+#define QT_NO_KEYWORDS // "slots" is a member of our interfaces
+#include "platform/draw/painter_device.h"
+#include "platform/richtext/layout.h"
+#include "platform/richtext/qt_document.h"
+#include "platform/richtext/rtf.h"
+#include "runtime/database/sql_writer.h"
+#include "tests/rf/hosted/hosted.h"
+
+namespace {
+
+std::string plain(std::string_view rtf) {
+    return ShrToUtf8(cvReadRtfFile(rtf).plainText());
+}
+
+TEST(Rtf, IsReadAsItsWords) {
+    const std::pair<std::string, std::string> kCases[] = {
+        {R"({\rtf1 a\par b\line c\tab d\par})", "a\r\nb\r\nc\td"},
+        {R"({\rtf1 \{\\\}\~x})", "{\\}\u00A0x"},
+        {R"({\rtf1\ansi caf\'e9 \'80})", "café €"},
+        {R"({\rtf1\ansicpg1251 \'c4\'e0})", "Да"},
+        {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset128 B;}}\f1\'93\'fa\'96\'7b\f0\'e9})", "日本é"},
+        {R"({\rtf1\u937?{\uc2\u8364\'80\'80x}\u-10179?\u-8704?})", "Ω€x😀"},
+        {R"({\rtf1{\info{\title T}}{\*\unknown u}{\header h\par}{\v hidden}seen})", "seen"},
+        {R"({\rtf1{\field{\*\fldinst INCLUDETEXT "/etc/passwd"}{\fldrslt kept}}})", "kept"},
+        {R"({\rtf1\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\pard c})", "a\tb\r\nc"},
+        {R"({\rtf1{\*\pn\pnlvlbody}a\par b\par\pard{\listtext\'b7\tab}c\par})", "1.\ta\r\n2.\tb\r\n•\tc"},
+        {R"({\rtf1{\*\x\bin2 }}}after})", "after"},
+        {R"({\rtf1 cut {\b short)", "cut short"},
+        {"no {\\b rtf}\nat all", "no {\\b rtf}\r\nat all"},
+        {"{\\rtf1 a" + std::string(100000, '{') + "b", "a"},
+    };
+    for (const auto& [rtf, words] : kCases)
+        EXPECT_EQ(plain(rtf), words) << rtf.substr(0, 90);
+}
+
+TEST(Rtf, OfAnotherWriterIsRead) {
+    const Folder folder;
+    folder.write("write.pl", R"(use RTF::Writer; my $rtf = RTF::Writer->new_to_file("other.rtf");
+        $rtf->prolog(title => "T", fonts => ["Times", "Courier New"], colors => [undef, [255, 0, 0]]);
+        $rtf->number_pages; $rtf->paragraph(\'\qc\fs40\b', "Caf\x{e9} {1}");
+        $rtf->paragraph("plain ", [\'\f1\cf1\i', "\x{3a9}mega"]);
+        $rtf->row(RTF::Writer::TableRowDecl->new(widths => [1500, 1900]), "left", "right"); $rtf->close;)");
+    const CVRichText text = cvReadRtfFile(outputOf(folder, "perl write.pl && cat other.rtf"));
+    EXPECT_THAT(ShrToUtf8(text.plainText()), testing::StartsWith("Café {1}\r\nplain Ωmega\r\nleft\tright"));
+    EXPECT_EQ(text.blocks[0].paragraph.format.alignment, CVAlignment::center);
+    EXPECT_EQ(text.blocks[0].paragraph.runs[0].format.halfPoints, 40);
+    const CVRichFormat omega = text.blocks[1].paragraph.runs.back().format;
+    EXPECT_TRUE(omega.face == u"Courier New" && omega.color == cvRgb(255, 0, 0) && omega.styles == CVTextStyle::italic);
+    EXPECT_EQ(text.blocks[2].cells[1].right - text.blocks[2].cells[0].right, 1900);
+}
+
+std::string everything() {
+    const std::vector<std::byte> png = CVPictureDevice({4, 2}, 96, cvRgb(0, 0, 255)).picture().png();
+    return R"({\rtf1{\fonttbl{\f0\froman Times;}}{\colortbl;\red255\green0\blue0;}\qj\li300\fi-100\sa120\sl360\slmult1\tqr\tx3000 )"
+           R"(plain {\b bold}{\i\cf1\fs30 red}{\super 2}\tab{\field{\*\fldinst MERGEFIELD who}{\fldrslt x}}\line \'e9\par\pard)"
+           R"(\trowd\trgaph60\clbrdrt\brdrs\clcbpat1\cellx900\cellx2000\intbl a\par a2\cell b\cell\row\pard\pagebb)"
+           R"({\pict\pngblip\picwgoal600\pichgoal300 )" +
+           ShrToUtf8(ShrHexFromBytes({reinterpret_cast<const char*>(png.data()), png.size()})) +
+           R"(}\par\pard{\*\pn\pnlvlbody}one\par two\par})";
+}
+
+TEST(Rtf, ThatWeWriteIsReadByAnother) {
+    const Folder folder;
+    folder.write("ours.rtf", cvWriteRtf(cvReadRtfFile(everything())));
+    EXPECT_THAT(
+        outputOf(folder, "unrtf --html --nopict ours.rtf"),
+        testing::AllOf(HasSubstr("<b>bold</b>"), HasSubstr("#ff0000"), HasSubstr("&eacute;"), HasSubstr("<table")));
+}
+
+TEST(Rtf, LosesNothingInTheEditorsDocument) {
+    const CVRichText text = cvReadRtfFile(everything());
+    EXPECT_EQ(cvWriteRtf(cvReadRtfFile(cvWriteRtf(text))), cvWriteRtf(text));
+    QTextDocument document;
+    cvFillDocument(document, text, 96);
+    EXPECT_EQ(cvWriteRtf(cvTextOfDocument(document, 96)), cvWriteRtf(text));
+}
+
+TEST(Rtf, BecomesHtmlThatItCannotBreakOutOf) {
+    EXPECT_EQ(
+        ShrToUtf8(cvReadRtfFile(R"({\rtf1{\fonttbl{\f0 x'"><;}}\qc{\b <a>&}\par})").html()),
+        R"(<div ><p align="center" style="margin:0pt"><span style="font-family:'x'"><b>&lt;a&gt;&amp;</b></span></p></div>)");
+    const Folder folder;
+    folder.write("all.xml", ShrToUtf8(cvReadRtfFile(everything()).html()));
+    outputOf(folder, "xmllint --noout all.xml");
+}
+
+TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
+    const auto placeOf = [](const std::string& before) {
+        const CVRichLayout layout(
+            cvReadRtfFile("{\\rtf1" + before + R"({\field{\*\fldinst MERGEFIELD f}{\fldrslt word}}})"), {.width = 300});
+        return layout.fieldPlaces().at(0).rect;
+    };
+    EXPECT_EQ(placeOf("\\qr").right, 300);
+    EXPECT_NEAR(placeOf("\\qc").left + placeOf("\\qc").right, 300, 1);
+    EXPECT_EQ(placeOf("\\li720\\fi720").left, 96);
+    EXPECT_EQ(placeOf("\\tab").left, 48);
+    EXPECT_EQ(placeOf("\\tqr\\tx2880\\tab").right, 192);
+    EXPECT_EQ(placeOf("\\sb720").top, 48);
+    EXPECT_EQ(placeOf("\\trowd\\cellx1440\\cellx2880\\intbl\\cell ").left, 96);
+    const CVRect behindLongWord = placeOf(" " + std::string(90, 'm') + " ");
+    EXPECT_GT(behindLongWord.top, 60);
+    EXPECT_LE(behindLongWord.right, 300);
+}
+
+} // namespace
