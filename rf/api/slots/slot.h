@@ -20,7 +20,7 @@ Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
     try {
         if constexpr (std::is_member_function_pointer_v<decltype(Body)>) {
             if (auto* object = RFClassOfMember<decltype(Body)>::Type::of(self))
-                return (object->*Body)(arguments...);
+                return std::invoke(Body, object, arguments...);
         } else {
             return Body(arguments...);
         }

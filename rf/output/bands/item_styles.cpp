@@ -160,7 +160,9 @@ void RFItemPreparer::setGroupBox(RFWebStyle& style, const RFLetteredGob& box) {
     style.borderWidth = 1;
     if (m_rules.dialect != Dialect::html || style.border == kBox)
         return;
-    style.border = int16_t(style.border == kLowered ? kGroove : style.border == kRaised ? kRidge : style.border);
+    style.border = int16_t(style.border == kLowered  ? int(kGroove)
+                           : style.border == kRaised ? int(kRidge)
+                                                     : style.border);
     style.borderWidth = 2;
     shrinkForBorder(style, true, true);
     growForBorder(style, true, true);
