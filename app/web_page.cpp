@@ -36,5 +36,8 @@ void saveWebPage(Report& report, const std::string& file, const std::string& fol
     report.modify("rowframe.htmlrf=no rowframe.htmlgen.htmlversion='4.0' rowframe.htmlgen.displayonly=yes "
                   "rowframe.htmlgen.rendergraph=yes rowframe.htmlgen.renderbackground=yes "
                   "rowframe.htmlgen.renderforeground=yes");
+    for (const std::string setting : {"rowframe.htmltable.border", "rowframe.htmltable.cellspacing"})
+        if (report.answerTo(setting) == "?")
+            report.modify(setting + "='0'");
     report.saveAs(file, RF_SAVE_HTML_PAGE);
 }

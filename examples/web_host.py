@@ -12,6 +12,7 @@ import rowframe
 
 library, headers, definition, database = sys.argv[1:]
 rf = rowframe.Library(library, headers)
+folder = rowframe.text(str(pathlib.Path(definition).resolve().parent))
 login = [rowframe.text("SQLite"), rowframe.text(database)]
 transaction = rf.rfCreateTransaction((ctypes.c_void_p * 8)(*map(ctypes.addressof, login)))
 rf.rfTransactionConnect(transaction)
@@ -19,6 +20,7 @@ rf.rfTransactionConnect(transaction)
 
 def page(browser, posted):
     with rf.open(pathlib.Path(definition).read_text()) as report:
+        rf.rfSetLibrary(report, (ctypes.c_void_p * 1)(ctypes.addressof(folder)), 1)  # of the reports that drop down
         report.rowframe.htmlrf = "yes"
         report.rowframe.htmlgen.selflink = "/"
         report.rowframe.htmlgen.browser = browser.replace("\t", " ")  # behind a tab stands an expression

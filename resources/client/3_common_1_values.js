@@ -140,7 +140,7 @@ Object.assign(HTRF_GobClass.prototype, {
     patternOf(format, exprCtx) { return (typeof format == "function" ? format(exprCtx) : format) || ""; },
     // Null for other values than texts: their masks are formats.
     textMask(exprCtx) {
-        return this.bMasked && this.format && this.format == window.RF_FormatString && this.editFormat ?
+        return this.bMasked && this.format && this.format.name == "RF_FormatString" && this.editFormat ?
             this.patternOf(this.editFormat, exprCtx) : null;
     },
     textOf(value, exprCtx, isEdited) {

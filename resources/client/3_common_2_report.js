@@ -119,7 +119,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return {message: invalid};
         if (mask)
             plain = plain.trimEnd();
-        var isText = column.parse == window.RF_StringParse, isNumeric = !isText && /Number/.test(column.test && column.test.name);
+        var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
         if (this.bQueryMode) {
             var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric);
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
@@ -182,10 +182,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.bAccepting = true; // the message box takes the focus
         var isAccepted = this.accept(element, element.tagName == "TEXTAREA" ? element.value.replace(/\r?\n/g, "\r\n") : element.value);
         this.bAccepting = false;
-        if (!isAccepted) {
-            this.refusedAt = performance.now();
+        if (!isAccepted)
             setTimeout(() => element.focus());
-        }
         return isAccepted;
     },
 
@@ -281,12 +279,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.rows.length = 0;
         this.selections.clear();
         this.typed = null;
+        if (this.submitForm) // it may stand in what goes
+            document.body.append(this.submitForm);
         for (var part of [this.name + "_stylesheet", id].filter(each => document.getElementById(each) && answer.getElementById(each)))
-            if (part == id && this.submitForm && document.getElementById(id).contains(this.submitForm)) {
-                document.body.append(this.submitForm);
-                document.getElementById(id).replaceWith(answer.getElementById(id));
-            } else
-                document.getElementById(part).replaceWith(answer.getElementById(part));
+            document.getElementById(part).replaceWith(answer.getElementById(part));
         for (var script of Array.from(answer.scripts))
             (0, eval)(script.text);
     },

@@ -225,6 +225,9 @@ class Features(WithOrders):
         self.show(master + self.page())
         chromium.find_element(By.ID, "second_one_0_4").send_keys(Keys.END, "0", Keys.TAB)
         self.assertEqual([each.get_property("value") for each in chromium.find_elements(By.NAME, "total_0")], ["$100.00"] * 2)
+        self.type("phone_0", "7654321")
+        self.assertIn("(10 0 '7654321')", self.js("return second_one.GetFullContext()"))
+        self.assertEqual([each.get_property("value") for each in chromium.find_elements(By.NAME, "phone_0")], ["765-4321"] * 2)
         self.assertIn("(4 0 '40')", self.js("return htmlrf.GetFullContext()"))
 
     def test_a_callback_brings_the_next_rows(self):
@@ -239,6 +242,33 @@ class Features(WithOrders):
         self.type("amount_3", "8")
         self.press("update")
         self.assertEqual(self.select("select id, amount from orders where amount <> 4"), [(1, 9), (4, 8)])
+
+    def test_rows_of_a_grid_are_edited_and_deleted(self):
+        for self.browser, self.has_callback in (CHROMIUM, False), (CHROMIUM, True), ("Mozilla/4.7 [en] (Win98)", False):
+            self.settings = "rowframe.htmlgen.netscapelayers='1'"
+            self.open(ORDERS.replace("htmlrf=yes", "htmlrf=yes processing=%d" % (self.browser == CHROMIUM)))
+            self.type("amount_0", "2", then="")
+            self.assertEqual(self.press("delete"), 1)
+            self.type("amount_0", "3")
+            self.assertEqual((self.value("total_0"), self.press("update")), ("$7.50", 1))
+        self.assertEqual(self.select("select id, amount from orders"), [(4, 3), (5, 4), (6, 4), (7, 4)])
+
+    def test_a_failed_update_keeps_the_changes_and_saves_none(self):
+        self.is_fresh = True
+        self.open(ORDERS.replace('protect="0\tif(isrownew(),0,1)"', "").replace('action="13"', 'action="13" defaultpicture=yes'))
+        self.type("amount_0", "9")
+        self.type("id_1", "3")
+        self.assertEqual((self.press("update"), self.select("select max(amount) from orders")), (-1, [(4,)]))
+        self.assertEqual(self.js("return document.images[0].naturalWidth"), 16)
+        self.type("id_1", "20")
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(self.select("select id, amount from orders where id in (1, 2, 20)"), [(1, 9), (20, 4)])
+
+    def test_a_drop_down_report_is_a_fragment(self):
+        self.open(ORDERS)
+        self.show(self.report.GenerateHTMLFragment(rowframe.text("town")))
+        self.assertEqual(chromium.find_element(By.ID, "htmlrf_town_detail_2").text, "Rome")
+        self.assertEqual([self.report.GenerateHTMLFragment(rowframe.text(name)) for name in ("state", "none")], [None, None])
 
     def test_hostile_texts_run_no_script(self):
         evil, codes = quoted(HOSTILE), quoted(HOSTILE.replace("/", "//") + "\t" + HOSTILE.replace("/", "//") + "/b\tb/")

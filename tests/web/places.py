@@ -45,8 +45,9 @@ class Places(BrowserTest):
         long = " ".join(["several words"] * 12)
         self.open(f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}
             compute(band=detail expression="word" height.autosize=yes {at(0, 0, 150, 18)})
-            data("A", "{long}", 1, "A", "below", 2)""")
+            line(band=detail x1="0" y1="19" x2="150" y2="19" slideup=directlyabove) data("A", "{long}", 1, "A", "below", 2)""")
         self.assertGreater(self.boxes(long)[0][3], 90)
+        self.assertAlmostEqual(self.boxes(selector="hr")[0][1], self.boxes(long)[0][3], delta=2)
         self.assertGreaterEqual(self.boxes("below")[0][1], self.boxes(long)[0][3])
         self.assertTrue(self.js("return [...document.querySelectorAll('span')].every(each => each.scrollHeight <= each.clientHeight + 8 && each.scrollWidth <= each.clientWidth)"))
 
@@ -94,6 +95,23 @@ class Places(BrowserTest):
         self.assertEqual(self.boxes(selector="img"), [[20, 70, 300, 200]])
         self.assertEqual(self.js("return document.images[0].naturalWidth"), 300)
         self.assertEqual(chromium.find_element(By.XPATH, "//*[text()='<bold>']").value_of_css_property("font-weight"), "700")
+
+    def test_a_host_may_keep_the_picture_of_a_graph_report(self):
+        def keep(picture, name, row, address, capacity):
+            png, length = ctypes.c_void_p.from_address(picture).value, ctypes.c_int32.from_address(picture + 8).value
+            (FOLDER / "kept.png").write_bytes(ctypes.string_at(png, length))
+            ctypes.memmove(address, rowframe.text("kept.png"), 18)
+            return 1
+
+        self.settings = "rowframe.htmlgen.rendergraph=yes"
+        self.definition = f"""release 25; rowframe(units=1 processing=3) {TABLE}
+            graph(band=background name=chart graphtype="7" category="land" values="sum(n for graph)" x="0" y="0" width="9" height="9"
+                  sizetodisplay=1) data("A", "a", 1)"""
+        self.load()
+        callback = rf.callbacks["RFWebImageCallback"](keep)
+        self.report.SetWebImageCallback(callback)
+        self.show(self.page())
+        self.assertEqual(self.js("return [document.images[0].getAttribute('src'), document.images[0].naturalWidth]"), ["kept.png", 640])
 
     def test_the_program_writes_a_page_with_its_pictures(self):
         (FOLDER / "own").mkdir()

@@ -7,14 +7,17 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/store/items.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/output/html/positioned_renderer.h"
 #include "rf/output/html/table_renderer.h"
+#include "runtime/log.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
@@ -33,8 +36,8 @@ bool canBeLaidOut(const RFHTMLGenArgs& args) {
 
 // A grid is a table, unless the host has its own resources and wants a live page.
 std::unique_ptr<RFHTMLRenderer> rendererFor(RFHTMLGenArgs args, const RFSGMLTableRenderer::Options& columns = {}) {
-    if (args.instance->presentation == RFPresentation::graph) // its graph stands before all bands
-        args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
+    if (args.instance->presentation == RFPresentation::graph) // its graph stands in no band of its own
+        args.renderBackground = args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
     if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && (args.isLive || args.childRendering))))
         return std::make_unique<RFHTMLAbsPositionRenderer>(std::move(args));
     if (args.gridStyle && !args.hasResourceCallback && RFHTMLGridRenderer::suits(args))
@@ -67,41 +70,49 @@ void rfHtmlWriteColumnNameRow(const RFInstance& instance, std::u16string& output
     output += (out << u"</TABLE>\r\n").view();
 }
 
+class WritingPage {
+public:
+    WritingPage(RFInstance& instance, RFRenderedRows rows, int rowsPerPage) : m_instance(instance), m_guard(instance) {
+        set({true, rowsPerPage, rows.first, rows.end});
+    }
+    ~WritingPage() {
+        if (m_guard.isAlive())
+            set({});
+    }
+
+private:
+    void set(const RFWebPaging& paging) {
+        m_instance.states.of<RFWebPaging>() = paging;
+        m_instance.totals->pageChanged();
+    }
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+};
+
+void warnOfWhatIsLeftOut(const RFHTMLGenArgs& args) {
+    if (!canBeLaidOut(args))
+        ShrLog(ShrLogSeverity::warning, u"This kind of report has no layout in HTML: only its values are written.");
+    else if (!args.instance->rowframe->nestedReports.empty())
+        ShrLog(ShrLogSeverity::warning, u"Nested reports are left out of an HTML page.");
+}
+
 // Gives the height of the content.
 int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer::Options& columns = {}) {
     RFInstance& instance = *args.instance;
+    if (RFWebPaging::of(instance)) // an expression asks for the page that it stands in
+        return 0;
+    warnOfWhatIsLeftOut(args);
     if (!canBeLaidOut(args))
         return rfHtmlWriteColumnNameRow(instance, output), 0;
     rfArrangeObjects(*instance.rowframe);
+    const int rowsPerPage = args.isLive ? rfWebPageStep(instance) : 0;
     const std::unique_ptr<RFHTMLRenderer> renderer = rendererFor(std::move(args), columns);
+    const WritingPage writing(instance, renderer->GetRowRange(), rowsPerPage);
     RFRenderDriver(*renderer, instance).Render(output);
     return renderer->GetContentHeight();
 }
 
-// An expression may ask for the page that it stands in.
-class Generating {
-public:
-    explicit Generating(RFInstance& instance)
-        : m_guard(instance), m_isBusy(instance.states.of<State>().isBusy), m_wasBusy(std::exchange(m_isBusy, true)) {}
-    ~Generating() {
-        if (m_guard.isAlive())
-            m_isBusy = m_wasBusy;
-    }
-    bool isNested() const { return m_wasBusy; }
-
-private:
-    struct State {
-        bool isBusy = false;
-    };
-    const RFInstanceGuard m_guard;
-    bool& m_isBusy;
-    const bool m_wasBusy;
-};
-
 void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u16string& output) {
-    const Generating generating(instance);
-    if (generating.isNested())
-        return;
     RFHTMLGenArgs args(instance);
     if (isTable)
         args.isLive = args.inputForm = false;

@@ -60,8 +60,8 @@ RFRenderedRows RFHTMLRenderer::GetRowRange() {
         m_range.first = first = std::clamp(first, 0, std::max(m_range.end - 1, 0));
         m_range.end = int(std::min<int64_t>(m_range.end, int64_t(first) + step));
     } else if (args.formAction) {
-        m_range.first = std::max(args.formFirstRow, 0);
-        m_range.end = args.formEndRow < 0 ? m_range.end : args.formEndRow;
+        m_range.first = std::clamp(args.formFirstRow, 0, m_range.end);
+        m_range.end = args.formEndRow < 0 ? m_range.end : std::clamp(args.formEndRow, m_range.first, m_range.end);
     }
     return m_range;
 }

@@ -101,6 +101,9 @@ void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
     out << u";BORDER-STYLE:" << kBorders[look.border];
     if (look.border == 0)
         return;
+    // Controls would take their border out of their size; only for Internet Explorer was it added.
+    if (m_args.hasDocumentModel() && (!m_args.browser.isMsie() || m_args.standardCompliant))
+        out << u";box-sizing:content-box";
     if (look.borderWidth >= 0)
         out << u";BORDER-WIDTH:" << int(look.borderWidth) << u"px";
     else if (look.hasThinBorder)

@@ -1,7 +1,7 @@
 // What a browser cannot tell: the markup for old ones, escapes, plain forms and files.
 #include "include/rowframe/files.h"
 #include "platform/files.h"
-#include "rf/output/html/html_args.h"
+#include "rf/output/bands/render_driver.h"
 #include "rf/output/web/regional_formats.h"
 #include "tests/rf/web/web_report.h"
 
@@ -88,6 +88,24 @@ TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
     WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
                                  expression="len(describe('rowframe.data.html'))"))x");
     EXPECT_THAT(report.page(), HasSubstr("Ann"));
+}
+
+TEST(Markup, PagesAreThoseThatTheBrowserTurns) {
+    WebReport report(kPeople, R"x(rowframe.htmlgen.pagesize='2' rowframe.footer.height=20
+        create compute(band=footer x="0" y="0" width="90" height="18"
+                       expression="page() + '/' + pagecount() + ' ' + sum(rank for page)"))x");
+    EXPECT_NE(report.page().find(">1/2 2<"), std::string::npos);
+    report.post("PageNext", "(htmlrf 0)");
+    EXPECT_NE(report.page().find(">2/2 1<"), std::string::npos);
+}
+
+TEST(Markup, GroupHeadersAreNumberedAsTheyAreWritten) {
+    const WebReport report(
+        R"x(release 25; table(column=(type=long name=n dbname="n")) group(level=1 header.height=9 by=("n"))
+        column(band=header.1 id=1 x="0" y="0" width="9" height="9") data(1, 1, 2, 3))x");
+    EXPECT_EQ(rfNumberOfGroupHeader(*report.instance, 0, 1, 0), 1);
+    EXPECT_EQ(rfNumberOfGroupHeader(*report.instance, 1, 3, 0), 3);
+    EXPECT_EQ(rfNumberOfGroupHeader(*report.instance, 0, 3, 1), std::nullopt);
 }
 
 TEST(PlainForm, HoldsTheRowsAndColumnsAskedFor) {

@@ -1,6 +1,7 @@
 #include "rf/engine/common/totals/totals.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/expr/web_paging.h"
 
 #include <algorithm>
 
@@ -61,6 +62,8 @@ RFTotals::Results& RFTotals::resultsOf(int range) {
 
 // On paper a row counts where it begins, however many pages it fills.
 RFRowRange RFTotals::rowsOfPage() const {
+    if (const RFWebPaging* web = RFWebPaging::of(m_instance))
+        return {web->firstRow, web->endRow};
     const RFDataBuffer& rows = m_instance.columns->primary;
     const int page = m_instance.units.isOnPaper() ? m_instance.pages.pageAt(m_instance.view.scrollY) : 0;
     int first = m_instance.view.firstRow;

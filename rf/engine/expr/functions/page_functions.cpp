@@ -7,6 +7,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/nested/nested_report.h"
 
 #include <ranges>
@@ -63,27 +64,37 @@ int numberOfPage(const RFExprEvaluator& e) {
 }
 
 double page(RFExprEvaluator& e) {
+    if (const RFWebPaging* web = RFWebPaging::of(e.context.instance))
+        return web->pageOf(e.context.row);
     int before = pagesBeforeRestart(layoutOfRow(e)) / columnsPerSheet(e.context.instance);
     return std::clamp(numberOfPage(e) - before, 1, countOfPages(e));
 }
 
 // A nested report counts its own pages; these are the sheets of its owner.
 double absolutePage(RFExprEvaluator& e) {
+    if (RFWebPaging::of(e.context.instance))
+        return page(e);
     if (const RFInstance& owner = rfNestedOwner(e.context.instance); &owner != &e.context.instance)
         return sheetsFor(owner.pages.pageAt(owner.view.scrollY), owner);
     return numberOfPage(e);
 }
 double pageCount(RFExprEvaluator& e) {
+    if (const RFWebPaging* web = RFWebPaging::of(e.context.instance))
+        return web->pageOf(e.context.table.primary.rowCount() - 1);
     return countOfPages(e);
 }
 
 // Reports wider than a sheet go on to the right.
 
 double pageAcross(RFExprEvaluator& e) {
+    if (RFWebPaging::of(e.context.instance))
+        return 1;
     return rfNestedOwner(e.context.instance).view.sheetAcross + 1;
 }
 
 double pageCountAcross(RFExprEvaluator& e) {
+    if (RFWebPaging::of(e.context.instance))
+        return 1;
     const RFInstance& instance = rfNestedOwner(e.context.instance);
     return instance.units.isOnPaper() ? instance.layout->sheetsAcross() : 1;
 }

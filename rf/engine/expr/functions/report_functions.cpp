@@ -7,6 +7,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
 #include "runtime/settings.h"
@@ -65,7 +66,7 @@ const RFLetteredGob* letteredObject(const RFExprNode& node, const RFExprEvaluato
 double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
     constexpr int kWithoutFont = 60, kPointsPerInch = 72;
     const RFLetteredGob* object = letteredObject(*node.operands[0], e);
-    if (!object || !object->font.height)
+    if (!object || !object->font.height || RFWebPaging::of(e.context.instance))
         return kWithoutFont;
     RFInstance& instance = e.context.instance;
     int32_t height = rfInstanceEvalInteger(instance, object->font.height);
