@@ -1,7 +1,7 @@
 // The elements of every kind of object but columns.
 #include "rf/output/html/html_renderer.h"
 
-#include "platform/richtext/rtf.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -13,6 +13,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/output/web/page_context.h"
@@ -22,19 +23,6 @@ namespace {
 
 int evaluationRowOf(const RFGob& object, int lineRow) {
     return std::max(lineRow, 0) + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0);
-}
-
-std::optional<std::u16string> richTextOf(RFInstance& instance, const RFGob& object, const RFWebItem& item) {
-    const bool isRich = object.kind == RFObjectKind::column
-                            ? static_cast<const RFColumnGob&>(object).editAs<RFRichEditSettings>() != nullptr
-                            : object.kind == RFObjectKind::compute &&
-                                  static_cast<const RFComputeGob&>(object).expression->kind == RFExprKind::richText;
-    if (!isRich || item.text.empty() || instance.isQueryMode || instance.rowframe->settings.showsDefinition)
-        return std::nullopt;
-    if (object.kind == RFObjectKind::column)
-        return instance.columns->primary.item(item.row, static_cast<const RFColumnGob&>(object).column).asText();
-    const RFProperty expression = static_cast<const RFComputeGob&>(object).expression;
-    return rfExprEvaluate(*expression, {instance, *instance.columns, instance.evaluationRow}).view().asText();
 }
 
 RFButtonAction actionOf(RFInstance& instance, const RFGob& button) {
@@ -162,9 +150,9 @@ bool RFHTMLRenderer::isPicture(const RFGob& field) const {
            !m_instance.rowframe->settings.showsDefinition;
 }
 
-// One that is a link or markup stays as the server wrote it.
+// One that is a link, markup or rich text stays as the server wrote it.
 bool RFHTMLRenderer::isClientCompute(const RFComputeGob& field) {
-    return args.inputForm && m_script.isDefined(field) && !isValueHtml(field) &&
+    return args.inputForm && m_script.isDefined(field) && !isValueHtml(field) && !rfShowsRichText(m_instance, field) &&
            evaluated(field.htmlLink.link, field).empty();
 }
 
@@ -200,7 +188,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
     if (m_placesObjects) {
         if (textual && !grows) {
             style.overflow = RFWebOverflow::hidden;
-            style.breaksAnywhere = isOneLine;
+            style.breaksAnywhere = isOneLine && !rfShowsRichText(m_instance, object);
         }
         m_writer->WriteElement(u"SPAN", staticCellTag(object, item));
     }
@@ -209,9 +197,11 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
         m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(textual->htmlLink.target, object),
                               {});
 
-    if (const std::optional<std::u16string> rich = richTextOf(m_instance, object, item)) {
-        const CVRichText document = cvReadRtf(*rich);
-        args.isLevel4 && !args.isLive ? m_out << document.html() : m_out << RFElementText{document.plainText()};
+    if (rfShowsRichText(m_instance, object) && !item.text.empty() && !m_instance.rowframe->settings.showsDefinition) {
+        const CVRichText document = rfRichTextOf(m_instance, object, std::max(m_row, 0));
+        const auto* host = m_instance.states.find<RFHostSettings>();
+        const bool isMarkup = args.isLevel4 && !args.isLive && (!host || host->hasRichTextEditors);
+        isMarkup ? m_out << document.html() : m_out << RFElementText{document.plainText()};
     } else if (textual && textual->valueIsHtml && isValueHtml(*textual)) {
         m_out << item.text;
     } else {
