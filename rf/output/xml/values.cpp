@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -40,7 +41,8 @@ std::optional<RFXMLValue> RFXMLValue::ofObject(RFInstance& instance, std::u16str
     case RFObjectKind::report:
         return RFXMLValue{Kind::nested, object->name};
     default:
-        return RFXMLValue();
+        const RFBlobSource* source = rfBlobSourceOf(*object);
+        return source ? RFXMLValue{.kind = Kind::blob, .column = source->column} : RFXMLValue();
     }
 }
 
@@ -105,8 +107,17 @@ std::u16string_view RFXMLValueTexts::columnText(int column, int row, bool isType
     return rfIsDateTime(item.type) ? momentText(item, isTyped) : m_text = item.asText();
 }
 
-std::u16string_view RFXMLValueTexts::blobText(int, int) {
-    return {};
+std::u16string_view RFXMLValueTexts::blobText(int column, int row) {
+    constexpr size_t kLongestStub = 4; // no more than a length, and no content
+    RFBlobSource source;
+    source.column = int16_t(column);
+    const RFBlobCell* cell = rfBlobCellOf(m_instance, source, row);
+    const std::string bytes = cell ? cell->content.read().value_or("") : "";
+    m_text.clear();
+    if (bytes.size() > kLongestStub)
+        for (const unsigned char byte : bytes)
+            m_text += {u"0123456789ABCDEF"[byte >> 4], u"0123456789ABCDEF"[byte & 15]};
+    return m_text;
 }
 
 std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, int row, bool isTyped) {

@@ -1,3 +1,4 @@
+#include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/definition/table/table.h"
 #include "tests/rf/xml/xml_fixture.h"
 #include "tests/support/test_database.h"
@@ -119,6 +120,22 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
         expectValid(report);
         set(report, u"metadatatype=1");
         EXPECT_THAT(textOf(report), HasSubstr(typed));
+    }
+}
+
+TEST_F(Xml, BlobsAreHexadecimalDigits) {
+    for (const std::u16string object : {u"tableblob(filetype=\"img\"", u"inkpic(backimage=\"\""}) {
+        SavedReport report(tableOf(u"long id, blob body") + object +
+                           u" band=detail id=2 name=shown table=\"t\" keyclause=\"id = :id\"" + kPlace + u")" +
+                           withTemplate(u"<r><b __cvband='detail'>shown</b></r>"));
+        const std::string contents[] = {{"\0\1\xAB\xFFz", 5}, "four", std::string(20'000, 'w')};
+        for (int row = 0; row < 4; ++row)
+            report.add({u"1"});
+        for (int row = 0; row < 3; ++row)
+            rfMakeBlobCell(report.report->columns->primary.row(row).item(2)).content = RFKeptBytes(contents[row]);
+        EXPECT_TRUE(textOf(report) == "<r><b>0001ABFF7A</b><b/><b>" + std::string(40'000, '7') + "</b><b/></r>");
+        EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr("xs:hexBinary"));
+        expectValid(report);
     }
 }
 
