@@ -131,11 +131,10 @@ constexpr const char* kChanges[] = {"rowframe.print.preview=yes",
                                     R"(create text(band=detail text="new" x="200" y="0" width="900" height="90"))"};
 constexpr int32_t kNumbers[] = {0, 1, 2, 3, 7, 40, 150, 900, -1, -300, 32767, 100000, INT32_MAX, INT32_MIN + 1};
 // None of these takes an address.
-constexpr uint32_t kMessages[] = {RF_WM_HSCROLL,      RF_WM_VSCROLL,      RF_WM_SETREDRAW,         RF_WM_PAINT,
-                                  RF_WM_KEYDOWN,      RFM_DELETEROW,      RFM_INSERTROW,           RFM_SORT,
-                                  RFM_FILTER,         RFM_RESET,          RFM_SCROLLTOROW,         RFM_SCROLLNEXTROW,
-                                  RFM_SCROLLPRIORROW, RFM_SCROLLNEXTPAGE, RFM_SCROLLPRIORPAGE,     RFM_NAVIGATE,
-                                  RFM_NAVIGATE3,      RFM_SELECTROW,      RFM_SETROWFOCUSINDICATOR};
+constexpr uint32_t kMessages[] = {
+    RF_WM_HSCROLL,      RF_WM_VSCROLL,      RF_WM_SETREDRAW,     RF_WM_PAINT,  RF_WM_KEYDOWN,   RFM_DELETEROW,
+    RFM_INSERTROW,      RFM_SORT,           RFM_FILTER,          RFM_RESET,    RFM_SCROLLTOROW, RFM_SCROLLNEXTROW,
+    RFM_SCROLLPRIORROW, RFM_SCROLLNEXTPAGE, RFM_SCROLLPRIORPAGE, RFM_NAVIGATE, RFM_NAVIGATE3,   RFM_SELECTROW};
 
 void modify(RFWindow window, const std::string& request) {
     rfStgFree(window, rfModify(window, ShrFromUtf8(request).c_str()));
@@ -226,6 +225,8 @@ void doSomething(RFWindow window, Choices& choose) {
         return modify(window, choose.of(kChanges));
     case 6:
     case 7:
+        if (second % 19 == 1) // a larger number would be the address of a picture
+            return void(rfSendMessage(window, RFM_SETROWFOCUSINDICATOR, first & 3, second));
         return void(rfSendMessage(window, choose.of(kMessages), first, second));
     case 8: {
         int32_t row = 0;

@@ -206,6 +206,16 @@ TEST(TableControl, TakesItsDataFromBesideALibraryEntry) {
     EXPECT_EQ(again.dataBlock, object.dataBlock);
 }
 
+TEST(TableControl, FillsAReportOfItsOwnStyle) {
+    register_table_controls();
+    const HostedReport report(uR"(release 25; rowframe(units=1 processing=6) detail(height=0)
+        table(column=(type=char(9) name=city dbname="city")) data("Oslo", "Rome")
+        ole(name=box band=background x="1" y="1" height="1" width="1" sizetodisplay=1 target="city"))");
+    ASSERT_EQ(rfOleEmbed(report.window, u"box", u"Table", nullptr, 0), 0);
+    EXPECT_THAT(pdfPages(report), testing::ElementsAre(testing::ContainsRegex("Oslo[ \n]+Rome")));
+    EXPECT_LT(Screen(report).count(0xFFFFFF), 400 * 200 - 100);
+}
+
 TEST(TableControl, ServesAsBlobAndAsCustomObject) {
     register_table_controls();
     Form form(blobReport(
