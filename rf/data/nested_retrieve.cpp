@@ -2,6 +2,7 @@
 
 #include "rf/data/classic/arguments.h"
 #include "rf/data/classic/connection.h"
+#include "rf/data/rest/rest_source.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/messages.h"
@@ -12,6 +13,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -87,6 +89,32 @@ bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
     }
 }
 
+// With the switch on, a select that has no database to go to is meant for a REST service.
+int retrieveRowsOf(RFRowframe& child, const RFRetrieveArgList* arguments) {
+    const RFTableConnection& connection = rfConnectedReport(child).table->connection;
+    const bool hasSql = child.table->kind == RFTableKind::select || child.table->kind == RFTableKind::procedure;
+    if (!rfRestSettings().isOn || !hasSql || connection.transaction || connection.login.isComplete())
+        return child.Retrieve(false, arguments);
+    rfRestRetrieveWithModel(child);
+    return -1;
+}
+
+// A web service needs no connection from the host. A report that is only looked at must not call one.
+struct RFOwnerHasRetrieved {};
+struct RFServiceWasPutOff {
+    bool isTold = false;
+};
+
+bool mayRetrieve(RFInstance& child) {
+    const RFTableKind kind = child.rowframe->table->kind;
+    if (kind != RFTableKind::webService || rfNestedOwner(child).states.find<RFOwnerHasRetrieved>())
+        return kind != RFTableKind::none;
+    if (!std::exchange(child.states.of<RFServiceWasPutOff>().isTold, true))
+        ShrLog(ShrLogSeverity::warning,
+               u"A nested report stays empty: it calls its web service only when its owner has retrieved.");
+    return false;
+}
+
 bool retrieveFor(RFReportGob& object, int row) {
     RFInstance& parent = object.band->instance;
     if (const RFEvaluationRow evaluation(parent, row); !rfIsVisible(parent, object))
@@ -106,7 +134,7 @@ bool retrieveFor(RFReportGob& object, int row) {
 void rfRetrieveChild(RFInstance& child) {
     RFNestedInfo& info = child.states.of<RFNestedInfo>();
     RFTableConnection& connection = child.rowframe->table->connection;
-    if (child.rowframe->table->kind == RFTableKind::none)
+    if (!mayRetrieve(child))
         return;
     if (!info.failure.empty()) {
         info.entry->failure = info.failure;
@@ -120,7 +148,7 @@ void rfRetrieveChild(RFInstance& child) {
     const RFInstanceGuard guard(child);
     connection.errorText.clear();
     child.lastMessage.clear();
-    const int result = child.rowframe->Retrieve(false, arguments ? &*arguments : nullptr);
+    const int result = retrieveRowsOf(*child.rowframe, arguments ? &*arguments : nullptr);
     guard.requireAlive();
     const std::u16string& error = child.rowframe->table->connection.errorText;
     if (result < 0)
@@ -145,6 +173,7 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
 void rfForgetNestedFailures(RFInstance& owner) {
     if (owner.isNestedChild || owner.rowframe->nestedReports.empty())
         return;
+    owner.states.of<RFOwnerHasRetrieved>();
     RFNesting& nesting = owner.states.of<RFNesting>();
     nesting.messages.clear();
     nesting.isRecursive = false;

@@ -38,12 +38,27 @@ std::optional<int64_t> integerOf(const JsonNode& value) {
     return number && std::fabs(*number) < kBeyondIntegers ? std::optional(int64_t(*number)) : std::nullopt;
 }
 
+// A decimal has so many digits in all, and rounds away those behind its point that are too many.
+bool losesDigits(std::string_view digits, const RFDecimal& decimal, int scale) {
+    constexpr size_t kMostDigits = 33;
+    if (digits.size() <= kMostDigits)
+        return false;
+    std::string_view significant = digits.substr(0, digits.find_first_of("eE"));
+    significant.remove_prefix(std::min(significant.find_first_not_of("-0."), significant.size()));
+    significant = significant.substr(0, significant.find_last_not_of("0.") + 1);
+    const size_t beforePoint = decimal.truncated(0).toText().size() - decimal.truncated(0).isNegative();
+    return significant.size() - size_t(std::ranges::count(significant, '.')) > kMostDigits &&
+           beforePoint + size_t(scale) > kMostDigits;
+}
+
+Converted asDecimal(std::string_view digits, int scale) {
+    const RFDecimal decimal = RFDecimal::fromText(digits).rounded(scale);
+    return decimal.isNull() || losesDigits(digits, decimal, scale) ? Converted() : RFValueView::ofDecimal(decimal);
+}
+
 Converted asNumber(const JsonNode& value, const RFColumnDef& column) {
-    if (column.type == RFValueType::decimal) {
-        const RFDecimal decimal = withDigits(
-            value, [&](std::string_view digits) { return RFDecimal::fromText(digits).rounded(column.scale); });
-        return decimal.isNull() ? Converted() : RFValueView::ofDecimal(decimal);
-    }
+    if (column.type == RFValueType::decimal)
+        return withDigits(value, [&](std::string_view digits) { return asDecimal(digits, column.scale); });
     if (column.type == RFValueType::number || column.type == RFValueType::real) {
         const bool isReal = column.type == RFValueType::real;
         const std::optional<double> number = doubleOf(value);
@@ -96,6 +111,31 @@ std::optional<RFDateTime> rfSecondsToLocalTime(time_t seconds) {
     return date && time ? std::optional(date->withTimeOf(*time)) : std::nullopt;
 }
 
+int secondsOfDay(const RFDateTime& time) {
+    return (time.hour * 60 + time.minute) * 60 + time.second;
+}
+
+// "2026-01-31T10:20:30Z" or "...+01:00" in local time, like a number of seconds. A midnight stands for its own day.
+std::optional<RFDateTime> zonedTimeOf(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    const size_t zone = text.find_last_of(u"Z+-");
+    if (zone == text.npos || text.find(u':') > zone)
+        return std::nullopt;
+    const auto offset = text.substr(zone) == u"Z" ? RFDateTime::time(0, 0, 0)
+                        : text[zone] == u'Z'      ? std::nullopt
+                                                  : rfReadDateTime(text.substr(zone + 1));
+    const auto there = ShrDateTimeParse(text.substr(0, zone), ShrDateTimeKind::dateTime, region);
+    if (!offset || offset->hasDate() || !there || !there->hasDate() || !there->hasTime())
+        return std::nullopt;
+    if (type == RFValueType::date && secondsOfDay(*there) == 0)
+        return there;
+    const int64_t days = there->dayNumber() - RFDateTime::date(1970, 1, 1).dayNumber();
+    std::optional<RFDateTime> here = rfSecondsToLocalTime(days * 24 * 60 * 60 + secondsOfDay(*there) +
+                                                          (text[zone] == u'-' ? 1 : -1) * secondsOfDay(*offset));
+    if (here)
+        here->microseconds = there->microseconds;
+    return here;
+}
+
 std::optional<RFDateTime> dateTimeOf(const JsonNode& value, RFValueType type, const ShrRegion& region) {
     if (value.kind != JsonKind::string) {
         const std::optional<int64_t> seconds = integerOf(value);
@@ -103,6 +143,8 @@ std::optional<RFDateTime> dateTimeOf(const JsonNode& value, RFValueType type, co
     }
     // The plain form that programs write is read much faster.
     std::optional<RFDateTime> read = rfReadDateTime(value.text());
+    if (!read)
+        read = zonedTimeOf(value.text(), type, region);
     if (!read && type == RFValueType::time)
         read = ShrDateTimeParse(value.text(), ShrDateTimeKind::time, region);
     return read ? read : ShrDateTimeParse(value.text(), ShrDateTimeKind::dateTime, region);

@@ -38,5 +38,7 @@ ShrSoapMethod ShrSoapClient::method(const std::string& location, std::string_vie
 
 ShrSoapAnswer ShrSoapClient::call(const ShrSoapMethod& method, std::span<const ShrSoapArgument> arguments,
                                   const ShrKeepsWaiting& keepsWaiting) {
-    return ShrSoapAnswer(method, fetch(ShrSoapRequest(method, arguments), method.home, keepsWaiting));
+    ShrHttpRequest request = ShrSoapRequest(method, arguments);
+    request.isChange = method.isChange;
+    return ShrSoapAnswer(method, fetch(std::move(request), method.home, keepsWaiting));
 }

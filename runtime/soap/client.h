@@ -13,7 +13,8 @@ struct ShrSoapSettings : ShrHttpSettings {
 // An operation with the description that it lives on.
 struct ShrSoapMethod : ShrSoapOperation {
     std::shared_ptr<const ShrWsdl> description;
-    std::string home; // an address of the one host that may be given the login
+    std::string home;      // an address of the one host that may be given the login
+    bool isChange = false; // see ShrHttpRequest
 };
 
 // Both calls throw ShrSoapError and ShrSoapCancel.

@@ -2,8 +2,10 @@
 
 #include "runtime/soap/error.h"
 
+#include <cstring>
 #include <curl/curl.h>
 #include <strings.h>
+#include <utility>
 
 namespace {
 
@@ -49,6 +51,8 @@ public:
             throw std::bad_alloc();
         setRequest(request);
         setWay(settings);
+        if (request.isChange)
+            forbidRepeat();
         if (request.logsIn && (!settings.user.empty() || !settings.authentication.empty())) {
             set(CURLOPT_HTTPAUTH, methodOf(settings.authentication));
             set(CURLOPT_USERNAME, settings.user.c_str());
@@ -69,8 +73,12 @@ public:
         const CURLcode code = end ? end->data.result : CURLE_FAILED_INIT;
         if (code == CURLE_WRITE_ERROR)
             throw ShrSoapError("The answer of " + ShrWithoutLogin(asked) + " is too long.");
+        if (code == CURLE_ABORTED_BY_CALLBACK)
+            throw ShrSoapError(ShrWithoutLogin(asked) + " hung up without an answer. It may have made the change.");
+        // The longer text may quote the address of a proxy, login and all.
+        const bool mayBeShown = m_error[0] && !std::strchr(m_error, '@');
         if (code != CURLE_OK)
-            throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (m_error[0] ? m_error : curl_easy_strerror(code)));
+            throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (mayBeShown ? m_error : curl_easy_strerror(code)));
         const char* address = nullptr;
         curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &m_answer.status);
         curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &address);
@@ -97,6 +105,24 @@ private:
         set(CURLOPT_WRITEFUNCTION, receive);
         set(CURLOPT_WRITEDATA, &m_answer.body);
         set(CURLOPT_ERRORBUFFER, m_error);
+    }
+
+    // libcurl tries again by itself when a connection that it had kept ends in silence. After a redirect or a demand to
+    // log in it may go on.
+    void forbidRepeat() {
+        set(CURLOPT_PREREQDATA, &m_isUnanswered);
+        set(
+            CURLOPT_PREREQFUNCTION, +[](void* isUnanswered, char*, char*, int, int) {
+                return std::exchange(*static_cast<bool*>(isUnanswered), true) ? CURL_PREREQFUNC_ABORT
+                                                                              : CURL_PREREQFUNC_OK;
+            });
+        set(CURLOPT_HEADERDATA, &m_isUnanswered);
+        set(
+            CURLOPT_HEADERFUNCTION, +[](char*, size_t, size_t count, void* isUnanswered) {
+                *static_cast<bool*>(isUnanswered) = false;
+                return count;
+            });
+        set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     }
 
     void setWay(const ShrHttpSettings& settings) {
@@ -132,6 +158,7 @@ private:
 
     CURLM* const m_client;
     ShrHttpAnswer m_answer;
+    bool m_isUnanswered = false;
     char m_error[CURL_ERROR_SIZE] = {};
     std::unique_ptr<curl_slist, Freeing<curl_slist_free_all>> m_headers;
     const std::unique_ptr<CURL, Freeing<curl_easy_cleanup>> m_handle{curl_easy_init()};
@@ -181,11 +208,18 @@ std::string ShrResolveAddress(const std::string& base, const std::string& refere
     return partOf(address, CURLUPART_URL);
 }
 
+std::string ShrUnescapeAddress(const std::string& text) {
+    const std::unique_ptr<char, Freeing<curl_free>> plain(curl_easy_unescape(nullptr, text.c_str(), 0, nullptr));
+    return plain ? plain.get() : text;
+}
+
 std::string ShrWithoutLogin(std::string_view location) {
     const size_t scheme = location.find("://");
     if (scheme == location.npos)
         return std::string(location);
-    const size_t host = scheme + 3, at = location.substr(0, location.find('/', host)).rfind('@');
+    // What is no address may be none because of a slash in its password.
+    const size_t host = scheme + 3, path = parsed(std::string(location)) ? location.find('/', host) : location.npos;
+    const size_t at = location.substr(0, path).rfind('@');
     return at == location.npos || at < host ? std::string(location)
                                             : std::string(location.substr(0, host)).append(location.substr(at + 1));
 }

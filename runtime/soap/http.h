@@ -19,7 +19,8 @@ struct ShrHttpRequest {
     std::string address;
     bool logsIn = false; // never at another host that the request is sent on to
     std::vector<std::string> headers;
-    std::string body; // none: a GET
+    std::string body;      // none: a GET
+    bool isChange = false; // it is never sent again for want of an answer: it may have been done
 };
 
 struct ShrHttpAnswer {
@@ -44,4 +45,5 @@ private:
 bool ShrIsWebAddress(std::string_view location);
 bool ShrIsSameHost(const std::string& address, const std::string& other);             // with the same scheme and port
 std::string ShrResolveAddress(const std::string& base, const std::string& reference); // empty when it is none
+std::string ShrUnescapeAddress(const std::string& text);                              // "%20" is a blank
 std::string ShrWithoutLogin(std::string_view location);                               // to be shown

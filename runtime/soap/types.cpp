@@ -66,7 +66,10 @@ std::optional<RFValue> readNumber(std::string_view text, Kind kind, RFValueType 
     return number ? RFValue(RFValueView::ofNumber(*number)).convertedTo(wanted) : std::nullopt;
 }
 
-std::optional<std::u16string> writeMoment(const RFValueView& given, RFValueType type) {
+std::optional<std::u16string> writeMoment(RFValueView given, RFValueType type) {
+    // Many services have one type for all three, and pay no heed to the day of a time.
+    if (given.type == RFValueType::time && type == RFValueType::datetime)
+        given = RFValueView::ofDateTime(RFDateTime::date(1900, 1, 1).withTimeOf(given.dateTime));
     const auto value = rfIsText(given.type) ? RFValue::parse(given.text, type) : RFValue(given).convertedTo(type);
     if (!value)
         return std::nullopt;

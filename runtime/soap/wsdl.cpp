@@ -52,12 +52,21 @@ std::string resolved(const std::string& base, const std::string& reference) {
     return address;
 }
 
+// Whether the one element of a document only holds the parameters. That of a request does, unless it is a list; that of
+// an answer may also be the structure that is asked for.
+bool isWrapper(const ShrSoapField& element, std::string_view part, std::string_view usualName, bool isRequest) {
+    if (element.type->kind != ShrSoapKind::structure)
+        return false;
+    return part == "parameters" || element.name == usualName ||
+           (isRequest ? !element.type->element() : element.name.ends_with("Response"));
+}
+
 } // namespace
 
 std::string ShrWsdlFile(const std::string& location) {
     for (const std::string_view start : {"file://", "file:"})
         if (strncasecmp(location.c_str(), start.data(), start.size()) == 0)
-            return location.substr(start.size());
+            return ShrUnescapeAddress(location.substr(start.size()));
     return location;
 }
 
@@ -174,7 +183,7 @@ ShrSoapOperation ShrWsdl::operationOf(const ShrXmlNode& binding, const ShrXmlNod
     return operation;
 }
 
-// A document that is one element of the usual name only wraps the parameters. Otherwise each part is one.
+// Each part is a parameter, unless the only one wraps them.
 ShrSoapMessage ShrWsdl::messageOf(const ShrXmlNode* declared, const ShrXmlNode* bound, bool isRpc,
                                   const std::string& name) {
     ShrSoapMessage message;
@@ -183,11 +192,13 @@ ShrSoapMessage ShrWsdl::messageOf(const ShrXmlNode* declared, const ShrXmlNode* 
     const ShrXmlNode* body = soapElement(bound, u"body");
     if (body && body->attribute(u"use") == u"encoded")
         throw ShrSoapError("The message \"" + name + "\" uses SOAP encoding: only literal messages are spoken.");
+    if (bound && bound->element(u"multipartRelated"))
+        throw ShrSoapError("The message \"" + name + "\" has MIME attachments: only plain envelopes are spoken.");
     const ShrXmlNode* header = soapElement(bound, u"header");
     const std::string inBody = body && body->attribute(u"parts") ? " " + ShrSoapAttribute(*body, u"parts") + " " : "";
     const ShrXmlNode& parts = referredBy(*declared, u"message", u"message");
     std::vector<ShrSoapField>& fields = message.parameters.fields;
-    bool isWrapper = false;
+    std::string lastPart;
     for (const ShrXmlNode& part : parts.elements()) {
         const std::string partName = ShrSoapAttribute(part, u"name");
         const bool isInHeader = header && header->attribute(u"part") == part.attribute(u"name") &&
@@ -199,12 +210,12 @@ ShrSoapMessage ShrWsdl::messageOf(const ShrXmlNode* declared, const ShrXmlNode* 
             fields.push_back(m_schemas.element(ShrSoapReference(part, u"element")));
         else
             fields.push_back({{"", partName}, &m_schemas.type(ShrSoapReference(part, u"type")), false, false, true});
-        isWrapper = partName == "parameters" || fields[0].name == name;
+        lastPart = partName;
     }
     if (isRpc) {
         const std::string space = body ? ShrSoapAttribute(*body, u"namespace") : "";
         message.wrapper = {space.empty() ? ShrSoapAttribute(*parts.parent, u"targetNamespace") : space, name};
-    } else if (isWrapper && fields.size() == 1 && fields[0].type->kind == ShrSoapKind::structure) {
+    } else if (fields.size() == 1 && isWrapper(fields[0], lastPart, name, declared->localName() == u"input")) {
         message = {ShrSoapName(fields[0]), *fields[0].type};
     }
     return message;

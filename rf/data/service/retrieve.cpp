@@ -1,10 +1,10 @@
 // One call of a method brings all rows.
 #include "platform/application.h"
+#include "rf/data/service/fields.h"
 #include "rf/data/service/service.h"
 #include "rf/engine/common/above/derivation.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/statement.h"
 
 namespace {
 
@@ -18,22 +18,12 @@ std::vector<std::string> parameterNames(const std::string& list) {
     return names;
 }
 
-// For the source of a crosstab, which no definition describes.
-std::vector<ShrDbColumn> columnsOf(std::span<const ShrSoapField> fields) {
-    using enum ShrDbType;
-    // By ShrSoapKind
-    constexpr ShrDbType kTypes[] = {text, text, number, number, number, number, datetime, date, time, number, text};
-    std::vector<ShrDbColumn> columns;
-    for (const ShrSoapField& field : fields)
-        columns.push_back({.name = ShrFromUtf8(field.name), .type = kTypes[size_t(field.type->kind)]});
-    return columns;
-}
-
 class RFRetrieveWS final : public RFRetrieveBase {
 public:
     RFRetrieveWS(RFRowframe& rowframe, bool letsUsersIn)
         : m_instance(rowframe.instance), m_guard(m_instance), m_columns(m_instance.columns.get()),
-          m_letsUsersIn(letsUsersIn), m_engine(m_instance, rowframe.table->webService) {}
+          m_letsUsersIn(letsUsersIn),
+          m_engine(m_instance, rowframe.table->webService, RFWebServiceEngine::Use::reading) {}
 
     int Run(int) override {
         const ShrKeepsWaiting waits = [this] { return keepsWaiting(); };
@@ -83,6 +73,9 @@ private:
             else if (!isListed)
                 m_parameters.push_back(field.name);
         }
+        // It may bear the name of a parameter.
+        if (!m_returned && !method.output.parameters.fields.empty())
+            m_returned = &method.output.parameters.fields.front();
     }
 
     const ShrSoapField* resultParameter() const {
@@ -97,7 +90,9 @@ private:
                                (number < 0 ? "." : " in parameter " + std::to_string(number) + "."));
         // Some services answer with the fields of a structure and nothing around them.
         const bool isOneValue = !result->isRepeated && result->type->kind != ShrSoapKind::structure;
-        const bool wantsMore = fetchedColumns(*m_columns).size() > 1 && method.output.parameters.fields.size() > 1;
+        const std::span<const ShrSoapField> all = method.output.parameters.fields;
+        const std::vector<RFFieldOfColumn> bound = rfBindFields(*m_columns, all);
+        const bool wantsMore = bound.size() > 1 || (bound.size() == 1 && bound[0].isByName);
         return number < 0 && isOneValue && wantsMore ? nullptr : result;
     }
 
@@ -122,41 +117,16 @@ private:
         return arguments;
     }
 
-    static std::vector<int> fetchedColumns(const RFColumnTable& table) {
-        std::vector<int> numbers;
-        for (int number = 1; number < table.count(); ++number)
-            if (table.columns[size_t(number)].isFetched())
-                numbers.push_back(number);
-        return numbers;
-    }
-
-    // The field of each column: by name when all of them have a namesake, otherwise by position.
-    static std::vector<std::pair<int, size_t>> bind(const RFColumnTable& table, std::span<const ShrSoapField> fields) {
-        std::vector<std::pair<int, size_t>> byName, byPosition;
-        const std::vector<int> numbers = fetchedColumns(table);
-        for (const int number : numbers) {
-            const RFColumnDef& column = table.columns[size_t(number)];
-            const auto namesake = std::ranges::find_if(fields, [&](const ShrSoapField& field) {
-                return ShrEqualsIgnoringCase(ShrFromUtf8(field.name),
-                                             column.databaseName.empty() ? column.name : column.databaseName);
-            });
-            if (namesake != fields.end())
-                byName.emplace_back(number, namesake - fields.begin());
-            if (byPosition.size() < fields.size())
-                byPosition.emplace_back(number, byPosition.size());
-        }
-        return byName.size() == numbers.size() ? byName : byPosition;
-    }
-
     void storeRows(const ShrSoapAnswer& answer, const ShrSoapField* result) {
         const std::span<const ShrSoapField> fields = ShrSoapRowFields(m_engine.method(), result);
         RFDerivation* const derivation = rfDerivationOf(m_instance);
-        const std::shared_ptr<RFInstance> source = derivation ? derivation->sourceFor(columnsOf(fields)) : nullptr;
+        const std::shared_ptr<RFInstance> source =
+            derivation ? derivation->sourceFor(rfDescribeFields(fields, answer, result)) : nullptr;
         RFColumnTable& table = source ? *source->columns : *m_columns;
-        const std::vector<std::pair<int, size_t>> bound = bind(table, fields);
+        const std::vector<RFFieldOfColumn> bound = rfBindFields(table, fields);
         answer.forEachRow(result, [&](std::span<const ShrSoapAnswer::Text> texts) {
             RFRow& row = table.primary.NewRow();
-            for (const auto& [column, field] : bound)
+            for (const auto& [column, field, isByName] : bound)
                 row.item(column) =
                     table.rows().makeItem(m_engine.itemOf(texts[field], fields[field], table.columns[size_t(column)]));
         });

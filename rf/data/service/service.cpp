@@ -4,6 +4,7 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
 
@@ -59,6 +60,12 @@ std::u16string faultOf(const RFWebServiceDef& clause) {
     return {};
 }
 
+// Hosts listen to the report that they made.
+RFInstance& reportThatIsHeard(RFInstance& instance) {
+    RFInstance* const parent = instance.events.handler ? nullptr : rfNestedParent(instance);
+    return parent ? reportThatIsHeard(*parent) : instance;
+}
+
 bool isService(const RFUpdateMethod& method) {
     return method.isDefined && method.kind == RFMethodKind::webService;
 }
@@ -95,14 +102,16 @@ bool rfTableSetWebServiceConnection(RFTable& table, ShrSoapSettings settings) {
     return true;
 }
 
-RFWebServiceEngine::RFWebServiceEngine(RFInstance& instance, RFWebServiceDef clause)
-    : m_instance(instance), m_clause(std::move(clause)), m_client(instance.states.of<RFWebServiceRuntime>().client) {}
+RFWebServiceEngine::RFWebServiceEngine(RFInstance& instance, RFWebServiceDef clause, Use use)
+    : m_instance(instance), m_clause(std::move(clause)), m_use(use),
+      m_client(instance.states.of<RFWebServiceRuntime>().client) {}
 
 void RFWebServiceEngine::Connect(const ShrKeepsWaiting& keepsWaiting) {
     if (locationOf(m_clause).empty())
         throw ShrSoapError("The definition names no WSDL for this.");
     m_method = m_client->method(placed(m_instance, locationOf(m_clause)), ShrToUtf8(m_clause.method),
                                 ShrToUtf8(m_clause.className), keepsWaiting);
+    m_method->isChange = m_use == Use::changing;
 }
 
 ShrSoapAnswer RFWebServiceEngine::Invoke(std::span<const ShrSoapArgument> arguments,
@@ -132,12 +141,13 @@ void RFWebServiceEngine::reportError(std::u16string_view operation, int row, con
                          m_clause.method, text})
             .substr(0, kLongestMessage);
     m_instance.lastMessage = message;
-    if (!rfInstanceWantsEvent(m_instance, RFEventCode::webServiceError))
+    RFInstance& heard = reportThatIsHeard(m_instance);
+    if (!rfInstanceWantsEvent(heard, RFEventCode::webServiceError))
         return ShrLog(ShrLogSeverity::error, message);
     const RFInstanceGuard guard(m_instance);
-    if (m_instance.rowframe->FireEvent(RFEventCode::webServiceError,
-                                       {operation, row, buffer.GetName(), std::u16string_view(location),
-                                        std::u16string_view(m_clause.method), std::u16string_view(text)}) == 0)
-        rfShowMessage(m_instance, message, u"Web Service Error");
+    if (heard.rowframe->FireEvent(RFEventCode::webServiceError,
+                                  {operation, row, buffer.GetName(), std::u16string_view(location),
+                                   std::u16string_view(m_clause.method), std::u16string_view(text)}) == 0)
+        rfShowMessage(heard, message, u"Web Service Error");
     guard.requireAlive();
 }

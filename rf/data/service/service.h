@@ -24,7 +24,8 @@ bool rfUpdatesByService(const RFTable&);
 // One method of a report's service, for one retrieve or update. It outlives the report.
 class RFWebServiceEngine {
 public:
-    RFWebServiceEngine(RFInstance& instance, RFWebServiceDef clause);
+    enum class Use { reading, changing };
+    RFWebServiceEngine(RFInstance& instance, RFWebServiceDef clause, Use use);
 
     // Both throw ShrSoapError and ShrSoapCancel.
     void Connect(const ShrKeepsWaiting& keepsWaiting = {});
@@ -43,6 +44,7 @@ public:
 private:
     RFInstance& m_instance;
     const RFWebServiceDef m_clause;
+    const Use m_use;
     const std::shared_ptr<ShrSoapClient> m_client;
     std::optional<ShrSoapMethod> m_method;
     std::set<std::u16string> m_warnedColumns;

@@ -49,7 +49,8 @@ private:
     // A copy: host code may change the table meanwhile.
     struct Entry {
         Entry(RFInstance& instance, std::u16string_view operation, const RFUpdateMethod& method, int& count)
-            : operation(operation), method(method), engine(instance, method.webService), count(count) {}
+            : operation(operation), method(method),
+              engine(instance, method.webService, RFWebServiceEngine::Use::changing), count(count) {}
 
         const std::u16string_view operation;
         const RFUpdateMethod method;
@@ -58,16 +59,15 @@ private:
         bool wasMissed = false;
     };
 
+    Entry* entryFor(const RFRow& row) { return row.isNew() ? &m_insert : row.isModified() ? &m_update : nullptr; }
+
     bool WriteRows(RFDataBuffer& rows) {
         const bool areDeleted = rows.GetKind() == RFBufferKind::deleted;
         for (int index = 0; index < rows.rowCount(); ++index) {
             const RFRow& row = rows.row(index);
             if (areDeleted && row.isNew())
                 m_settled.insert(&row); // the service never saw it
-            else if ((areDeleted || row.isNew() || row.isModified()) && !writeRow(areDeleted    ? m_delete
-                                                                                  : row.isNew() ? m_insert
-                                                                                                : m_update,
-                                                                                  rows, index))
+            else if (Entry* entry = areDeleted ? &m_delete : entryFor(row); entry && !writeRow(*entry, rows, index))
                 return false;
         }
         return true;

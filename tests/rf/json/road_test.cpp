@@ -1,5 +1,7 @@
 // JSON together with the rest: databases, drop-downs, groups, windows, events, and the neighbouring interfaces.
+#include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
+#include "rf/api/entry.h"
 #include "tests/rf/json/json_report.h"
 #include "tests/support/test_database.h"
 
@@ -145,6 +147,38 @@ TEST(JsonWithOthers, DropDownRowsTravelAndTheEntryGivesTheName) {
                 testing::AllOf(HasSubstr(R"({"name":"people","meta)"), HasSubstr(report.body())));
     json->slots->DeleteThis(json);
     rfFree(loaded);
+    std::filesystem::remove_all(folder);
+}
+
+TEST(JsonWithOthers, EachRowHasItsOwnNestedRows) {
+    const std::filesystem::path folder = testing::TempDir() + "json-nested-" + std::to_string(getpid());
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "lines.srf") << ShrToUtf8(definitionOf("n long"));
+    const std::u16string library = folder.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    JsonReport parent("id long",
+                      R"(report(band=detail name=lines dataobject="lines" x="0" y="0" width="90" height="70"))");
+    rfSetLibrary(parent.report, libraries, 1);
+    ISettings* settings = CreateDotNetDataStoreSettings();
+    settings->slots->SetSwitch(settings, 1); // and there is no database
+    ASSERT_EQ(parent.byPosition("[[1],[2]]"), 2);
+
+    const auto rowsOf = [&](int row, const char16_t* added) {
+        ICV_RF_ExternalFunctions* functions = CreateExternalFunctions();
+        RFInstance* child = nullptr;
+        functions->slots->AcquireNestedInstance(functions, parent.report, u"lines", row, &child, nullptr);
+        auto* json = static_cast<IRowframeEx*>(CreateRowframeInterface(child, RF_EXTENDED_INTERFACE));
+        EXPECT_GE(json->slots->ImportJson14(json, added), 0);
+        const std::string rows = ShrToUtf8(rfHostText(json->slots->ExportJson16(json)));
+        json->slots->DeleteThis(json);
+        functions->slots->ReleaseNestedInstance(functions, nullptr, child, row);
+        return rows;
+    };
+    EXPECT_EQ(rowsOf(1, u"[[10],[11]]"), R"([{"n":10},{"n":11}])");
+    EXPECT_EQ(rowsOf(2, u"[[20]]"), R"([{"n":20}])");
+    EXPECT_EQ(rowsOf(1, u"[]"), R"([{"n":10},{"n":11}])");
+    EXPECT_THAT(parent.message(), HasSubstr("no REST client"));
+    settings->slots->SetSwitch(settings, 0);
     std::filesystem::remove_all(folder);
 }
 

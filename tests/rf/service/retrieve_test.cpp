@@ -2,6 +2,7 @@
 #include "platform/files.h"
 #include "platform/timer.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "runtime/soap/types.h"
 #include "tests/rf/service/service.h"
 
@@ -21,6 +22,41 @@ TEST(ServiceRetrieve, FillsTheSourceOfACrosstab) {
                          R"x(rowframe(processing=4 crosstab.dynamic=yes) crosstab(band=foreground crosstabonly=yes
                              rows="year(day)" columns="id > 2" values="sum(id for crosstab)"))x");
     EXPECT_EQ(report.retrieved({u"0"}), "null,2,7;2024,1,null");
+
+    for (const auto& [method, value] :
+         {std::pair("long", u"9007199254740993"), {"exact", u"12345678901234.000000001"}}) {
+        const std::string field = std::string("echo_") + method + "Result";
+        ServiceReport exact(
+            "long key, long value", clause(std::string("echo_") + method), R"(arguments=(("n", decimal)))",
+            "rowframe(processing=4 crosstab.dynamic=yes) crosstab(band=foreground crosstabonly=yes rows=\"" + field +
+                R"x(" columns="'all'" values="count(1 for crosstab)"))x");
+        EXPECT_EQ(exact.retrieved({value}), ShrToUtf8(value) + ",1");
+    }
+}
+
+TEST(ServiceRetrieve, NestedReportsWaitForTheirOwnerAndTellItsHost) {
+    const SoapServer& server = SoapServer::get();
+    for (const std::string method : {"items", "missing"}) {
+        std::ofstream(server.file("child.srf")) << "release 25; rowframe() table(" << columnsOf("long id")
+                                                << " webservice=" << clause(method) << kNumber << ")";
+        ServiceReport parent(
+            "long id", clause("item"), kNumber,
+            R"(detail(height=80) report(band=detail name=child dataobject="child" nest_arguments=(("id"))
+                                x="0" y="0" width="90" height="70"))");
+        const std::u16string folder = ShrFromUtf8(server.file(""));
+        const char16_t* libraries[] = {folder.c_str()};
+        rfSetLibrary(parent.report, libraries, 1);
+        const auto childRows = [&] {
+            return RFNestedReport(*parent.report->rowframe->nestedReports[0], 0).child().rowframe->RowCount();
+        };
+        server.traffic();
+        parent.report->rowframe->InsertRow(0, RF_PRIMARY);
+        EXPECT_EQ(childRows(), 0);
+        EXPECT_EQ(server.traffic(), "");
+        EXPECT_EQ(parent.retrieve({u"3"}), method == "items" ? 1 : RF_FAILED);
+        EXPECT_EQ(childRows(), method == "items" ? 2 : 0);
+        EXPECT_EQ(parent.failed, method == "items" ? "" : "Connect 0 Primary missing");
+    }
 }
 
 TEST(ServiceRetrieve, TakesEveryShapeOfResult) {
@@ -35,6 +71,11 @@ TEST(ServiceRetrieve, TakesEveryShapeOfResult) {
         {"long a, char(9) b, number c, date d, long e", "item", "", kNumber, u"2", "2,null,0.05,null,null"},
         {kItemColumns, "item", "", kNumber, u"9", ""},
         {"char(9) name", "names", "", R"(arguments=(("ids", numberlist)))", u"2, 4", "null;Pot"},
+        {"char(9) name, long id, char(9) note, date d", "item", "", kNumber, u"1", "Zoë <&> 東京,1,12.50,2024-01-31"},
+        {"long key, long id", "item", "", kNumber, u"3", "null,3"},
+        {"long id", "between", "", kNumber, u"3", "3;4"},
+        {"char(9) name", "fields", "", kNumber, u"3", "Cup"},
+        {"long n", "successor", "", kNumber, u"3", "4"},
         {"long n", "split", "", kText, u"a b c", "3"},
         {"char(9) word", "split", "resultsetparm=1", kText, u"a b", "a;b"},
         {"char(9) word", "split", R"(inputparms="System.String[]:words,System.String:text" resultsetparm=0)", kText,
@@ -72,6 +113,7 @@ TEST(ServiceRetrieve, ValuesGoAndComeBackExactly) {
         {"text", "char(0)", "string", u" </value>&amp;\r\n\t]]> \U0001F600 "},
         {"text", "char(0)", "string", u"a\u0001", "cannot take"},
         {"moment", "datetime", "datetime", u"2015-03-04 05:06:07.000123"},
+        {"moment", "time", "time", u"10:11:12"},
         {"day", "date", "date", u"1999-12-31"},
         {"clock", "time", "time", u"23:59:59.500000"},
         {"span", "number", "number", u"90061.5"},
@@ -173,7 +215,7 @@ TEST(ServiceRetrieve, ReadsLocalDescriptionsInRpcStyleWithImports) {
     EXPECT_EQ(compileError(clause("echo_text", server.file("rpc.wsdl"))), "");
     EXPECT_EQ(compileError(clause("missing")), "");
     EXPECT_EQ(server.traffic(), "");
-    EXPECT_EQ(compileError(clause("missing", "file://" + server.file("rpc.wsdl"))),
+    EXPECT_EQ(compileError(clause("missing", "file://" + server.file("rpc%2Ewsdl"))),
               "The service has no method \"missing\".");
     EXPECT_THAT(compileError(clause("echo_text", server.file("none.wsdl"))), HasSubstr("cannot be read"));
     write("encoded");
@@ -244,6 +286,11 @@ TEST(ServiceRetrieve, TheLoginGoesToOneHostAndIntoNoText) {
                             clause("items", "http://ann:secret@127.0.0.1:" + server.ports[0] + "/nowhere"));
     EXPECT_THAT(inAddress.retrieved(), HasSubstr("404"));
     EXPECT_THAT(inAddress.message() + inAddress.location, Not(HasSubstr("secret")));
+    ServiceReport withSlash(kItemColumns, clause("items", "http://ann:x/secret@127.0.0.1/"));
+    EXPECT_THAT(withSlash.retrieved() + withSlash.location,
+                testing::AllOf(HasSubstr("failed"), Not(HasSubstr("secret"))));
+    report.connect({.proxy = u"http://bob:x/secret@127.0.0.1"});
+    EXPECT_THAT(report.retrieved(), testing::AllOf(HasSubstr("proxy"), Not(HasSubstr("secret"))));
 }
 
 TEST(ServiceRetrieve, GoesThroughProxyAndChecksCertificates) {

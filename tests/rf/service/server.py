@@ -85,13 +85,33 @@ class Shop(ServiceBase):
         log.append(f"remove {id} {reason}")
 
 
+class Question(ComplexModel):
+    __namespace__ = "urn:things"
+    _type_info = [("least", Integer32), ("most", Integer32)]
+
+
+class OtherStyles(ServiceBase):
+    @rpc(Question, _returns=Array(Dated), _body_style="bare", _in_message_name="RangeRequest")
+    def between(_, question):
+        return [item for item in ITEMS if question.least <= item.id <= (question.most or 9)]
+
+    @rpc(Integer32, _returns=Dated, _body_style="out_bare")
+    def fields(_, id):
+        return ITEMS[id - 1]
+
+    @rpc(Integer32, _returns=Integer32, _out_variable_name="value")
+    def successor(_, value):
+        return value + 1
+
+
 def application(protocol, validator):
-    return WsgiApplication(Application([Shop, Echoes], "urn:shop", in_protocol=protocol(validator=validator),
+    return WsgiApplication(Application([Shop, Echoes, OtherStyles], "urn:shop", in_protocol=protocol(validator=validator),
                                        out_protocol=protocol()))
 
 
 APPLICATIONS = {"soap11": application(Soap11, "lxml"), "soap12": application(Soap12, "lxml"),
-                "lenient": application(Soap11, "soft"), "private": application(Soap11, "lxml")}
+                "lenient": application(Soap11, "soft"), "private": application(Soap11, "lxml"),
+                "digest": application(Soap11, "lxml")}
 ENVELOPE = '<e:Envelope xmlns:e="http://schemas.xmlsoap.org/soap/envelope/"><e:Body>'
 WSDL = '<definitions xmlns="http://schemas.xmlsoap.org/wsdl/"><import location="%s"/></definitions>'
 ODD = {"page": "<html><body>Please log in<br></body></html>",
@@ -128,10 +148,15 @@ class Handler(http.server.BaseHTTPRequestHandler):
         if query == "wsdl":
             log.append("(wsdl)")
         for header, mark in ("Authorization", "login"), ("Proxy-Authorization", "proxy"):
-            if header in self.headers:
+            if self.headers.get(header, "").startswith("Basic"):
                 log.append("(%s %s)" % (mark, base64.b64decode(self.headers[header].split()[1]).decode()))
         if name == "private" and "Authorization" not in self.headers:
             self.answer(401, headers=[("WWW-Authenticate", "Basic")])
+        elif name == "digest" and 'Digest username="ann"' not in self.headers.get("Authorization", ""):
+            self.answer(401, headers=[("WWW-Authenticate", 'Digest realm="shop", nonce="1", qop="auth"')])
+        elif b">hang up<" in body:
+            log.append("unanswered")
+            self.close_connection = True
         elif name in APPLICATIONS:
             self.serve(APPLICATIONS[name], address, body)
         elif name == "redirect":

@@ -80,6 +80,23 @@ TEST(ServiceUpdate, AfterAFailureOnlyTheRestIsSent) {
     EXPECT_EQ(SoapServer::get().calls(), "change 3 Cup>b|change 4 Pot>c");
 }
 
+TEST(ServiceUpdate, AChangeIsSentAgainOnlyWhenTheServerAsks) {
+    const SoapServer& server = SoapServer::get();
+    Shop shop(updates());
+    shop.rename(3, u"hang up");
+    EXPECT_EQ(rfUpdate(shop.window), RF_SERVICE_FAILED);
+    EXPECT_THAT(shop.error, HasSubstr("may have made the change"));
+    EXPECT_EQ(server.calls(), "unanswered");
+
+    shop.connect({.endpoint = ShrFromUtf8(server.address("redirect?" + server.address("digest"))).c_str(),
+                  .user = u"ann",
+                  .password = u"secret",
+                  .authentication = u"digest"});
+    shop.rename(3, u"mug");
+    EXPECT_EQ(rfUpdate(shop.window), 0) << shop.error;
+    EXPECT_EQ(server.calls(), "change 3 Cup>mug");
+}
+
 TEST(ServiceUpdate, RowsWithoutAMethodStayUnsaved) {
     Shop shop(updates());
     shop.rename(3, u"mug");

@@ -1,0 +1,58 @@
+#include "rf/data/service/fields.h"
+
+#include "runtime/text/text.h"
+
+namespace {
+
+size_t namesakeOf(const RFColumnDef& column, std::span<const ShrSoapField> fields) {
+    const std::u16string_view name = column.databaseName.empty() ? column.name : column.databaseName;
+    const auto isNamesake = [&](const ShrSoapField& field) {
+        return ShrEqualsIgnoringCase(ShrFromUtf8(field.name), name);
+    };
+    return size_t(std::ranges::find_if(fields, isNamesake) - fields.begin());
+}
+
+// 0 where a double will do.
+int scaleFor(std::string_view number, ShrSoapKind kind) {
+    constexpr size_t kDigitsOfDouble = 15;
+    constexpr int kUsualScale = 2;
+    if (kind == ShrSoapKind::decimal)
+        return std::max(RFDecimal::fromText(number).scale(), kUsualScale);
+    return kind == ShrSoapKind::integer && number.size() > kDigitsOfDouble ? kUsualScale : 0;
+}
+
+} // namespace
+
+std::vector<RFFieldOfColumn> rfBindFields(const RFColumnTable& table, std::span<const ShrSoapField> fields) {
+    std::vector<RFFieldOfColumn> bound;
+    std::vector<bool> isNamed(fields.size());
+    for (int number = 1; number < table.count(); ++number) {
+        if (const RFColumnDef& column = table.columns[size_t(number)]; column.isFetched()) {
+            const size_t namesake = namesakeOf(column, fields);
+            const bool hasOne = namesake < fields.size();
+            bound.push_back({number, hasOne ? namesake : bound.size(), hasOne});
+            if (hasOne)
+                isNamed[namesake] = true;
+        }
+    }
+    std::erase_if(bound, [&](const RFFieldOfColumn& each) {
+        return !each.isByName && (each.field >= fields.size() || isNamed[each.field]);
+    });
+    return bound;
+}
+
+std::vector<ShrDbColumn> rfDescribeFields(std::span<const ShrSoapField> fields, const ShrSoapAnswer& answer,
+                                          const ShrSoapField* result) {
+    using enum ShrDbType;
+    // By ShrSoapKind
+    constexpr ShrDbType kTypes[] = {text, text, number, number, number, number, datetime, date, time, number, text};
+    std::vector<ShrDbColumn> columns;
+    for (const ShrSoapField& field : fields)
+        columns.push_back({.name = ShrFromUtf8(field.name), .type = kTypes[size_t(field.type->kind)]});
+    answer.forEachRow(result, [&](std::span<const ShrSoapAnswer::Text> texts) {
+        for (size_t i = 0; i < texts.size(); ++i)
+            if (texts[i])
+                columns[i].scale = std::max(columns[i].scale, scaleFor(*texts[i], fields[i].type->kind));
+    });
+    return columns;
+}
