@@ -4,6 +4,7 @@
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 

@@ -2,6 +2,8 @@
 
 #include "runtime/soap/error.h"
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include <curl/curl.h>
 #include <strings.h>
