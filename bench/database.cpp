@@ -58,7 +58,8 @@ void makeDatabase() {
     sqlite3_close(database);
 }
 
-std::unique_ptr<RFInstance> makeReport(std::u16string_view condition) {
+std::unique_ptr<RFInstance> makeReport(std::u16string_view condition, const char16_t* dbms = u"SQLite",
+                                       const char16_t* settings = u"") {
     std::u16string error;
     auto instance = rfCompile(uR"(release 25; table(
         column=(type=long name=id dbname="sales.id" key=yes) column=(type=long name=customer dbname="sales.customer")
@@ -71,8 +72,8 @@ std::unique_ptr<RFInstance> makeReport(std::u16string_view condition) {
                               error);
     if (!instance)
         throw std::runtime_error(ShrToUtf8(error));
-    instance->rowframe->table->connection.login = {u"SQLite", u"", u"", u"", ShrFromUtf8(databaseFile()),
-                                                   u"",       u"", u""};
+    instance->rowframe->table->connection.login = {dbms, u"", u"",     u"", ShrFromUtf8(databaseFile()),
+                                                   u"",  u"", settings};
     return instance;
 }
 
@@ -134,23 +135,71 @@ void updateByHand(const std::vector<std::string>& names, double amount) {
     sqlite3_close(database);
 }
 
-void update(benchmark::State& state) {
+std::string changedName(int row) {
+    return "Changed " + std::to_string(row);
+}
+
+// The rows keep their changes, so that every round writes them again.
+std::unique_ptr<RFInstance> changedReport(const char16_t* dbms = u"SQLite", const char16_t* settings = u"") {
     makeDatabase();
-    const auto report = makeReport(u" where id <= " + ShrIntegerText(kChangedRows));
+    auto report = makeReport(u" where id <= " + ShrIntegerText(kChangedRows), dbms, settings);
     expect(report->rowframe->Retrieve() == kChangedRows);
-    // The rows keep their changes, so that every round writes them again.
     RFDataBuffer& rows = report->columns->primary;
-    std::vector<std::string> names;
     for (int row = 0; row < kChangedRows; ++row) {
-        names.push_back("Changed " + std::to_string(row));
-        rows.SetItemKeepOriginal(row, 3, RFValueView::ofText(ShrFromUtf8(names.back())));
+        rows.SetItemKeepOriginal(row, 3, RFValueView::ofText(ShrFromUtf8(changedName(row))));
         rows.SetItemKeepOriginal(row, 5, RFValueView::ofNumber(row * 0.25));
     }
+    return report;
+}
+
+void update(benchmark::State& state) {
+    const auto report = changedReport();
+    std::vector<std::string> names;
+    for (int row = 0; row < kChangedRows; ++row)
+        names.push_back(changedName(row));
     double amount = 0;
     compareWithYardstick(
         state, [&] { expect(report->rowframe->Update(false) == 0); }, [&] { updateByHand(names, amount += 0.5); });
 }
 BENCHMARK(update)->Iterations(20)->Unit(benchmark::kMillisecond);
+
+// Through the driver module: next to the classic road, and with literals next to SQLite running the same texts.
+void retrieveByDriver(benchmark::State& state) {
+    makeDatabase();
+    const auto ours = makeReport(u"", u"ADO SQLite"), classic = makeReport(u"");
+    compareWithYardstick(
+        state, [&] { expect(ours->rowframe->Retrieve() == kRows); },
+        [&] { expect(classic->rowframe->Retrieve() == kRows); });
+}
+BENCHMARK(retrieveByDriver)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+void updateByDriver(benchmark::State& state) {
+    const auto ours = changedReport(u"ADO SQLite", u"DisableBind=0"), classic = changedReport();
+    compareWithYardstick(
+        state, [&] { expect(ours->rowframe->Update(false) == 0); },
+        [&] { expect(classic->rowframe->Update(false) == 0); });
+}
+BENCHMARK(updateByDriver)->Iterations(20)->Unit(benchmark::kMillisecond);
+
+void updateWithLiterals(benchmark::State& state) {
+    const auto ours = changedReport(u"ADO SQLite");
+    std::vector<std::string> statements;
+    for (int row = 0; row < kChangedRows; ++row)
+        statements.push_back("UPDATE sales SET name = '" + changedName(row) +
+                             "', amount = " + ShrToUtf8(RFValueView::ofNumber(row * 0.25).asText()) +
+                             " WHERE id = " + std::to_string(row + 1) + " ");
+    compareWithYardstick(
+        state, [&] { expect(ours->rowframe->Update(false) == 0); },
+        [&] {
+            sqlite3* const database = openDatabase();
+            run(database, "begin immediate");
+            for (const std::string& statement : statements)
+                run(database, statement.c_str());
+            run(database, "commit");
+            sqlite3_close(database);
+        });
+}
+BENCHMARK(updateWithLiterals)->Iterations(8)->Unit(benchmark::kMillisecond);
 
 // A report file, to and from the disk, next to getting the same rows from the database again.
 template <bool IsLoaded>

@@ -96,6 +96,9 @@ typedef struct {
  * style string, and `error` says so. Nothing that changes data is run, but a procedure is called. */
 RF_API char16_t* rfSyntaxFromSQL(void* heap, void* pool, void* transaction, const char16_t* sql,
                                  const RFArgumentInfo* arguments, const char16_t* style, char16_t* error);
+/* The same for a transaction that goes through the driver module. */
+RF_API char16_t* rfNewDriverSyntaxFromSql(void* heap, void* pool, void* transaction, const char16_t* sql,
+                                          const RFArgumentInfo* arguments, const char16_t* style, char16_t* error);
 /* The same for a transaction that holds a server's description of the select. */
 RF_API char16_t* rfCloudSyntaxFromSql(void* heap, void* pool, void* transaction, const char16_t* sql,
                                       const RFArgumentInfo* arguments, const char16_t* style, char16_t* error);

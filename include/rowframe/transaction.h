@@ -35,6 +35,9 @@ RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
 /* Why the database refused last. The text stays the transaction's, until its next use. */
 RF_API const char16_t* rfTransactionError(RFTransaction* transaction);
 
+/* 1 when the report reaches its database through the driver module (docs/connecting.md), else 0. */
+RF_API int32_t rfIsNewDriver(RFInstance* report);
+
 #ifdef __cplusplus
 }
 #endif

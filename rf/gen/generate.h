@@ -15,6 +15,7 @@ struct RFGenerated {
 // Who describes the select.
 enum class RFColumnSource {
     classic, // the transaction's database
+    driver,  // the same, through the driver module
     cloud,   // a server has answered already: its columns, keys and catalogs lie on the transaction
 };
 

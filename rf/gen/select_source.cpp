@@ -31,7 +31,7 @@ bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
     if (!tried)
         return run.fail(rfLoadMessage(kMessageWrongArguments));
     const bool isProcedure = isProcedureCall(tried->sql);
-    if (run.source == RFColumnSource::classic) {
+    if (run.source != RFColumnSource::cloud) {
         const auto statement =
             isProcedure ? ShrDbDeclareProcedure(transaction, tried->sql) : ShrDbPrepare(transaction, tried->sql);
         if (statement)

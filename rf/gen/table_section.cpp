@@ -74,7 +74,8 @@ void writeBinaryValidation(RFSyntaxGenContext& run) {
 }
 
 bool isInWhereClause(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
-    if (column.type == CVColumnType::longText || (column.isLeftOutOfWhere && run.source != RFColumnSource::cloud))
+    if ((column.type == CVColumnType::longText && run.source != RFColumnSource::driver) ||
+        (column.isLeftOutOfWhere && run.source != RFColumnSource::cloud))
         return false;
     return column.type != CVColumnType::binary || rfSyntaxGenComparesBinary(run, column);
 }

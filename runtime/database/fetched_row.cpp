@@ -167,6 +167,10 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
     return !value.isNull() && (!m_wanted[column].isKey || view.decimal == value);
 }
 
+std::u16string_view ShrDbFetchedRow::kept(RFValueType type, std::u16string_view text) const {
+    return reading.trimsTexts && type == RFValueType::string ? text.substr(0, text.find_last_not_of(u' ') + 1) : text;
+}
+
 bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     RFValueView& view = m_values[column];
     if (view.type == RFValueType::blob)
@@ -188,7 +192,7 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     if (!rfIsText(view.type))
         return putReadable(column, wide);
     view.null = false;
-    view.text = wide;
+    view.text = kept(view.type, wide);
     return true;
 }
 
@@ -205,6 +209,7 @@ bool ShrDbFetchedRow::putText(size_t column, std::u16string_view source) {
     std::u16string& text = m_texts[column];
     if (text.size() < source.size())
         text.resize(source.size());
+    source = kept(view.type, source);
     source.copy(text.data(), source.size());
     view.null = false;
     view.text = {text.data(), source.size()};
@@ -213,6 +218,9 @@ bool ShrDbFetchedRow::putText(size_t column, std::u16string_view source) {
 
 // A text for a column of numbers or dates. An empty one is how some databases say null there.
 bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
+    if (const size_t comma = reading.hasDecimalComma ? text.find(u',') : text.npos;
+        comma != text.npos && comma == text.rfind(u',') && rfIsNumeric(m_values[column].type))
+        return putReadable(column, std::u16string(text).replace(comma, 1, 1, u'.'));
     const std::u16string_view trimmed = ShrTrim(text);
     if (trimmed.empty())
         return putNull(column);

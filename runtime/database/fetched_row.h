@@ -2,6 +2,7 @@
 // columns of the report have. Whatever does not fit is refused, never cut or guessed.
 #pragma once
 
+#include "runtime/database/rules.h"
 #include "runtime/value/value.h"
 
 #include <cstdint>
@@ -25,6 +26,7 @@ bool ShrDbIsMidnight(const RFDateTime& value); // or without a time
 class ShrDbFetchedRow {
 public:
     void setWanted(std::span<const ShrDbWanted> columns);
+    ShrDbReading reading;
 
     size_t count() const { return m_values.size(); }
     const ShrDbWanted& wanted(size_t column) const { return m_wanted[column]; }
@@ -46,6 +48,7 @@ public:
 private:
     bool putDecimal(size_t column, const RFDecimal& value);
     bool putReadable(size_t column, std::u16string_view text);
+    std::u16string_view kept(RFValueType type, std::u16string_view text) const;
 
     std::vector<ShrDbWanted> m_wanted;
     std::vector<RFValueView> m_values;

@@ -8,6 +8,13 @@ bool ShrDbLogin::isComplete() const {
     return dbms && logId && logPassword && server && database && userId && databasePassword;
 }
 
+bool ShrDbLogin::namesDriverModule() const {
+    std::u16string name = ShrUpper(dbms.value_or(u""));
+    if (name.starts_with(u"TRA") || name.starts_with(u"TRS"))
+        name.erase(0, name.find_first_not_of(u' ', name.find(u' ')));
+    return name.starts_with(u"ADO");
+}
+
 ShrDbParameters::ShrDbParameters(std::u16string_view text) {
     size_t at = 0;
     while (at < text.size()) {

@@ -37,6 +37,7 @@ struct ShrDbLogin {
     std::optional<std::u16string> parameters;
 
     bool isComplete() const;
+    bool namesDriverModule() const; // the DBMS begins with "ADO", perhaps behind "TRA " or "TRS "
 };
 
 // DBParm taken apart.

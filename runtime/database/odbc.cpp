@@ -10,8 +10,10 @@ namespace {
 
 constexpr int kDefaultTimeout = 15;   // seconds that a server may take to let us in
 constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
-constexpr std::u16string_view kOwnSettings[] = {u"DisableBind", u"DisableBindWhenListInArgs", u"NoCheckNullBind",
-                                                u"DelimitIdentifier", u"Timeout"};
+constexpr std::u16string_view kOwnSettings[] = {
+    u"DisableBind",        u"DisableBindWhenListInArgs", u"NoCheckNullBind", u"DelimitIdentifier", u"Timeout",
+    u"CommitOnDisconnect", u"UseContextObject",          u"TimeStamp",       u"OJSyntax",          u"DecimalSeparator",
+    u"StaticBind",         u"IdentifierQuoteChar",       u"TrimSpaces",      u"GenerateEqualsNull"};
 
 SQLHANDLE environment() {
     static const OdbcHandle<SQL_HANDLE_ENV> handle(SQL_NULL_HANDLE);
@@ -127,7 +129,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
                      nameCase == SQL_IC_LOWER   ? ShrSqlNameCase::lower
                      : nameCase == SQL_IC_UPPER ? ShrSqlNameCase::upper
                                                 : ShrSqlNameCase::kept,
-                     parameters.isOn(u"DelimitIdentifier"));
+                     transaction.rules);
     return m_dialect.firstStatement.empty() || command(m_dialect.firstStatement) || transaction.fail(status, errorText);
 }
 

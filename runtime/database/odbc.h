@@ -53,6 +53,7 @@ public:
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
     std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override;
+    std::vector<std::u16string> uniqueColumns(std::u16string_view owner, std::u16string_view table) override;
     bool hasTable(std::u16string_view table) override;
     const ShrSqlWriter& writer() const override { return *m_writer; }
 

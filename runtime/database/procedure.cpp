@@ -12,6 +12,7 @@ using Calls = ShrSqlDialect::Calls;
 
 struct Call {
     int result = 1;
+    bool hasKeyword = false;  // of those that the driver module knows
     std::u16string_view text; // as written, without the number
     std::u16string_view name;
     std::u16string_view arguments;
@@ -25,6 +26,12 @@ bool takeWord(std::u16string_view& text, std::u16string_view word) {
     return true;
 }
 
+// "name;1"
+std::u16string_view withoutGroupNumber(std::u16string_view name) {
+    const size_t end = name.find_last_not_of(u"0123456789");
+    return end != name.npos && name[end] == u';' ? name.substr(0, end) : name;
+}
+
 Call parseCall(std::u16string_view text) {
     Call call;
     text = ShrTrim(text);
@@ -35,12 +42,16 @@ Call parseCall(std::u16string_view text) {
     call.result = std::max(number, 1);
     text = call.text = ShrTrim(text.substr(digits));
 
-    if (takeWord(text, u"use"))
-        takeWord(text, u"proc");
-    else if (!takeWord(text, u"execute") && !takeWord(text, u"exec"))
+    call.hasKeyword =
+        takeWord(text, u"use") ? takeWord(text, u"proc") : takeWord(text, u"execute") || takeWord(text, u"exec");
+    if (!call.hasKeyword)
         takeWord(text, u"call");
+    // "@result = name": nobody asks for the result.
+    if (const std::u16string_view rest = ShrTrim(text.substr(std::min(text.find_first_of(u"=( \t\r\n"), text.size())));
+        rest.starts_with(u'='))
+        text = ShrTrim(rest.substr(1));
     const size_t nameEnd = std::min(text.find_first_of(u"( \t\r\n"), text.size());
-    call.name = text.substr(0, nameEnd);
+    call.name = withoutGroupNumber(text.substr(0, nameEnd));
     call.arguments = ShrTrim(text.substr(nameEnd));
     if (call.arguments.starts_with(u'(') && call.arguments.ends_with(u')'))
         call.arguments = call.arguments.substr(1, call.arguments.size() - 2);
@@ -81,9 +92,8 @@ std::u16string callText(CVTransaction& transaction, std::u16string_view name, st
 }
 
 bool canCall(CVTransaction& transaction) {
-    transaction.clear();
-    if (!transaction.connection)
-        return transaction.fail(-1, u"There is no connection to the database.");
+    if (!ShrDbCheckState(transaction))
+        return false;
     return transaction.connection->writer().dialect().calls != Calls::none ||
            transaction.fail(-1, u"This database has no stored procedures.");
 }
@@ -98,6 +108,15 @@ bool takeOutput(ShrDbProcedureArgument& argument, const std::optional<std::u16st
 }
 
 } // namespace
+
+bool ShrDbCheckCall(CVTransaction& transaction, std::u16string_view text) {
+    constexpr size_t kLongestName = 128;
+    const Call call = parseCall(text);
+    if (!call.hasKeyword)
+        return transaction.fail(CVTransaction::kRefusedByDriver, u"Wrong Procedure Executing Syntax.");
+    return call.name.size() <= kLongestName ||
+           transaction.fail(CVTransaction::kRefusedByDriver, u"Procedure Name is more than 128 characters.");
+}
 
 std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction, std::u16string_view text) {
     if (!canCall(transaction))
@@ -122,6 +141,9 @@ ShrDbProcedureResult ShrDbCallProcedure(CVTransaction& transaction, std::u16stri
                                         std::span<ShrDbProcedureArgument> arguments) {
     if (!canCall(transaction))
         return {};
+    name = withoutGroupNumber(name);
+    if (const size_t start = name.find_first_not_of(u"0123456789"); start != name.npos && name[start] == u' ')
+        name = ShrTrim(name.substr(start)); // the number of a result, of which an update has none
     // Functions that give their outputs as a row do not take them as arguments.
     const bool givesRow = transaction.connection->writer().dialect().calls == Calls::selectOrCall;
     const bool isCalled = !givesRow || isProcedure(transaction, name);

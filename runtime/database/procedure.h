@@ -11,6 +11,9 @@
 // several results, counted from 1.
 std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction&, std::u16string_view call);
 
+// False, with the reason in the transaction, for a call that the driver module would not pass on.
+bool ShrDbCheckCall(CVTransaction&, std::u16string_view call);
+
 struct ShrDbProcedureArgument {
     RFValue value; // the answer too, when it is an output
     bool isHexadecimal = false;

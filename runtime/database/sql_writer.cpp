@@ -235,6 +235,8 @@ std::u16string ShrSqlWriter::spelled(std::u16string_view stored) const {
 void ShrSqlWriter::appendPart(std::u16string& sql, const ShrSqlNamePart& part) const {
     if (isPlainName(part.text) && !part.isQuoted && !m_quotesEveryName && !isReserved(part.text))
         sql += part.text;
+    else if (m_quote)
+        appendQuoted(sql, storedName(part), m_quote, m_quote == u'[' ? u']' : m_quote);
     else
         appendQuoted(sql, storedName(part), m_dialect.quotes[0], m_dialect.quotes[1]);
 }

@@ -67,8 +67,8 @@ class ShrSqlWriter {
 public:
     // How the database stores names that are written without quotes.
     explicit ShrSqlWriter(const ShrSqlDialect& dialect, ShrSqlNameCase nameCase = ShrSqlNameCase::kept,
-                          bool quotesEveryName = false)
-        : m_dialect(dialect), m_nameCase(nameCase), m_quotesEveryName(quotesEveryName) {}
+                          const ShrDbRules& rules = {})
+        : m_dialect(dialect), m_nameCase(nameCase), m_quotesEveryName(rules.quotesEveryName), m_quote(rules.quote) {}
 
     const ShrSqlDialect& dialect() const { return m_dialect; }
 
@@ -95,6 +95,7 @@ private:
     const ShrSqlDialect& m_dialect;
     ShrSqlNameCase m_nameCase;
     bool m_quotesEveryName;
+    char16_t m_quote;
 };
 
 // Dates and times as texts that databases read and sort: 2024-01-31 10:20:30, with a fraction only when there is one.

@@ -30,9 +30,8 @@ std::u16string textOf(const char* utf8) {
 
 class SqliteConnection : public ShrDbConnection {
 public:
-    SqliteConnection(SqliteDatabase database, bool quotesEveryName)
-        : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, quotesEveryName) {
-    }
+    SqliteConnection(SqliteDatabase database, const ShrDbRules& rules)
+        : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, rules) {}
 
     // Writers take their lock at once: two that read first and write later would wait for each other.
     bool begin() override { return isInTransaction() || run("begin immediate"); }
@@ -44,6 +43,9 @@ public:
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
     std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) override {
         return ShrSqlitePrimaryKey(handle(), owner, table);
+    }
+    std::vector<std::u16string> uniqueColumns(std::u16string_view owner, std::u16string_view table) override {
+        return ShrSqliteUniqueColumns(handle(), owner, table);
     }
     bool hasTable(std::u16string_view table) override { return ShrSqliteHasTable(handle(), table); }
     const ShrSqlWriter& writer() const override { return m_writer; }
@@ -315,5 +317,5 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
     sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_FKEY, 1, nullptr);
     // A misspelt name in double quotes is an error, not a text.
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
-    return std::make_shared<SqliteConnection>(std::move(database), parameters.isOn(u"DelimitIdentifier"));
+    return std::make_shared<SqliteConnection>(std::move(database), transaction.rules);
 }

@@ -124,6 +124,7 @@ public:
 
     // Says what is wanted of each column of the result. To be called before fetch.
     void fetchAs(std::span<const ShrDbWanted> columns) { m_row.setWanted(columns); }
+    void readAs(ShrDbReading reading) { m_row.reading = reading; }
     // Takes the next row. False when there is none (status 1) or when it could not be read.
     virtual bool fetch() = 0;
     // The row fetched last, valid until the next one.
@@ -155,6 +156,7 @@ public:
 
     // Names as the database stores them. Without an owner, the table that a statement would find.
     virtual std::vector<std::u16string> primaryKey(std::u16string_view owner, std::u16string_view table) = 0;
+    virtual std::vector<std::u16string> uniqueColumns(std::u16string_view owner, std::u16string_view table) = 0;
     virtual bool hasTable(std::u16string_view table) = 0;
 
     // How this database wants names and values written.

@@ -1,5 +1,7 @@
 #include "runtime/database/transaction.h"
 
+#include "platform/module.h"
+#include "runtime/database/driver_module.h"
 #include "runtime/database/drivers.h"
 #include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
@@ -11,7 +13,7 @@ namespace {
 
 struct Driver {
     std::u16string_view dbms;
-    std::shared_ptr<ShrDbConnection> (*open)(CVTransaction&);
+    ShrDbOpener open;
 };
 constexpr Driver kDrivers[] = {{u"SQLite", ShrDbOpenSqlite}, {u"ODBC", ShrDbOpenOdbc}};
 
@@ -19,17 +21,49 @@ constexpr std::u16string_view kBrokenText = u"A text holds half of a character (
 
 // Runs a step of the connection and takes over how it went.
 bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)()) {
-    transaction.clear();
-    if (!transaction.connection)
-        return transaction.fail(-1, u"There is no connection to the database.");
+    if (!ShrDbCheckState(transaction))
+        return false;
     ShrDbConnection& connection = *transaction.connection;
     return (connection.*step)() || transaction.fail(connection.status, connection.errorText);
 }
 
 bool command(CVTransaction& transaction, std::u16string_view sql) {
-    transaction.clear();
+    if (!ShrDbCheckState(transaction))
+        return false;
     ShrDbConnection& connection = *transaction.connection;
     return connection.command(sql) || transaction.fail(connection.status, connection.errorText);
+}
+
+bool failUnknown(CVTransaction& transaction) {
+    return transaction.fail(-1, u"\"" + transaction.login.dbms.value_or(u"") +
+                                    u"\" is no database that can be reached from here.");
+}
+
+bool connectClassic(CVTransaction& transaction) {
+    const ShrDbParameters& settings = transaction.parameters;
+    const ShrDbOpener open = ShrDbOpenerOf(transaction.login.dbms.value_or(u""));
+    if (!open)
+        return failUnknown(transaction);
+    transaction.rules = {.bindsValues = !settings.isOn(u"DisableBind"),
+                         .bindsBesideLists = !settings.isOn(u"DisableBindWhenListInArgs"),
+                         .keepsNullComparisons = settings.isOn(u"NoCheckNullBind"),
+                         .quotesEveryName = settings.isOn(u"DelimitIdentifier")};
+    transaction.connection = open(transaction);
+    return transaction.connection != nullptr;
+}
+
+bool connectByDriver(CVTransaction& transaction) {
+    const CVModule module("cvDBDriver");
+    const auto create = module.entry<decltype(CreateDBDriver)>("CreateDBDriver");
+    if (!create)
+        return transaction.fail(-1, u"The driver module cannot be loaded: " + ShrFromUtf8(module.failure()));
+    const ShrDbLogin& login = transaction.login;
+    transaction.driver.reset(create(login.dbms->c_str(), login.parameters.value_or(u"").c_str()));
+    if (!transaction.driver)
+        return failUnknown(transaction);
+    transaction.rules = transaction.driver->GetRules();
+    transaction.connection = transaction.driver->Connect(transaction);
+    return transaction.connection != nullptr;
 }
 
 } // namespace
@@ -60,17 +94,26 @@ bool ShrDbStatement::checkValues(std::span<const ShrDbBind> values) {
     return true;
 }
 
+ShrDbOpener ShrDbOpenerOf(std::u16string_view dbms) {
+    for (const Driver& driver : kDrivers)
+        if (ShrEqualsIgnoringCase(driver.dbms, dbms))
+            return driver.open;
+    return nullptr;
+}
+
 bool ShrDbConnect(CVTransaction& transaction) {
     transaction.clear();
     transaction.connection = nullptr;
-    const std::u16string dbms = transaction.login.dbms.value_or(u"");
-    for (const Driver& driver : kDrivers) {
-        if (!ShrEqualsIgnoringCase(driver.dbms, dbms))
-            continue;
-        transaction.connection = driver.open(transaction);
-        return transaction.connection != nullptr;
-    }
-    return transaction.fail(-1, u"\"" + dbms + u"\" is no database that can be reached from here.");
+    return transaction.login.namesDriverModule() ? connectByDriver(transaction) : connectClassic(transaction);
+}
+
+bool ShrDbCheckState(CVTransaction& transaction) {
+    transaction.clear();
+    if (!transaction.connection)
+        return transaction.fail(-1, u"There is no connection to the database.");
+    return !transaction.hasRowsPending ||
+           transaction.fail(CVTransaction::kRefusedByDriver,
+                            u"Only the cancel command is allowed when the rows are pending.");
 }
 
 bool ShrDbBegin(CVTransaction& transaction) {
@@ -93,11 +136,8 @@ void ShrDbDisconnect(CVTransaction& transaction) {
 }
 
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
-    transaction.clear();
-    if (!transaction.connection) {
-        transaction.fail(-1, u"There is no connection to the database.");
+    if (!ShrDbCheckState(transaction))
         return nullptr;
-    }
     // Databases stop reading there, and half a statement is another statement.
     if (sql.find(u'\0') != sql.npos) {
         transaction.fail(-1, u"The statement holds a character that no statement can hold.");
@@ -108,7 +148,9 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
         return nullptr;
     }
     auto statement = transaction.connection->prepare(sql);
-    if (!statement)
+    if (statement)
+        statement->readAs(transaction.rules.reading);
+    else
         transaction.fail(transaction.connection->status, transaction.connection->errorText);
     return statement;
 }

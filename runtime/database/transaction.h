@@ -9,6 +9,10 @@
 
 #include <functional>
 
+namespace DBDriver {
+class IDBDriver;
+}
+
 enum class ShrDbStatementKind : int32_t { select = 1, insert = 2, remove = 3, update = 4, procedure = 5 };
 
 // What a host that watches its transaction is told.
@@ -26,6 +30,8 @@ public:
     static constexpr int32_t kSilentError = -2;
     // The engine found a row changed or a key that is not unique.
     static constexpr int32_t kRowConflict = -3;
+    // The road through the driver module refuses something before the database sees it.
+    static constexpr int32_t kRefusedByDriver = 999;
 
     explicit CVTransaction(ShrDbLogin login)
         : login(std::move(login)), parameters(this->login.parameters.value_or(u"")) {}
@@ -36,6 +42,9 @@ public:
 
     // None before ShrDbConnect succeeded.
     std::shared_ptr<ShrDbConnection> connection;
+    std::shared_ptr<DBDriver::IDBDriver> driver; // none on the classic road
+    ShrDbRules rules;
+    bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
     CVDescription description;
 
 private:
@@ -43,6 +52,8 @@ private:
 };
 
 bool ShrDbConnect(CVTransaction&);
+// Whether it can take work now. Its status says why not.
+bool ShrDbCheckState(CVTransaction&);
 // Everything up to the next commit or rollback is one piece of work. A transaction that was not begun begins by itself
 // with the first statement that changes something.
 bool ShrDbBegin(CVTransaction&);

@@ -63,7 +63,7 @@ bool ShrWriteSql(ShrExportJob& job) {
     CVOutputFile file(job.options.file);
     if (!file.isOpen())
         return false;
-    const ShrSqlWriter writer(kStandard, ShrSqlNameCase::kept, true);
+    const ShrSqlWriter writer(kStandard, ShrSqlNameCase::kept, {.quotesEveryName = true});
     ShrTextOutput out(job, job.options.encoding, &file);
     out << "BEGIN;\r\n";
     addCreateTable(job, writer, out);

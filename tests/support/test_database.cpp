@@ -41,7 +41,23 @@ TestDatabase::~TestDatabase() {
         std::filesystem::remove(m_file);
 }
 
-ShrDbLogin TestDatabase::login(std::u16string_view settings) const {
+TestRoad testRoad() {
+    const char* const name = std::getenv("ROWFRAME_TEST_ROAD");
+    return !name                               ? TestRoad::classic
+           : std::string_view(name) == "bound" ? TestRoad::driverBound
+                                               : TestRoad::driverLiteral;
+}
+
+ShrDbLogin TestDatabase::login(std::u16string_view settings, TestRoad road) const {
+    ShrDbLogin login = classicLogin(settings);
+    if (road != TestRoad::classic)
+        login.dbms->insert(0, u"ADO ");
+    if (road == TestRoad::driverBound)
+        *login.parameters += u";DisableBind=0"; // the first of a name counts
+    return login;
+}
+
+ShrDbLogin TestDatabase::classicLogin(std::u16string_view settings) const {
     ShrDbLogin login = {u"SQLite", u"", u"", u"", u"", u"", u"", std::u16string(settings)};
     if (kind == TestDatabaseKind::sqlite) {
         login.database = m_file.u16string();

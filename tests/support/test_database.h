@@ -8,6 +8,11 @@
 #include <string>
 #include <string_view>
 
+// The way that tests go to their databases. The variable ROWFRAME_TEST_ROAD chooses it: "bound" or "literal" lead
+// through the driver module.
+enum class TestRoad { classic, driverBound, driverLiteral };
+TestRoad testRoad();
+
 enum class TestDatabaseKind { sqlite, postgres, mariaDb };
 
 class TestDatabase {
@@ -18,7 +23,7 @@ public:
 
     const TestDatabaseKind kind;
     // How to log in, with settings that a test wants besides.
-    ShrDbLogin login(std::u16string_view settings = {}) const;
+    ShrDbLogin login(std::u16string_view settings = {}, TestRoad road = testRoad()) const;
     std::unique_ptr<CVTransaction> connect(std::u16string_view settings = {}) const;
 
     // Runs statements separated by ";" and commits.
@@ -27,6 +32,8 @@ public:
     std::string query(std::u16string_view select);
 
 private:
+    ShrDbLogin classicLogin(std::u16string_view settings) const;
+
     std::filesystem::path m_file;
     std::unique_ptr<CVTransaction> m_transaction;
 };

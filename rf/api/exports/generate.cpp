@@ -182,6 +182,11 @@ char16_t* rfSyntaxFromSQL(void*, void*, void* transaction, const char16_t* sql, 
     return generated(sql, arguments, style, error, fromSelect(transaction, RFColumnSource::classic));
 }
 
+char16_t* rfNewDriverSyntaxFromSql(void*, void*, void* transaction, const char16_t* sql,
+                                   const RFArgumentInfo* arguments, const char16_t* style, char16_t* error) {
+    return generated(sql, arguments, style, error, fromSelect(transaction, RFColumnSource::driver));
+}
+
 char16_t* rfCloudSyntaxFromSql(void*, void*, void* transaction, const char16_t* sql, const RFArgumentInfo* arguments,
                                const char16_t* style, char16_t* error) {
     return generated(sql, arguments, style, error, fromSelect(transaction, RFColumnSource::cloud));

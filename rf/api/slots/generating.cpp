@@ -1,5 +1,6 @@
 // Slots: definitions made from selects.
 #include "rf/api/slots/adapters.h"
+#include "rf/api/transactions.h"
 
 namespace RFExternalFunctions {
 
@@ -14,7 +15,9 @@ int32_t SyntaxFromDesc(void* heap, void* pool, RFResultSetDesc* description, RFT
 
 int32_t SyntaxFromSQL(void* heap, void* pool, void* transaction, RFText select, const RFArgumentInfo* arguments,
                       RFText style, char16_t* error, char16_t** syntax) {
-    char16_t* made = rfSyntaxFromSQL(heap, pool, transaction, select, arguments, style, error);
+    const CVTransaction* const live = rfLiveTransaction(transaction);
+    char16_t* made = (live && live->driver ? rfNewDriverSyntaxFromSql
+                                           : rfSyntaxFromSQL)(heap, pool, transaction, select, arguments, style, error);
     const bool isMade = made != nullptr;
     rfPutOwn(syntax, made);
     return isMade;

@@ -16,6 +16,11 @@ constexpr int kMessageNoTransaction = 81;
 
 } // namespace
 
+bool rfUsesNewDriver(RFRowframe& rowframe) {
+    const RFTableConnection& connection = rfConnectedReport(rowframe.RowOwner()).table->connection;
+    return (connection.transaction ? connection.transaction->login : connection.login).namesDriverModule();
+}
+
 RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     RFDbContext context;
     const RFInstanceGuard guard(rowframe.instance);
@@ -29,7 +34,8 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     if (context.m_transaction)
         return context;
     if (!connection.login.isComplete()) {
-        rfReportDbError(rowframe, nullptr, {-1, rfLoadMessage(kMessageNoTransaction)});
+        rfReportDbError(rowframe, nullptr,
+                        {-1, rfLoadMessage(kMessageNoTransaction), {}, 0, 0, rfUsesNewDriver(rowframe)});
         return context;
     }
 
@@ -39,7 +45,9 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     const bool isOpen = kept && *kept;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(connection.login);
     if (!isOpen && !ShrDbConnect(*own)) {
-        rfReportDbError(rowframe, nullptr, {own->status, rfLoadMessage(kMessageCannotConnect, own->errorText)});
+        rfReportDbError(
+            rowframe, nullptr,
+            {own->status, rfLoadMessage(kMessageCannotConnect, own->errorText), {}, 0, 0, rfUsesNewDriver(rowframe)});
         return context;
     }
     if (kept)
@@ -65,7 +73,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     const int32_t answer =
         rowframe.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
                                                         std::u16string_view(error.sql), error.buffer, error.row});
-    if (answer != 1 && answer != 3) {
+    if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
         rfShowMessage(instance, error.message);
         guard.requireAlive();
     }

@@ -27,12 +27,16 @@ private:
     CVTransaction* m_transaction = nullptr;
 };
 
+// Whether the report reaches its database through the driver module.
+bool rfUsesNewDriver(RFRowframe& rowframe);
+
 struct RFDbError {
     int32_t code = 0;
     std::u16string message;
     std::u16string sql = {};
-    int buffer = 0; // where the row stands that could not be written
-    int row = 0;    // counted from 1, 0 for none
+    int buffer = 0;               // where the row stands that could not be written
+    int row = 0;                  // counted from 1, 0 for none
+    bool isOfDriverLogin = false; // then only the answers 0 and 2 leave the message box
 };
 
 // Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2

@@ -62,6 +62,24 @@ std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
     return match;
 }
 
+// While it lives, a transaction whose rules say so takes no other work. The host may end that meanwhile.
+class RowsPending {
+public:
+    explicit RowsPending(CVTransaction* transaction)
+        : m_transaction(transaction && transaction->rules.isBusyWhileFetching ? transaction : nullptr) {
+        mark(true);
+    }
+    ~RowsPending() { mark(false); }
+
+private:
+    void mark(bool isOn) const {
+        if (m_transaction && ShrLive<CVTransaction>::find(m_transaction))
+            m_transaction->hasRowsPending = isOn;
+    }
+
+    CVTransaction* const m_transaction;
+};
+
 struct Warned {
     bool ofOtherColumns = false;
 };
@@ -200,6 +218,9 @@ int RFRetrieveDbi::Run(int rows) {
 // A procedure says only while it runs what it gives; a select says it before.
 bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     const bool isProcedure = m_table->kind == RFTableKind::procedure;
+    if (isProcedure && m_context->rules.checksCalls && !m_table->references.empty() &&
+        !ShrDbCheckCall(*m_context, m_sql))
+        return fail(kMessageSelectError, *m_context);
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(kMessageSelectError, *m_context);
@@ -271,6 +292,8 @@ bool RFRetrieveDbi::fetchBlobs() {
 }
 
 bool RFRetrieveDbi::tellRow() {
+    // Rows that come as needed leave the transaction free.
+    const RowsPending pending(m_context.isOwn() || m_table->retrievesAsNeeded ? nullptr : m_context.get());
     const auto now = std::chrono::steady_clock::now();
     if (now >= m_nextMessages) {
         m_nextMessages = now + kMessagePause;

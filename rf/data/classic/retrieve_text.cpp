@@ -95,17 +95,17 @@ public:
 
 private:
     bool bindsValues() const {
-        const ShrDbParameters& settings = m_transaction.parameters;
+        const ShrDbRules& rules = m_transaction.rules;
         const bool hasArray = std::any_of(m_arguments.begin(), m_arguments.end(),
                                           [](const RFRetrievalArgument& argument) { return argument.isArray; });
-        return !m_isProcedure && !rfPromptsForCriteria(m_instance) && !settings.isOn(u"DisableBind") &&
-               !(hasArray && settings.isOn(u"DisableBindWhenListInArgs"));
+        return !m_isProcedure && !rfPromptsForCriteria(m_instance) && rules.bindsValues &&
+               (!hasArray || rules.bindsBesideLists);
     }
 
     bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList) {
         const RFValueView value = argument.values.empty() ? RFValueView(argument.type) : argument.values[0].view();
         const bool comparesNull =
-            value.isNull() && !m_isProcedure && !isInList && !m_transaction.parameters.isOn(u"NoCheckNullBind");
+            value.isNull() && !m_isProcedure && !isInList && !m_transaction.rules.keepsNullComparisons;
         if (comparesNull) {
             appendNullComparison(m_sql.text);
             return true;

@@ -16,6 +16,17 @@ constexpr int kMessageColumnsDiffer = 49;
 constexpr int kDone = 1;
 constexpr int kFailed = -1;
 
+// The select is only described, so its arguments need no values.
+std::u16string withPlaceholders(std::u16string_view select, std::span<const RFRetrieveArgument> arguments) {
+    std::u16string text(select);
+    const std::vector<RFArgumentRef> references =
+        rfFindArgumentRefs(select, arguments).value_or(std::vector<RFArgumentRef>());
+    for (const RFArgumentRef& reference : references | std::views::reverse)
+        text.replace(reference.position, reference.length,
+                     ShrSqlIsInSelectList(select, reference.position) ? u"NULL" : u"?");
+    return text;
+}
+
 // Nothing, and the host has been told, when the database refuses the select or gives other columns.
 bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
     const RFDbContext context = RFDbContext::open(rowframe);
@@ -26,7 +37,7 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
                         {outcome.status, rfLoadMessage(message, outcome.errorText), std::u16string(select)});
         return false;
     };
-    const auto statement = ShrDbPrepare(*context, select);
+    const auto statement = ShrDbPrepare(*context, withPlaceholders(select, rowframe.table->arguments));
     if (!statement)
         return report(kMessageSelectError, *context);
     const std::vector<ShrDbColumn> result = statement->describe();
@@ -40,7 +51,7 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
 
 int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
     RFTable& target = *report.RowOwner().table;
-    if (target.kind != RFTableKind::select || !target.arguments.empty())
+    if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
         return kFailed;
     // Without updates nothing depends on what the select gives until it runs.
     if (target.updateTable.empty())

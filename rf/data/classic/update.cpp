@@ -36,7 +36,7 @@ bool RFUpdateDbi::Prepare() {
 
 void RFUpdateDbi::setUpColumns() {
     const ShrSqlWriter& writer = m_context->connection->writer();
-    m_binds = !m_context->parameters.isOn(u"DisableBind");
+    m_rules = m_context->rules;
     m_tableName = writer.name(m_table.updateTable);
     m_names.resize(size_t(m_columns.count()));
     for (int number = 1; number < m_columns.count(); ++number) {

@@ -111,7 +111,7 @@ private:
     std::u16string m_identityQuery;
     int m_identity = 0;  // column that the database fills in
     int m_timestamp = 0; // column that tells one version of a row from the next
-    bool m_binds = true;
+    ShrDbRules m_rules;
 
     // The statement being built, and those that may be needed again
     std::u16string m_sql;

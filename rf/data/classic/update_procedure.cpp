@@ -8,6 +8,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "runtime/database/procedure.h"
+#include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -85,6 +86,8 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
 }
 
 bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
+    if (m_rules.callsNothingIfUnable && m_context->connection->writer().dialect().calls == ShrSqlDialect::Calls::none)
+        return m_sql.clear(), failRow(kMessageRowChanged);
     m_sql = u"execute " + method.procedure + u" ";
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     if (answer == kStop || answer == kSkip)

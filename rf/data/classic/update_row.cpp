@@ -4,6 +4,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
@@ -20,6 +21,11 @@ enum PreviewAnswer { kExecute = 0, kStop = 1 };
 bool isHexadecimal(const RFColumnDef& column, const RFValueView& value) {
     return column.flags.has(RFColumnFlag::binaryHex) ||
            (column.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x"));
+}
+
+bool standsForNull(const RFColumnDef& column, const RFValueView& value) {
+    return value.type == RFValueType::string && !value.isNull() && value.text.empty() && column.object &&
+           rfEmptyTextIsNull(*column.object);
 }
 
 } // namespace
@@ -67,7 +73,12 @@ void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
         if (!original && !ShrDbHoldsExactly(storedAs(column), value))
             m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
     }
-    if (!m_binds) {
+    if (!m_rules.bindsValues) {
+        if (m_rules.writesEmptyAsNull && !original && !bind.isHexadecimal &&
+            standsForNull(m_columns.columns[column], value)) {
+            bind.value = RFValueView(value.type);
+            replaceItem(row, column, bind.value);
+        }
         if (!m_context->connection->writer().appendLiteral(m_sql, bind))
             m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
         return;
@@ -104,7 +115,7 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
     }
     // Literals leave nulls out, unless the row has nothing else.
     const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
-    if (!m_binds && !std::all_of(columns.begin(), columns.end(), isNull))
+    if (!m_rules.bindsValues && !std::all_of(columns.begin(), columns.end(), isNull))
         std::erase_if(columns, isNull);
 
     beginStatement(u"INSERT INTO ");
@@ -188,7 +199,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
 // Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
 // those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
 bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
-    if (!isOurs || m_values.empty() || m_identity != 0 || m_timestamp != 0)
+    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || m_identity != 0 || m_timestamp != 0)
         return (statement.execute(m_values) && statement.requireRow()) || fail(statement);
     if (!m_batch) {
         m_batch = &statement;
@@ -229,7 +240,7 @@ ShrDbStatement* RFUpdateDbi::statementFor(const std::u16string& sql) {
 
 bool RFUpdateDbi::checkAffected(std::optional<int64_t> count) {
     if (!count)
-        return fail({-1, u"The database does not tell how many rows were changed."});
+        return m_rules.trustsUnknownCounts || fail({-1, u"The database does not tell how many rows were changed."});
     if (*count != 1)
         return failRow(*count == 0 ? kMessageRowChanged : kMessageKeyNotUnique);
     return true;

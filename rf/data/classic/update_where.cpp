@@ -40,7 +40,7 @@ bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
 bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
     const RFValueType type = m_columns.columns[column].type;
     const RFValueView value = row.buffer.item(row.index, column, true);
-    if (isApproximate(type))
+    if (isApproximate(type) || (type == RFValueType::string && m_rules.reading.trimsTexts))
         return true;
     if (value.isNull())
         return !rfIsText(type);
@@ -62,6 +62,9 @@ void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
             open = u"julianday(", close = u")";
         else if (storedAs(column).type == ShrDbType::looseText || storedAs(column).digits == ShrDbDigits::single)
             open = u"cast(", close = dialect.asReal;
+    } else if (match == Match::byKey && value.type == RFValueType::string && m_rules.reading.trimsTexts &&
+               storedAs(column).type != ShrDbType::binary) {
+        open = u"rtrim(", close = u")";
     }
     m_sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
     appendValue(row, column, true);
@@ -83,8 +86,10 @@ void RFUpdateDbi::appendWhere(const Row& row, Match match) {
         if (isInWhere(row, number) && (match == Match::exact || isKey(column) || !mayBeStoredOtherwise(row, number)))
             append(number);
     }
-    if (m_timestamp != 0)
+    if (m_timestamp != 0) {
+        m_sql += m_sql.size() == begin ? u"" : u" ";
         append(m_timestamp);
+    }
     // Without a condition the statement would not stop at one row.
     if (m_sql.size() == begin)
         m_obstacle = u"The row has no key by which it could be found.";

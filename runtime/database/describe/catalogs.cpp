@@ -38,6 +38,7 @@ public:
         const auto statement = ShrDbPrepare(m_transaction, u"select * from " + std::u16string(catalog));
         if (!statement)
             return {};
+        statement->readAs({});
         std::vector<Row> rows;
         if (statement->execute({})) {
             const std::vector<ShrDbColumn> columns = statement->describe();

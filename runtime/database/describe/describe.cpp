@@ -1,5 +1,6 @@
 #include "runtime/database/describe/describe.h"
 
+#include "runtime/database/driver_module.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/format/display_format.h"
@@ -266,6 +267,8 @@ std::vector<std::u16string> ShrDbGetKeyColumns(CVTransaction& transaction, std::
     const ShrSqlWriter& writer = transaction.connection->writer();
     const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(table);
     const std::u16string owner = parts.size() > 1 ? writer.storedName(parts[parts.size() - 2]) : u"";
+    if (transaction.driver)
+        return transaction.driver->GetKeyColumns(*transaction.connection, owner, writer.storedName(parts.back()));
     return transaction.connection->primaryKey(owner, writer.storedName(parts.back()));
 }
 

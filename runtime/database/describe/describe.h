@@ -11,7 +11,8 @@ bool ShrDbDescribe(CVTransaction&, ShrDbStatement& statement, std::u16string_vie
 bool ShrDbLoadSelectAttributes(CVTransaction&);
 const CVEditStyle* ShrDbGetEditStyle(const CVTransaction&, const std::u16string& name); // null: there is none
 
-// The primary key of a table, named as in a statement. Empty when it has none.
+// The primary key of a table, named as in a statement. Empty when it has none; the driver module takes its unique
+// indexes then.
 std::vector<std::u16string> ShrDbGetKeyColumns(CVTransaction&, std::u16string_view table);
 
 // A text of the catalog as it is shown: "~r", "~n", "~t" and "~~" are undone, and every line ends in CR LF.

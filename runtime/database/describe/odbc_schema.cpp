@@ -46,6 +46,18 @@ std::vector<std::u16string> namesIn(SQLHANDLE answer, SQLUSMALLINT column) {
     return names;
 }
 
+// Databases without schemas have their tables in catalogs.
+std::vector<std::u16string> askOfTable(SQLHANDLE connection, bool hasSchemas, std::u16string owner,
+                                       std::u16string table, SQLUSMALLINT column, auto ask) {
+    const OdbcHandle<SQL_HANDLE_STMT> answer(connection);
+    const auto ownerIf = [&](bool isIt) { return isIt && !owner.empty() ? odbcText(owner) : nullptr; };
+    constexpr SQLSMALLINT kEnded = SQL_NTS;
+    if (!SQL_SUCCEEDED(
+            ask(SQLHANDLE(answer), ownerIf(!hasSchemas), kEnded, ownerIf(hasSchemas), kEnded, odbcText(table), kEnded)))
+        return {};
+    return namesIn(answer, column);
+}
+
 } // namespace
 
 std::vector<ShrDbColumn> OdbcStatement::describeFully() {
@@ -72,17 +84,19 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
     return columns;
 }
 
-std::vector<std::u16string> OdbcConnection::primaryKey(std::u16string_view ownerName, std::u16string_view tableName) {
+std::vector<std::u16string> OdbcConnection::primaryKey(std::u16string_view owner, std::u16string_view table) {
     constexpr SQLUSMALLINT kColumnName = 4;
-    std::u16string owner(ownerName), table(tableName);
-    const OdbcHandle<SQL_HANDLE_STMT> answer(m_handle);
-    // Databases without schemas have their tables in catalogs.
-    const bool hasSchemas = !info(SQL_SCHEMA_TERM).empty();
-    const auto ownerIf = [&](bool isIt) { return isIt && !owner.empty() ? odbcText(owner) : nullptr; };
-    if (!SQL_SUCCEEDED(SQLPrimaryKeysW(answer, ownerIf(!hasSchemas), SQL_NTS, ownerIf(hasSchemas), SQL_NTS,
-                                       odbcText(table), SQL_NTS)))
-        return {};
-    return namesIn(answer, kColumnName);
+    return askOfTable(m_handle, !info(SQL_SCHEMA_TERM).empty(), std::u16string(owner), std::u16string(table),
+                      kColumnName, SQLPrimaryKeysW);
+}
+
+std::vector<std::u16string> OdbcConnection::uniqueColumns(std::u16string_view owner, std::u16string_view table) {
+    constexpr SQLUSMALLINT kColumnName = 9;
+    auto names =
+        askOfTable(m_handle, !info(SQL_SCHEMA_TERM).empty(), std::u16string(owner), std::u16string(table), kColumnName,
+                   [](auto... where) { return SQLStatisticsW(where..., SQL_INDEX_UNIQUE, SQL_QUICK); });
+    std::erase(names, u""); // a row about the table itself
+    return names;
 }
 
 bool OdbcConnection::hasTable(std::u16string_view name) {

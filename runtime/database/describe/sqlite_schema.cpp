@@ -115,6 +115,17 @@ std::vector<std::u16string> ShrSqlitePrimaryKey(sqlite3* database, std::u16strin
                ShrToUtf8(owner));
 }
 
+// An index over some of the rows, or over an expression, is no key.
+std::vector<std::u16string> ShrSqliteUniqueColumns(sqlite3* database, std::u16string_view owner,
+                                                   std::u16string_view table) {
+    return ask(database,
+               "select c.name from pragma_index_list(?1, ?2) i, pragma_index_info(i.name, ?2) c "
+               "where i.[unique] and not i.partial "
+               "and not exists (select 1 from pragma_index_info(i.name, ?2) where name is null) "
+               "order by i.seq desc, c.seqno",
+               ShrToUtf8(table), ShrToUtf8(owner));
+}
+
 bool ShrSqliteHasTable(sqlite3* database, std::u16string_view table) {
     const std::string name = ShrToUtf8(table);
     return sqlite3_table_column_metadata(database, nullptr, name.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr,

@@ -11,4 +11,6 @@ void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>&
 int ShrSqlitePeek(sqlite3_stmt* statement, int rows, const ShrDbValueVisitor& visit);
 std::vector<std::u16string> ShrSqlitePrimaryKey(sqlite3* database, std::u16string_view owner,
                                                 std::u16string_view table);
+std::vector<std::u16string> ShrSqliteUniqueColumns(sqlite3* database, std::u16string_view owner,
+                                                   std::u16string_view table);
 bool ShrSqliteHasTable(sqlite3* database, std::u16string_view table);

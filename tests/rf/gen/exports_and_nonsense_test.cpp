@@ -79,6 +79,7 @@ TEST(GeneratingHost, GetsNamesAndAnswersToNonsense) {
     EXPECT_EQ(taken(rfGenXTableName(nullptr, nullptr, 0, INT32_MAX, 1, nullptr, 7)), "column_0007");
     EXPECT_EQ(taken(rfGenTableName(nullptr, nullptr, 0, 0, 0, nullptr, 0, 0)), "(null)");
     EXPECT_EQ(taken(rfSyntaxFromSQL(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr)), "(null)");
+    EXPECT_EQ(taken(rfNewDriverSyntaxFromSql(nullptr, nullptr, nullptr, u"", nullptr, nullptr, nullptr)), "(null)");
     EXPECT_EQ(taken(rfCloudSyntaxFromSql(nullptr, nullptr, nullptr, u"", nullptr, nullptr, nullptr)), "(null)");
     EXPECT_EQ(taken(rfSyntaxFromDesc(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr)),
               "(null)");

@@ -3,6 +3,7 @@
 
 #include "include/rowframe/transaction.h"
 #include "rf/api/entry.h"
+#include "rf/data/classic/connection.h"
 #include "rf/engine/definition/table/table.h"
 
 namespace {
@@ -82,6 +83,7 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
         if (guard.isAlive() && instance->rowframe->table->connection.transaction == transaction.get())
             rfResetTrans(rfHandleOf(*instance));
     return rfCaught<int32_t>([&] {
+        transaction->hasRowsPending = false;
         if (transaction->connection)
             ShrDbRollback(*transaction);
         ShrDbDisconnect(*transaction);
@@ -110,4 +112,8 @@ int32_t rfTransactionRollback(RFTransaction* transaction) {
 const char16_t* rfTransactionError(RFTransaction* handle) {
     const CVTransaction* transaction = rfLiveTransaction(handle);
     return transaction ? transaction->errorText.c_str() : nullptr;
+}
+
+int32_t rfIsNewDriver(RFInstance* report) {
+    return rfWithReport<int32_t>(report, 0, rfUsesNewDriver);
 }
