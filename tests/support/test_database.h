@@ -12,6 +12,10 @@
 // through the driver module.
 enum class TestRoad { classic, driverBound, driverLiteral };
 TestRoad testRoad();
+// What a statement is expected to say, where the test itself has not chosen how values travel.
+inline std::string boundOrLiteral(std::string bound, std::string literal) {
+    return testRoad() == TestRoad::driverLiteral ? literal : bound;
+}
 
 enum class TestDatabaseKind { sqlite, postgres, mariaDb };
 

@@ -85,7 +85,7 @@ TEST_P(Retrieve, TakesArguments) {
                 ids += std::to_string(table().primary.item(row, 1).longInteger);
             EXPECT_EQ(ids, test.ids);
             EXPECT_EQ(host->heard[1], "preview 1 1 select id, name, pay, born from emp " +
-                                          (settings.empty() ? test.sql : test.literal));
+                                          (settings.empty() ? boundOrLiteral(test.sql, test.literal) : test.literal));
         }
     }
 }
@@ -267,7 +267,7 @@ TEST_P(Retrieve, SelectsCanBeReplaced) {
     EXPECT_TRUE(report().table->updateTable == u"other");
 
     compileSelect(u"where id = :a", u"arguments=((\"a\", number)) ");
-    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from emp"), -1);
+    EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from emp"), testRoad() == TestRoad::classic ? -1 : 1);
 }
 
 TEST_P(Retrieve, PaintedSelectsBecomeSql) {
@@ -280,8 +280,9 @@ TEST_P(Retrieve, PaintedSelectsBecomeSql) {
     const RFRetrieveArgList two = {{RFValueType::number, false, {RFValueView::ofNumber(2)}}};
     EXPECT_EQ(report().Retrieve(false, &two), 2);
     EXPECT_EQ(rows(), "3|null|null|null\n2|O'Brien|4000|null\n");
-    EXPECT_EQ(host->heard[1], "preview 1 1 SELECT emp.id, emp.name, pay * 2 FROM emp WHERE emp.id >= ? and emp.id in "
-                              "(SELECT emp.id FROM emp) ORDER BY emp.id DESC");
+    EXPECT_EQ(host->heard[1],
+              "preview 1 1 SELECT emp.id, emp.name, pay * 2 FROM emp WHERE emp.id >= " + boundOrLiteral("?", "2") +
+                  " and emp.id in (SELECT emp.id FROM emp) ORDER BY emp.id DESC");
 }
 
 class ProcedureRows : public ReportTest {};

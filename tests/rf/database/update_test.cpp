@@ -71,11 +71,17 @@ TEST_P(Update, WritesAllChangesAndTheRowsAreClean) {
 
     EXPECT_EQ(report().Update(), 0);
     EXPECT_EQ(stored(), "1|Anna|null\n3|Eve|null\n4|it's new|null\n");
-    EXPECT_THAT(host->heard,
-                ElementsAre("update", "preview 3 3 DELETE FROM emp WHERE id = ?  1 1",
-                            "preview 3 4 UPDATE emp SET name = ?, pay = ? WHERE id = ?  0 1",
-                            "preview 3 2 INSERT INTO emp ( id, name, pay, seen ) VALUES ( ?, ?, ?, ? ) 0 3",
-                            "updated 1 1 1"));
+    EXPECT_THAT(
+        host->heard,
+        ElementsAre("update", "preview 3 3 DELETE FROM emp WHERE id = " + boundOrLiteral("?", "2") + "  1 1",
+                    "preview 3 4 UPDATE emp SET " +
+                        boundOrLiteral("name = ?, pay = ? WHERE id = ?", "name = 'Anna', pay = NULL WHERE id = 1") +
+                        "  0 1",
+                    "preview 3 2 INSERT INTO emp " +
+                        boundOrLiteral("( id, name, pay, seen ) VALUES ( ?, ?, ?, ? )",
+                                       "( id, name ) VALUES ( 4, 'it''s new' )") +
+                        " 0 3",
+                    "updated 1 1 1"));
     EXPECT_EQ(table().deleted.rowCount(), 0);
     for (int row = 0; row < 3; ++row)
         EXPECT_EQ(table().primary.row(row).status(), RFRowStatus::notModified);
@@ -100,7 +106,7 @@ TEST_P(Update, FindsItsRowInThreeWays) {
     };
     for (const WhereCase& test : cases) {
         for (const bool binds : {true, false}) {
-            open(test.definition, binds ? u"" : u"DisableBind=1");
+            open(test.definition, binds ? u"DisableBind=0" : u"DisableBind=1");
             change(0, 2, u"A\\nn'");
             EXPECT_EQ(report().Update(), 0) << ShrToUtf8(test.definition);
             std::string expected = binds ? test.bound : test.literal;
@@ -126,7 +132,8 @@ TEST_P(Update, OthersChangesAreNotOverwritten) {
     EXPECT_EQ(stored(), before);
     ASSERT_EQ(messages.size(), 1u);
     EXPECT_THAT(messages[0], HasSubstr("Row changed between retrieve and update.\r\n\r\nNo changes made to database."
-                                       "\r\n\r\nUPDATE emp SET name = ? WHERE id = ?"));
+                                       "\r\n\r\nUPDATE emp SET name = " +
+                                       boundOrLiteral("? WHERE id = ?", "'Mine too' WHERE id = 2")));
     EXPECT_THAT(host->heard[3], testing::StartsWith("error -3 Row changed"));
     EXPECT_THAT(host->heard[3], testing::EndsWith(" 0 2"));
     EXPECT_EQ(host->heard.back(), "updated");
@@ -165,7 +172,8 @@ TEST_P(Update, KeysMoveOrStay) {
     open(u"updatekeyinplace=yes");
     change(2, 1, u"30");
     EXPECT_EQ(report().Update(), 0);
-    EXPECT_THAT(statements(), ElementsAre("UPDATE emp SET id = ? WHERE id = ?"));
+    EXPECT_THAT(statements(),
+                ElementsAre("UPDATE emp SET " + boundOrLiteral("id = ? WHERE id = ?", "id = 30 WHERE id = 3")));
     EXPECT_EQ(stored(), "1|O'Brien|2000\n2|Ann|1000.5\n30|Eve|null\n");
 }
 
@@ -261,7 +269,9 @@ TEST_P(Update, VersionsOfARowAreCompared) {
     }
     change(0, 2, u"Anna");
     EXPECT_EQ(report().Update(), 0) << messages.back();
-    EXPECT_THAT(statements()[0], testing::EndsWith(" WHERE id = ? AND " + ShrToUtf8(version) + " = ?"));
+    EXPECT_THAT(statements()[0],
+                testing::ContainsRegex(" WHERE id = " + boundOrLiteral("[?]", "1") + "  AND " + ShrToUtf8(version) +
+                                       " = " + boundOrLiteral("[?]$", "'[0-9]+'$")));
     EXPECT_EQ(ShrToUtf8(table().primary.item(0, 3).text),
               ShrToUtf8(ShrTrim(ShrFromUtf8(database.query(u"select " + version + u" from emp where id = 1")))));
     change(0, 2, u"Annabel");
