@@ -3,6 +3,7 @@
 #include "platform/richtext/paragraph_setter.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 

@@ -3,6 +3,8 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/hosted/controls/open_control.h"
 
+#include <cstring>
+
 namespace {
 
 struct Notice {

@@ -2,6 +2,8 @@
 #include "rf/api/entry.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/hosted/controls/open_control.h"
 #include "rf/hosted/objects/ole_transfer.h"
 #include "rf/hosted/objects/table_blob.h"

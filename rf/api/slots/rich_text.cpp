@@ -3,8 +3,11 @@
 
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/common/host/host_object.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/items.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"

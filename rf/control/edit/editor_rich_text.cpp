@@ -4,6 +4,8 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/host/host_object.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 
 namespace {

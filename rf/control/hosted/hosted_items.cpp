@@ -2,6 +2,9 @@
 
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/strip.h"

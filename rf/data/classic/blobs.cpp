@@ -1,7 +1,9 @@
 #include "rf/data/classic/blobs.h"
 
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "runtime/database/blob_value.h"
 #include "runtime/database/sql_writer.h"

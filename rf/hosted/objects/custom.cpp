@@ -1,5 +1,7 @@
 #include "rf/hosted/objects/custom.h"
 
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/hosted/controls/container.h"

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/above/display.h"
 #include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/hosted/controls/open_control.h"
 #include "rf/hosted/objects/ole_transfer.h"
