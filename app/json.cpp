@@ -25,9 +25,18 @@ std::string complaintOf(std::string errors) {
     return lineEnd == errors.rfind('\n') ? errors.substr(lineEnd + 1) : errors;
 }
 
-bool isArrayOfObjects(const std::string& text) {
-    const size_t first = text.find_first_of("[{");
-    return first != text.npos && text[first] == '[' && text.find('{') != text.npos;
+bool isArrayOfRows(std::u16string_view text) {
+    const size_t first = text.find_first_of(u"[{");
+    return first != text.npos && text[first] == u'[' && text.find_first_of(u"[{", first + 1) != text.npos;
+}
+
+// A zero would end the text early, and another encoding would spoil its letters.
+std::u16string readText(const std::string& file) {
+    const std::string bytes = readFile(file);
+    std::u16string text = toUtf16(bytes);
+    if (bytes.find('\0') != bytes.npos || (text.find(u'\ufffd') != text.npos && toUtf8(text) != bytes))
+        throw std::runtime_error(file + " is not a text in UTF-8");
+    return text;
 }
 
 } // namespace
@@ -42,10 +51,10 @@ void saveJson(const Report& report, const std::string& file) {
 
 void importJson(Report& report, const std::string& file, bool hasNames) {
     const auto json = interfaceOf(report);
-    const std::string text = readFile(file);
+    const std::u16string text = readText(file);
     const char16_t* errors = nullptr;
     const auto import = hasNames ? json->slots->ImportJsonChecked7 : json->slots->ImportJson13;
-    const int result = import(json.get(), toUtf16(text).c_str(), &errors);
+    const int result = import(json.get(), text.c_str(), &errors);
     if (errors)
         throw std::runtime_error(file + ": " + complaintOf(toUtf8(errors)));
     if (result == RF_JSON_WRONG_STYLE)
@@ -54,6 +63,6 @@ void importJson(Report& report, const std::string& file, bool hasNames) {
         throw std::runtime_error("cannot import " + file + " without the module cvjson.so");
     if (result < 0)
         throw std::runtime_error(file + " is JSON, but neither an array of rows nor an export");
-    if (result == 0 && hasNames && isArrayOfObjects(text))
+    if (result == 0 && hasNames && isArrayOfRows(text))
         throw std::runtime_error(file + " has no value with the name of a column; --no-headings goes by position");
 }

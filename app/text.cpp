@@ -1,5 +1,6 @@
 #include "text.h"
 
+#include <cstdint>
 #include <cuchar>
 #include <cwchar>
 #include <sstream>
@@ -8,7 +9,14 @@
 std::u16string toUtf16(std::string_view text) {
     std::u16string result;
     std::mbstate_t state{};
+    result.reserve(text.size());
     while (!text.empty()) {
+        // The second half of a pair comes with the next call, whatever follows.
+        if (uint8_t(text[0]) < 0x80 && (result.empty() || result.back() < 0x80)) {
+            result += char16_t(text[0]);
+            text.remove_prefix(1);
+            continue;
+        }
         char16_t unit = u'\ufffd';
         const size_t used = std::mbrtoc16(&unit, text.data(), text.size(), &state);
         if (used == size_t(-3)) { // the second half of a pair
@@ -35,7 +43,13 @@ std::string toUtf8(std::u16string_view text) {
     std::string result;
     std::mbstate_t state{};
     char bytes[16];
+    result.reserve(text.size());
     for (char16_t unit : text) {
+        if (unit < 0x80) {
+            result += char(unit);
+            state = {};
+            continue;
+        }
         const size_t length = std::c16rtomb(bytes, unit, &state);
         if (length == size_t(-1))
             state = {};

@@ -95,6 +95,10 @@ echo '[{"Region": "Süd 😀", "id": 3, "more": [1]}]' >named.json
 check "JSON by name" prints 'Süd 😀' "$rowframe" regions.srf --import named.json
 check "JSON by position" refuses 'Row 1, node "Region"' "$rowframe" regions.srf --import named.json --no-headings
 check "JSON of other names" refuses "no value with the name" "$rowframe" stored.srf --import named.json
+printf '[{"region": "S\xfcd"}]' >latin.json && printf '[]\0[{"id": 1}]' >zero.json && echo '[[1]]' >arrays.json
+check "JSON in another encoding" refuses "not a text in UTF-8" "$rowframe" regions.srf --import latin.json
+check "JSON with a zero" refuses "not a text in UTF-8" "$rowframe" regions.srf --import zero.json
+check "JSON without names" refuses "goes by position" "$rowframe" regions.srf --import arrays.json
 check "no rows as JSON" bash -c "$rowframe stored.srf --filter 1=2 -o none.json && grep -qxF '[]' none.json"
 mkdir bare && cp -a "$bin"/librowframe.so* bare
 check "no import without the parser" refuses cvjson.so env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" regions.srf --import named.json

@@ -117,7 +117,7 @@ void ShrWsdl::add(const ShrXmlNode& holder, const std::string& location, const s
                 load(resolved(location, other), kind == u"include" ? space : "", fetch);
         } else if (isSchema) {
             continue;
-        } else if (kind == u"types" || kind == u"schema") {
+        } else if (kind == u"schema" || (kind == u"types" && holder.localName() != u"types")) {
             add(node, location, {}, fetch);
         } else if (kind == u"service") {
             for (const ShrXmlNode& port : node.elements())
@@ -138,7 +138,14 @@ const ShrXmlNode& ShrWsdl::referredBy(const ShrXmlNode& node, std::u16string_vie
     return *kind->second.at(name);
 }
 
-ShrSoapOperation ShrWsdl::operation(std::string_view name, std::string_view preferred) {
+const ShrSoapOperation& ShrWsdl::operation(std::string_view name, std::string_view port) {
+    std::pair<std::string, std::string> key(name, port);
+    const auto known = m_operations.find(key);
+    return (known != m_operations.end() ? known : m_operations.emplace(std::move(key), findOperation(name, port)).first)
+        ->second;
+}
+
+ShrSoapOperation ShrWsdl::findOperation(std::string_view name, std::string_view preferred) {
     std::vector<const ShrXmlNode*> ports = m_ports;
     for (const bool byPort : {false, true})
         std::ranges::stable_partition(ports, [&](const ShrXmlNode* port) {

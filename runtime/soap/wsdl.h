@@ -34,7 +34,7 @@ public:
     ShrWsdl(const std::string& location, const Fetch& fetch);
 
     // The port or service of that name is preferred; any other that has the operation will do.
-    ShrSoapOperation operation(std::string_view name, std::string_view port);
+    const ShrSoapOperation& operation(std::string_view name, std::string_view port);
 
 private:
     using Definitions = std::map<ShrSoapName, const ShrXmlNode*>;
@@ -42,6 +42,7 @@ private:
     void load(const std::string& location, const std::string& includingSpace, const Fetch&);
     void add(const ShrXmlNode& node, const std::string& location, const std::string& includingSpace, const Fetch&);
     const ShrXmlNode& referredBy(const ShrXmlNode& node, std::u16string_view what, std::u16string_view attribute) const;
+    ShrSoapOperation findOperation(std::string_view name, std::string_view preferred);
     ShrSoapOperation operationOf(const ShrXmlNode& binding, const ShrXmlNode& bound);
     ShrSoapMessage messageOf(const ShrXmlNode* declared, const ShrXmlNode* bound, bool isRpc, const std::string& name);
 
@@ -50,6 +51,7 @@ private:
     std::map<std::u16string_view, Definitions> m_definitions; // messages, port types and bindings
     std::vector<const ShrXmlNode*> m_ports;
     ShrSoapSchemas m_schemas;
+    std::map<std::pair<std::string, std::string>, ShrSoapOperation> m_operations; // that were asked for
 };
 
 // The path that a location names, with or without "file:".

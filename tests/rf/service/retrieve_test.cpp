@@ -3,7 +3,8 @@
 #include "platform/timer.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
-#include "runtime/soap/types.h"
+#include "runtime/soap/error.h"
+#include "runtime/soap/wsdl.h"
 #include "tests/rf/service/service.h"
 
 #include <gmock/gmock.h>
@@ -220,6 +221,8 @@ TEST(ServiceRetrieve, ReadsLocalDescriptionsInRpcStyleWithImports) {
     EXPECT_THAT(compileError(clause("echo_text", server.file("none.wsdl"))), HasSubstr("cannot be read"));
     write("encoded");
     EXPECT_THAT(compileError(clause("echo_text", server.file("rpc.wsdl"))), HasSubstr("SOAP encoding"));
+    write("literal\"/><multipartRelated a=\"");
+    EXPECT_THAT(compileError(clause("echo_text", server.file("rpc.wsdl"))), HasSubstr("MIME"));
     write("literal", "jms");
     EXPECT_THAT(compileError(clause("echo_text", server.file("rpc.wsdl"))), HasSubstr("soap/jms"));
 }
@@ -259,6 +262,19 @@ TEST(ServiceRetrieve, ARemoteDescriptionReachesNoFile) {
         ServiceReport report(kItemColumns, clause("items", start + server.file("shop.wsdl")));
         EXPECT_EQ(report.retrieve(), RF_FAILED) << start;
         EXPECT_EQ(report.failed, "Connect 0 Primary items");
+    }
+}
+
+TEST(ServiceRetrieve, ADescriptionWithoutEndIsGivenUp) {
+    for (const int depth : {1, 250}) {
+        int fetched = 0;
+        const auto next = [&](const std::string& address) {
+            std::string text = "<import location='" + std::to_string(++fetched) + "'/>";
+            for (int level = 0; level < depth; ++level)
+                text = "<types>" + text + "</types>";
+            return ShrWsdlSource{address, "<definitions>" + text + "</definitions>"};
+        };
+        EXPECT_THROW(ShrWsdl("http://localhost/", next).operation("items", ""), ShrSoapError);
     }
 }
 
