@@ -98,7 +98,8 @@ void retrieveBlobs(benchmark::State& state) {
                                    "x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
     const auto ours = [&] {
         const RFWindow window = open(definition);
-        rfControlReport(window)->rowframe->table->connection.login = {u"SQLite", u"", u"", u"", ShrFromUtf8(file)};
+        rfControlReport(window)->rowframe->table->connection.login = {u"SQLite",         u"", u"", u"",
+                                                                      ShrFromUtf8(file), u"", u"", u""};
         expect(rfRetrieve(window, nullptr, 0) == kCount);
         rfDestroyWindow(window);
     };
