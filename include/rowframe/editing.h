@@ -19,6 +19,9 @@ extern "C" {
 enum { RFM_FOCUSLEAVING = 1370 };
 typedef int64_t (*RFWindowProcedure)(RFWindow window, uint32_t message, int64_t first, int64_t second);
 
+/* To a report with a 3D view: from now on every place in it shows a blank page. */
+enum { RFM_3DVIEWREFRESH = 1372 };
+
 /* An extended style: buttons and boxes are flat and light up under the mouse, unless the user has named a theme. */
 enum { RF_EX_FLAT_CONTROLS = 0x1000000 };
 

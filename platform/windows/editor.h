@@ -57,7 +57,8 @@ struct CVSelectionFormat {
 // What it takes of keys and clicks, the editor never gets.
 class CVEditorOwner : public CVInputOwner {
 public:
-    virtual void edited() = 0;               // not for setText
+    virtual void edited() = 0; // not for setText
+    virtual void caretMoved() {}
     virtual void commanded(CVEditCommand) {} // a guided editor leaves these to its owner
 };
 

@@ -2,6 +2,7 @@
 
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
+#include "platform/windows/qt_accessible.h"
 #include "platform/windows/qt_input.h"
 
 #include <QApplication>
@@ -86,6 +87,11 @@ CVEditor::Fields::Fields(CVEditorOwner& owner, CVFrame& frame)
     lines.viewport()->installEventFilter(this);
     connect(&line, &QLineEdit::textChanged, this, [this] { changed(); });
     connect(&lines, &QTextEdit::textChanged, this, [this] { changed(); });
+    const auto moved = [this] { m_owner ? m_owner->caretMoved() : void(); };
+    connect(&line, &QLineEdit::cursorPositionChanged, this, moved);
+    connect(&line, &QLineEdit::selectionChanged, this, moved);
+    connect(&lines, &QTextEdit::cursorPositionChanged, this, moved);
+    connect(&lines, &QTextEdit::selectionChanged, this, moved);
     applyLook();
 }
 
@@ -108,6 +114,9 @@ void CVEditor::Fields::applyLook() {
     using Kind = CVEditorLook::Kind;
     const QScopedValueRollback quiet(isQuiet, true);
     QWidget& field = shown();
+    cvLetEditorSpeak(lines, isRich());
+    if (look.isPassword)
+        cvKeepPasswordKeys();
     QFont font = CVGlyphs::of(look.font).font();
     font.setKerning(false);
     font.setUnderline(look.font.spec().isUnderlined);
@@ -221,6 +230,8 @@ bool CVEditor::Fields::takeComposedText(QInputMethodEvent& event) {
         return false;
     m_owner->prepareForInput();
     const bool isTaken = !m_owner || m_owner->keyPressed({.text = event.commitString().toStdU16String()});
+    if (look.isReadOnly) // Qt trusts input methods to leave such a field alone
+        return true;
     event.setCommitString(isTaken ? QString() : fitted(event.commitString()), event.replacementStart(),
                           event.replacementLength());
     return false;

@@ -2,6 +2,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/qt_shapes.h"
+#include "platform/windows/qt_accessible.h"
 
 #include <QCloseEvent>
 #include <QEventLoop>
@@ -23,6 +24,7 @@ CVFrame::CVFrame(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place)
               tell([&](CVWindowOwner& owner) { owner.scrolled(bar, step, position); });
           },
           [this](CVBar bar, bool isHeld) { tell([&](CVWindowOwner& owner) { owner.thumbHeld(bar, isHeld); }); }) {
+    cvInstallAccessibility();
     setFocusPolicy(place.isPopUp ? Qt::NoFocus : Qt::StrongFocus);
     setMouseTracking(true);
     if (place.hasBorder)

@@ -10,6 +10,7 @@
 #include <QTimer>
 #include <QWidget>
 
+class CVAccessible;
 class QEventLoop;
 
 class CVFrame : public QWidget {
@@ -29,6 +30,7 @@ public:
     void draw(const std::function<void(CVDevice&)>& draw);
     void setOverlay(std::vector<CVRect> bars);
     void showUntilClosed();
+    std::weak_ptr<CVAccessible> accessibleRoot; // describes it to screen readers
 
     // Input (frame_input.cpp)
     void takeFocus();

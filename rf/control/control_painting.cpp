@@ -1,5 +1,6 @@
 // What a window shows: the report's ground, its panes, and the bar between them.
 #include "platform/draw/painter_device.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/render/band_places.h"
@@ -52,20 +53,27 @@ void RFRowframeCtrl::EraseBackground(CVDevice& device) {
     rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(ground));
 }
 
-void RFRowframeCtrl::paintParentBackground(CVDevice& device) const {
-    if (!m_parent || !rfReportBackground(m_instance).hasNoColor)
-        return;
+CVPicture RFRowframeCtrl::parentBackground() const {
+    if (!m_parent)
+        return {};
     const CVSize size = m_window->pictureSize();
     std::vector<uint32_t> pixels(size_t(size.width) * size_t(size.height), ~0u);
     const RFCanvas canvas{pixels.data(), size.width, size.height, size.width * int(sizeof(uint32_t))};
     tellParent(RFM_PAINTPARENTBACKGROUND, std::bit_cast<int64_t>(&canvas), handle());
-    device.drawPicture(CVPictureDevice(canvas.pixels, size, canvas.bytes_per_line).picture(), CVPoint());
+    return rfPictureOf(&canvas);
+}
+
+void RFRowframeCtrl::paintParentBackground(CVDevice& device) const {
+    if (m_parent && rfReportBackground(m_instance).hasNoColor && !rfShows3DView(m_instance))
+        device.drawPicture(parentBackground(), CVPoint());
 }
 
 void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
     const RFView& view = m_instance.view;
     const CVSavedState saved(device);
     device.clip(area);
+    if (RF3DPageView* pages = isBusy() ? nullptr : pageView())
+        return pages->Paint(device);
     EraseBackground(device);
     if (isBusy() || view.width <= 0 || view.height <= 0)
         return;

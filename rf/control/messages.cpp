@@ -1,5 +1,6 @@
 #include "rf/control/messages.h"
 
+#include "include/rowframe/editing.h"
 #include "rf/control/control_window.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/profile_request.h"
@@ -8,6 +9,7 @@
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/message_table.h"
 #include "rf/control/mouse/mouse.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/quick_filter.h"
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/current/current_item.h"
@@ -135,6 +137,14 @@ Answer takeBlob(In in) {
 Answer deactivateAgain(In in) {
     if (rfDeactivateControl(in.control, true, 0) && in.second.value != 0)
         rfPostMessage(uint32_t(in.second.value), RF_WM_CLOSE);
+    return 0;
+}
+
+template <auto Operation>
+Answer repaintPages(In in) {
+    if (RF3DPageView* pages = in.control.pageView())
+        std::invoke(Operation, *pages);
+    rfRendererOf(in.report.instance).InvalidateAll();
     return 0;
 }
 
@@ -465,10 +475,11 @@ constexpr Message kMessages[] = {
          return in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()}), 0;
      }},
     {RFM_ISCLICKEDCOLUMNFLAGGED, clicked<&RFMouse::Clicked::isCriteriaRequired>},
+    {RFM_3DVIEWREFRESH, repaintPages<&RF3DPageView::showBlankPages>},
     {RFM_DATATABLERETRIEVELINKED, retrieveDataTable<true>},
     {RFM_DATATABLERETRIEVE, retrieveDataTable<false>},
     {RFM_QUICKFILTER, [](In in) -> Answer { return rfQuickFilter(in.report, in.first.text(), in.second.text()), 0; }},
-    {RFM_PARENTBACKGROUNDCHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).InvalidateAll(), 0; }},
+    {RFM_PARENTBACKGROUNDCHANGED, repaintPages<&RF3DPageView::ReleaseBackBuffer>},
 };
 static_assert(std::ranges::is_sorted(kMessages, {}, &Message::number));
 

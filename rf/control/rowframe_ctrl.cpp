@@ -3,12 +3,15 @@
 #include "include/rowframe.h"
 #include "include/rowframe/editing.h"
 #include "platform/timer.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/host_window.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/messages.h"
 #include "rf/control/mouse/mouse.h"
+#include "rf/control/page_view_3d.h"
+#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -46,6 +49,8 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
     m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
     const CVSize room = m_window->pictureSize();
     instance.rowframe->SetViewSize(room.width, room.height);
+    m_accessible = std::make_shared<RFRowframeAccessible>(*this);
+    m_accessible->describe(*m_window);
     m_editor = std::make_unique<RFInPlaceEditor>(*this);
     m_mouse = std::make_unique<RFMouse>(*this);
     m_hosted = std::make_unique<RFHostedItems>(*this);
@@ -55,6 +60,8 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
 RFRowframeCtrl::~RFRowframeCtrl() {
     m_isEnding = true;
     dropHandle();
+    if (m_accessible)
+        m_accessible->end();
     if (m_window && m_guard.isAlive())
         rfRendererOf(m_instance).AttachView(nullptr);
 }
@@ -75,6 +82,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_scrolling.beginAtFirstStop();
         m_editor->noticeChange();
         startTimer();
+        m_instance.states.of<RFShownChanges>().isProviderStale = false;
         if (corner != CVPoint())
             m_window->move({std::clamp(corner.x, INT16_MIN, INT16_MAX), std::clamp(corner.y, INT16_MIN, INT16_MAX)});
     }
@@ -157,6 +165,14 @@ void RFRowframeCtrl::InvalidateLater(const CVRect& area, std::chrono::millisecon
 
 void RFRowframeCtrl::EditorChanged() {
     m_editor->noticeChange();
+}
+
+RF3DPageView* RFRowframeCtrl::pageView() {
+    if (!m_window || !rfShows3DView(m_instance))
+        return nullptr;
+    if (!m_pageView)
+        m_pageView = std::make_unique<RF3DPageView>(*this);
+    return m_pageView.get();
 }
 
 bool RFRowframeCtrl::isBusy() const {

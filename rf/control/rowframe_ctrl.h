@@ -14,10 +14,12 @@
 
 #include <optional>
 
+class RF3DPageView;
 class RFButtonGob;
 class RFHostedItems;
 class RFInPlaceEditor;
 class RFMouse;
+class RFRowframeAccessible;
 
 enum class RFViewPosition { across, secondAcross, split, down };
 enum class RFKeyResult {
@@ -46,6 +48,8 @@ public:
     RFInPlaceEditor& editor() const { return *m_editor; }
     RFMouse& mouse() const { return *m_mouse; }
     RFHostedItems& hosted() const { return *m_hosted; }
+    RFRowframeAccessible& accessible() const { return *m_accessible; }
+    RF3DPageView* pageView(); // none while the report is shown flat
     uint32_t parent() const { return m_parent; }
     const std::u16string& title() const { return m_title; } // as the host gave it
     uint32_t style() const { return m_style; }
@@ -73,6 +77,7 @@ public:
 
     // Painting (control_painting.cpp). False when the canvas is none.
     bool PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area = {});
+    CVPicture parentBackground() const; // as the parent paints it; none without a parent
     void SetTransparency(int percent);
     void OnSetRedraw(bool isOn);
 
@@ -141,8 +146,10 @@ private:
     const std::u16string m_title;
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
+    std::shared_ptr<RFRowframeAccessible> m_accessible; // the editor tells it of changes to the last
     std::unique_ptr<RFInPlaceEditor> m_editor;
     std::unique_ptr<RFMouse> m_mouse;
+    std::unique_ptr<RF3DPageView> m_pageView;
     std::unique_ptr<RFHostedItems> m_hosted;
 
     int m_transparency = 0;                // percent

@@ -1,9 +1,11 @@
 // What the platform tells a report's window, on its way in.
 #include "platform/draw/painter_device.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/control_window.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
+#include "rf/control/page_view_3d.h"
 
 bool RFRowframeCtrl::prepareToPaint() {
     if (isBusy() || m_instance.isRedrawOff)
@@ -56,7 +58,10 @@ void RFRowframeCtrl::focusChanged(bool hasFocus) {
 
 void RFRowframeCtrl::prepareForInput() {
     if (!isBusy())
-        rfWithoutExceptions([&] { m_editor->followIfDue(); });
+        rfWithoutExceptions([&] {
+            m_editor->followIfDue();
+            m_accessible->announceIfDue();
+        });
 }
 
 bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
@@ -88,7 +93,11 @@ bool RFRowframeCtrl::mouseUsed(const CVMouseEvent& event) {
 
 void RFRowframeCtrl::pointerLeft() {
     if (!m_isEnding && !isBusy())
-        rfWithoutExceptions([&] { m_mouse->OnMouseLeave(); });
+        rfWithoutExceptions([&] {
+            if (RF3DPageView* pages = pageView())
+                pages->TrackPointer({});
+            m_mouse->OnMouseLeave();
+        });
 }
 
 void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {

@@ -105,6 +105,15 @@ void RFInPlaceEditor::replaceSelection(std::u16string_view text) {
     m_typing = Typing::none;
 }
 
+void RFInPlaceEditor::replace(CVSelection range, std::u16string_view text) {
+    if (m_plan.look.kind != CVEditorLook::Kind::choice) {
+        m_field.select(range);
+        replaceSelection(text);
+    } else if (const int entry = m_list->findText(text); entry >= 0) {
+        pick(entry);
+    }
+}
+
 bool RFInPlaceEditor::canUndo() const {
     return m_mask ? m_mask->canUndo() : m_field.canUndo();
 }

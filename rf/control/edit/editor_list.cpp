@@ -95,6 +95,7 @@ void RFInPlaceEditor::openList() {
     if (CVWindow* window = m_list->window())
         window->show();
     applyLook();
+    caretMoved(); // into the list
 }
 
 void RFInPlaceEditor::closeList() {
@@ -196,6 +197,18 @@ void RFInPlaceEditor::suggest(Typing typing) {
 void RFInPlaceEditor::pickCurrentEntry() {
     if (staysAt(Item(m_item)) && m_list && m_list->current() >= 0)
         pick(m_list->current());
+}
+
+void RFInPlaceEditor::pickCode(std::u16string_view code) {
+    endSearch();
+    if (const int entry = m_list ? m_list->findCode(code) : -1; entry >= 0)
+        pick(entry);
+    closeList();
+}
+
+std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
+    const int entry = m_list ? m_list->current() : -1;
+    return entry < 0 ? std::nullopt : std::optional(m_list->code(entry));
 }
 
 // It is accepted once the list's own work is over, unless users have gone on by then.

@@ -1,5 +1,6 @@
 #include "rf/control/edit/editor_plan.h"
 
+#include "rf/control/page_view_3d.h"
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/host/host_settings.h"
@@ -156,6 +157,8 @@ void planInputField(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob&
 const RFColumnGob* rfEditableObject(RFInstance& instance) {
     const RFColumnGob* column = rfCurrentObject(*instance.rowframe);
     if (!column || instance.rowframe->settings.isReadOnly || instance.isDropDownChild || instance.units.isOnPaper())
+        return nullptr;
+    if (rfShows3DView(instance)) // no editor can lie on such a page
         return nullptr;
     if (RFOpenControl::of(instance) || (rfIsInputField(*column) && instance.rowframe->settings.richText.isDisplayOnly))
         return nullptr;

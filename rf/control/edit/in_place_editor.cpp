@@ -1,6 +1,7 @@
 #include "rf/control/edit/in_place_editor.h"
 
 #include "platform/windows/calendar.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -30,6 +31,7 @@ const RFColumnGob& RFInPlaceEditor::column() const {
 
 void RFInPlaceEditor::noticeChange() {
     m_isDue = true;
+    m_control.accessible().noticeChange();
     if (m_isFollowing || std::exchange(m_isPosted, true))
         return;
     m_control.post([](RFRowframeCtrl& control) {
@@ -189,6 +191,7 @@ void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> c
     if (!code)
         code = rfCodeForWord(m_instance, column(), m_text).value_or(m_text);
     rfTypeText(*m_instance.rowframe, m_text, std::move(code));
+    m_control.accessible().noticeChange();
 }
 
 // False when the host has gone on to another item.
@@ -225,8 +228,15 @@ void RFInPlaceEditor::edited() {
     });
 }
 
+void RFInPlaceEditor::caretMoved() {
+    m_control.accessible().noticeChange();
+}
+
 void RFInPlaceEditor::prepareForInput() {
-    rfWithoutExceptions([&] { followIfDue(); });
+    rfWithoutExceptions([&] {
+        followIfDue();
+        m_control.accessible().announceIfDue();
+    });
 }
 
 bool RFInPlaceEditor::keyPressed(const CVKeyStroke& stroke) {

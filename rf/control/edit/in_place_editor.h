@@ -35,7 +35,8 @@ public:
     // Keys (editor_keys.cpp)
     bool takeKey(const CVKeyStroke& stroke); // true when the field is not to get it
     void type(std::u16string_view text);
-    void replaceSelection(std::u16string_view text); // the same without any search
+    void replaceSelection(std::u16string_view text);           // the same without any search
+    void replace(CVSelection range, std::u16string_view text); // what cannot be typed is picked by its whole text
     void run(CVEditCommand command);
     bool canUndo() const;
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
@@ -49,6 +50,8 @@ public:
     bool turnListWheel(int angle);
     uint32_t listHandle() const; // of a plain list; 0 for none
     void pickCurrentEntry();
+    void pickCode(std::u16string_view code);    // and closes the list
+    std::optional<std::u16string> chosenCode(); // of the entry that the list has marked
 
 private:
     struct Item {
@@ -63,6 +66,7 @@ private:
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;
     void edited() override;
+    void caretMoved() override;
     void commanded(CVEditCommand command) override;
 
     const RFColumnGob& column() const;

@@ -4,6 +4,7 @@
 #include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/common/current/current_item.h"
@@ -48,6 +49,8 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     if (m_control.isBusy())
         return 0;
     m_control.BringUpToDate();
+    if (RF3DPageView* pages = m_control.pageView())
+        pages->takeMouse(event);
     if (!isOverEditor && m_control.hosted().takeMouse(event))
         return 0;
     if (event.action == CVMouseAction::moved)
@@ -123,6 +126,15 @@ int32_t RFMouse::FireMouseEvent(RFEventCode code, const Target& target) {
     m_clicked = outer;
     m_control.BringUpToDate();
     return answer;
+}
+
+bool RFMouse::announceClick(const RFObjectInRow& object, CVPoint point) {
+    const Target target{
+        .point = point, .row = object.row, .object = object, .rowChanges = m_instance.columns->rowChanges};
+    const bool isRefused = FireMouseEvent(RFEventCode::clicked, target) != 0;
+    if (!isStale(target))
+        FireMouseEvent(RFEventCode::mouseReleased, target);
+    return !isRefused && !isStale(target) && object.object;
 }
 
 int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {

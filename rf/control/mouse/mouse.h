@@ -21,6 +21,8 @@ public:
 
     // Gives the answer of the message that stands for it. The editor passes on what happens over it.
     int64_t take(const CVMouseEvent& event, bool isOverEditor = false);
+    // Tells the host of a click on an object, which need not be in view, and does nothing else. False when it refuses.
+    bool announceClick(const RFObjectInRow& object, CVPoint point);
     void OnMouseLeave();
     void hideTooltip(); // until the pointer comes to another object
     void cancel();      // whatever is being dragged stays as it was

@@ -145,6 +145,15 @@ std::optional<CVRect> rfInstanceGetLabelRect(const RFInstance& instance, int row
 }
 
 std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, const RFGob& object, bool isSecondPane) {
+    constexpr RFBandKind kStandStill[] = {RFBandKind::header, RFBandKind::footer, RFBandKind::background,
+                                          RFBandKind::foreground};
+    if (!isInView(instance, row) && !object.flags.has(RFObjectFlag::sizeToDisplay) &&
+        !std::ranges::count(kStandStill, object.band->kind))
+        return std::nullopt;
+    return rfInstancePlaceOfObject(instance, row, object, isSecondPane);
+}
+
+std::optional<CVRect> rfInstancePlaceOfObject(RFInstance& instance, int row, const RFGob& object, bool isSecondPane) {
     if (object.flags.has(RFObjectFlag::sizeToDisplay))
         return rfViewFillingRect(instance, isSecondPane);
     const RFBandPlaces places = rfBandPlaces(instance);
@@ -161,8 +170,6 @@ std::optional<CVRect> rfInstanceGetObjectRect(RFInstance& instance, int row, con
     case RFBandKind::foreground:
         break;
     default: {
-        if (!isInView(instance, row))
-            return std::nullopt;
         RFStrip strip(instance);
         const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
         const auto band = std::ranges::find(bands, object.band, &RFStripBand::band);

@@ -24,5 +24,7 @@ std::optional<CVRect> rfInstanceGetRowRect(const RFInstance&, int row);
 std::optional<CVRect> rfInstanceGetLabelRect(const RFInstance&, int row);
 // An object of any band as it is painted for a row. Nothing when that row's detail is out of view.
 std::optional<CVRect> rfInstanceGetObjectRect(RFInstance&, int row, const RFGob&, bool isSecondPane = false);
+// The same however far out of view, for a row that there is. Nothing when the row has no such band.
+std::optional<CVRect> rfInstancePlaceOfObject(RFInstance&, int row, const RFGob&, bool isSecondPane = false);
 // What can be seen of a column in a row: cut at the split bar and beside objects of the foreground.
 std::optional<CVRect> rfInstanceGetColumnRect(RFInstance&, int row, const RFColumnGob&, bool isSecondPane = false);

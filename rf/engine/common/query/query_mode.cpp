@@ -5,6 +5,7 @@
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/attributes/attributes.h"
 #include "rf/engine/definition/table/table.h"
@@ -137,6 +138,7 @@ void RFQueryMode::showRows() {
     table.rowChanges = std::max(table.rowChanges, m_parked->rowChanges);
     const RFRowsEvent event{RFRowsChange::replaced};
     m_instance.view.scrollX = 0;
+    m_instance.states.of<RFShownChanges>().isProviderStale = true;
     rfFollowRows(*m_instance.rowframe, event, rfBackToTop);
     if (m_instance.isQueryMode || !m_instance.isLayoutStale) {
         m_instance.isLayoutStale |= m_instance.isQueryMode;

@@ -5,6 +5,7 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/initial_values.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
@@ -118,6 +119,7 @@ void RFRowframe::ResetRows() {
 }
 
 void RFRowframe::ResetUpdate() {
+    instance.states.of<RFShownChanges>().isProviderStale = true;
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     table.deleted.DestroyRows(0, table.deleted.rowCount());

@@ -7,6 +7,7 @@
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -86,6 +87,10 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.layout->rowsChanged(event);
     instance.isLayoutStale = true;
     ++instance.changeCount;
+    if (auto* shown = instance.states.find<RFShownChanges>()) {
+        shown->replacements += event.change == RFRowsChange::replaced;
+        shown->isProviderStale |= event.change != RFRowsChange::itemChanged;
+    }
     instance.display->EditorChanged();
     rfDropDownChanged(instance);
     rfNestedChildChanged(instance);

@@ -3,6 +3,7 @@
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -41,6 +42,11 @@ void rfModifyRefresh(RFModifyContext& context) {
     RFInstance& instance = context.instance;
     RFRowframe& report = *instance.rowframe;
     ++instance.changeCount;
+    if (auto* shown = instance.states.find<RFShownChanges>()) {
+        shown->isProviderStale = true;
+        shown->sceneRequests += std::exchange(shown->isSceneRequest, false) && context.changedObjects.empty() &&
+                                !context.effects.hasAny(kMovesRows);
+    }
     rfNestedChildChanged(instance);
     if (instance.columns->hasCriteriaRows() && context.effects != RFFlags<RFModifyEffect>())
         RFQueryMode::of(instance).forgetParkedLayout();

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/settings/viewport3d.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/definition/rowframe.h"
 
 namespace {
@@ -55,6 +56,7 @@ RFOutcome RFViewport3D::Describe(RFDescribeContext& context, std::u16string_view
 
 RFOutcome RFViewport3D::Modify(RFModifyContext& context, std::u16string_view name) {
     isGiven = true;
+    context.instance.states.of<RFShownChanges>().isSceneRequest = true;
     return RFObject::Modify(context, name);
 }
 

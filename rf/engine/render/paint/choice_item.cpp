@@ -48,16 +48,6 @@ int boxSize(RFInstance& instance, const RFColumnGob& column) {
     return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
 }
 
-// The item as the values of the style are written.
-std::u16string itemText(RFInstance& instance, const RFColumnGob& column, int row) {
-    const RFValueView item = instance.columns->primary.item(row, column.column);
-    if (item.isNull())
-        return std::u16string(kNull);
-    std::u16string text;
-    instance.formats.format(u"", item, text);
-    return text;
-}
-
 RFChoiceState checkBoxState(const RFCheckBoxSettings& box, std::u16string_view item) {
     if (item == box.on)
         return RFChoiceState::chosen;
@@ -133,13 +123,22 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
 
 } // namespace
 
+std::u16string rfChoiceItemText(RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFValueView item = instance.columns->primary.item(row, column.column);
+    if (item.isNull())
+        return std::u16string(kNull);
+    std::u16string text;
+    instance.formats.format(u"", item, text);
+    return text;
+}
+
 bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int row) {
     return (column.editAs<RFCheckBoxSettings>() || column.editAs<RFRadioButtonsSettings>()) &&
            !rfInstanceUsesQueryPlainEdit(instance, column, row);
 }
 
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
-    const std::u16string item = itemText(instance, column, row);
+    const std::u16string item = rfChoiceItemText(instance, column, row);
     if (const auto* check = column.editAs<RFCheckBoxSettings>()) {
         RFChoice choice = layOutCheckBox(instance, column, rect);
         choice.state = checkBoxState(*check, item);
@@ -159,7 +158,7 @@ int rfChoiceAt(const std::vector<RFChoice>& choices, CVPoint point) {
 }
 
 std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFColumnGob& column, int row, int choice) {
-    const std::u16string item = itemText(instance, column, row);
+    const std::u16string item = rfChoiceItemText(instance, column, row);
     if (const auto* check = column.editAs<RFCheckBoxSettings>()) {
         if (ShrEqualsIgnoringCase(item, check->on))
             return check->off;

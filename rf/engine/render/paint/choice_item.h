@@ -26,6 +26,8 @@ struct RFChoice {
 };
 
 bool rfIsChoiceItem(const RFInstance&, const RFColumnGob&, int row);
+// The item as the values of its style are written.
+std::u16string rfChoiceItemText(RFInstance&, const RFColumnGob&, int row);
 // The choices of an item that stands in a rectangle, for a row counted from 0. One for a check box, one for each entry
 // of the code table for radio buttons.
 std::vector<RFChoice> rfLayOutChoices(RFInstance&, const RFColumnGob&, int row, const CVRect& rect);

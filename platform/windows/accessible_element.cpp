@@ -1,0 +1,179 @@
+#include "platform/draw/qt_shapes.h"
+#include "platform/timer.h"
+#include "platform/windows/qt_accessible.h"
+
+#include <climits>
+
+namespace {
+
+// Clients name the end of a text by -1.
+size_t offsetOf(int offset) {
+    return offset < 0 ? INT_MAX : size_t(offset);
+}
+
+} // namespace
+
+CVAccessibleFacts CVElementInterface::facts() const {
+    return cvAsk(m_element, [](CVAccessible& element) { return element.facts(); });
+}
+
+void CVElementInterface::later(std::function<void(CVAccessible&)> work) const {
+    cvPost([element = m_element, work = std::move(work)] {
+        cvAsk(element, [&](CVAccessible& alive) { return work(alive), true; });
+    });
+}
+
+// Qt passes on no news of an element that is not valid, not even that it goes.
+bool CVElementInterface::isValid() const {
+    const std::shared_ptr<CVAccessible> element = m_element.lock();
+    return (element && element->m_isLeaving) || cvAsk(m_element, [](CVAccessible&) { return true; });
+}
+
+QWindow* CVElementInterface::window() const {
+    const QAccessibleInterface* above = parent();
+    return above ? above->window() : nullptr;
+}
+
+QAccessibleInterface* CVElementInterface::parent() const {
+    const std::shared_ptr<CVAccessible> element = m_element.lock();
+    if (element && element->m_isLeaving)
+        return cvInterfaceOf(element->parent());
+    return cvAsk(m_element, [](CVAccessible& alive) { return cvInterfaceOf(alive.parent()); });
+}
+
+int CVElementInterface::childCount() const {
+    return cvAsk(m_element, [](CVAccessible& element) { return element.childCount(); });
+}
+
+QAccessibleInterface* CVElementInterface::child(int index) const {
+    return cvAsk(m_element, [&](CVAccessible& element) { return cvInterfaceOf(element.child(index)); });
+}
+
+int CVElementInterface::indexInParent() const {
+    return cvAsk(m_element, [](CVAccessible& element) { return element.indexInParent() + 1; }) - 1;
+}
+
+int CVElementInterface::indexOfChild(const QAccessibleInterface* child) const {
+    const auto* element = dynamic_cast<const CVElementInterface*>(child);
+    return element && element->parent() == this ? element->indexInParent() : -1;
+}
+
+QString CVElementInterface::text(QAccessible::Text which) const {
+    const CVAccessibleFacts known = facts();
+    switch (which) {
+    case QAccessible::Name:
+        return QString::fromStdU16String(known.name);
+    case QAccessible::Description:
+        return QString::fromStdU16String(known.description);
+    case QAccessible::Value:
+        return QString::fromStdU16String(known.text.value_or(u""));
+    case QAccessible::Accelerator:
+        return QString::fromStdU16String(known.shortcut);
+    default:
+        return {};
+    }
+}
+
+void CVElementInterface::setText(QAccessible::Text which, const QString& text) {
+    if (which == QAccessible::Value)
+        replaceText(0, -1, text);
+}
+
+QRect CVElementInterface::rect() const {
+    return cvToQt(facts().rect);
+}
+
+QAccessible::Role CVElementInterface::role() const {
+    const CVRole role = facts().role;
+    return QAccessible::Role(role == CVRole::dropList ? CVRole::comboBox : role);
+}
+
+QAccessible::State CVElementInterface::state() const {
+    const RFFlags<CVState> states = facts().states;
+    QAccessible::State state;
+    state.invalid = !cvAsk(m_element, [](CVAccessible&) { return true; });
+    state.invisible = states.has(CVState::invisible) || state.invalid;
+    state.offscreen = states.has(CVState::offscreen);
+    state.disabled = states.has(CVState::disabled);
+    state.sizeable = states.has(CVState::sizeable);
+    state.readOnly = states.has(CVState::readOnly);
+    state.passwordEdit = states.has(CVState::password);
+    state.editable = state.selectableText = states.has(CVState::editable);
+    state.focusable = states.has(CVState::focusable);
+    state.focused = states.has(CVState::focused);
+    state.checkable = states.has(CVState::checkable);
+    state.checked = states.has(CVState::checked);
+    state.checkStateMixed = states.has(CVState::mixed);
+    state.expandable = states.has(CVState::expandable);
+    state.expanded = states.has(CVState::expanded);
+    state.collapsed = state.expandable && !state.expanded;
+    state.selectable = states.has(CVState::selectable);
+    state.selected = states.has(CVState::selected);
+    state.multiLine = states.has(CVState::multiLine);
+    return state;
+}
+
+// Clients remember which interfaces an element has: those of a text stay, whether it can be changed just now or not.
+void* CVElementInterface::interface_cast(QAccessible::InterfaceType type) {
+    if (type == QAccessible::ActionInterface)
+        return static_cast<QAccessibleActionInterface*>(this);
+    if (type == QAccessible::TextInterface && facts().text)
+        return static_cast<QAccessibleTextInterface*>(this);
+    if (type == QAccessible::EditableTextInterface && facts().text)
+        return static_cast<QAccessibleEditableTextInterface*>(this);
+    return nullptr;
+}
+
+QStringList CVElementInterface::actionNames() const {
+    const CVAccessibleFacts known = facts();
+    QStringList names;
+    if (!known.action.empty())
+        names << QString::fromStdU16String(known.action);
+    if (known.states.has(CVState::focusable))
+        names << setFocusAction();
+    return names;
+}
+
+void CVElementInterface::doAction(const QString& name) {
+    if (name == setFocusAction())
+        later([](CVAccessible& element) { element.takeFocus(); });
+    else if (actionNames().contains(name))
+        later([](CVAccessible& element) { element.act(); });
+}
+
+QStringList CVElementInterface::keyBindingsForAction(const QString& name) const {
+    const QString shortcut = text(QAccessible::Accelerator);
+    return shortcut.isEmpty() || actionNames().indexOf(name) != 0 ? QStringList() : QStringList(shortcut);
+}
+
+QString CVElementInterface::text(int start, int end) const {
+    return text(QAccessible::Value).left(qsizetype(offsetOf(end))).mid(std::max(0, start));
+}
+
+int CVElementInterface::selectionCount() const {
+    const CVSelection selected = facts().selection;
+    return selected.anchor != selected.caret;
+}
+
+void CVElementInterface::selection(int index, int* start, int* end) const {
+    const CVSelection selected = index == 0 ? facts().selection : CVSelection();
+    *start = int(selected.start());
+    *end = int(selected.end());
+}
+
+void CVElementInterface::setSelection(int, int start, int end) {
+    later([=](CVAccessible& element) { element.select({offsetOf(start), offsetOf(end)}); });
+}
+
+QString CVElementInterface::attributes(int, int* start, int* end) const {
+    *start = 0;
+    *end = characterCount();
+    return {};
+}
+
+// The text that is edited may be longer than the one that is shown: the whole of the one means the whole of the other.
+void CVElementInterface::replaceText(int start, int end, const QString& text) {
+    const bool isAll = start == 0 && end >= characterCount();
+    later([range = CVSelection{offsetOf(start), offsetOf(isAll ? -1 : end)},
+           typed = text.toStdU16String()](CVAccessible& element) { element.replace(range, typed); });
+}

@@ -1,0 +1,132 @@
+// A frame as the root of its owner's tree, and the editors in it.
+#include "platform/windows/frame.h"
+#include "platform/windows/qt_accessible.h"
+
+#include <QAccessibleWidget>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QTextEdit>
+
+namespace {
+
+constexpr char kSpeaks[] = "speaksItself";
+
+bool isEditorOfFrame(const QObject* object) {
+    return (qobject_cast<const QLineEdit*>(object) || qobject_cast<const QTextEdit*>(object)) &&
+           dynamic_cast<const CVFrame*>(object->parent());
+}
+
+class FrameInterface final : public QAccessibleWidget {
+public:
+    using QAccessibleWidget::QAccessibleWidget;
+
+    QAccessible::Role role() const override {
+        return widget()->windowType() == Qt::Window ? QAccessible::Window : QAccessible::Client;
+    }
+
+    // What a Qt host has given the widget comes first.
+    QString text(QAccessible::Text which) const override {
+        const QString own = QAccessibleWidget::text(which);
+        if (!own.isEmpty() && !(which == QAccessible::Name && own == widget()->windowTitle() && own.contains(u'&')))
+            return own;
+        const CVAccessibleFacts facts = cvAsk(root(), [](CVAccessible& root) { return root.facts(); });
+        return QString::fromStdU16String(which == QAccessible::Name          ? facts.name
+                                         : which == QAccessible::Description ? facts.description
+                                         : which == QAccessible::Accelerator ? facts.shortcut
+                                                                             : u"");
+    }
+
+    int childCount() const override { return elementCount() + (speakingEditor() ? 1 : 0); }
+
+    QAccessibleInterface* child(int index) const override {
+        if (index == elementCount())
+            return speakingEditor();
+        return cvAsk(root(), [&](CVAccessible& root) { return cvInterfaceOf(root.child(index)); });
+    }
+
+    int indexOfChild(const QAccessibleInterface* child) const override {
+        if (const auto* element = dynamic_cast<const CVElementInterface*>(child))
+            return element->parent() == this ? element->indexInParent() : -1;
+        return child && child == speakingEditor() ? elementCount() : -1;
+    }
+
+    QAccessibleInterface* childAt(int x, int y) const override {
+        if (QAccessibleInterface* editor = speakingEditor(); editor && editor->rect().contains(x, y))
+            return editor;
+        return cvAsk(root(), [&](CVAccessible& root) { return cvInterfaceOf(root.childAt({x, y})); });
+    }
+
+    QAccessibleInterface* focusChild() const override {
+        if (QAccessibleInterface* editor = speakingEditor())
+            return editor;
+        return cvAsk(root(), [](CVAccessible& root) { return cvInterfaceOf(root.focusedChild()); });
+    }
+
+private:
+    std::weak_ptr<CVAccessible> root() const {
+        const auto* frame = dynamic_cast<const CVFrame*>(object());
+        return frame ? frame->accessibleRoot : std::weak_ptr<CVAccessible>();
+    }
+
+    int elementCount() const {
+        return cvAsk(root(), [](CVAccessible& root) { return root.childCount(); });
+    }
+
+    QAccessibleInterface* speakingEditor() const {
+        for (QObject* child : object()->children())
+            if (child->property(kSpeaks).toBool() && static_cast<QWidget*>(child)->isVisible())
+                return QAccessible::queryAccessibleInterface(child);
+        return nullptr;
+    }
+};
+
+// Qt drops the news of an interface that is not valid.
+class SilentInterface final : public QAccessibleWidget {
+public:
+    using QAccessibleWidget::QAccessibleWidget;
+    bool isValid() const override { return false; }
+};
+
+QAccessibleInterface* makeInterface(const QString&, QObject* object) {
+    if (auto* frame = dynamic_cast<CVFrame*>(object))
+        return new FrameInterface(frame);
+    if (isEditorOfFrame(object) && !object->property(kSpeaks).toBool())
+        return new SilentInterface(static_cast<QWidget*>(object));
+    return nullptr;
+}
+
+// The bus is shown only keys that come from the desktop: a copy passes it by.
+class PasswordKeys final : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !event->spontaneous())
+            return false;
+        const auto* line = qobject_cast<const QLineEdit*>(QApplication::focusWidget());
+        if (!QAccessible::isActive() || !isEditorOfFrame(line) || line->echoMode() == QLineEdit::Normal)
+            return false;
+        const std::unique_ptr<QEvent> copy(event->clone());
+        QCoreApplication::sendEvent(watched, copy.get());
+        return true;
+    }
+};
+
+} // namespace
+
+void cvInstallAccessibility() {
+    QAccessible::installFactory(makeInterface); // once, however often it is asked
+}
+
+void cvLetEditorSpeak(QWidget& field, bool speaks) {
+    if (field.property(kSpeaks).toBool() == speaks)
+        return;
+    QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&field)));
+    field.setProperty(kSpeaks, speaks);
+}
+
+void cvKeepPasswordKeys() {
+    static PasswordKeys* const filter = new PasswordKeys(qApp);
+    qApp->installEventFilter(filter); // the last one comes first
+}

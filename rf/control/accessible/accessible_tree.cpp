@@ -1,0 +1,180 @@
+#include "rf/control/accessible/accessible_tree.h"
+
+#include "rf/control/accessible/child_accessible.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/shown_changes.h"
+#include "rf/engine/common/store/column_table.h"
+
+#include <algorithm>
+
+namespace {
+
+// A client that walks through a million rows leaves no more behind. Those it has not used for longest are dead then.
+constexpr size_t kMostKept = 20000;
+
+} // namespace
+
+RFRowframeAccessible::RFRowframeAccessible(RFRowframeCtrl& control) : m_control(&control), m_order(control.instance()) {
+    control.instance().states.of<RFShownChanges>();
+}
+
+void RFRowframeAccessible::end() {
+    m_control = nullptr;
+    m_children.clear();
+}
+
+bool RFRowframeAccessible::isAlive() {
+    return m_control && m_control->hasReport();
+}
+
+bool RFRowframeAccessible::isReady() {
+    if (!isAlive() || m_control->isBusy())
+        return false;
+    m_wasAsked = true;
+    const RFInstance& instance = m_control->instance();
+    if (instance.columns->rows().isInPass())
+        return !instance.isLayoutStale;
+    m_control->editor().followIfDue();
+    if (instance.isLayoutStale)
+        m_control->BringUpToDate();
+    return true;
+}
+
+void* RFRowframeAccessible::provider() {
+    m_hasProvider = m_wasAsked = true;
+    return native();
+}
+
+bool RFRowframeAccessible::isProviderInvalid() {
+    return std::exchange(m_control->instance().states.of<RFShownChanges>().isProviderStale, false) || !m_hasProvider;
+}
+
+CVAccessibleFacts RFRowframeAccessible::facts() {
+    const std::u16string& title = m_control->title();
+    return {.name = title.empty() ? u"Rowframe" : rfAccessibleNameFromText(title),
+            .description = u"RowframeContrl",
+            .shortcut = rfAccessibleShortcutFromText(title)};
+}
+
+int RFRowframeAccessible::childCount() {
+    if (!isReady())
+        return 0;
+    const int count = m_order.count();
+    if (!m_rows)
+        m_rows = {m_control->instance().columns->rowChanges, count};
+    return count;
+}
+
+CVAccessible* RFRowframeAccessible::child(int index) {
+    return isReady() ? childFor(m_order.at(index)).get() : nullptr;
+}
+
+CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
+    if (!isReady())
+        return nullptr;
+    const CVPoint corner = m_control->window()->toScreen({});
+    const auto within = [](int64_t offset) { return int(std::clamp<int64_t>(offset, -1, INT16_MAX)); };
+    const CVPoint point{within(int64_t(onScreen.x) - corner.x), within(int64_t(onScreen.y) - corner.y)};
+    return childFor(rfElementAt(*m_control, point)).get();
+}
+
+CVAccessible* RFRowframeAccessible::focusedChild() {
+    return isReady() ? childFor(rfFocusedElement(*m_control)).get() : nullptr;
+}
+
+RFRowframeAccessible::Child RFRowframeAccessible::childFor(const std::optional<RFElement>& element) {
+    if (!element || !m_order.contains(element->cell()))
+        return nullptr;
+    const RFDataBuffer& rows = m_control->instance().columns->primary;
+    const Key key{element->object, element->row < 0 ? 0 : rows.row(element->row).id, element->choice, element->entry};
+    const auto known = m_children.find(key);
+    Child child = known == m_children.end() ? nullptr : known->second;
+    if (!child || !child->isAlive()) {
+        if (m_children.size() >= kMostKept)
+            forgetOldest();
+        child = std::make_shared<RFChildAccessible>(*this, *element);
+        m_children[key] = child;
+    }
+    child->lastUse = ++m_uses;
+    return child;
+}
+
+void RFRowframeAccessible::forgetOldest() {
+    std::vector<uint64_t> uses;
+    for (const auto& [key, child] : m_children)
+        uses.push_back(child->lastUse);
+    const auto oldest = uses.begin() + std::ssize(uses) / 4;
+    std::ranges::nth_element(uses, oldest);
+    const Child focus = m_focus.lock();
+    std::erase_if(m_children, [&](const auto& kept) { return kept.second->lastUse < *oldest && kept.second != focus; });
+}
+
+void RFRowframeAccessible::noticeChange() {
+    if (!isAlive() || (!m_wasAsked && !isAnybodyListening()) || std::exchange(m_isDue, true))
+        return;
+    m_control->post([](RFRowframeCtrl& control) { control.accessible().announceIfDue(); });
+}
+
+void RFRowframeAccessible::announceIfDue() {
+    if (!m_isDue)
+        return;
+    const std::shared_ptr<CVAccessible> held = shared_from_this();
+    m_isDue = false;
+    if (!isReady()) // the end of whatever keeps it busy is another change
+        return;
+    m_isDue = false;
+    announce();
+}
+
+void RFRowframeAccessible::announce() {
+    const RFView& view = m_control->instance().view;
+    announceRows();
+    const std::array scrolled{view.scrollX, view.secondScrollX, view.scrollY};
+    if (std::exchange(m_scrolled, scrolled).value_or(scrolled) != scrolled)
+        tell(CVNews::scrolled);
+
+    const Child focus = childFor(rfFocusedElement(*m_control));
+    // An editor that goes hands the keys to the window, which tells of that itself.
+    const bool isEditorShown = m_control->editor().field().isShown();
+    const bool hasEditorGone = std::exchange(m_wasEditorShown, isEditorShown) && !isEditorShown;
+    const Child former = std::exchange(m_focus, focus).lock();
+    const bool hasMoved = former != focus;
+    if (focus && (hasMoved || hasEditorGone))
+        focus->tell(CVNews::focused);
+    if (focus && hasMoved)
+        focus->arriveFrom(former.get());
+    announceValues(focus);
+}
+
+void RFRowframeAccessible::announceRows() {
+    const Rows now{m_control->instance().columns->rowChanges, m_order.count()};
+    const Rows before = std::exchange(m_rows, now).value_or(now);
+    if (before == now)
+        return;
+    for (const auto& [key, child] : std::map(m_children)) {
+        if (child->isAlive())
+            continue;
+        child->tell(CVNews::removed);
+        m_children.erase(key);
+    }
+    if (const Child last = now.elements > before.elements ? childFor(m_order.at(now.elements - 1)) : nullptr)
+        last->tell(CVNews::added);
+    else
+        tell(CVNews::childrenChanged);
+}
+
+// Of what is in view: nobody waits for the rest.
+void RFRowframeAccessible::announceValues(const Child& focus) {
+    const RFInstance& instance = m_control->instance();
+    std::vector<Child> changed;
+    if (focus)
+        changed.push_back(focus);
+    if (std::exchange(m_changeCount, instance.changeCount) != instance.changeCount)
+        for (const auto& [key, child] : m_children)
+            if (child != focus && child->wasSeenAt(instance.view.firstRow, instance.view.lastRow + 1))
+                changed.push_back(child);
+    for (const Child& child : changed)
+        if (child->isAlive())
+            child->announceChanges();
+}

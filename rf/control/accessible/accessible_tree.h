@@ -1,0 +1,63 @@
+// A report's window as screen readers see it: the root of its tree. It keeps the elements that somebody has asked for,
+// each bound to its own object and row for good, and tells what has changed once the change is over.
+#pragma once
+
+#include "rf/control/accessible/element_order.h"
+
+#include <array>
+#include <map>
+
+class RFChildAccessible;
+
+class RFRowframeAccessible final : public CVAccessible {
+public:
+    explicit RFRowframeAccessible(RFRowframeCtrl& control);
+    void end(); // the window goes
+
+    // Anything may be different now. That costs nothing while nobody listens.
+    void noticeChange();
+    void announceIfDue();
+
+    // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.
+    void* provider();
+    bool isProviderInvalid();
+    size_t elementsMade() const { return m_children.size(); }
+
+    bool isAlive() override;
+    CVAccessibleFacts facts() override;
+    CVAccessible* parent() override { return nullptr; }
+    int childCount() override;
+    CVAccessible* child(int index) override;
+    CVAccessible* childAt(CVPoint onScreen) override;
+    CVAccessible* focusedChild() override;
+
+private:
+    friend class RFChildAccessible;
+    using Child = std::shared_ptr<RFChildAccessible>;
+    using Key = std::tuple<const RFGob*, int32_t /*the row's id*/, int, int>;
+
+    bool isReady(); // the report can be asked, and is laid out
+    Child childFor(const std::optional<RFElement>& element);
+    void announce();
+    void announceRows();
+    void announceValues(const Child& focus);
+    void forgetOldest();
+
+    RFRowframeCtrl* m_control;
+    RFElementOrder m_order;
+    std::map<Key, Child> m_children;
+    uint64_t m_uses = 0;
+    bool m_wasAsked = false, m_hasProvider = false, m_isDue = false;
+
+    // As clients know them
+    struct Rows {
+        uint32_t changes = 0;
+        int elements = 0;
+        bool operator==(const Rows&) const = default;
+    };
+    std::optional<Rows> m_rows;
+    std::optional<std::array<int32_t, 3>> m_scrolled;
+    uint32_t m_changeCount = 0;
+    std::weak_ptr<RFChildAccessible> m_focus;
+    bool m_wasEditorShown = false;
+};

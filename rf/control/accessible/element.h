@@ -1,0 +1,58 @@
+// What screen readers meet in a report: an object as it stands in a row, one of its radio buttons, or an entry of its
+// list. element_order.h says which there are, element_facts.cpp what they tell, element_actions.cpp what they do;
+// accessible_tree.h keeps those that somebody asked for, and tells the news.
+#pragma once
+
+#include "platform/windows/accessible.h"
+
+class RFColumnGob;
+class RFGob;
+class RFRowframeCtrl;
+struct RFCodeTableEntry;
+struct RFInstance;
+
+// Good until rows or objects change.
+struct RFElement {
+    RFGob* object = nullptr;
+    int row = -1;    // from 0; -1 in bands that do not come with rows
+    int choice = -1; // among radio buttons
+    int entry = -1;  // of the list
+
+    const RFColumnGob* column() const;
+    RFElement cell() const { return {object, row, choice}; } // that an entry drops down from
+    auto operator<=>(const RFElement&) const = default;
+};
+
+enum class RFElementKind { other, text, button, edit, checkBox, radioButton, list, reportList, entry };
+RFElementKind rfElementKind(const RFInstance&, const RFElement&);
+
+// The row that its expressions are evaluated for.
+int rfElementRow(const RFInstance&, const RFElement&);
+CVAccessibleFacts rfElementFacts(RFRowframeCtrl&, const RFElement&);
+// The label without its single ampersand, and the keys that this names.
+std::u16string rfAccessibleNameFromText(std::u16string_view label);
+std::u16string rfAccessibleShortcutFromText(std::u16string_view label);
+
+int rfElementEntryCount(RFInstance&, const RFElement& cell);
+std::optional<RFCodeTableEntry> rfElementEntry(RFInstance&, const RFElement&);
+
+// Where it is (element_places.cpp)
+struct RFElementPlace {
+    CVRect rect; // in the window, also far outside of it
+    bool isSecondPane = false;
+    bool isVisible = false; // or it would be, if it were scrolled to
+    bool isInView = false;
+};
+RFElementPlace rfElementPlace(RFRowframeCtrl&, const RFElement&);
+std::optional<RFElement> rfElementAt(RFRowframeCtrl&, CVPoint inWindow);
+
+// What has the keys; nothing while the window has not.
+std::optional<RFElement> rfFocusedElement(RFRowframeCtrl&);
+bool rfElementIsCurrent(RFRowframeCtrl&, const RFElement&);    // for radio buttons, their item
+bool rfElementTakesFocus(RFRowframeCtrl&, const RFElement&);   // a click could make it current
+bool rfElementMayBeChanged(RFRowframeCtrl&, const RFElement&); // and users could change its item then
+
+// As a user would. The host hears of it, may refuse, and may end the report.
+void rfActOnElement(RFRowframeCtrl&, const RFElement&);
+bool rfGoToElement(RFRowframeCtrl&, const RFElement&);
+void rfTypeIntoElement(RFRowframeCtrl&, const RFElement&, CVSelection replaced, std::u16string_view text);

@@ -1,0 +1,155 @@
+// Which element has the keys, and what assistive tools do with one: no more than a user could.
+#include "rf/control/accessible/element_order.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/page_view_3d.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/tree/tree_nodes.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/paint/choice_item.h"
+
+namespace {
+
+// That the elements of a band have while a row is current.
+int rowOfBand(const RFInstance& instance, const RFBand& band, int row) {
+    const RFStrip strip(instance);
+    const int line = strip.lineOf(row);
+    if (band.kind == RFBandKind::groupTrailer)
+        return line + strip.rowsInLine(line) - 1;
+    return band.kind == RFBandKind::groupHeader ? line : band.kind == RFBandKind::detail ? row : -1;
+}
+
+// With a click before it that the host may refuse, for what mice alone can do.
+bool goTo(RFRowframeCtrl& control, const RFElement& element, bool clicks) {
+    RFInstance& instance = control.instance();
+    if (!rfElementTakesFocus(control, element))
+        return false;
+    const RFObjectInRow target{control.marks().watch(element.object), element.row};
+    const uint32_t rowChanges = instance.columns->rowChanges;
+    const auto isThere = [&] { return target.object && rowChanges == instance.columns->rowChanges; };
+    const RFElementPlace place = rfElementPlace(control, element);
+    const CVPoint middle{place.rect.left + place.rect.width() / 2, place.rect.top + place.rect.height() / 2};
+    if (clicks && !control.mouse().announceClick(target, middle))
+        return false;
+    if (!(control.style() & (RF_DROP_DOWN | RF_PASSIVE)))
+        control.takeFocus();
+
+    RFScrollService& scrolling = control.scrolling();
+    if (isThere() && !rfElementIsCurrent(control, element)) {
+        // What is protected may depend on the text that is accepted here.
+        if (!scrolling.acceptText() || !isThere() || !rfElementTakesFocus(control, element) ||
+            !scrolling.GoToObject(*element.object, element.row >= 0 ? element.row : instance.columns->currentRow))
+            return false;
+        scrolling.enterPane(place.isSecondPane);
+    }
+    scrolling.Navigate(RFNavigation::stay);
+    control.editor().follow();
+    return isThere() && rfElementIsCurrent(control, element);
+}
+
+void press(RFRowframeCtrl& control, const RFElement& element) {
+    const RFInstance& instance = control.instance();
+    if (rfElementPlace(control, element).isVisible &&
+        (!instance.units.isPreview || instance.rowframe->settings.print.previewHasButtons))
+        control.PerformButtonAction(static_cast<const RFButtonGob&>(*element.object),
+                                    element.row >= 0 ? element.row : instance.columns->currentRow);
+}
+
+void toggleList(RFRowframeCtrl& control, const RFElement& element) {
+    RFInPlaceEditor& editor = control.editor();
+    if (rfElementIsCurrent(control, element) && editor.isListOpen())
+        editor.closeList();
+    else if (rfElementPlace(control, element).isInView && goTo(control, element, true))
+        editor.openList();
+}
+
+void pickEntry(RFRowframeCtrl& control, const RFElement& element) {
+    RFInPlaceEditor& editor = control.editor();
+    const std::optional<RFCodeTableEntry> entry = rfElementEntry(control.instance(), element);
+    if (entry && rfElementIsCurrent(control, element) && editor.isListOpen())
+        editor.pickCode(entry->value);
+}
+
+} // namespace
+
+bool rfElementIsCurrent(RFRowframeCtrl& control, const RFElement& element) {
+    const RFInstance& instance = control.instance();
+    const int row = instance.columns->currentRow;
+    if (element.column()) // of several rows side by side each has an object of its own
+        return element.row == row && element.object->band->kind == RFBandKind::detail &&
+               control.scrolling().currentObject() == element.object;
+    return control.scrolling().currentObject() == element.object &&
+           (element.row < 0 || RFStrip(instance).lineOf(element.row) == RFStrip(instance).lineOf(row));
+}
+
+// Without anything that the tab key stops at, the current row is told by its first element.
+std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    const int row = instance.columns->currentRow;
+    if (!instance.view.hasFocus || !instance.columns->primary.isRow(row))
+        return std::nullopt;
+    const RFGob* current = control.scrolling().currentObject();
+    const RFBand& band = current ? *current->band : *instance.rowframe->detail;
+    std::vector<RFElement> elements = rfElementsOfBand(instance, &band);
+    for (RFElement& element : elements)
+        element.row = rowOfBand(instance, band, row);
+    const auto first = std::ranges::find_if(elements, [&](const RFElement& element) {
+        return current ? element.object == current
+                       : RFElementOrder(instance).contains(element) && rfElementPlace(control, element).isVisible;
+    });
+    if (first == elements.end())
+        return std::nullopt;
+    RFElement found = *first;
+    if (const RFColumnGob* column = found.column(); found.choice >= 0) // the chosen one, else the first
+        found.choice = std::max(0, column->codeTable(instance).findValue(rfChoiceItemText(instance, *column, row)));
+    return found;
+}
+
+bool rfElementTakesFocus(RFRowframeCtrl& control, const RFElement& element) {
+    RFInstance& instance = control.instance();
+    if (instance.units.isPreview || instance.rowframe->RowCount() == 0 ||
+        !std::ranges::count(rfTabStops(*instance.rowframe), element.object))
+        return false;
+    const RFRowPass pass(*instance.columns);
+    const RFEvaluationRow row(instance, rfElementRow(instance, element));
+    return rfObjectTakesFocus(instance, *element.object) &&
+           (element.object->band->kind != RFBandKind::detail || rfTreeIsRowShown(instance, element.row));
+}
+
+bool rfElementMayBeChanged(RFRowframeCtrl& control, const RFElement& element) {
+    const RFInstance& instance = control.instance();
+    return element.column() && !instance.rowframe->settings.isReadOnly && !instance.isDropDownChild &&
+           !rfShows3DView(instance) && rfElementTakesFocus(control, element);
+}
+
+bool rfGoToElement(RFRowframeCtrl& control, const RFElement& element) {
+    return goTo(control, element, false);
+}
+
+void rfActOnElement(RFRowframeCtrl& control, const RFElement& element) {
+    using enum RFElementKind;
+    const RFElementKind kind = rfElementKind(control.instance(), element);
+    if (kind == button)
+        return press(control, element);
+    if (!rfElementMayBeChanged(control, element))
+        return;
+    if (kind == list || kind == reportList)
+        toggleList(control, element);
+    else if (kind == entry)
+        pickEntry(control, element);
+    else if ((kind == checkBox || kind == radioButton) && goTo(control, element, false))
+        control.choose(std::max(0, element.choice));
+}
+
+void rfTypeIntoElement(RFRowframeCtrl& control, const RFElement& element, CVSelection replaced,
+                       std::u16string_view text) {
+    if (!rfElementMayBeChanged(control, element))
+        return;
+    if (goTo(control, element, !rfElementIsCurrent(control, element)) && control.editor().hasItem())
+        control.editor().replace(replaced, text);
+}

@@ -1,0 +1,305 @@
+// What an element tells about itself: role, names, value, states, shortcut and action.
+#include "platform/richtext/rich_text.h"
+#include "rf/control/accessible/element_order.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/crosstab/crosstab_object.h"
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/paint/choice_item.h"
+#include "rf/graph/report/graph_object.h"
+#include "rf/hosted/objects/hosted_gob.h"
+
+namespace {
+
+enum Message { kAlt = 376, kPress, kCheck, kUncheck, kOpen, kClose, kSelect };
+constexpr size_t kLongestName = 255;
+
+constexpr std::pair<RFObjectKind, CVRole> kRoles[] = {
+    {RFObjectKind::bitmap, CVRole::graphic},   {RFObjectKind::graph, CVRole::graphic},
+    {RFObjectKind::text, CVRole::staticText},  {RFObjectKind::compute, CVRole::staticText},
+    {RFObjectKind::column, CVRole::text},      {RFObjectKind::button, CVRole::pushButton},
+    {RFObjectKind::tableBlob, CVRole::window}, {RFObjectKind::report, CVRole::window},
+    {RFObjectKind::ole, CVRole::window},       {RFObjectKind::groupBox, CVRole::grouping},
+};
+
+template <typename... Kinds>
+const RFAccessibility* accessibilityAmong(const RFGob& object) {
+    const RFAccessibility* found = nullptr;
+    const auto take = [&](const auto* kind) { found = kind ? &kind->accessibility : found; };
+    (take(dynamic_cast<const Kinds*>(&object)), ...);
+    return found;
+}
+
+// Of the one ampersand that marks a letter; npos for none.
+size_t markerOf(std::u16string_view label) {
+    const size_t marker = label.find(u'&');
+    return marker != label.npos && marker + 1 < label.size() && label.rfind(u'&') == marker ? marker : label.npos;
+}
+
+bool isPassword(const RFColumnGob& column) {
+    const auto* edit = column.editAs<RFEditSettings>();
+    return edit && edit->options.has(RFEditOption::password);
+}
+
+bool isDisplayOnly(const RFColumnGob& column) {
+    return std::visit(
+        [](const auto& settings) {
+            using Option = typename decltype(settings.options)::BitType;
+            if constexpr (requires { Option::displayOnly; })
+                return settings.options.has(Option::displayOnly);
+            else if constexpr (requires { Option::readOnly; })
+                return settings.options.has(Option::readOnly);
+            else
+                return false;
+        },
+        column.edit);
+}
+
+const RFCodeTable& codesOf(const RFInstance& instance, const RFElement& element) {
+    return rfIsQuerySortRow(instance, element.row) ? rfQuerySortChoices() : element.column()->codeTable(instance);
+}
+
+class Describer {
+public:
+    Describer(RFRowframeCtrl& control, const RFElement& element)
+        : m_control(control), m_instance(control.instance()), m_element(element), m_object(*element.object),
+          m_row(rfElementRow(m_instance, element)), m_pass(*m_instance.columns), m_evaluation(m_instance, m_row) {}
+
+    CVAccessibleFacts describe() {
+        const RFElementKind kind = rfElementKind(m_instance, m_element);
+        if (kind == RFElementKind::entry)
+            return entry(), m_facts;
+        object();
+        if (m_element.column())
+            column();
+        if (kind == RFElementKind::text)
+            text();
+        else if (kind == RFElementKind::button)
+            button();
+        else if (kind == RFElementKind::checkBox)
+            checkBox();
+        else if (kind == RFElementKind::radioButton)
+            radioButton();
+        else if (kind != RFElementKind::other)
+            item(kind);
+        ownWords();
+        return m_facts;
+    }
+
+private:
+    void set(CVState state, bool isOn = true) { m_facts.states.set(state, isOn); }
+
+    std::u16string shownText() const {
+        // Objects of a line of several rows are asked with its first one.
+        const int line = m_element.column() ? std::max(0, m_row - rfPlaceInLine(m_object))
+                         : m_element.row >= 0 && m_object.band->kind == RFBandKind::detail
+                             ? m_instance.layout->lineOf(m_row)
+                             : m_row;
+        if (rfShowsRichText(m_instance, m_object))
+            return rfRichTextOf(m_instance, m_object, line).plainText();
+        RFShownText buffer;
+        return std::u16string(static_cast<const RFTextualGob&>(m_object).GetText(m_instance, line, buffer));
+    }
+
+    void label(std::u16string_view text) {
+        if (!text.empty())
+            m_facts.name = rfAccessibleNameFromText(text);
+        m_facts.shortcut = rfAccessibleShortcutFromText(text);
+    }
+
+    void object() {
+        const auto known = std::ranges::find(kRoles, m_object.kind, &std::pair<RFObjectKind, CVRole>::first);
+        m_facts.role = known == std::end(kRoles) ? CVRole::client : known->second;
+        m_facts.name = (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
+        const RFElementPlace place = rfElementPlace(m_control, m_element);
+        const CVPoint corner = m_control.window()->toScreen({});
+        m_facts.rect = place.rect.isEmpty() ? CVRect() : place.rect.moved(corner.x, corner.y);
+        set(CVState::invisible, !place.isVisible || !place.isInView);
+        set(CVState::offscreen, place.isVisible && !place.isInView);
+        set(CVState::sizeable, m_object.flags.has(RFObjectFlag::resizeable));
+        set(CVState::disabled, !m_element.column() && rfObjectRefusesFocus(m_instance, m_object));
+        set(CVState::focusable, rfElementTakesFocus(m_control, m_element));
+        set(CVState::focused, rfFocusedElement(m_control) == m_element);
+    }
+
+    void column() {
+        const RFColumnGob& column = *m_element.column();
+        if (m_facts.name.empty())
+            m_facts.name = m_instance.columns->columns[size_t(column.column)].name;
+        if (column.accelerator)
+            m_facts.shortcut = rfLoadMessage(kAlt) + column.accelerator;
+        set(CVState::readOnly, rfObjectRefusesFocus(m_instance, column) || column.tabSequence == kNotInTabOrder ||
+                                   isDisplayOnly(column) || isPassword(column));
+        set(CVState::password, isPassword(column));
+    }
+
+    void text() {
+        m_facts.text = shownText();
+        if (const size_t marker = markerOf(*m_facts.text);
+            m_object.kind == RFObjectKind::text && marker != std::u16string::npos)
+            m_facts.text->erase(marker, 1);
+        if (m_facts.name.empty())
+            m_facts.name = *m_facts.text;
+    }
+
+    void button() {
+        label(rfInstanceEvalStringProperty(m_instance, static_cast<const RFButtonGob&>(m_object).text));
+        m_facts.action = rfLoadMessage(kPress);
+    }
+
+    void checkBox() {
+        const RFCheckBoxSettings& box = *m_element.column()->editAs<RFCheckBoxSettings>();
+        const std::u16string item = rfChoiceItemText(m_instance, *m_element.column(), m_row);
+        const bool isMixed = !box.other.empty() && item == box.other;
+        m_facts.role = CVRole::checkButton;
+        label(box.text);
+        set(CVState::checkable);
+        set(CVState::mixed, isMixed);
+        set(CVState::checked, !isMixed && item == box.on);
+        m_facts.action = rfLoadMessage(item == box.on ? kUncheck : kCheck);
+    }
+
+    void radioButton() {
+        const RFCodeTableEntry& entry = m_element.column()->codeTable(m_instance).entries[size_t(m_element.choice)];
+        m_facts.role = CVRole::radioButton;
+        label(entry.display);
+        set(CVState::checkable);
+        set(CVState::checked, rfChoiceItemText(m_instance, *m_element.column(), m_row) == entry.value);
+        m_facts.action = rfLoadMessage(kCheck);
+    }
+
+    bool isEdited() const { return m_control.editor().hasItem() && rfElementIsCurrent(m_control, m_element); }
+    bool isListOpen() const { return isEdited() && m_control.editor().isListOpen(); }
+
+    // Of a password not even the length is told.
+    void item(RFElementKind kind) {
+        const RFColumnGob& column = *m_element.column();
+        const CVEditor& field = m_control.editor().field();
+        if (isPassword(column)) {
+            m_facts.text = u"";
+        } else if (isEdited() && (field.isShown() || m_instance.columns->typed)) {
+            m_facts.text = field.text();
+            m_facts.selection = field.selection();
+            set(CVState::multiLine, field.look().kind == CVEditorLook::Kind::lines);
+        } else {
+            m_facts.text = shownText();
+        }
+        set(CVState::editable, rfElementMayBeChanged(m_control, m_element) && !isDisplayOnly(column));
+        if (kind == RFElementKind::edit)
+            return;
+        m_facts.role = kind == RFElementKind::list ? CVRole::comboBox : CVRole::dropList;
+        m_facts.action = rfLoadMessage(isListOpen() ? kClose : kOpen);
+        set(CVState::expandable);
+        set(CVState::expanded, isListOpen());
+    }
+
+    void entry() {
+        const RFCodeTableEntry entry = rfElementEntry(m_instance, m_element).value_or(RFCodeTableEntry());
+        m_facts.role = CVRole::listItem;
+        m_facts.name = entry.display;
+        m_facts.action = rfLoadMessage(kSelect);
+        set(CVState::selectable);
+        const bool isChosen = isEdited() && m_control.editor().chosenCode() == entry.value;
+        set(CVState::selected, isChosen && isListOpen());
+        set(CVState::invisible, !isChosen && !isListOpen());
+    }
+
+    void ownWords() {
+        const RFAccessibility* own =
+            accessibilityAmong<RFLetteredGob, RFBitmapGob, RFReportGob, RFGraphGob, RFCrosstabGob, RFHostedGob>(
+                m_object);
+        if (!own)
+            return;
+        if (const std::u16string_view name = rfInstanceEvalStringProperty(m_instance, own->name); !name.empty())
+            m_facts.name = name;
+        m_facts.description = rfInstanceEvalStringProperty(m_instance, own->description);
+        if (own->role > 0 && own->role <= int32_t(CVRole::last))
+            m_facts.role = CVRole(own->role);
+    }
+
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    const RFElement m_element;
+    const RFGob& m_object;
+    const int m_row;
+    const RFRowPass m_pass;
+    const RFEvaluationRow m_evaluation;
+    CVAccessibleFacts m_facts;
+};
+
+} // namespace
+
+const RFColumnGob* RFElement::column() const {
+    return object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object) : nullptr;
+}
+
+RFElementKind rfElementKind(const RFInstance& instance, const RFElement& element) {
+    using enum RFElementKind;
+    const RFColumnGob* column = element.column();
+    const RFObjectKind kind = element.object->kind;
+    if (!column)
+        return kind == RFObjectKind::button                                  ? button
+               : kind == RFObjectKind::text || kind == RFObjectKind::compute ? text
+                                                                             : other;
+    if (element.entry >= 0)
+        return entry;
+    if (rfIsQuerySortRow(instance, element.row))
+        return list;
+    if (rfInstanceUsesQueryPlainEdit(instance, *column, element.row))
+        return edit;
+    if (column->editAs<RFCheckBoxSettings>())
+        return checkBox;
+    if (element.choice >= 0)
+        return radioButton;
+    if (column->editAs<RFDropDownSettings>())
+        return reportList;
+    return column->editAs<RFDropDownListSettings>() || rfHasImpliedList(instance, *column) ? list : edit;
+}
+
+CVAccessibleFacts rfElementFacts(RFRowframeCtrl& control, const RFElement& element) {
+    return Describer(control, element).describe();
+}
+
+std::u16string rfAccessibleNameFromText(std::u16string_view label) {
+    std::u16string name(label);
+    if (const size_t marker = markerOf(label); marker != label.npos)
+        name.erase(marker, 1);
+    return name.substr(0, kLongestName);
+}
+
+std::u16string rfAccessibleShortcutFromText(std::u16string_view label) {
+    const size_t marker = markerOf(label);
+    return marker == label.npos ? std::u16string() : rfLoadMessage(kAlt) + label[marker + 1];
+}
+
+int rfElementEntryCount(RFInstance& instance, const RFElement& cell) {
+    const RFElementKind kind = rfElementKind(instance, cell);
+    if (kind == RFElementKind::list)
+        return int(codesOf(instance, cell).entries.size());
+    RFDropDownReport* rows =
+        kind == RFElementKind::reportList ? RFDropDownReport::of(instance, *cell.column()) : nullptr;
+    return rows ? std::min(rows->child().rowframe->RowCount(), int(rows->entries().size())) : 0;
+}
+
+std::optional<RFCodeTableEntry> rfElementEntry(RFInstance& instance, const RFElement& element) {
+    if (element.entry < 0 || element.entry >= rfElementEntryCount(instance, element.cell()))
+        return std::nullopt;
+    if (rfElementKind(instance, element.cell()) == RFElementKind::list)
+        return codesOf(instance, element).entries[size_t(element.entry)];
+    const auto& row = RFDropDownReport::of(instance, *element.column())->entries()[size_t(element.entry)];
+    return RFCodeTableEntry{row.display, row.code()};
+}

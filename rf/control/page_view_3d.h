@@ -1,0 +1,57 @@
+// The 3D view: some consecutive pages of a report are painted into pictures, which stand in a scene as the statement
+// "viewport3d" says. The place of a page in the scene counts from 1; the current page stands at the focal place.
+#pragma once
+
+#include "platform/draw/pictures/scene.h"
+#include "platform/windows/input.h"
+
+#include <map>
+#include <optional>
+
+class RFRowframeCtrl;
+struct RFInstance;
+
+bool rfShows3DView(const RFInstance&);
+
+class RF3DPageView {
+public:
+    explicit RF3DPageView(RFRowframeCtrl& control);
+
+    void Paint(CVPictureDevice& device);
+    void takeMouse(const CVMouseEvent& event);
+    void TrackPointer(std::optional<CVPoint> point);   // none: it has left the window
+    void ReleaseBackBuffer() { m_arrangedAt.reset(); } // the scene is arranged again, from the same pictures
+    void showBlankPages();                             // every place is taken, by the report's ground alone
+
+private:
+    // What the pictures are good for.
+    struct Edition {
+        uint32_t changes = 0;
+        int places = 0;
+        CVSize page, view;
+        bool isBlank = false;
+        bool operator==(const Edition&) const = default;
+    };
+    struct Page {
+        CVPicture picture, reflection; // none outside the report
+    };
+
+    void arrange();
+    void BuildPages(int64_t first);
+    std::optional<int32_t> positionOf(int64_t page);
+    CVPicture paintPage(int32_t position);
+    CVSceneSheet sheetOf(Page& page);
+    void SelectPageAtPointer(CVPoint point);
+
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    Edition m_edition;
+    std::vector<int32_t> m_positions; // of the pages on the strip of rows, as far as they were needed
+    std::map<int64_t, Page> m_pages;  // those in the scene, by their numbers from 1
+    CVPicture m_background;
+    CVScene m_scene;
+    std::optional<uint32_t> m_arrangedAt; // the instance's count of changes
+    int64_t m_firstPage = 1;              // at the first place
+    int m_placeAtPointer = 0;
+    bool m_isBlank = false;
+};

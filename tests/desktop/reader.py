@@ -1,0 +1,110 @@
+"""reader.py PROGRAM EXAMPLES FOLDER: does what a screen reader does, with the library that screen readers use."""
+import contextlib
+import pathlib
+import sqlite3
+import subprocess
+import sys
+import time
+
+import pyatspi
+from gi.repository import GLib
+
+program, examples, work = sys.argv[1:4]
+heard = []
+
+
+def hear(event):
+    with contextlib.suppress(GLib.Error):  # it may be gone
+        heard.append((str(event.type), event.source.name, event.detail1, str(event.any_data)))
+
+
+def until(what, find):
+    for _ in range(800):
+        while GLib.MainContext.default().iteration(False):
+            pass
+        with contextlib.suppress(GLib.Error):
+            if found := find():
+                return found
+        time.sleep(0.05)
+    sys.exit(f"never: {what}\n{heard}")
+
+
+def hears(kind, name, detail=None):
+    until(f"{kind} of {name}", lambda: any(e[0].startswith(kind) and e[1] == name and detail in (None, e[2]) for e in heard))
+
+
+def keys(*words):
+    subprocess.run(["xdotool", *words], check=True)
+
+
+def text(element):
+    return element.queryText().getText(0, -1)
+
+
+@contextlib.contextmanager
+def shown(definition, title):
+    running = subprocess.Popen([program, definition, "--db", f"{work}/sales.db", "--show", "--update"])
+    try:
+        yield until(title, lambda: next((window for application in pyatspi.Registry.getDesktop(0) if application
+                                         for window in application if window and window.name == title
+                                         and window.getState().contains(pyatspi.STATE_ACTIVE)), None))
+        keys("key", "alt+F4")
+        until("it ends", lambda: running.poll() is not None)
+        assert running.returncode == 0
+    finally:
+        running.kill()
+
+
+def saved(select):
+    return sqlite3.connect(f"{work}/sales.db").execute(select).fetchone()
+
+
+pyatspi.Registry.registerEventListener(hear, "object:state-changed", "object:text-changed", "object:children-changed",
+                                       "object:text-caret-moved")
+order, was_paid = saved("SELECT id, paid FROM orders ORDER BY id LIMIT 1 OFFSET 1")
+with shown(f"{examples}/orders.srf", "Orders") as form:
+    def cells(name):
+        return [child for child in form if child.name == name]
+
+    assert text(cells("id")[1]) == str(order)
+    assert [entry.name for entry in cells("customer")[0]].count(text(cells("customer")[0])) == 1
+    price, paid = cells("price")[1], cells("paid")[1]
+    assert (price.getRoleName(), paid.getRoleName()) == ("text", "check box")
+    place = price.queryComponent().getExtents(pyatspi.DESKTOP_COORDS)
+    assert form.queryComponent().getAccessibleAtPoint(place.x + 5, place.y + 5, pyatspi.DESKTOP_COORDS) == price
+
+    keys("key", "Tab", "Tab")
+    hears("object:state-changed:focused", "product", 1)
+    hears("object:state-changed:focused", "ordered", 1)
+    keys("key", "Right")
+    hears("object:text-caret-moved", "ordered")
+    price.queryEditableText().setTextContents("77.25")
+    until("the price is typed", lambda: text(price) == "77.25")
+    paid.queryAction().doAction(0)
+    hears("object:state-changed:checked", "paid", int(was_paid != "Y"))
+    cells("New")[0].queryAction().doAction(0)
+    hears("object:children-changed:add", "Orders")
+    cells("Delete")[0].queryAction().doAction(0)
+    hears("object:children-changed:remove", "Orders")
+assert saved(f"SELECT price, paid FROM orders WHERE id = {order}") == (77.25, "N" if was_paid == "Y" else "Y")
+
+# Neither the text of a password nor its keys reach the bus.
+secret = pathlib.Path(work, "secret.srf")
+secret.write_text("""release 25; rowframe(units=1 print.documentname="Secret") detail(height=30)
+table(column=(type=long name=id dbname="id" key=yes update=yes) column=(type=char(40) name=word dbname="product" update=yes)
+  column=(type=long name=quantity dbname="quantity" update=yes)
+  retrieve="SELECT id, product, quantity FROM orders ORDER BY id" update="orders" updatewhere=0)
+column(band=detail id=2 tabsequence=1 x="0" y="0" width="90" height="20" edit.password=yes edit.autoselect=yes)
+column(band=detail id=3 tabsequence=2 x="99" y="0" width="90" height="20" edit.autoselect=yes)""")
+pyatspi.Registry.registerKeystrokeListener(lambda key: heard.append(("key", key.event_string, 0, "")) or False,
+                                           synchronous=False, preemptive=False)
+with shown(secret, "Secret") as form:
+    heard.clear()
+    keys("type", "zq\t")
+    hears("object:state-changed:focused", "quantity", 1)
+    keys("type", "8")
+    hears("object:text-changed:insert", "quantity")
+    hears("key", "8")
+    assert text(form[0]) == "" and form[0].getRoleName() == "password text"
+    assert not [event for event in heard if event[1] in ("z", "q") or event[3] in ("z", "q", "zq")], heard
+assert saved("SELECT product, quantity FROM orders ORDER BY id") == ("zq", 8)

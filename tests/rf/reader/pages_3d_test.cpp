@@ -1,0 +1,143 @@
+// Pages of 200 by 100 pixels, each filled by one row of its own colour, in a window of 400 by 200.
+#include "platform/draw/pictures/picture.h"
+#include "tests/rf/editing/form.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr CVColor kColors[] = {0x0000FF, 0x00FF00, 0xFF0000, 0x000000};
+
+struct Pages : Form {
+    explicit Pages(const std::string& view)
+        : Form(ShrFromUtf8(R"rf(release 25; rowframe(units=1) detail(height=100)
+            table(column=(type=long name=c dbname="c")) data(255, 65280, 16711680, 0,)
+            rectangle(band=detail x="-2" y="-2" width="204" height="104" brush.hatch="6" brush.color="0~tc"
+                      pen.style="5")
+            viewport3d(quality=1 pages.width=200 pages.height=100 )rf" +
+                           view + ")")) {
+        size = control().window()->pictureSize();
+    }
+    CVColor at(double x, double y) const { // from the middle
+        return control().window()->picture().pixel({int(size.width / 2.0 + x), int(size.height / 2.0 + y)});
+    }
+    std::vector<CVColor> row() const { return {at(-120, 0), at(-60, 0), at(0, 0), at(60, 0), at(120, 0)}; }
+    CVPoint place(int number) const { return {size.width / 2 + 60 * (number - 3), size.height / 2}; }
+    CVSize size;
+};
+
+const std::string kFive = R"rf(pages.total.visible="5" pages.focal.position="3" scaling.width="25"
+                               translation.x="0~t(v3dgetpage() - 3) * 60" )rf";
+
+TEST(Pages3D, CornersStandWhereTheCameraSeesThem) {
+    const double c = std::cos(std::numbers::pi / 6), s = 0.5;
+    using Point = std::array<double, 3>; // z counts from the camera
+    struct Case {
+        const char* view;
+        std::function<Point(double, double)> seen;
+    };
+    for (const Case& test : {
+             Case{"",
+                  [](double x, double y) {
+                      return Point{x, y, 500};
+                  }},
+             {"camera.distance=1000",
+              [](double x, double y) {
+                  return Point{x, y, 1000};
+              }},
+             {R"(scaling.width="50" scaling.height="150" translation.x="40" translation.y="-9" translation.z="100")",
+              [](double x, double y) {
+                  return Point{x / 2 + 40, y * 1.5 - 9, 600};
+              }},
+             {R"(rotation.x="30")",
+              [&](double x, double y) {
+                  return Point{x, y * c, 500 + y * s};
+              }},
+             {R"(rotation.y="30")",
+              [&](double x, double y) {
+                  return Point{x * c, y, 500 - x * s};
+              }},
+             {R"(rotation.z="30")",
+              [&](double x, double y) {
+                  return Point{x * c - y * s, x * s + y * c, 500};
+              }},
+             {R"(rotation.y="30" orthogonal=1)",
+              [&](double x, double y) {
+                  return Point{x * c, y, 500};
+              }},
+             {"camera.rotation=30",
+              [&](double x, double y) {
+                  return Point{x * c, y, 500 - x * s};
+              }},
+             {"camera.elevation=30",
+              [&](double x, double y) {
+                  return Point{x, y * c, 500 + y * s};
+              }},
+         }) {
+        const Pages pages(test.view);
+        const auto colorAt = [&](double x, double y) {
+            const Point p = test.seen(x, y);
+            return pages.at(p[0] * 500 / p[2], p[1] * 500 / p[2]);
+        };
+        for (const int x : {-1, 1})
+            for (const int y : {-1, 1}) {
+                EXPECT_EQ(colorAt(96 * x, 46 * y), kColors[0]) << test.view << x << y;
+                EXPECT_EQ(colorAt(104 * x, 46 * y), kWhite) << test.view << x << y;
+                EXPECT_EQ(colorAt(96 * x, 54 * y), kWhite) << test.view << x << y;
+            }
+    }
+}
+
+TEST(Pages3D, AClickBringsItsPageToTheFocalPlace) {
+    Pages pages(kFive + "current.page.on.click=2");
+    EXPECT_THAT(pages.row(), ElementsAre(kWhite, kWhite, kColors[0], kColors[1], kColors[2]));
+    pages.click(pages.place(1));
+    pages.click(pages.place(5));
+    EXPECT_EQ(pages.describe(u"rowframe.viewport3d.pages.focal.page"), "3");
+    EXPECT_THAT(pages.row(), ElementsAre(kColors[0], kColors[1], kColors[2], kColors[3], kWhite));
+    pages.click(pages.place(2));
+    EXPECT_THAT(pages.row(), ElementsAre(kWhite, kColors[0], kColors[1], kColors[2], kColors[3]));
+    pages.send(RFM_DELETEROW, 0, 1);
+    EXPECT_THAT(pages.row(), ElementsAre(kWhite, kColors[1], kColors[2], kColors[3], kWhite));
+    pages.modify(u"rowframe.viewport3d.quality=0");
+    EXPECT_EQ(pages.control().window()->picture().pixel({5, 5}), kColors[1]);
+}
+
+TEST(Pages3D, HoveringReachesTheExpressions) {
+    Pages pages(kFive + R"rf(refresh.on.mouseover=1 transparency="0~tif(v3dpageatpointer() = v3dgetpage(), 50, 0)")rf");
+    pages.row();
+    pages.moveMouse(Form::kWindow, pages.place(4));
+    EXPECT_EQ(pages.at(0, 0), kColors[0]);
+    EXPECT_NEAR(cvRed(pages.at(60, 0)), 128, 2);
+    pages.moveMouse(Form::kWindow, {2, 2});
+    EXPECT_EQ(pages.at(60, 0), kColors[1]);
+}
+
+TEST(Pages3D, NearPagesHideFarOnesAndReflectionsFade) {
+    Pages pages(R"rf(pages.total.visible="2" translation.z="0~tif(v3dgetpage() = 1, 50, 0)" reflection="100")rf");
+    EXPECT_EQ(pages.at(0, 0), kColors[1]);
+    EXPECT_LT(cvRed(pages.at(98, 53)), 40);
+    EXPECT_GT(cvRed(pages.at(98, 85)), 200);
+    pages.send(RFM_3DVIEWREFRESH);
+    EXPECT_EQ(pages.at(0, 0), kWhite);
+}
+
+TEST(Pages3D, AbsurdScenesDoNoHarm) {
+    for (const char* view : {R"(pages.total.visible="2000000000" pages.width=2000000000 pages.height=9000)",
+                             R"(pages.total.visible="-4")", "pages.width=-1 pages.height=0", "camera.distance=0",
+                             R"(pages.focal.position="-2000000000")", R"(scaling.width="0" rotation.x="90")",
+                             R"(scaling.width="2000000000" scaling.height="-2000000000" rotation.y="1")",
+                             "camera.distance=-5 orthogonal=1"}) {
+        Pages pages(view + std::string(" current.page.on.click=1"));
+        pages.row();
+        pages.click(pages.place(3));
+        pages.row();
+    }
+    // A floor that runs past the camera
+    const Pages floor(R"(camera.distance=20 rotation.x="90" translation.y="5")");
+    EXPECT_EQ(floor.at(0, 90), kColors[0]);
+    EXPECT_EQ(floor.at(0, -90), kWhite);
+}
+
+} // namespace

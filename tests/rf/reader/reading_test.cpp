@@ -1,0 +1,173 @@
+#include "rf/control/accessible/accessible_tree.h"
+#include "tests/rf/reader/reader.h"
+
+namespace {
+
+std::string label(const std::string& name, const std::string& band, const std::string& more = {}) {
+    return "text(name=" + name + " band=" + band + " text=\"&" + name + R"(" x="300" y="1" width="40" height="16" )" +
+           more + ") ";
+}
+
+std::string numbers(int rows) {
+    std::string data = "data(";
+    for (int row = 1; row <= rows; ++row)
+        data += std::to_string(row) + ", " + std::to_string(-row) + ", ";
+    return data + ")";
+}
+
+const std::vector<FormColumn> kNumbers = {{"a", "long"}, {"b", "long"}};
+
+TEST(Reading, BandsComeInTheirOrderAndEachCellHasItsOwnRow) {
+    ReadForm form(formOf(
+        {{"g", "long", R"(format="0.0")"}, {"r", "char(90)", "richedit.limit=0"}},
+        R"(group(level=1 header.height=20 trailer.height=20 by=("g")) data(1, "", 1, "", 2, "",))" +
+            label("back", "background") + label("foot", "footer") + label("sum", "summary") + label("head", "header") +
+            label("fore", "foreground") + label("top", "header.1") +
+            R"rf(compute(name=n band=trailer.1 expression="count(g for group 1)" x="1" y="1" width="9" height="9")
+               line(band=detail x1="1" y1="1" x2="9" y2="1") rectangle(band=header x="1" y="1" width="9" height="9"))rf"));
+    // The first cell is being edited.
+    EXPECT_EQ(form.all(), "fore=fore head=head top=top g=1 g=1.0 n=2 top=top g=2.0 n=1 sum=sum foot=foot back=back");
+    EXPECT_EQ(nameOf(form.root), "Rowframe");
+    EXPECT_EQ(form[-1], nullptr);
+    EXPECT_EQ(form[12], nullptr);
+}
+
+TEST(Reading, RowsSideBySideAreReadOneAfterTheOther) {
+    ReadForm form(uR"(release 25; rowframe(units=1 rows_per_detail=2) detail(height=20)
+        table(column=(type=long name=a dbname="a")) data(1, 2, 3,)
+        column(band=detail id=1 name=a_1 x="0" y="0" width="50" height="18" row_in_detail=1)
+        column(band=detail id=1 name=a_2 x="60" y="0" width="50" height="18" row_in_detail=2))");
+    EXPECT_EQ(form.all(), "a_1=1 a_2=2 a_1=3");
+    EXPECT_EQ(valueOf(form.under({70, 5})), "2");
+    EXPECT_EQ(form.under({70, 25}), nullptr);
+}
+
+TEST(Reading, StylesTellRoleNameShortcutAndState) {
+    using enum QAccessible::Role;
+    struct Case {
+        const char *object, *name;
+        QAccessible::Role role;
+        const char* shortcut = "";
+        bool isReadOnly = false;
+        int entries = 0;
+    };
+    for (const Case& c : {
+             Case{"edit.limit=0 accelerator='q'", "a", EditableText, "Alt+q"},
+             {"inkedit.displayonly=yes", "a", EditableText, "", true},
+             {"edit.limit=0 tabsequence=32766", "a", EditableText, "", true},
+             {R"rf(edit.limit=0 protect="0~tif(a = 'x', 1, 0)" accessiblename="n~t'row ' + getrow()")rf", "row 2",
+              EditableText, "", true},
+             {"edit.limit=0 accessiblerole=30", "a", Link},
+             {R"(checkbox.text="&Paid" checkbox.on="x" checkbox.off="y" checkbox.scale=yes)", "Paid", CheckBox,
+              "Alt+P"},
+             {R"(checkbox.text="R&&D" checkbox.on="x" checkbox.off="y")", "R&&D", CheckBox},
+             {"ddlb.sorted=no", "a", ComboBox, "", false, 2},
+         }) {
+        ReadForm form(formOf({{"a", "char(9)", c.object, R"(values="One~tx/Two~ty/")"}}, R"(data("y", "x",))"));
+        Element* cell = form[1];
+        ASSERT_NE(cell, nullptr) << c.object;
+        EXPECT_EQ(nameOf(cell), c.name);
+        EXPECT_EQ(cell->role(), c.role) << c.object;
+        EXPECT_EQ(cell->text(QAccessible::Accelerator).toStdString(), c.shortcut);
+        EXPECT_EQ(bool(cell->state().readOnly), c.isReadOnly) << c.object;
+        EXPECT_EQ(cell->childCount(), c.entries);
+        EXPECT_FALSE(cell->state().passwordEdit || cell->state().invisible);
+    }
+}
+
+TEST(Reading, RadioButtonsFillTheirGridColumnByColumn) {
+    const auto radios = [](int columns) {
+        return formOf({{"a", "char(9)", "radiobuttons.columns=" + std::to_string(columns), R"(values="a/b/c/d/e/")"}},
+                      R"(data("d",))", "", 62);
+    };
+    {
+        ReadForm form(radios(2));
+        EXPECT_EQ(form.all(), "a b c d e");
+        EXPECT_EQ(form[3]->rect(), QRect(form.onScreen({42, 21}), QSize(40, 20)));
+        EXPECT_EQ(form.under({50, 25}), form[3]);
+        EXPECT_EQ(form.root->focusChild(), form[3]);
+        EXPECT_TRUE(form[3]->state().checked && !form[0]->state().checked && !form[0]->state().focused);
+    }
+    ReadForm none(radios(0));
+    EXPECT_TRUE(none[4]->rect().isEmpty());
+}
+
+TEST(Reading, PlacesFollowScrollingAndPanes) {
+    ReadForm form(formOf({{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}, {"g"}}, ""), RF_HORIZONTAL_BAR | RF_SPLIT_PANES);
+    for (int row = 0; row < 50; ++row)
+        form.send(RFM_INSERTROW);
+    Element *first = form[0], *far = form[7 * 30 + 6];
+    EXPECT_EQ(far->rect(), QRect(form.onScreen({494, 621}), QSize(80, 18)));
+    EXPECT_TRUE(far->state().offscreen && far->state().invisible);
+    form.news();
+    form.control().SetViewPosition(RFViewPosition::down, 580);
+    EXPECT_THAT(form.news(), Contains("scrolled"));
+    EXPECT_TRUE(first->state().offscreen);
+    form.control().SetViewPosition(RFViewPosition::split, 100);
+    form.control().SetViewPosition(RFViewPosition::secondAcross, 9999);
+    EXPECT_FALSE(far->state().offscreen);
+    EXPECT_EQ(far->rect().top(), form.onScreen({0, 41}).y());
+    EXPECT_EQ(form.root->childAt(far->rect().center().x(), far->rect().center().y()), far);
+    form.click({far->rect().center().x() - form.onScreen({}).x(), 50});
+    EXPECT_EQ(form.at(), At(31, 7));
+    EXPECT_EQ(form.under({30, 50}), form[7 * 30]);
+}
+
+TEST(Reading, ElementsFollowTheirRowAndDieWithIt) {
+    auto form = std::make_unique<ReadForm>(formOf(kNumbers, numbers(4)));
+    const auto held = [&](int index) { return QAccessible::uniqueId((*form)[index]); };
+    const auto read = [](QAccessible::Id id) {
+        const Element* element = QAccessible::accessibleInterface(id);
+        return element && element->isValid() ? valueOf(element) : "dead" + (element ? valueOf(element) : "");
+    };
+    const QAccessible::Id one = held(0), two = held(2), four = held(6), minusFour = held(7);
+    form->send(RFM_SETSORT, 0, address(u"a D"));
+    form->send(RFM_SORT);
+    EXPECT_THAT(form->news(), Contains("reordered"));
+    EXPECT_EQ(held(0), four);
+    form->send(RFM_DELETEROW, 0, 3);
+    EXPECT_EQ(read(two), "dead");
+    EXPECT_EQ(read(one), "1");
+    EXPECT_EQ(form->modify(u"destroy b"), "");
+    EXPECT_EQ(read(minusFour), "dead");
+    form->news();
+    form->send(RFM_RESET); // ids begin anew
+    for (int row = 0; row < 4; ++row)
+        form->send(RFM_INSERTROW);
+    EXPECT_EQ(read(four), "dead");
+    EXPECT_THAT(form->news(), Contains("added"));
+    const QAccessible::Id last = held(3);
+    form.reset();
+    EXPECT_EQ(read(last), "dead");
+    rfProcessMessages();
+    EXPECT_EQ(QAccessible::accessibleInterface(last), nullptr);
+}
+
+TEST(Reading, OnlyWhatIsAskedForExistsAndNotWithoutEnd) {
+    Form form(formOf(kNumbers, numbers(12000)));
+    form.press("Tab, Tab");
+    EXPECT_EQ(form.control().accessible().elementsMade(), 0u);
+    auto* root = static_cast<Element*>(CreateRowframeProvider(form.window));
+    EXPECT_EQ(valueOf(root->child(root->childCount() - 1)), "-12000");
+    EXPECT_EQ(form.control().accessible().elementsMade(), 1u);
+    for (int index = 0; index < 24000; ++index)
+        root->child(index);
+    EXPECT_LE(form.control().accessible().elementsMade(), 20000u);
+}
+
+TEST(Reading, TheProviderIsInvalidOnceAfterEachChange) {
+    Form form(formOf(kNumbers, numbers(2)));
+    const auto twice = [&] { return std::vector{IsProviderInvalid(form.window), IsProviderInvalid(form.window)}; };
+    EXPECT_THAT(twice(), ElementsAre(1, 1));
+    void* root = nullptr;
+    EXPECT_EQ(CV_CreateRowframeAccessible(form.window, &root), 0);
+    EXPECT_EQ(root, CreateRowframeProvider(form.window));
+    form.type(u"7\t");
+    EXPECT_THAT(twice(), ElementsAre(0, 0));
+    form.send(RFM_INSERTROW);
+    EXPECT_THAT(twice(), ElementsAre(1, 0));
+    form.modify(u"a.visible='0'");
+    EXPECT_THAT(twice(), ElementsAre(1, 0));
+}
+
+} // namespace
