@@ -202,6 +202,15 @@ struct Library {
         std::filesystem::temp_directory_path() / ("rowframe_showing_" + std::to_string(getpid()));
 };
 
+// As a table, and live with every object at its place.
+void makeWebPages(RFWindow window) {
+    for (const std::string browser : {"", "Mozilla/4.0 (compatible; MSIE 6.0)"}) {
+        modify(window,
+               "rowframe.htmlrf=yes rowframe.htmlgen.rendergraph=yes rowframe.htmlgen.browser='" + browser + "'");
+        rfStgFree(0, rfDescribe(window, u"rowframe.data.html"));
+    }
+}
+
 void doSomething(RFWindow window, Choices& choose) {
     constexpr int32_t kSide = 240;
     static std::vector<uint32_t> pixels(kSide * kSide);
@@ -249,6 +258,7 @@ void doSomething(RFWindow window, Choices& choose) {
         return void(rfSendMessage(window, RF_WM_LBUTTONUP, 0, point));
     }
     case 13:
+        makeWebPages(window);
         return savePdf(window);
     default: {
         int sheetsLeft = 3;
