@@ -4,6 +4,7 @@
 #include "rf/json/export.h"
 #include "rf/json/format.h"
 #include "rf/json/import.h"
+#include "rf/output/saveas/shown_data.h"
 
 namespace {
 
@@ -158,7 +159,10 @@ int CRowframeExImp::RenderRequest(RFInstance* instance, int type, Text file, int
             rfPut(result, rfSendMessage(window, RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request)));
         return 1;
     }
-    return rfSlotIsUnbuilt(instance, result);
+    return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
+        return rfSaveShownAs(report, RFSaveAsInfo::of(name, type, encoding),
+                             encoding > 0 && (encoding & RF_RESOLVE_ONLY));
+    });
 }
 
 constexpr IRowframeExSlots kSlots = {

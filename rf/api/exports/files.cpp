@@ -2,12 +2,21 @@
 #include "rf/api/entry.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
+#include "rf/output/saveas/shown_data.h"
 
 #include <cstdlib>
 
 int32_t rfSaveAs(RFWindow window, const char16_t* file, int32_t type, int32_t encoding) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
         return rfSaveReportAs(report, RFSaveAsInfo::of(rfHostText(file), type, encoding));
+    });
+}
+
+int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
+                      const char16_t* lineEnd, int16_t keepsLineBreaks) {
+    return rfWithWindow<int64_t>(window, RF_FAILED, [&](RFRowframe& report) {
+        return rfSaveAsPlainText(report, rfHostText(file),
+                                 {rfHostText(separator), rfHostText(quote), rfHostText(lineEnd), keepsLineBreaks != 0});
     });
 }
 

@@ -14,10 +14,7 @@ int16_t fails(RFWindow window, int16_t answer, bool hasArguments = true) {
 
 } // namespace
 
-using Text = const char16_t*;
-
 // clang-format off
-int64_t rfSaveAsAscii(RFWindow, Text, Text, Text, Text, int16_t) { return RF_FAILED; }
 int64_t rfBuildXHTMLTemplate(RFWindow window, void*, void*) { return fails(window, RF_FAILED); }
 
 // clang-format on

@@ -1,6 +1,7 @@
 // Slots: saving as files of other programs, and importing from them.
 #include "rf/api/slots/adapters.h"
 #include "rf/output/saveas/facade.h"
+#include "rf/output/saveas/shown_data.h"
 
 namespace RFSemanticFunctions {
 
@@ -26,13 +27,18 @@ int32_t SaveAsPDFBlob(RFInstance* instance, int32_t type, void*, void** block, i
     return block || !rfLiveReport(instance) ? result : RF_FAILED;
 }
 
-int32_t SaveAsAsciiForward(RFInstance* instance, RFText file, RFText separator, RFText quote, RFText lineEnd,
-                           int32_t headers, int32_t* result) {
-    return rfSlotCalls(instance, result, rfSaveAsAscii, file, separator, quote, lineEnd, int16_t(headers));
+int32_t SaveAsAscii(RFInstance* instance, RFText file, RFText separator, RFText quote, RFText lineEnd,
+                    int32_t keepsLineBreaks, int32_t encoding, int32_t* result) {
+    return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
+        return rfSaveAsPlainText(report, rfHostText(file),
+                                 {rfHostText(separator), rfHostText(quote), rfHostText(lineEnd), keepsLineBreaks != 0,
+                                  ShrEncoding(encoding)});
+    });
 }
 
-int32_t SaveAsAscii(RFInstance* instance, RFText, RFText, RFText, RFText, int32_t, int32_t, int32_t* result) {
-    return rfSlotIsUnbuilt(instance, result);
+int32_t SaveAsAsciiForward(RFInstance* instance, RFText file, RFText separator, RFText quote, RFText lineEnd,
+                           int32_t keepsLineBreaks, int32_t* result) {
+    return SaveAsAscii(instance, file, separator, quote, lineEnd, keepsLineBreaks, int(ShrEncoding::codePage), result);
 }
 
 int32_t SaveAsWithDialog(RFInstance* instance, int32_t* type, char16_t* file, int32_t* encoding, int32_t* result) {

@@ -82,9 +82,3 @@ inline int32_t rfSlotSends(RFInstance* instance, int32_t* result, int otherwise,
         return window ? rfSendMessage(window, message, first, second) : otherwise;
     });
 }
-
-// A slot whose feature this build does not have. tests/rf/slots/unbuilt_test.cpp names them.
-template <typename Result>
-int32_t rfSlotIsUnbuilt(RFInstance* instance, Result* result) {
-    return rfSlotAnswers(instance, result, [](RFRowframe&) { return RF_FAILED; });
-}

@@ -17,8 +17,8 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/output/html/positioned_renderer.h"
 #include "rf/output/html/table_renderer.h"
+#include "runtime/export/encoded_text.h"
 #include "runtime/log.h"
-#include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -122,17 +122,6 @@ void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u
     render(std::move(args), output);
 }
 
-std::string encoded(std::u16string_view text, ShrEncoding encoding) {
-    if (encoding == ShrEncoding::utf8)
-        return ShrToUtf8(text);
-    if (encoding != ShrEncoding::utf16LowFirst && encoding != ShrEncoding::utf16HighFirst)
-        return ShrWideToMultiByte(text);
-    std::string bytes = "\xFF\xFE" + ShrToUtf16Bytes(text);
-    for (size_t at = 0; encoding == ShrEncoding::utf16HighFirst && at < bytes.size(); at += 2)
-        std::swap(bytes[at], bytes[at + 1]);
-    return bytes;
-}
-
 } // namespace
 
 std::u16string rfGenerateHTMLPage(const RFRowframe& report) {
@@ -164,7 +153,7 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
         text += u"<meta charset=\"utf-8\">\n";
     WriteHTMLPage(report.instance, !isPage, isPage, text);
     text += isPage ? u"\n</BODY>\n</HTML>\n" : u"";
-    return file.write(encoded(text, info.encoding)) && file.commit() ? report.RowCount() : RF_FAILED;
+    return file.write(ShrEncodedText(text, info.encoding)) && file.commit() ? report.RowCount() : RF_FAILED;
 }
 
 std::optional<std::u16string> rfGenerateHTMLFormText(RFRowframe& report, const RFHTMLFormRequest& request) {

@@ -1,0 +1,108 @@
+#include "rf/output/saveas/shown_data.h"
+
+#include "include/rowframe.h"
+#include "platform/files.h"
+#include "rf/engine/common/wait_cursor.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/output/bands/shown_lines.h"
+#include "rf/output/saveas/data_renderer.h"
+#include "rf/output/saveas/facade.h"
+#include "runtime/export/encoded_text.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kTypeNotServed = -3;
+
+bool isLineBreak(char16_t c) {
+    return c == u'\r' || c == u'\n';
+}
+
+// CR LF and LF CR are one break.
+std::u16string onOneLine(std::u16string_view text) {
+    std::u16string line;
+    for (size_t at = 0; at < text.size(); ++at) {
+        line += isLineBreak(text[at]) ? u' ' : text[at];
+        if (isLineBreak(text[at]) && at + 1 < text.size() && isLineBreak(text[at + 1]) && text[at + 1] != text[at])
+            ++at;
+    }
+    return line;
+}
+
+void fitToFormat(std::u16string& text, ShrExportFormat format) {
+    if (format == ShrExportFormat::text)
+        std::ranges::replace(text, u'\t', u' ');
+    if (format == ShrExportFormat::text || format == ShrExportFormat::csv || format == ShrExportFormat::dif)
+        std::erase_if(text, isLineBreak);
+}
+
+int saveTable(RFInstance& instance, const RFSaveAsInfo& info, ShrExportFormat format) {
+    ShrValueTable table;
+    bool hasNames = false;
+    rfForEachShownLine(instance, info.hasHeadings, [&](RFShownLine& line) {
+        const bool namesColumns = line.isHeading && !hasNames && table.rows.empty();
+        hasNames |= namesColumns;
+        table.columns.resize(std::max(table.columns.size(), line.texts.size()));
+        std::vector<RFValue> values;
+        for (size_t at = 0; at < line.texts.size(); ++at) {
+            std::u16string text = std::move(line.texts[at]).value_or(u"");
+            fitToFormat(text, format);
+            if (namesColumns)
+                table.columns[at].name = std::move(text);
+            else
+                values.emplace_back(text.empty() ? RFValueView(RFValueType::string) : RFValueView::ofText(text));
+        }
+        if (!namesColumns)
+            table.rows.push_back(std::move(values));
+    });
+    if (table.columns.empty())
+        table.columns.emplace_back();
+    const bool needsNames =
+        format == ShrExportFormat::sql || format == ShrExportFormat::dbase2 || format == ShrExportFormat::dbase3;
+    for (size_t at = 0; needsNames && at < table.columns.size(); ++at)
+        if (table.columns[at].name.empty())
+            table.columns[at].name = u"col_" + ShrIntegerText(int(at) + 1);
+    return ShrExport(format, table, {info.file, hasNames, info.encoding}) ? 1 : RF_FAILED;
+}
+
+} // namespace
+
+int rfSaveShownAs(RFRowframe& report, RFSaveAsInfo info, bool resolvesOnly) {
+    if (info.choice == RFSaveAsChoice::all)
+        info.choice = RFSaveAsChoice::withHeadings;
+    if (!rfResolveSaveAs(report.instance, info))
+        return RF_NOT_CHOSEN;
+    if (resolvesOnly)
+        return 1;
+    if (info.format == RFSaveAsFormat::xml || info.format > RFSaveAsFormat::xlsb)
+        return kTypeNotServed;
+    const std::optional<ShrExportFormat> format = rfExporterFormat(info.format);
+    if (!format)
+        return rfSaveReportAs(report, std::move(info));
+    const RFCursor cursor(report.instance);
+    return saveTable(report.instance, info, *format);
+}
+
+int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
+    CVOutputFile output{std::u16string(file)};
+    if (!output.isOpen())
+        return RF_FAILED;
+    std::u16string all;
+    rfForEachShownLine(report.instance, true, [&](const RFShownLine& line) {
+        bool hasFields = false;
+        for (const std::optional<std::u16string>& text : line.texts) {
+            if (line.isPageBreak || !(text || line.isHeading))
+                continue;
+            hasFields = true;
+            all += form.quote;
+            if (text)
+                all += form.keepsLineBreaks ? *text : onOneLine(*text);
+            all.append(form.quote).append(form.separator);
+        }
+        if (hasFields)
+            all += form.lineEnd;
+    });
+    return output.write(ShrEncodedText(all, form.encoding)) && output.commit() ? 1 : RF_FAILED;
+}
