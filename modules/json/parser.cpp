@@ -1,4 +1,5 @@
 // The JSON parser: RapidJSON reads, without recursion, and every value becomes a node that points into the text.
+#include "platform/large_pages.h"
 #include "runtime/json_parser.h"
 
 #include <deque>
@@ -81,9 +82,20 @@ public:
 
 private:
     bool add(JsonKind kind, Size length = 0, const char16_t* text = nullptr) {
+        if (m_nodes.size() == m_nodes.capacity()) [[unlikely]]
+            grow();
         m_nodes.push_back({m_name.data(), {text}, length, uint32_t(m_name.size() & JsonNode::kLongestName), kind});
         m_name = {};
         return true;
+    }
+    // In long strides: room that stays unused costs nothing. To measure the text beforehand would cost more.
+    [[gnu::noinline]] void grow() {
+        constexpr size_t kFirstRoom = 64, kStride = 4;
+        std::vector<JsonNode> larger;
+        larger.reserve(kFirstRoom + m_nodes.size() * kStride);
+        cvPreferLargePages(larger.data(), larger.capacity() * sizeof(JsonNode));
+        larger.assign(m_nodes.begin(), m_nodes.end());
+        m_nodes.swap(larger);
     }
     bool open(JsonKind kind) {
         m_open.push_back(m_nodes.size());
@@ -108,11 +120,9 @@ public:
     bool Parse(const char16_t* text) override {
         constexpr unsigned kFlags =
             rapidjson::kParseIterativeFlag | rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag;
-        constexpr size_t kCharactersOfAValue = 12; // or more, in most texts
         text += *text == u'\ufeff';
         m_nodes.clear();
         m_copies.clear();
-        m_nodes.reserve(std::u16string_view(text).size() / kCharactersOfAValue);
         Source source(text, m_copies);
         NodeWriter writer(source, m_nodes);
         const rapidjson::ParseResult result =

@@ -1,5 +1,6 @@
 #include "rf/json/writer.h"
 
+#include "platform/large_pages.h"
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"
 
@@ -96,6 +97,7 @@ void CJsonSaxGenerator::grow(size_t units) {
     auto* text = static_cast<char16_t*>(std::realloc(m_text.get(), room * sizeof(char16_t)));
     if (!text)
         throw std::bad_alloc();
+    cvPreferLargePages(text, room * sizeof(char16_t));
     std::ignore = m_text.release();
     m_text.reset(text);
     m_end = text + length;

@@ -5,6 +5,8 @@
 #include "runtime/soap/http.h"
 #include "runtime/xml/parser.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <strings.h>
 
 namespace {
