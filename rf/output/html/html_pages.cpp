@@ -126,12 +126,14 @@ void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u
 
 std::u16string rfGenerateHTMLPage(const RFRowframe& report) {
     std::u16string page;
-    return WriteHTMLPage(report.instance, false, true, page), page;
+    WriteHTMLPage(report.instance, false, true, page);
+    return page;
 }
 
 std::u16string rfGenerateHTMLTable(const RFRowframe& report) {
     std::u16string page;
-    return WriteHTMLPage(report.instance, true, true, page), page;
+    WriteHTMLPage(report.instance, true, true, page);
+    return page;
 }
 
 std::span<const RFAttribute> rfHtmlAnswers() {

@@ -158,6 +158,16 @@ void RFHTMLRenderer::BeginDocument() {
         m_writer->WriteForm(args.objectName + u"_dataForm", u"", u"", u" onSubmit=\"{return false;}\"");
 }
 
+// The first lines tell how long the page will be, so that it need not move while it grows.
+void RFHTMLRenderer::BeginBlock(int row, bool isOuter) {
+    constexpr int kSampleLines = 64;
+    constexpr size_t kMostReserved = size_t(1) << 28;
+    if (isOuter || m_linesBegun++ != kSampleLines)
+        return;
+    const size_t perRow = m_out.view().size() / size_t(std::max(row - m_range.first, 1));
+    m_out.reserve(std::min(perRow * size_t(std::max(m_range.end - m_range.first, 0)) * 3 / 2, kMostReserved));
+}
+
 void RFHTMLRenderer::EndDocument(std::u16string& output) {
     const bool hasFrame = args.isLive && !(args.browser.isOldNetscape() && m_placesObjects);
     if (args.formAction || (hasFrame && !args.fourGLWeb))

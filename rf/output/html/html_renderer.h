@@ -19,7 +19,7 @@ public:
     void Begin(RFInstance&) override {}
     RFRenderedRows GetRowRange() override;
     void BeginDocument() override;
-    void BeginBlock(int, bool) override {}
+    void BeginBlock(int row, bool isOuter) override;
     void EndDocument(std::u16string& output) override;
 
     // In thousandths of an inch or in pixels, as the report measures; 0 when only the browser knows.
@@ -120,6 +120,7 @@ private:
     std::u16string m_frames; // of lists and the calendar: they follow the page
     std::set<std::u16string> m_listsWritten;
     bool m_hasCalendar = false;
+    int m_linesBegun = 0;
     int m_layerForms = 0;
     const bool m_filtersKeys;
 };

@@ -29,7 +29,6 @@ void RFHTML32::includeScript(std::u16string_view address) {
 }
 
 void RFHTML32::Finish(std::u16string& output) {
-    constexpr size_t kRoomForTags = 4096;
     const auto writeScripts = [&](const std::deque<Script>& scripts) {
         for (const Script& script : scripts) {
             const std::u16string_view text = script.text.view();
@@ -42,12 +41,12 @@ void RFHTML32::Finish(std::u16string& output) {
             output.append(text.empty() || text.ends_with(u'\n') ? u"" : u"\r\n").append(u"-->\r\n</SCRIPT>\r\n");
         }
     };
-    size_t size = output.size() + head.view().size() + body.view().size() + tail.view().size() + kRoomForTags;
-    for (const Script& script : m_scripts[0])
-        size += script.text.view().size();
-    output.reserve(size);
     writeScripts(m_scripts[0]);
-    output.append(head.view()).append(body.view()).append(tail.view());
+    output += head.view();
+    // The body is nearly all of a long page, and fresh memory for a copy costs more than writing it did.
+    std::u16string page = body.release();
+    page.insert(0, output).append(tail.view());
+    output = std::move(page);
     writeScripts(m_scripts[1]);
 }
 

@@ -4,7 +4,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <new>
+#include <utility>
 
 namespace {
 
@@ -63,14 +63,15 @@ bool mayBeReference(std::u16string_view behindAmpersand) {
 
 } // namespace
 
+// Room is cleared as it is made, so only as much as stays in the cache until it is written.
 void RFMarkup::grow(size_t by) {
-    constexpr size_t kLeast = 128;
-    const size_t capacity = std::max({m_size + by, m_capacity * 2, kLeast});
-    void* grown = std::realloc(m_text, capacity * sizeof(char16_t));
-    if (!grown)
-        throw std::bad_alloc();
-    m_text = static_cast<char16_t*>(grown);
-    m_capacity = capacity;
+    constexpr size_t kLeast = 128, kMost = 8192;
+    m_text.resize(m_size + by + std::clamp(m_size, kLeast, kMost));
+}
+
+std::u16string RFMarkup::release() {
+    m_text.resize(std::exchange(m_size, 0));
+    return std::exchange(m_text, {});
 }
 
 void RFElementText::writeTo(RFMarkup& out) const {

@@ -4,7 +4,6 @@
 
 #include <charconv>
 #include <cstdint>
-#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <string_view>
@@ -13,12 +12,13 @@
 class RFMarkup {
 public:
     RFMarkup() = default;
-    ~RFMarkup() { std::free(m_text); }
     RFMarkup(const RFMarkup&) = delete;
 
-    std::u16string_view view() const { return {m_text, m_size}; }
+    std::u16string_view view() const { return {m_text.data(), m_size}; }
     bool empty() const { return m_size == 0; }
     RFMarkup& clear() { return m_size = 0, *this; }
+    void reserve(size_t size) { m_text.reserve(size); }
+    std::u16string release(); // without a copy
 
     RFMarkup& operator<<(std::u16string_view text) {
         if (!text.empty())
@@ -48,15 +48,15 @@ public:
 
 private:
     char16_t* take(size_t count) {
-        if (m_size + count > m_capacity)
+        if (m_size + count > m_text.size())
             grow(count);
         m_size += count;
-        return m_text + m_size - count;
+        return m_text.data() + m_size - count;
     }
     void grow(size_t by);
 
-    char16_t* m_text = nullptr;
-    size_t m_size = 0, m_capacity = 0;
+    std::u16string m_text; // with room behind what is written
+    size_t m_size = 0;
 };
 
 template <typename... Pieces>

@@ -131,3 +131,16 @@ TEST(HtmlFile, AppearsWholeOrNotAtAll) {
 }
 
 } // namespace
+
+TEST(Markup, ALongTextIsHandedOverWhole) {
+    RFMarkup text;
+    std::u16string expected;
+    for (int piece = 0; piece < 20'000; ++piece) {
+        if (piece == 64)
+            text.reserve(30'000);
+        text << u"<" << piece;
+        expected += u'<' + ShrIntegerText(piece);
+    }
+    EXPECT_EQ(text.release(), expected);
+    EXPECT_EQ((text << u"again").view(), u"again");
+}
