@@ -88,9 +88,8 @@ void CVAccessible::tell(CVNews news) {
         send(about, QAccessible::ObjectDestroyed);
         m_isLeaving = false;
         return;
-    case CVNews::childrenChanged:
-        std::make_shared<Unasked>(*this)->tell(CVNews::removed);
-        return send(about, QAccessible::ObjectReorder);
+    case CVNews::childrenChanged: // told of a new order, Qt would ask for every child and name it to the bus
+        return std::make_shared<Unasked>(*this)->tell(CVNews::removed);
     case CVNews::scrolled:
         return send(about, QAccessible::VisibleDataChanged);
     }

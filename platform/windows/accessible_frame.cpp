@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QSet>
 #include <QTextEdit>
 
 namespace {
@@ -105,12 +106,20 @@ public:
         if ((event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) || !event->spontaneous())
             return false;
         const auto* line = qobject_cast<const QLineEdit*>(QApplication::focusWidget());
-        if (!QAccessible::isActive() || !isEditorOfFrame(line) || line->echoMode() == QLineEdit::Normal)
+        const bool isSecret = isEditorOfFrame(line) && line->echoMode() != QLineEdit::Normal;
+        const quint32 key = static_cast<QKeyEvent*>(event)->nativeScanCode();
+        const bool wasSecret = m_held.remove(key);
+        if (!QAccessible::isActive() || (!isSecret && (!wasSecret || event->type() == QEvent::KeyPress)))
             return false;
+        if (event->type() == QEvent::KeyPress)
+            m_held.insert(key);
         const std::unique_ptr<QEvent> copy(event->clone());
         QCoreApplication::sendEvent(watched, copy.get());
         return true;
     }
+
+private:
+    QSet<quint32> m_held; // they may be let go when the focus has gone on
 };
 
 } // namespace

@@ -115,8 +115,6 @@ void CVEditor::Fields::applyLook() {
     const QScopedValueRollback quiet(isQuiet, true);
     QWidget& field = shown();
     cvLetEditorSpeak(lines, isRich());
-    if (look.isPassword)
-        cvKeepPasswordKeys();
     QFont font = CVGlyphs::of(look.font).font();
     font.setKerning(false);
     font.setUnderline(look.font.spec().isUnderlined);
@@ -266,6 +264,10 @@ bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
     auto& receiver = static_cast<QWidget&>(*watched);
     const bool takesKeys = watched != lines.viewport();
     switch (event->type()) {
+    case QEvent::ShortcutOverride: // comes before every key
+        if (look.isPassword)
+            cvKeepPasswordKeys();
+        return false;
     case QEvent::KeyPress:
         return takesKeys && takeKey(receiver, *static_cast<QKeyEvent*>(event));
     case QEvent::InputMethod:

@@ -11,7 +11,8 @@ class QWidget;
 void cvInstallAccessibility();
 // For an editor that no element stands for. It is the last child of its frame while it is shown.
 void cvLetEditorSpeak(QWidget& field, bool speaks);
-// Qt shows every key to the clients of the bus. From now on not those that go into the password field of a frame.
+// Qt shows every key to the clients of the bus. Not those that go into the password field of a frame, when this is
+// called before each: the bus may begin to watch at any time.
 void cvKeepPasswordKeys();
 
 inline QAccessibleInterface* cvInterfaceOf(CVAccessible* element) {

@@ -6,3 +6,4 @@ source "$(dirname "$0")/desktop.sh"
 export QT_LINUX_ACCESSIBILITY_ALWAYS_ON=1 GSETTINGS_BACKEND=memory
 dbus-run-session -- /usr/bin/python3 "$sources/tests/desktop/reader.py" "$bin/rowframe" "$sources/examples" "$work" \
   >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
+! grep "invalid signature" "$work/said"

@@ -4,6 +4,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"

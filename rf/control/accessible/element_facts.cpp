@@ -7,6 +7,7 @@
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"

@@ -1,5 +1,6 @@
 #include "rf/control/accessible/element_order.h"
 
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"

@@ -1,6 +1,7 @@
 // Where an element is seen, and which one is seen at a point.
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"

@@ -93,8 +93,8 @@ private:
                                     std::to_string(static_cast<QAccessibleTextCursorEvent*>(event)->cursorPosition()));
         case QAccessible::ObjectCreated:
             return told().push_back("added");
-        case QAccessible::ObjectReorder:
-            return told().push_back("reordered");
+        case QAccessible::ObjectDestroyed:
+            return told().push_back("removed");
         case QAccessible::VisibleDataChanged:
             return told().push_back("scrolled");
         default:

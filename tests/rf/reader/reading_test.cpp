@@ -113,6 +113,37 @@ TEST(Reading, PlacesFollowScrollingAndPanes) {
     EXPECT_EQ(form.under({30, 50}), form[7 * 30]);
 }
 
+TEST(Reading, PlacesAreThoseOfThePreviewAndCriteriaAreOtherRows) {
+    std::u16string definition = formOf(kNumbers, numbers(2));
+    ReadForm form(definition.insert(definition.find(u") column(band"), u"retrieve=\"SELECT a, b FROM t\""));
+    Element* cell = form[3];
+    form.modify(u"rowframe.print.preview=yes rowframe.print.preview.zoom=150");
+    EXPECT_NEAR(cell->rect().width(), 120, 2);
+    EXPECT_EQ(form.root->childAt(cell->rect().center().x(), cell->rect().center().y()), cell);
+    form.set(cell, "7");
+    EXPECT_EQ(valueOf(cell), "-2");
+    form.modify(u"rowframe.print.preview=no");
+    ASSERT_EQ(form.modify(u"rowframe.querymode=yes"), "");
+    ASSERT_EQ(form.describe(u"rowframe.querymode"), "yes");
+    EXPECT_FALSE(cell->isValid());
+    form.set(form[3], "> 1");
+    EXPECT_EQ(valueOf(form[3]), "> 1");
+}
+
+TEST(Reading, ObjectsOfOtherRoomsAreOneElementEach) {
+    const std::string place = R"( band=detail x="200" y="1" width="20" height="9") )";
+    ReadForm form(formOf({{"a", "long"}}, "data(1,) report(name=inner dataobject=\"none\" accessiblename=\"Lines\"" +
+                                              place + "graph(name=chart category=\"a\" values=\"a\"" + place +
+                                              "ole(name=thing accessiblename=\"Sheet\"" + place + "groupbox(name=box" +
+                                              place));
+    EXPECT_EQ(form.all(), "a=1 Lines chart Sheet box");
+    std::vector<QAccessible::Role> roles;
+    for (int index = 1; index < form.root->childCount(); ++index)
+        roles.push_back(form[index]->role());
+    EXPECT_THAT(roles,
+                ElementsAre(QAccessible::Window, QAccessible::Graphic, QAccessible::Window, QAccessible::Grouping));
+}
+
 TEST(Reading, ElementsFollowTheirRowAndDieWithIt) {
     auto form = std::make_unique<ReadForm>(formOf(kNumbers, numbers(4)));
     const auto held = [&](int index) { return QAccessible::uniqueId((*form)[index]); };
@@ -123,7 +154,7 @@ TEST(Reading, ElementsFollowTheirRowAndDieWithIt) {
     const QAccessible::Id one = held(0), two = held(2), four = held(6), minusFour = held(7);
     form->send(RFM_SETSORT, 0, address(u"a D"));
     form->send(RFM_SORT);
-    EXPECT_THAT(form->news(), Contains("reordered"));
+    EXPECT_THAT(form->news(), Contains("removed"));
     EXPECT_EQ(held(0), four);
     form->send(RFM_DELETEROW, 0, 3);
     EXPECT_EQ(read(two), "dead");
