@@ -50,6 +50,7 @@ struct Form {
 void tabAndRead(const Form& form) {
     auto* root = static_cast<QAccessibleInterface*>(CreateRowframeProvider(form.handle));
     form.window().frame().activateWindow();
+    rfSendMessage(form.handle, RF_WM_SETFOCUS, 0, 0);
     QApplication::processEvents();
     for (const Qt::KeyboardModifier held : {Qt::NoModifier, Qt::ShiftModifier})
         for (int i = 0; i < 60; ++i) {
