@@ -132,9 +132,26 @@ void PagesToXslfo(benchmark::State& state) {
     state.counters["page_us"] = state.counters["ours_us"] / double(state.range(0));
 }
 
+// The markup of XSL-FO is long. This says how much of the time above is the disk's.
+void XslfoBesideItsBytes(benchmark::State& state) {
+    const Report report(1000 * kRowsOnPage);
+    const CVTempFile ours(u".fo"), bare(u".fo");
+    const std::vector<std::byte> block(1 << 17);
+    compareWithYardstick(
+        state, [&] { report.save(ours, RF_SAVE_XSLFO); },
+        [&] {
+            CVOutputFile file(bare.name());
+            for (uintmax_t left = std::filesystem::file_size(ours.path()) / block.size(); left > 0; --left)
+                file.write(block);
+            expect(file.commit());
+        });
+    state.counters["megabytes"] = double(std::filesystem::file_size(ours.path())) / 1e6;
+}
+
 BENCHMARK(RowsToXml)->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK(RowsFromXml)->Iterations(3)->Unit(benchmark::kMillisecond);
-BENCHMARK(PagesToXslfo)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(PagesToXslfo)->Arg(100)->Arg(1000)->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(XslfoBesideItsBytes)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

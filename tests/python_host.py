@@ -1,9 +1,11 @@
 """A host in Python, with the library, its headers and the binder alone:  python_host.py LIBRARY SOURCES"""
+import contextlib
 import ctypes
 import datetime
 import json
 import os
 import pathlib
+import shutil
 import sqlite3
 import sys
 import tempfile
@@ -386,6 +388,32 @@ class Hosts(unittest.TestCase):
             self.assertEqual((rf.rfFreeTransaction(transaction), stored()), (1, [("Bern",)]))
             self.assertEqual((rf.rfTransactionCommit(transaction), reader.Retrieve(0, None)), (rf.RF_UNKNOWN, -1))
         others.close()
+
+    def test_the_driver_module_makes_every_connection_of_its_road(self):
+        folder = self.enterContext(tempfile.TemporaryDirectory())
+        file = os.path.join(folder, "sales.db")
+        with contextlib.closing(sqlite3.connect(file)) as database:
+            database.executescript("create table sales(id integer unique, city varchar(9))")
+        # A copy of the library has no modules beside it.
+        bare = rowframe.Library(shutil.copy(sys.argv[1], folder), sys.argv[2] + "/include")
+
+        def connected(library, vendor):
+            texts = [rowframe.text(vendor), rowframe.text(file)]
+            transaction = library.rfCreateTransaction((ctypes.c_void_p * 8)(*map(ctypes.addressof, texts)))
+            self.addCleanup(library.rfFreeTransaction, transaction)
+            return library.rfTransactionConnect(transaction), transaction
+
+        self.assertEqual(connected(bare, "SQLite")[0], 0)
+        result, transaction = connected(bare, "ADO SQLite")
+        self.assertEqual(result, rf.RF_FAILED)
+        self.assertIn("cvDBDriver.so", bare.rfTransactionError(transaction))
+
+        # Only on this road does a unique index make a generated report updatable.
+        for vendor, has_key in ("SQLite", False), ("ADO SQLite", True):
+            made = ctypes.c_void_p()
+            rf.tools.SyntaxFromSQL(None, None, connected(rf, vendor)[1], "select * from sales", None, "style(type=grid)",
+                                   rowframe.buffer(256), ctypes.byref(made))
+            self.assertEqual("key=yes" in rowframe.read_text(made), has_key)
 
     def test_a_list_is_a_data_table(self):
         class Tables:

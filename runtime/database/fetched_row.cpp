@@ -167,6 +167,7 @@ bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
     return !value.isNull() && (!m_wanted[column].isKey || view.decimal == value);
 }
 
+// Not for keys: without its blanks one may be that of another row, or of none.
 std::u16string_view ShrDbFetchedRow::kept(RFValueType type, std::u16string_view text) const {
     return reading.trimsTexts && type == RFValueType::string ? text.substr(0, text.find_last_not_of(u' ') + 1) : text;
 }
@@ -192,7 +193,7 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     if (!rfIsText(view.type))
         return putReadable(column, wide);
     view.null = false;
-    view.text = kept(view.type, wide);
+    view.text = m_wanted[column].isKey ? wide : kept(view.type, wide);
     return true;
 }
 
@@ -209,7 +210,8 @@ bool ShrDbFetchedRow::putText(size_t column, std::u16string_view source) {
     std::u16string& text = m_texts[column];
     if (text.size() < source.size())
         text.resize(source.size());
-    source = kept(view.type, source);
+    if (!m_wanted[column].isKey)
+        source = kept(view.type, source);
     source.copy(text.data(), source.size());
     view.null = false;
     view.text = {text.data(), source.size()};

@@ -403,11 +403,16 @@ bool OdbcStatement::read(size_t column) {
     default:
         break;
     }
+    // The blanks that fill a column of a fixed width do not count in comparisons: even a key can do without them.
+    const bool losesPadding = m_row.reading.trimsTexts && m_row.wanted(column).type == RFValueType::string &&
+                              (columnType(column) == SQL_CHAR || columnType(column) == SQL_WCHAR);
+    const auto put = [&](auto text) {
+        return isNull ? m_row.putNull(column)
+                      : m_row.putText(column, losesPadding ? text.substr(0, text.find_last_not_of(' ') + 1) : text);
+    };
     if (m_speaksUtf8)
-        return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
-               (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
-    return readLong(column, SQL_C_WCHAR, m_text, isNull) &&
-           (isNull ? m_row.putNull(column) : m_row.putText(column, std::u16string_view(m_text)));
+        return readLong(column, SQL_C_CHAR, m_bytes, isNull) && put(std::string_view(m_bytes));
+    return readLong(column, SQL_C_WCHAR, m_text, isNull) && put(std::u16string_view(m_text));
 }
 
 // The driver hands out what fits into the buffer, with a zero behind texts, and goes on from there the next time.

@@ -166,12 +166,16 @@ bool ShrDbSetSavepoint(CVTransaction& transaction) {
 }
 
 bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
+    if (!ShrDbCheckState(transaction))
+        return false;
     const ShrSqlDialect& dialect = transaction.connection->writer().dialect();
     return !dialect.hasSavepoints || !dialect.releasesSavepoints ||
            command(transaction, u"release savepoint rf_update");
 }
 
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
+    if (!ShrDbCheckState(transaction))
+        return false;
     return !transaction.connection->writer().dialect().hasSavepoints ||
            (command(transaction, u"rollback to savepoint rf_update") && ShrDbReleaseSavepoint(transaction));
 }

@@ -30,26 +30,25 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     if (!connection.transaction && !connection.login.isComplete())
         connected.FireEvent(RFEventCode::transactionMissing);
     guard.requireAlive();
-    context.m_transaction = connection.transaction;
-    if (context.m_transaction)
-        return context;
-    if (!connection.login.isComplete()) {
+    const auto refuse = [&](int32_t code, std::u16string message) {
         rfReportDbError(rowframe, nullptr,
-                        {-1, rfLoadMessage(kMessageNoTransaction), {}, 0, 0, rfUsesNewDriver(rowframe)});
-        return context;
-    }
+                        {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe)});
+        return RFDbContext();
+    };
+    if (CVTransaction* const hosts = context.m_transaction = connection.transaction)
+        return hosts->connection || ShrDbCheckState(*hosts)
+                   ? context
+                   : refuse(hosts->status, rfLoadMessage(kMessageCannotConnect, hosts->errorText));
+    if (!connection.login.isComplete())
+        return refuse(-1, rfLoadMessage(kMessageNoTransaction));
 
     // Changes are committed or undone on a connection of their own.
     const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
     std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(rowframe.instance) : nullptr;
     const bool isOpen = kept && *kept;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(connection.login);
-    if (!isOpen && !ShrDbConnect(*own)) {
-        rfReportDbError(
-            rowframe, nullptr,
-            {own->status, rfLoadMessage(kMessageCannotConnect, own->errorText), {}, 0, 0, rfUsesNewDriver(rowframe)});
-        return context;
-    }
+    if (!isOpen && !ShrDbConnect(*own))
+        return refuse(own->status, rfLoadMessage(kMessageCannotConnect, own->errorText));
     if (kept)
         *kept = own;
     context.m_own = std::move(own);

@@ -7,6 +7,7 @@
 #include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -53,6 +54,18 @@ void appendNullComparison(std::u16string& text) {
         text += u" IS NOT NULL";
     else
         text += u"NULL";
+}
+
+// Whether a literal would grow together with the text before it: "5-" and "-1" make a comment, "like" and "E'..'" a
+// word,
+// "!=" and "-1" an unknown operator.
+bool wouldMerge(std::u16string_view before, char16_t first) {
+    if (before.empty())
+        return false;
+    const char16_t last = before.back();
+    if (first == u'-')
+        return before.ends_with(u"!=") || std::u16string_view(u"-~!@#%^&|").find(last) != before.npos;
+    return ShrIsLetter(last) || ShrIsDigit(last) || last == u'_' || last == u'\'';
 }
 
 class RetrieveText {
@@ -111,9 +124,17 @@ private:
             return true;
         }
         if (!isBound)
-            return m_writer.appendLiteral(m_sql.text, {value});
+            return appendLiteral(value);
         m_sql.text += u'?';
         m_sql.values.push_back({value});
+        return true;
+    }
+
+    bool appendLiteral(const RFValueView& value) {
+        std::u16string literal;
+        if (!m_writer.appendLiteral(literal, {value}))
+            return false;
+        m_sql.text.append(wouldMerge(m_sql.text, literal.front()), u' ').append(literal);
         return true;
     }
 
@@ -121,7 +142,7 @@ private:
         for (const RFValue& value : argument.values) {
             if (&value != &argument.values.front())
                 m_sql.text += u',';
-            if (!m_writer.appendLiteral(m_sql.text, {value}))
+            if (!appendLiteral(value))
                 return false;
         }
         // An empty list would be no list at all, and nothing is in a list of null.

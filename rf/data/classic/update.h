@@ -70,6 +70,7 @@ private:
     bool executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs);
     bool executeBatch();
     bool failBatch(const ShrDbStatement& statement);
+    bool isConnected();
     ShrDbStatement* statementFor(const std::u16string& sql);
     bool checkAffected(std::optional<int64_t> count);
     bool fetchIdentity(const Row& row);

@@ -91,7 +91,7 @@ bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, Sh
     m_sql = u"execute " + method.procedure + u" ";
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     if (answer == kStop || answer == kSkip)
-        return answer == kSkip;
+        return answer == kSkip && isConnected();
     if (answer == kCall) {
         rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::procedure, m_sql);
     }

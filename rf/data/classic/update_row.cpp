@@ -175,7 +175,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     m_isSkipped = answer != kExecute;
     if (answer != kExecute)
-        return answer == kStop ? Outcome::failed : Outcome::skipped;
+        return answer == kStop || !isConnected() ? Outcome::failed : Outcome::skipped;
     rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
 
     ShrDbStatement* const statement = statementFor(m_sql);
@@ -221,7 +221,14 @@ bool RFUpdateDbi::failBatch(const ShrDbStatement& statement) {
     return fail(statement);
 }
 
+// A host may end its transaction in any event. A statement that was prepared before would begin new work.
+bool RFUpdateDbi::isConnected() {
+    return ShrDbCheckState(*m_context) || fail(*m_context);
+}
+
 ShrDbStatement* RFUpdateDbi::statementFor(const std::u16string& sql) {
+    if (!isConnected())
+        return nullptr;
     const auto known = m_statements.find(sql);
     if (known != m_statements.end())
         return known->second.get();

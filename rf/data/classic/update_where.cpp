@@ -62,9 +62,6 @@ void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
             open = u"julianday(", close = u")";
         else if (storedAs(column).type == ShrDbType::looseText || storedAs(column).digits == ShrDbDigits::single)
             open = u"cast(", close = dialect.asReal;
-    } else if (match == Match::byKey && value.type == RFValueType::string && m_rules.reading.trimsTexts &&
-               storedAs(column).type != ShrDbType::binary) {
-        open = u"rtrim(", close = u")";
     }
     m_sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
     appendValue(row, column, true);

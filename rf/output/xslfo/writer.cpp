@@ -51,7 +51,9 @@ RFSplicedText& RFXSLFO::escape(Text text) {
 
 RFSplicedText& RFXSLFO::beginBox(const std::u16string& beforeTop, int64_t top, const std::u16string& behindTop) {
     current().hasBlock = true;
-    return (current().text.splice(beforeTop) << rfXslfoFormatLength(top)).splice(behindTop);
+    if (m_topText.empty() || top != m_top)
+        m_topText = rfXslfoFormatLength(m_top = top);
+    return (current().text.splice(beforeTop) << m_topText).splice(behindTop);
 }
 
 RFSplicedText& RFXSLFO::beginBox(RFXSLFOBoxTag tag, int64_t top) {

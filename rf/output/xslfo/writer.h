@@ -51,6 +51,8 @@ private:
     const uint32_t m_reportColor;
     Flow m_flows[3];
     std::unordered_set<std::u16string> m_pieces;
+    int64_t m_top = 0; // of the last box: its neighbours have the same
+    std::u16string m_topText;
     int m_pageCount = 1;
     std::u16string m_pageCountText, m_sequenceStart; // known at the end
 };

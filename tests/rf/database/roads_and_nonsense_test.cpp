@@ -130,6 +130,49 @@ TEST_P(Roads, TrimmedRowsAreFoundAgain) {
     EXPECT_THAT(shown, Pair("1|a  \n2|\n3|null\n", "1|a\n2|\n3|null\n"));
 }
 
+TEST_P(Roads, ATrimmedKeyLeadsToNoOtherRow) {
+    database.run(u"create table k (code varchar(4) primary key, padded char(4), name varchar(9));"
+                 u"insert into k values ('a', 'p', 'x '), ('a ', 'p', 'x ')");
+    compile(
+        uR"-(column=(type=char(4) name=code dbname="code" key=yes) column=(type=char(4) name=p dbname="padded" key=yes)
+        column=(type=char(9) name=name dbname="name" update=yes)
+        retrieve="select * from k order by length(code)" update="k" updatewhere=1)-");
+    report().table->connection.login = database.login(u"TrimSpaces=1", TestRoad::driverLiteral);
+    report().Retrieve();
+    EXPECT_EQ(rows(), "a|p|x\na |p|x\n");
+    change(1, 3, u"y");
+    EXPECT_EQ(report().Update(), 0) << errorText();
+    EXPECT_EQ(database.query(u"select name from k order by length(code)"), "x \ny\n");
+    EXPECT_EQ(report().ReselectRow(2), 1);
+    EXPECT_EQ(rows(), "a|p|x\na |p|y\n");
+}
+
+TEST_P(Roads, AnUnknownCountOfRowsIsOne) {
+    if (isSqlite())
+        return; // it always knows
+    const auto results = onBoth(kSelect, u"DisableBind=1", [&] {
+        report().Retrieve();
+        change(0, 2, u"b");
+        host->actions[RFEventCode::sqlPreview] = [](RFInstance& asking) {
+            asking.events.statement = u"do 'begin update t set name = ''b'' where id = 1; end'";
+        };
+        const int result = report().Update();
+        return std::pair(result, database.query(u"select name from t where id = 1"));
+    });
+    EXPECT_THAT(results, Pair(Pair(-1, "a  \n"), Pair(0, "b\n")));
+}
+
+TEST_P(Roads, BoundInsertsGoOneByOne) {
+    const auto told = onBoth(kSelect, u"DisableBind=0", [&] {
+        for (const char16_t* key : {u"7", u"1", u"8"})
+            change(report().InsertRow(0, 0) - 1, 1, key);
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(heard("error "), testing::EndsWith(" 0 2|")); // the row
+        return std::ranges::count(heard("preview 3 2 "), '|');
+    });
+    EXPECT_THAT(told, Pair(isSqlite() ? testing::Matcher<long>(testing::Ge(2)) : 3, 2));
+}
+
 TEST_P(Roads, ADecimalCommaIsRead) {
     if (!isSqlite())
         return; // the others say that this is a text

@@ -26,7 +26,8 @@ protected:
 
     Generated generate(std::u16string_view sql, std::u16string_view style = u"style(type=grid)",
                        std::span<const RFRetrieveArgument> arguments = {}) {
-        return rfSyntaxFromSQL(*transaction, {sql, arguments, style});
+        return rfSyntaxFromSQL(*transaction, {sql, arguments, style},
+                               transaction->driver ? RFColumnSource::driver : RFColumnSource::classic);
     }
 
     RFRowframe& retrieved(Generated& report, int rows, const RFRetrieveArgList* arguments = nullptr) {
