@@ -184,6 +184,18 @@ check "an unknown group" refuses "only region, customer, sold, amount" "$rowfram
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
 check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"
 
+mkdir away
+cp "$source/examples/hills.png" away/logo.png
+cp "$source/docs/orders.png" away/ground.png
+echo "no picture" >logo.png
+cat >away/pictures.srf <<'END'
+release 25; rowframe(units=1 brushmode=6 picture.file="ground.png" print.background=yes) detail(height=50)
+table(column=(type=long name=n dbname="n")) data(1)
+bitmap(band=detail filename="logo.png" x="0" y="0" width="50" height="50")
+END
+check "pictures beside the definition come first" bash -c "'$rowframe' away/pictures.srf -o pictures.pdf &&
+    [ \$(pdfimages -list pictures.pdf | grep -c ' image ') = 2 ]"
+
 cp -r "$source/examples/nested" .
 check "a composite" bash -c "'$rowframe' nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf - | grep -q 'Page 3 of 3'"
 check "customers that keep together" bash -c "CV_NoPageBreakForNestedReport=1 '$rowframe' nested/customers.srf --db sales.db -o whole.pdf &&

@@ -53,17 +53,16 @@ std::optional<RFRetrieveValue> argumentFor(const RFRetrievalArgument& declared, 
     return converted ? std::optional(RFRetrieveValue{declared.type, false, {*converted}}) : std::nullopt;
 }
 
-std::optional<RFRetrieveArgList> rfNestedBuildRetrieveArgs(RFInstance& child, const RFNestedInfo& info) {
+std::optional<RFRetrieveArgList> rfNestedBuildRetrieveArgs(RFInstance& child, int parentRow) {
     // Functions of the host may change either list.
-    const std::vector<RFProperty> given = info.object->arguments;
+    const std::vector<RFProperty> given = child.states.of<RFNestedInfo>().object->arguments;
     const std::vector<RFRetrievalArgument> declared = child.columns->arguments;
     if (!declared.empty() && given.size() != declared.size())
         return std::nullopt;
     const RFInstanceGuard guard(child);
     RFRetrieveArgList list;
     for (size_t i = 0; i < declared.size(); ++i) {
-        std::optional<RFRetrieveValue> value =
-            argumentFor(declared[i], *given[i], *rfNestedParent(child), info.parentRow);
+        std::optional<RFRetrieveValue> value = argumentFor(declared[i], *given[i], *rfNestedParent(child), parentRow);
         guard.requireAlive();
         if (!value)
             return std::nullopt;
@@ -89,11 +88,15 @@ bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
     }
 }
 
+bool isConnected(RFRowframe& report) {
+    const RFTableConnection& connection = rfConnectedReport(report).table->connection;
+    return connection.transaction || connection.login.isComplete();
+}
+
 // With the switch on, a select that has no database to go to is meant for a REST service.
 int retrieveRowsOf(RFRowframe& child, const RFRetrieveArgList* arguments) {
-    const RFTableConnection& connection = rfConnectedReport(child).table->connection;
     const bool hasSql = child.table->kind == RFTableKind::select || child.table->kind == RFTableKind::procedure;
-    if (!rfRestSettings().isOn || !hasSql || connection.transaction || connection.login.isComplete())
+    if (!rfRestSettings().isOn || !hasSql || isConnected(child))
         return child.Retrieve(false, arguments);
     rfRestRetrieveWithModel(child);
     return -1;
@@ -115,9 +118,17 @@ bool mayRetrieve(RFInstance& child) {
     return false;
 }
 
+// On labels, copies are seen in the place of the object.
+bool isShownWith(const RFReportGob& object, int row) {
+    RFInstance& parent = object.band->instance;
+    const RFEvaluationRow evaluation(parent, row);
+    return (parent.presentation == RFPresentation::label && object.band->kind == RFBandKind::detail) ||
+           rfIsVisible(parent, object);
+}
+
 bool retrieveFor(RFReportGob& object, int row) {
     RFInstance& parent = object.band->instance;
-    if (const RFEvaluationRow evaluation(parent, row); !rfIsVisible(parent, object))
+    if (!isShownWith(object, row))
         return true;
     const RFInstanceGuard guard(parent);
     const RFNestedReport nested(object, rfNestedRowFor(object, row));
@@ -126,6 +137,61 @@ bool retrieveFor(RFReportGob& object, int row) {
     } catch (const RFInvalidObjectException&) {
         guard.requireAlive();
         return true;
+    }
+}
+
+// The rows for one row of the parent can stand for those of another, and a report file knows enough to tell.
+bool goesByArgumentsAlone(const RFReportGob& object, const RFInstance& child) {
+    return object.band->kind != RFBandKind::detail && object.criteria.empty() &&
+           child.rowframe->nestedReports.empty() && child.presentation != RFPresentation::crosstab &&
+           std::ranges::none_of(child.columns->arguments, &RFRetrievalArgument::isArray);
+}
+
+using Values = std::vector<std::vector<RFValue>>; // of each argument
+
+bool areEqual(const Values& values, const RFRetrieveArgList& arguments) {
+    const auto isSame = [](const std::vector<RFValue>& had, const RFRetrieveValue& wanted) {
+        if (had.size() != 1)
+            return false;
+        const RFValue& value = wanted.values.front();
+        if (had.front().isNull() || value.isNull())
+            return had.front().isNull() && value.isNull();
+        if (wanted.type == RFValueType::string) // the database may tell apart what the user's order does not
+            return value.view().text == had.front().view().text;
+        const std::optional<RFValue> converted = value.convertedTo(had.front().type());
+        return converted && rfCompareValues(converted->view(), had.front().view()) == 0;
+    };
+    return std::equal(values.begin(), values.end(), arguments.begin(), arguments.end(), isSame);
+}
+
+// Without a database, a band that other paper or another order puts beside another row still finds its rows.
+bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
+    const RFNestedInfo& info = child.states.of<RFNestedInfo>();
+    if (isConnected(*child.rowframe) || !goesByArgumentsAlone(*info.object, child))
+        return false;
+    const int count = rfNestedParent(child)->rowframe->RowCount();
+    for (int back = 1; back < count; ++back) {
+        const RFNestedRowEntry* other = rfNestedFindRowEntry(*info.object, (info.parentRow + count - back) % count);
+        if (other && other->isFilled && other->failure.empty() && areEqual(other->arguments, arguments) &&
+            rfInstanceSetArguments(child, arguments))
+            return rfNestedCopyRows(child, *other->rows), true;
+    }
+    return false;
+}
+
+// Any row may begin or end a page. Of neighbours with equal arguments the first is enough.
+void retrieveForAnyPage(RFReportGob& object) {
+    const RFInstance& parent = object.band->instance;
+    std::optional<Values> before;
+    for (int row = 0; row < parent.rowframe->RowCount(); ++row) {
+        RFInstance* child = isShownWith(object, row) ? object.child() : nullptr;
+        const auto arguments = child ? rfNestedBuildRetrieveArgs(*child, row) : std::nullopt;
+        if (!arguments || (before && goesByArgumentsAlone(object, *child) && areEqual(*before, *arguments)))
+            continue;
+        before.emplace();
+        std::ranges::transform(*arguments, back_inserter(*before), &RFRetrieveValue::values);
+        if (!retrieveFor(object, row))
+            return;
     }
 }
 
@@ -141,9 +207,12 @@ void rfRetrieveChild(RFInstance& child) {
         return;
     }
     const bool asksUser = info.object->arguments.empty() && !child.columns->arguments.empty() && rfMayAskUser(child);
-    const std::optional<RFRetrieveArgList> arguments = asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info);
+    const std::optional<RFRetrieveArgList> arguments =
+        asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info.parentRow);
     if (!asksUser && !arguments)
         return rfShowNestedMessage(child, rfLoadMessage(kMessageBadArguments));
+    if (arguments && takeRowsOfEqual(child, *arguments))
+        return;
 
     const RFInstanceGuard guard(child);
     connection.errorText.clear();
@@ -165,9 +234,23 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
     const RFDataBuffer& rows = parent.columns->primary;
     for (int row = 0; row < rows.rowCount(); ++row)
         for (RFReportGob* object : parent.rowframe->nestedReports)
-            if (!object->labelOriginal && standsWithRow(*object->band, rows, row))
+            if (standsWithRow(*object->band, rows, row))
                 isSound &= retrieveFor(*object, row);
     return isSound;
+}
+
+void rfRetrieveNestedReportsToKeep(RFInstance& parent) {
+    if (parent.rowframe->nestedReports.empty() || !isConnected(parent.rowframe->RowOwner()))
+        return;
+    const RFRowPass pass(*parent.columns);
+    const RFKeptConnection connection(parent);
+    rfRetrieveNestedReports(parent);
+    for (RFReportGob* object : parent.rowframe->nestedReports) {
+        using enum RFBandKind;
+        const RFBandKind band = object->band->kind;
+        if (band != detail && band != groupTrailer && band != summary)
+            retrieveForAnyPage(*object);
+    }
 }
 
 void rfForgetNestedFailures(RFInstance& owner) {

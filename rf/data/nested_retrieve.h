@@ -7,5 +7,7 @@ struct RFInstance;
 void rfRetrieveChild(RFInstance& child);
 // For all rows of a report that have none yet, however deep. False when a select failed.
 bool rfRetrieveNestedReports(RFInstance& parent);
+// Before the rows are saved, if there is a database to ask: also for the headers and footers of pages to come.
+void rfRetrieveNestedReportsToKeep(RFInstance& parent);
 // Before a retrieve of the owner: what failed gets another chance, and its message again.
 void rfForgetNestedFailures(RFInstance& owner);

@@ -100,11 +100,9 @@ void rfForEachNestedDefinition(RFInstance& parent, const RFStoredPart::ChildVisi
             visit(object->dataObject, *child);
 }
 
-// Rows that nobody has looked at yet get their children now, if there is a database to ask.
 bool rfKVRWriteNestedData(const RFStoredRows& rows) {
-    const RFTableConnection& connection = rows.instance.rowframe->RowOwner().table->connection;
-    if (rows.buffer.GetKind() == RFBufferKind::primary && (connection.transaction || connection.login.isComplete()))
-        rfRetrieveNestedReports(rows.instance);
+    if (rows.buffer.GetKind() == RFBufferKind::primary)
+        rfRetrieveNestedReportsToKeep(rows.instance);
     return forEachStream(rows, writeRow);
 }
 

@@ -4,6 +4,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/picture_files.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/render/rendering_engine.h"
 
@@ -100,7 +101,7 @@ int32_t Scroll(RFInstance* instance, int32_t message, int32_t row, int32_t* resu
 
 int32_t SetRowFocusIndicatorByName(RFInstance* instance, RFText pictureFile, int32_t kind, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
-        const std::u16string file = report.ResolveResourceName(rfHostText(pictureFile));
+        const std::u16string file = rfPictureFile(report.instance, report.ResolveResourceName(rfHostText(pictureFile)));
         return setRowIndicator(report.instance, kind, rfRendererOf(report.instance).pictures.find({file}));
     });
 }

@@ -3,6 +3,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/picture_files.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -69,7 +70,8 @@ void RFMouse::showPointer(CVPoint point, const RFHit& hit) {
     const RFPointer pointer = rfPointerNamed(name);
     const CVPicture picture =
         pointer == RFPointer::file
-            ? rfRendererOf(m_instance).pictures.find({.file = m_instance.rowframe->ResolveResourceName(name)})
+            ? rfRendererOf(m_instance)
+                  .pictures.find({.file = rfPictureFile(m_instance, m_instance.rowframe->ResolveResourceName(name))})
             : CVPicture();
     picture ? window.setPointer(picture) : window.setPointer(shapeOf(pointer));
 }

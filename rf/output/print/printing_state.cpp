@@ -23,6 +23,7 @@ RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sh
         RFSheets sheets(instance);
         sheets.use(sheet, keepsBorder);
         instance.rowframe->Relayout(true);
+        sheets.fitNestedReports();
     } catch (...) {
         restoreMeasures();
         throw;

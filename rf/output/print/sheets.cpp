@@ -6,6 +6,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/output/print/paper.h"
@@ -42,11 +43,17 @@ void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
         grid->BreakAtSheets(0);
     else if (m_instance.rowframe)
         rfInstanceComputeContentWidth(m_instance); // Modify only ever widens it
+    rfInstanceFitNestedReportWidth(m_instance, 0);
     if (columnCount() > 1)
         return;
     makeRoomForRounding();
     if (grid)
         grid->BreakAtSheets(usableWidth());
+    fitNestedReports();
+}
+
+void RFSheets::fitNestedReports() {
+    rfInstanceFitNestedReportWidth(m_instance, columnCount() > 1 ? 0 : usableWidth());
 }
 
 // Objects that end at the right margin get from it the pixels that rounding took from them.

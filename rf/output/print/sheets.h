@@ -18,6 +18,8 @@ public:
 
     // Makes such a sheet the report's view, in the sheet's resolution. The rows are still to be laid out then.
     void use(const CVDeviceMetrics& sheet, bool keepsBorder);
+    // Again after a layout, which may be the first to load and fill them.
+    void fitNestedReports();
 
     int countDown() const;
     int countAcross() const;

@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -62,6 +63,7 @@ CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
             height = instance.units.toPixelsY(rfObjectRowHeight(instance, object, 0));
     });
     rfInstanceComputeContentWidth(instance);
+    rfInstanceFitNestedReportWidth(instance, 0);
     const int64_t width = int64_t(instance.units.toPixelsX(instance.contentWidth)) + kRightBorder;
     return {int(std::clamp<int64_t>(width, 1, INT32_MAX)), int(std::clamp<int64_t>(height, 1, INT32_MAX))};
 }

@@ -102,7 +102,8 @@ std::string numbers(const std::string& condition, bool hasArgument) {
            condition + " ORDER BY n\" " + (hasArgument ? R"(arguments=(("p", number))) )" : ") ");
 }
 
-Family::Family() : folder(std::filesystem::temp_directory_path() / ("rowframe_family_" + std::to_string(getpid()))) {
+Family::Family(TestDatabaseKind kind)
+    : database(kind), folder(std::filesystem::temp_directory_path() / ("rowframe_family_" + std::to_string(getpid()))) {
     std::filesystem::create_directory(folder);
     database.run(u"CREATE TABLE t (n INTEGER); INSERT INTO t WITH RECURSIVE c(n) AS "
                  u"(SELECT 1 UNION ALL SELECT n + 1 FROM c WHERE n < 60) SELECT n FROM c");

@@ -37,7 +37,7 @@ std::string definitionOf(const std::string& statements, const std::string& setti
 // The table "t" has the numbers n from 1 to 60.
 class Family : public testing::Test {
 protected:
-    Family();
+    explicit Family(TestDatabaseKind = TestDatabaseKind::sqlite);
     ~Family() override;
 
     void define(const std::string& name, const std::string& statements, const std::string& settings = {}) const;
@@ -46,7 +46,7 @@ protected:
     int retrieve() const { return rfRetrieve(parent->window, nullptr, 0); }
     RFWindow acquire(const char16_t* name, int row, RFInstance** nested = nullptr) const;
 
-    TestDatabase database{TestDatabaseKind::sqlite};
+    TestDatabase database;
     std::unique_ptr<CVTransaction> transaction;
     std::filesystem::path folder;
     std::unique_ptr<HostedReport> parent;

@@ -103,6 +103,39 @@ TEST_F(NestedPages, ABoxShowsTheRowsThatFitAndAnEmptyChildNothing) {
     EXPECT_EQ(printOf(*parent->report).words(), "head c2.1 c2.2 foot head c3.1 c3.2 foot");
 }
 
+TEST_F(NestedPages, EachLabelShowsTheChildOfItsRow) {
+    define("c", "detail(height=16) " + numbers("n = :p", true) + field("detail", "'c' + n"));
+    open("detail(height=40) " + numbers("n <= 5") + child("detail", "c", kByRow + R"( width="110")"),
+         "processing=2 label.width=120 label.height=40 label.rows=2 label.columns=2");
+    retrieve();
+    database.run(u"DELETE FROM t"); // the retrieve has brought them all
+    EXPECT_EQ(printOf(*parent->report, 100).words(), "c1 c2 c3 c4 | c5");
+}
+
+// The sheets are 400 wide.
+TEST_F(NestedPages, TheChildrenDecideHowManySheetsGoAcross) {
+    std::string cells;
+    for (int cell = 0; cell < 6; ++cell)
+        cells += field("detail", "'c" + std::to_string(cell) + "'", 2 + cell * 102);
+    define("grid", "detail(height=16) " + numbers("n = 1") + cells, "processing=1");
+    define("narrow", "detail(height=16) " + numbers("n = 1") + field("detail", "'c'"));
+    define("inner", kGrowing + kComposite + child("detail", "grid", R"(slideleft=yes x="50")"), "processing=5");
+    const std::tuple<std::string, std::string, int> cases[] = {
+        {child("detail", "narrow", R"(width="900")"), "c", 1},
+        {child("detail", "grid", "slideleft=yes"), "c0 c1 c2 | c3 c4 c5", 2},
+        {child("detail", "inner", R"(x="100")"), "c0 c1 | c2 c3 c4 | c5", 3},
+    };
+    for (const auto& [object, expected, sheets] : cases) {
+        open(kGrowing + kComposite + object, "processing=5");
+        retrieve();
+        const Printout printout = printOf(*parent->report);
+        EXPECT_EQ(printout.words(), expected);
+        EXPECT_EQ(printout.pages, sheets);
+        for (const PrintedText& cell : printout.texts)
+            EXPECT_LE(cell.x + 100, 400) << cell.text;
+    }
+}
+
 TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {
     const std::string page = "'p' + page() + '/' + pageCount() + '@' + pageAbs() + ' ' + sum(n for all)";
     define("a",

@@ -117,6 +117,28 @@ TEST_F(NestedRows, AnOwnerThatLogsInSharesItsOneConnection) {
     EXPECT_EQ(printOf(*parent->report).words(), "x0 x0");
 }
 
+struct NestedOnServers : Family, testing::WithParamInterface<TestDatabaseKind> {
+    NestedOnServers() : Family(GetParam()) {}
+};
+ROWFRAME_ON_EVERY_DATABASE(NestedOnServers);
+
+TEST_P(NestedOnServers, ChildrenRetrieveOverATransactionOrALoginAlsoAfterOneFailed) {
+    define("g", kLines + numbers("n = :p + 1", true) + field("detail", "'g' + n"));
+    define("c", kTens + "detail(height=32 height.autosize=yes) " + child("detail", "g", kByRow, 16));
+    define("bad", kLines + numbers("nonsense"));
+    for (const bool logsIn : {false, true}) {
+        open(kGrowing + numbers("n <= 2") + child("detail", "bad", "name=c " + kByRow));
+        if (logsIn) {
+            rfResetTrans(parent->window);
+            parent->report->rowframe->table->connection.login = database.login();
+        }
+        EXPECT_EQ(retrieve(), -1);
+        EXPECT_EQ(parent->modify(u"c.dataobject='c'"), "");
+        EXPECT_EQ(retrieve(), 2);
+        EXPECT_EQ(printOf(*parent->report).words(), "10 g11 11 g12 20 g21 21 g22");
+    }
+}
+
 TEST_F(NestedRows, EachRowKeepsItsChildRowsAndHostsChangeThem) {
     define("c", kTens);
     open(kParent);
@@ -286,6 +308,27 @@ TEST_F(NestedRows, AReportFileBringsItsChildrenAndTheirRows) {
     const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, loaded);
     EXPECT_GE(rfLoadData(file.c_str(), window), 0);
     EXPECT_EQ(printOf(*loaded).words(), printed);
+    EXPECT_THAT(errors, IsEmpty());
+    rfFree(loaded);
+}
+
+TEST_F(NestedRows, AReportFileServesTheHeadersAndFootersOfAnyPaper) {
+    define("c", kLines + numbers("n = :p + 1", true) + field("detail", "'c' + p + '.' + n"));
+    define("g", kLines + numbers("n = :p + 1", true) + field("detail", "'g' + p + '.' + n"));
+    open("header(height=16) footer(height=16) " + kLines + numbers("n <= 30") +
+         R"srf(group(level=1 header.height=16 by=("int(n / 12)")) )srf" + child("header", "c", kByRow) +
+         child("footer", "c", "name=last " + kByRow) +
+         child("header.1", "g", R"srf(nest_arguments=(("int(n / 12)")))srf"));
+    retrieve();
+    const std::u16string file = (folder / "all.kvr").u16string();
+    ASSERT_GT(rfSaveAs(parent->window, file.c_str(), RF_SAVE_REPORT, RF_UTF8), 0);
+    EXPECT_EQ(rfNestedFindRowEntry(*parent->report->rowframe->nestedReports[2], 5), nullptr); // once for each group
+
+    RFInstance* loaded = rfLoadFile(file.c_str(), nullptr);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, loaded);
+    EXPECT_GE(rfLoadData(file.c_str(), window), 0);
+    for (const int height : {130, 200})
+        EXPECT_EQ(printOf(*loaded, height).words(), printOf(*parent->report, height).words());
     EXPECT_THAT(errors, IsEmpty());
     rfFree(loaded);
 }

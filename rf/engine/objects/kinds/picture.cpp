@@ -2,6 +2,7 @@
 
 #include "platform/draw/pictures/picture.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/picture_files.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
@@ -68,7 +69,8 @@ void RFBitmapGob::afterChange(RFModifyContext& context, const RFAttribute& attri
 }
 
 void rfTakePictureSize(RFCompileContext& context, RFBoxGob& object, const RFProperty& fileName) {
-    if (const CVPicture picture = CVPicture::load(rfInstanceEvalStringProperty(context.instance, fileName)))
+    const std::u16string name(rfInstanceEvalStringProperty(context.instance, fileName));
+    if (const CVPicture picture = CVPicture::load(rfPictureFile(context.instance, name)))
         rfTakePictureSize(context, object, picture.size());
 }
 

@@ -84,19 +84,6 @@ bool isBusy(const RFInstance& child) {
     return child.states.find<RFNestedInfo>()->uses > 0 || child.isRetrieving || child.columns->rows().isInPass();
 }
 
-void copyStoredRows(RFInstance& child, RFRowStore& stored) {
-    const std::vector<RFValueType>& types = stored.columns();
-    const int count = std::min(int(types.size()), child.columns->count());
-    for (RFDataBuffer* rows : child.columns->buffers()) {
-        for (const RFRow* row : stored.rows(rows->GetKind())) {
-            rows->NewRow().flags = row->flags;
-            for (int column = 1; column < count; ++column)
-                rows->SetItem(rows->rowCount() - 1, column, row->item(column).view(types[size_t(column)]));
-        }
-    }
-    rfInstanceRowsChanged(child, {RFRowsChange::replaced}, rfBackToTop);
-}
-
 void fill(RFInstance& child, RFNestedRowEntry& entry, RFNestedReport::Rows rows) {
     const RFNestedInfo& info = child.states.of<RFNestedInfo>();
     if (entry.isFilled || (rows == RFNestedReport::Rows::asTheyAre && !info.storedRows))
@@ -105,7 +92,7 @@ void fill(RFInstance& child, RFNestedRowEntry& entry, RFNestedReport::Rows rows)
     if (!child.columns->ownsRows())
         return;
     if (info.storedRows)
-        copyStoredRows(child, *info.storedRows);
+        rfNestedCopyRows(child, *info.storedRows);
     else
         child.extensions.data.retrieveChild(child);
 }
@@ -169,6 +156,19 @@ int rfNestedRowFor(const RFReportGob& object, int row) {
 RFNestedRowEntry* rfNestedFindRowEntry(const RFReportGob& object, int row, RFBufferKind kind) {
     const RFDataBuffer* rows = bufferWith(object, row, kind);
     return rows && object.loadedChild() ? entryIn(rows->layout(row), object).get() : nullptr;
+}
+
+void rfNestedCopyRows(RFInstance& child, RFRowStore& stored) {
+    const std::vector<RFValueType>& types = stored.columns();
+    const int count = std::min(int(types.size()), child.columns->count());
+    for (RFDataBuffer* rows : child.columns->buffers()) {
+        for (const RFRow* row : stored.rows(rows->GetKind())) {
+            rows->NewRow().flags = row->flags;
+            for (int column = 1; column < count; ++column)
+                rows->SetItem(rows->rowCount() - 1, column, row->item(column).view(types[size_t(column)]));
+        }
+    }
+    rfInstanceRowsChanged(child, {RFRowsChange::replaced}, rfBackToTop);
 }
 
 void rfNestedReleaseInstance(RFInstance& child) {

@@ -114,6 +114,8 @@ private:
 int rfNestedRowFor(const RFReportGob&, int row);
 // Null when the child has not been asked for the row yet.
 RFNestedRowEntry* rfNestedFindRowEntry(const RFReportGob&, int row, RFBufferKind = RFBufferKind::primary);
+// Fills the entry that the child shows.
+void rfNestedCopyRows(RFInstance& child, RFRowStore& stored);
 void rfNestedReleaseInstance(RFInstance& child);
 // What a host may work on: the child of a composite report, which gets its one row for that. Nothing is retrieved.
 RFInstance* rfCompositeChild(RFReportGob&);

@@ -193,7 +193,7 @@ void RFReportGob::afterChange(RFModifyContext& context, const RFAttribute& attri
 }
 
 int32_t RFReportGob::GetRowWidth(RFInstance& parent, int row) const {
-    const RFNestedReport nested(*rfAsNestedReport(this), rfNestedRowFor(*this, row));
+    const RFNestedReport nested(defined(), rfNestedRowFor(*this, labelOriginal ? row + slideGroup - 1 : row));
     if (nested && nested.child().rowframe->RowCount() == 0 && nested.entry().failure.empty())
         return 0;
     if (!nested || !flags.has(RFObjectFlag::slideLeft) || !rfIsGrid(nested.child().presentation))

@@ -22,6 +22,10 @@ public:
     int32_t GetRowWidth(RFInstance&, int row) const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
 
+    // The copies on a sheet of labels have no child: they show that of this object.
+    RFReportGob& defined() const {
+        return static_cast<RFReportGob&>(labelOriginal ? *labelOriginal : const_cast<RFReportGob&>(*this));
+    }
     // Loaded on its first use. Null when that failed, and the user has been told once; or when the host ended it.
     // Throws when the parent ends meanwhile.
     RFInstance* child();

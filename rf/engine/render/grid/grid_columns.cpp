@@ -352,7 +352,7 @@ void RFGridColumns::place(bool movesDrawings) {
         x += int64_t(units.toPixelsX(width)) + kGap;
     }
     hideWithColumns();
-    BreakAtSheets(m_sheetWidth);
+    BreakAtSheets(m_sheetWidth, m_origin);
     rfLayoutOf(report.instance).sliding.forgetNeighbours();
     if (!report.hasTabOrder)
         renumberTabStops();
@@ -379,8 +379,9 @@ void RFGridColumns::Forget(const RFGob& gone) {
     m_shifts.erase(&gone);
 }
 
-void RFGridColumns::BreakAtSheets(int32_t sheetWidth) {
+void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin) {
     m_sheetWidth = sheetWidth;
+    m_origin = origin;
     m_shifts.clear();
     rfInstanceComputeContentWidth(m_instance);
     if (sheetWidth <= 0)
@@ -388,9 +389,9 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth) {
 
     const RFUnits& units = m_instance.units;
     const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGap));
-    int32_t shift = 0, lastRight = 0;
+    int32_t shift = 0, lastRight = origin;
     for (const RFGridColumn& column : shown()) {
-        const int32_t left = column.object->GetUnitX(m_instance) + shift;
+        const int32_t left = origin + column.object->GetUnitX(m_instance) + shift;
         const int32_t sheet = left / sheetWidth * sheetWidth, nextSheet = sheet + sheetWidth;
         // The width of the content is kept in report units: what they round up must fit, too.
         const int32_t right = units.toPixelsX(units.fromPixelsX(left + column.object->GetUnitWidth(m_instance)));
@@ -398,7 +399,7 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth) {
         const bool isFirstOnSheet = lastRight <= sheet;
         if (right > nextSheet && !isFirstOnSheet)
             shift += nextSheet + gap - left;
-        lastRight = column.object->GetUnitX(m_instance) + column.object->GetUnitWidth(m_instance) + shift;
+        lastRight = origin + column.object->GetUnitX(m_instance) + column.object->GetUnitWidth(m_instance) + shift;
         if (shift == 0)
             continue;
         for (const RFGob* object : column.objects) {

@@ -41,8 +41,9 @@ public:
     void Forget(const RFGob&); // it is about to go
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
-    // 0 puts them side by side again. The definition does not change.
-    void BreakAtSheets(int32_t sheetWidth);
+    // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
+    // from the left of the first sheet.
+    void BreakAtSheets(int32_t sheetWidth, int32_t origin = 0);
     int32_t shiftOnPaper(const RFGob&) const;
 
     // From left to right, without the hidden ones: those come last.
@@ -54,7 +55,7 @@ private:
     std::vector<RFGridColumn> m_columns;
     bool m_hasNewRows = true;
     uint32_t m_sizedFor = 0; // RFInstance::metricsGeneration
-    int32_t m_sheetWidth = 0;
+    int32_t m_sheetWidth = 0, m_origin = 0;
     std::unordered_map<const RFGob*, int32_t> m_shifts;
     int m_firstChanged = 0, m_lastChanged = -1; // rows with new values
 

@@ -6,6 +6,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/row_geometry.h"
 
 #include <algorithm>
@@ -29,12 +30,9 @@ int rowOf(const RFReportGob& object, int row) {
     return rfNestedRowFor(object, row + rfPlaceInLine(object));
 }
 
-// Charts and embedded objects fill whatever room they get.
 bool grows(const RFReportGob& object) {
-    const RFInstance* child = object.loadedChild();
-    const bool fillsRoom =
-        child && (child->presentation == RFPresentation::graph || child->presentation == RFPresentation::ole);
-    return object.flags.has(RFObjectFlag::heightAutosize) && !fillsRoom;
+    const RFInstance* child = object.defined().loadedChild();
+    return object.flags.has(RFObjectFlag::heightAutosize) && !(child && rfFillsItsObject(*child));
 }
 
 bool isPartOfComposite(const RFReportGob& object) {
@@ -110,15 +108,6 @@ int32_t heightOverPages(const RFReportGob& object, RFInstance& child, RFNestedPl
     return int32_t(std::min<int64_t>(sheets * page - unused - offset, kTallestBand));
 }
 
-// A crosstab is as wide as its data make it, a grid that slides as wide as its columns.
-int32_t widthOf(const RFReportGob& object, const RFInstance& child, int32_t defined) {
-    constexpr int32_t kLastGridLine = 2;
-    const bool hasOwnWidth = child.presentation == RFPresentation::crosstab ||
-                             (rfIsGrid(child.presentation) && object.flags.has(RFObjectFlag::slideLeft));
-    const int32_t own = hasOwnWidth ? child.units.toPixelsX(child.contentWidth) : 0;
-    return std::max(defined, own) + (rfIsGrid(child.presentation) ? kLastGridLine : 0);
-}
-
 void layOut(const RFReportGob& object, const RFNestedReport& nested, const RFNestedFrame& frame) {
     RFInstance& parent = object.band->instance;
     RFInstance& child = nested.child();
@@ -136,9 +125,6 @@ void layOut(const RFReportGob& object, const RFNestedReport& nested, const RFNes
     place.pages = child.pages;
     child.rowframe->forEachBand([&](const RFBand& band) { place.bandHeights.push_back(band.laidOutHeight); });
     nested.entry().place = std::move(place);
-    if (child.presentation == RFPresentation::crosstab)
-        parent.contentWidth = std::max(parent.contentWidth,
-                                       parent.units.fromPixelsX(object.GetUnitX(parent) + widthOf(object, child, 0)));
 }
 
 bool isPlaced(const RFNestedRowEntry& entry, const RFNestedFrame& frame, const RFInstance& parent) {
@@ -192,13 +178,13 @@ bool rfGrowsOverPages(const RFInstance& parent, const RFGob& object) {
 
 int32_t rfNestedHeight(RFReportGob& object, int row) {
     RFInstance& parent = object.band->instance;
-    if (!parent.columns->primary.isRow(rowOf(object, row)) || !object.child())
+    if (!parent.columns->primary.isRow(rowOf(object, row)) || !object.defined().child())
         return 0;
-    const RFNestedFrame frame = frameFor(object, row, rfNestedFindRowEntry(object, rowOf(object, row)));
-    if (const RFNestedRowEntry* entry = rfNestedFindRowEntry(object, rowOf(object, row));
+    const RFNestedFrame frame = frameFor(object, row, rfNestedFindRowEntry(object.defined(), rowOf(object, row)));
+    if (const RFNestedRowEntry* entry = rfNestedFindRowEntry(object.defined(), rowOf(object, row));
         entry && isPlaced(*entry, frame, parent))
         return entry->place.height;
-    const RFNestedReport nested(object, rowOf(object, row));
+    const RFNestedReport nested(object.defined(), rowOf(object, row));
     return layOutIfDue(object, nested, frame, false) ? nested.entry().place.height : 0;
 }
 
@@ -224,7 +210,8 @@ RFNestedBreaks rfNestedBreaksOf(RFInstance& parent, const RFBand& band, int row,
     return {int32_t(std::min<int64_t>(height, kTallestBand)), begins && !isCut && rfNestedReportPageBreakAllowed()};
 }
 
-RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place) : m_nested(object, rowOf(object, row)) {
+RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place)
+    : m_nested(object.defined(), rowOf(object, row)) {
     RFInstance& parent = object.band->instance;
     // Rows that are shared have one layout for all rows of the parent.
     const bool isShared = m_nested && !child().columns->ownsRows() && parent.rowframe->RowCount() > 1;
@@ -233,7 +220,8 @@ RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place) : 
     const RFNestedPlace& found = m_nested.entry().place;
     rfNestedInheritSettings(child(), parent);
     takeUpPlace(child(), found);
-    m_area = {place.left, place.top, place.left + widthOf(object, child(), place.width()), place.top + found.height};
+    m_area = {place.left, place.top, place.left + rfNestedWidth(object, child(), place.width()),
+              place.top + found.height};
     if (found.frame.kind != Kind::pages || !found.pages.isPaginated || found.height == 0 || !failure().empty())
         return;
 

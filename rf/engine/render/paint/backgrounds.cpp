@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/picture_files.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/theme/lookup.h"
@@ -80,7 +81,9 @@ CVBackground rfReadBackground(RFInstance& instance, const RFBackground& from) {
 
 void rfPaintBackground(const RFInstance& instance, CVDevice& device, const CVBackground& background,
                        const CVShape& shape, double angle, CVPoint about) {
+    CVBackground found = background;
+    found.pictureFile = rfPictureFile(instance, background.pictureFile);
     // Lengths of a gradient are report units.
-    ShrPaintBackground(device, background, shape, instance.units.toPixelsX(100) / 100.0,
+    ShrPaintBackground(device, found, shape, instance.units.toPixelsX(100) / 100.0,
                        instance.units.toPixelsY(100) / 100.0, angle, about);
 }

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/nested_layout.h"
+#include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
@@ -22,9 +23,8 @@ void paintFailure(CVDevice& device, const RFNestedView& view) {
 
 void warnIfCut(RFInstance& parent, const RFReportGob& object, const RFNestedView& view, int32_t bandBottom) {
     const RFInstance& child = view.child();
-    const bool fillsRoom = child.presentation == RFPresentation::graph || child.presentation == RFPresentation::ole;
     const int32_t rounding = rfRoundingOnPaper(parent.units.printerX);
-    if (!fillsRoom && child.units.toPixelsX(child.contentWidth) > view.area().width() + rounding)
+    if (!rfFillsItsObject(child) && child.units.toPixelsX(child.contentWidth) > view.area().width() + rounding)
         rfWarnOfCutReport(parent, object, u"it is wider than its object.");
     else if (!object.band->heightAutosize && view.area().bottom > bandBottom + rounding)
         rfWarnOfCutReport(parent, object, u"its band does not grow with it.");

@@ -1,5 +1,6 @@
 // Pictures: objects that show a file, and items and computed fields that name one.
 #include "rf/engine/common/colors.h"
+#include "rf/engine/common/picture_files.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/picture.h"
@@ -60,7 +61,8 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
     std::u16string ofHost;
     if (m_instance.units.isPrinting)
         file = ofHost = m_instance.rowframe->ResolveResourceName(file);
-    CVPicture picture = pictures.find({file, look.transparentColor, look.page, look.isDisabled});
+    CVPicture picture =
+        pictures.find({rfPictureFile(m_instance, file), look.transparentColor, look.page, look.isDisabled});
     if (!picture && !file.empty())
         rfWarnOfMissingPicture(m_instance, object, file);
     if (!picture || rect.isEmpty())

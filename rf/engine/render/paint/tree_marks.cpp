@@ -1,5 +1,6 @@
 // What makes groups look like a tree: lines, buttons and pictures. Each band draws the pieces that cross it.
 #include "rf/engine/common/colors.h"
+#include "rf/engine/common/picture_files.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -67,6 +68,7 @@ public:
             file = m_instance.rowframe->ResolveResourceName(file);
         if (file.empty())
             return;
+        file = rfPictureFile(m_instance, file);
         RFPictures::Request request{file};
         if (color)
             request.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, color)));
