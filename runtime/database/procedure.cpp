@@ -98,6 +98,16 @@ bool canCall(CVTransaction& transaction) {
            transaction.fail(-1, u"This database has no stored procedures.");
 }
 
+std::unique_ptr<ShrDbStatement> prepareCall(CVTransaction& transaction, const Call& call) {
+    if (!canCall(transaction))
+        return nullptr;
+    const Calls calls = transaction.connection->writer().dialect().calls;
+    if (calls == Calls::execute)
+        return ShrDbPrepare(transaction, call.text);
+    const bool isCalled = calls == Calls::selectOrCall && isProcedure(transaction, call.name);
+    return ShrDbPrepare(transaction, callText(transaction, call.name, inParentheses(call.arguments), isCalled));
+}
+
 bool takeOutput(ShrDbProcedureArgument& argument, const std::optional<std::u16string>& text) {
     ShrDbFetchedRow row;
     row.setWanted({&argument.wanted, 1});
@@ -118,16 +128,14 @@ bool ShrDbCheckCall(CVTransaction& transaction, std::u16string_view text) {
            transaction.fail(CVTransaction::kRefusedByDriver, u"Procedure Name is more than 128 characters.");
 }
 
-std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction, std::u16string_view text) {
-    if (!canCall(transaction))
-        return nullptr;
+std::unique_ptr<ShrDbStatement> ShrDbPrepareProcedure(CVTransaction& transaction, std::u16string_view text) {
     const Call call = parseCall(text);
-    const Calls calls = transaction.connection->writer().dialect().calls;
-    const bool isCalled = calls == Calls::selectOrCall && isProcedure(transaction, call.name);
-    auto statement =
-        ShrDbPrepare(transaction, calls == Calls::execute
-                                      ? std::u16string(call.text)
-                                      : callText(transaction, call.name, inParentheses(call.arguments), isCalled));
+    return call.result == 1 ? prepareCall(transaction, call) : nullptr;
+}
+
+std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction, std::u16string_view text) {
+    const Call call = parseCall(text);
+    auto statement = prepareCall(transaction, call);
     bool isThere = statement && statement->execute({});
     for (int result = 1; result < call.result && isThere; ++result)
         isThere = statement->nextResult();

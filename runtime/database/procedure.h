@@ -10,6 +10,9 @@
 // A call that gives rows, written "execute name 'a', @b = 1" or "name('a', b => 1)". Digits before it choose one of
 // several results, counted from 1.
 std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction&, std::u16string_view call);
+// The same without running it, to ask what it would give. Nothing for any result but the first: only running tells
+// those.
+std::unique_ptr<ShrDbStatement> ShrDbPrepareProcedure(CVTransaction&, std::u16string_view call);
 
 // False, with the reason in the transaction, for a call that the driver module would not pass on.
 bool ShrDbCheckCall(CVTransaction&, std::u16string_view call);

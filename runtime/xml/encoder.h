@@ -16,7 +16,8 @@ public:
     ShrXmlEncoder& operator=(const ShrXmlEncoder&) = delete;
 
     bool isKnown() const { return m_form != Form::unknown; }
-    bool holds(char32_t c) { return c < 0x80 || m_form != Form::other || lookUp(c); }
+    // So that every reader gets it back: Shift_JIS, for one, has the same byte for "\" and the yen sign.
+    bool holds(char32_t c) { return m_form != Form::other || lookUp(c); }
     // Turns whole characters into bytes, the first ones behind a byte-order mark where one is due. False when the
     // encoding lacks one of them.
     bool encode(std::string& text);
@@ -27,6 +28,6 @@ private:
 
     Form m_form = Form::unknown;
     bool m_hasBegun = false;
-    iconv_t m_converter = {}, m_probe = {};
+    iconv_t m_converter = {}, m_probe = {}, m_probeBack = {};
     std::unordered_map<char32_t, bool> m_held;
 };

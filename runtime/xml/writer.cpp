@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kPiece = 1 << 16;
 
 constexpr bool isPlain(char16_t c) {
-    return c >= u' ' && c < 0x7F && c != u'<' && c != u'>' && c != u'&' && c != u'"';
+    return c >= u' ' && c < u'~' && c != u'<' && c != u'>' && c != u'&' && c != u'"' && c != u'\\';
 }
 
 void appendUtf8(std::string& out, char32_t c) {
@@ -221,7 +221,8 @@ void ShrXmlWriter::document(const ShrXmlDocument& document) {
 }
 
 void ShrXmlWriter::flush() {
-    m_hasFailed = m_hasFailed || !m_encoder.encode(m_out) || !m_file->write(m_out);
+    m_lacksLetters = m_lacksLetters || (!m_hasFailed && !m_encoder.encode(m_out));
+    m_hasFailed = m_hasFailed || m_lacksLetters || !m_file->write(m_out);
     m_out.clear();
 }
 

@@ -40,6 +40,7 @@ public:
     const std::string& utf8() const { return m_out; }
     // Writes what is left. False when the file does not hold all of it, or the encoding lacks a letter of a name.
     bool finish();
+    bool lacksLetters() const { return m_lacksLetters; }
 
 private:
     enum class Place { markup, content, value, cdata, remark };
@@ -62,7 +63,7 @@ private:
     CVOutputFile* const m_file = nullptr;
     std::string m_out, m_names;
     std::vector<Open> m_open;
-    bool m_isInStartTag = false, m_hasBegun = false, m_hasFailed = false;
+    bool m_isInStartTag = false, m_hasBegun = false, m_hasFailed = false, m_lacksLetters = false;
 };
 
 // The whole document as a text, whatever encoding it declares.

@@ -18,6 +18,7 @@ struct RFXMLExportContext {
     bool hasSchema() const { return metadata == RFXMLMetadata::schema; }
     bool hasPrefix() const { return hasSchema() && !namespaceUri.empty() && !prefix.empty(); }
     std::u16string qualified(std::u16string_view name) const; // with the prefix, when there is one
+    std::u16string namespaceAttribute() const { return hasPrefix() ? u"xmlns:" + prefix : u"xmlns"; }
 
     RFInstance& instance;
     std::u16string templateName; // names the root of the default template

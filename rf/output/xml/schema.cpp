@@ -22,8 +22,9 @@ bool hasOwnAttributes(const RFXMLShape& shape) {
 // One declaration serves both: attributes are optional.
 bool isAlike(const RFXMLShape& first, const RFXMLShape& other) {
     const auto isDeclared = [&](const std::u16string& name) { return std::ranges::count(first.attributes, name) > 0; };
+    const auto nameOf = [](const RFXMLShape& shape) { return std::tie(shape.name, shape.namespaceUri); };
     return std::ranges::all_of(other.attributes, isDeclared) &&
-           std::ranges::equal(first.children, other.children, {}, &RFXMLShape::name, &RFXMLShape::name) &&
+           std::ranges::equal(first.children, other.children, {}, nameOf, nameOf) &&
            (first.isLeaf() || (first.bandStart == other.bandStart && first.isMixed >= other.isMixed));
 }
 
@@ -33,7 +34,7 @@ ShrXmlNode& repeated(ShrXmlNode& particle) {
 
 class SchemaWriter {
 public:
-    SchemaWriter(const RFXMLExportContext& context, ShrXmlNode& schema) : m_context(context), m_schema(schema) {}
+    SchemaWriter(Text target, ShrXmlNode& schema) : m_target(target), m_schema(schema) {}
 
     void write(const RFXMLShape& root) {
         collect(root);
@@ -52,13 +53,17 @@ public:
 private:
     static Text localName(const RFXMLShape& shape) { return ShrXmlLocalName(shape.name); }
     static std::u16string typeName(const RFXMLShape& leaf) { return std::u16string(localName(leaf)) + u"_type"; }
-    // Under a prefix, an element without it belongs to no namespace; only a local declaration can say that.
-    bool isUnqualified(const RFXMLShape& shape) const {
-        return m_context.hasPrefix() && shape.name == localName(shape);
+    // Only a local declaration can say that an element belongs to no namespace, unlike the root.
+    bool isUnqualified(const RFXMLShape& shape) const { return shape.namespaceUri.empty() && !m_target.empty(); }
+    // A schema describes one namespace: of an element in another it can only say where it stands.
+    bool isForeign(const RFXMLShape& shape) const {
+        return !shape.namespaceUri.empty() && shape.namespaceUri != m_target;
     }
 
     // The first of a name counts; a leaf gets a type that all leaves of its name fit.
     void collect(const RFXMLShape& shape) {
+        if (isForeign(shape))
+            return;
         if (!isUnqualified(shape)) {
             const auto [known, isNew] = m_global.try_emplace(localName(shape), Global{&shape});
             if (isNew && shape.isLeaf())
@@ -111,6 +116,10 @@ private:
     }
 
     ShrXmlNode& addParticle(ShrXmlNode& sequence, const RFXMLShape& child) const {
+        if (isForeign(child))
+            return sequence.addElement(u"xs:any")
+                .setAttribute(u"namespace", child.namespaceUri)
+                .setAttribute(u"processContents", u"skip");
         const RFXMLShape* global = globalFor(child);
         return !global || (global->isLeaf() && hasOwnAttributes(*global))
                    ? declareInPlace(sequence, child)
@@ -159,7 +168,7 @@ private:
             type.addElement(u"xs:anyAttribute").setAttribute(u"processContents", u"skip");
     }
 
-    const RFXMLExportContext& m_context;
+    const Text m_target;
     ShrXmlNode& m_schema;
     struct Global {
         const RFXMLShape* shape;
@@ -174,12 +183,12 @@ private:
 
 void rfXmlWriteSchema(const RFXMLExportContext& context, const RFXMLShape& root, ShrXmlNode& schema, bool isInline) {
     schema.setAttribute(u"xmlns:xs", kXmlSchemaNamespace);
-    if (!context.namespaceUri.empty()) {
-        schema.setAttribute(u"targetNamespace", context.namespaceUri);
+    if (!root.namespaceUri.empty()) {
+        schema.setAttribute(u"targetNamespace", root.namespaceUri);
         if (isInline && context.hasPrefix() && context.prefix != u"xs")
             schema.setAttribute(u"xmlns:" + context.prefix, context.namespaceUri);
-        schema.setAttribute(u"xmlns", context.namespaceUri);
+        schema.setAttribute(u"xmlns", root.namespaceUri);
         schema.setAttribute(u"elementFormDefault", u"qualified").setAttribute(u"attributeFormDefault", u"unqualified");
     }
-    SchemaWriter(context, schema).write(root);
+    SchemaWriter(root.namespaceUri, schema).write(root);
 }

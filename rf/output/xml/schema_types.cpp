@@ -54,7 +54,7 @@ std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
     if (!sql)
         return {};
     const ShrDbOutcome before = transaction;
-    const auto statement = (kind == RFTableKind::select ? ShrDbPrepare : ShrDbDeclareProcedure)(transaction, sql->text);
+    const auto statement = (kind == RFTableKind::select ? ShrDbPrepare : ShrDbPrepareProcedure)(transaction, sql->text);
     static_cast<ShrDbOutcome&>(transaction) = before;
     return statement ? statement->describeFully() : std::vector<ShrDbColumn>();
 }

@@ -4,6 +4,8 @@
 
 #include "rf/output/xml/template.h"
 
+#include <map>
+
 struct RFXMLShape {
     static RFXMLShape of(const RFXMLExportContext&, const RFXMLReadTemplate&);
 
@@ -11,7 +13,9 @@ struct RFXMLShape {
     bool hasBand() const { return bandStart < children.size(); }
 
     std::u16string name;
+    std::u16string namespaceUri; // the root's is the one that a schema describes
     std::vector<std::u16string> attributes;
+    std::map<std::u16string, std::u16string> declarations; // "xmlns" and "xmlns:..." with their values
 
     std::vector<RFXMLShape> children;
     size_t bandStart = RFXMLItem::kNoBand; // from here on they repeat together

@@ -142,10 +142,10 @@ private:
     std::vector<ShrXmlAttribute> schemaAttributes() const {
         if (!m_context.hasSchema())
             return {};
-        const std::u16string& uri = m_context.namespaceUri;
         std::vector<ShrXmlAttribute> attributes = {{u"xmlns:xsi", std::u16string(kXmlSchemaInstanceNamespace)}};
-        if (!uri.empty() && m_context.prefix != u"xsi")
-            attributes.push_back({m_context.hasPrefix() ? u"xmlns:" + m_context.prefix : u"xmlns", uri});
+        if (!m_context.namespaceUri.empty() && m_context.prefix != u"xsi")
+            attributes.push_back({m_context.namespaceAttribute(), m_context.namespaceUri});
+        const std::u16string uri = shape().namespaceUri;
         if (!isInline() && uri.empty())
             attributes.push_back({u"xsi:noNamespaceSchemaLocation", m_context.schemaLocation});
         else if (!isInline())
@@ -168,6 +168,13 @@ void note(RFInstance& instance, const RFXMLFailure& failure) {
     ShrLog(ShrLogSeverity::warning, failure.message);
 }
 
+bool finish(ShrXmlWriter& writer) {
+    const bool isWritten = writer.finish();
+    if (writer.lacksLetters())
+        throw RFXMLFailure{u"The encoding of the XML template lacks a letter of one of its names."};
+    return isWritten;
+}
+
 // Neither file takes the place of an older one before both are written.
 bool save(RFInstance& instance, const std::u16string& name) {
     const Export run(instance, name);
@@ -176,7 +183,7 @@ bool save(RFInstance& instance, const std::u16string& name) {
         return false;
     ShrXmlWriter writer(file, run.encoding(), run.style());
     run.writeRows(writer);
-    if (!writer.finish())
+    if (!finish(writer))
         return false;
     if (run.metadataApart() == RFXMLMetadata::none)
         return file.commit();
@@ -189,7 +196,7 @@ bool save(RFInstance& instance, const std::u16string& name) {
         return false;
     ShrXmlWriter otherWriter(other, run.metadataEncoding(true), {.indents = run.style().indents});
     run.writeMetadata(otherWriter, run.metadataEncoding(true));
-    return otherWriter.finish() && other.commit() && file.commit();
+    return finish(otherWriter) && other.commit() && file.commit();
 }
 
 // The rows, or what describes them.

@@ -162,6 +162,31 @@ TEST_F(Xml, NamespacesHoldWithAndWithoutAPrefix) {
     EXPECT_THAT(folder.read("my rows.xsd"), HasSubstr("targetNamespace=\"urn:staff\""));
 }
 
+TEST_F(Xml, ATemplateMayBringItsOwnNamespaces) {
+    for (const std::u16string xml :
+         {u"<r xmlns='urn:own'><t>1</t><p __cvband='detail'><id>id</id><n>name</n></p></r>",
+          u"<q:r xmlns:q='urn:own'><q:p __cvband='detail' q:id='~tid'><n>name</n><q:n>a</q:n></q:p></q:r>",
+          u"<r xmlns:f='urn:other'><p __cvband='detail'><f:id>id</f:id><n xmlns='urn:third'>name</n></p></r>"})
+        for (const std::u16string& options : {std::u16string(), namespaceOption(u""), namespaceOption(u"s")}) {
+            SavedReport report(staff(0) + withTemplate(xml, options));
+            addStaff(report);
+            expectValid(report);
+        }
+}
+
+TEST_F(Xml, WhatAnEncodingConfusesComesBack) {
+    for (const std::u16string encoding : {u"Shift_JIS", u"EUC-JP", u"ISO-2022-JP", u"windows-1258"}) {
+        const std::u16string definition =
+            tableOf(u"char(30) a, char(30) b") +
+            withTemplate(u"<r><p __cvband='detail'><a>a</a><![CDATA[~tb]]></p></r>", u"encoding=\"" + encoding + u"\"");
+        SavedReport report(definition), copy(definition);
+        report.add({u"C:\\x~\u00A5\u203E \u6771\u00A2", u"\\\u00A5"});
+        ASSERT_EQ(report.save(folder / "f.xml", RF_SAVE_XML), 1);
+        EXPECT_EQ(copy.import(folder / "f.xml", RF_IMPORT_BY_ENDING), 1);
+        EXPECT_EQ(copy.values(), report.values()) << ShrToUtf8(encoding);
+    }
+}
+
 TEST_F(Xml, SchemaAndDtdAreSpelledAsReadersKnowThem) {
     const SavedReport report(staff(0) + withTemplate(u"<emps><hdr>'x'</hdr><emp __cvband='detail' id='~tid'>"
                                                      u"<name>name</name><no k='1'>id</no></emp></emps>"));
@@ -214,6 +239,7 @@ TEST_F(Xml, AFailureKeepsTheOlderFile) {
         {withTemplate(u"<r><a></r>"), "line 1"},
         {withTemplate(u"<!DOCTYPE r [<!ENTITY e SYSTEM '/etc/passwd'>]><r>&e;</r>"), "entity"},
         {withTemplate(u"<r/>", u"encoding=\"runes\""), "runes"},
+        {withTemplate(u"<\u03A9/>", u"encoding=\"ISO-8859-1\""), "lacks a letter"},
         {withTemplate(u"<r/>", u"internalsubset=\"]><x\""), "document type"}};
     folder.write("f", "older");
     for (const auto& [settings, complaint] : cases) {
@@ -268,6 +294,19 @@ TEST_P(XmlOnDatabase, TheDatabaseSaysTypesAndNullsUnlessTheRowsContradictIt) {
     report.add({nullptr, u"1e+30", nullptr});
     report.add({u"0.5", nullptr, nullptr});
     expectValid(report);
+}
+
+TEST_P(XmlOnDatabase, AProcedureIsDescribedWithoutRunningAgain) {
+    if (GetParam() == TestDatabaseKind::sqlite)
+        return;
+    database.run(u"create sequence calls; create function drawn() returns table (id integer) as "
+                 u"'select nextval(''calls'')::integer' language sql");
+    std::u16string definition = tableOf(u"number id");
+    const SavedReport report(definition.insert(definition.size() - 1, u"procedure=\"execute drawn\""));
+    retrieve(report);
+    EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr(R"(name="id" type="xs:int")"));
+    expectValid(report);
+    EXPECT_EQ(database.query(u"select last_value from calls"), "1\n");
 }
 
 TEST_P(XmlOnDatabase, NestedReportsStandInTheirElements) {
