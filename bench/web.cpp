@@ -10,7 +10,13 @@
 #include "rf/output/html/html_pages.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/web/web_actions.h"
+#include "rf/output/xhtml/xhtml_pages.h"
 #include "runtime/text/text.h"
+
+#include <libxml/parser.h>
+
+#include <filesystem>
+#include <unistd.h>
 
 namespace {
 
@@ -73,6 +79,33 @@ BENCHMARK_CAPTURE(page, live, u"rowframe.htmlrf=yes rowframe.htmlgen.browser='Mo
     ->Arg(5000)
     ->Arg(50000)
     ->Iterations(7);
+
+// With all its files. The yardstick is libxml2 parsing and writing the XHTML page.
+void published(benchmark::State& state, bool asXml) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("bench_web" + std::to_string(getpid()));
+    std::u16string request = u"rowframe.xhtmlgen.browser='Mozilla/5.0 (X11)'";
+    for (const std::u16string_view kind : {u"css", u"js", u"xml", u"xslt"})
+        request += rfJoined(u" rowframe.", kind, u"gen.resourcebase='/' rowframe.", kind, u"gen.publishpath='",
+                            ShrFromUtf8(folder.native()), u'\'');
+    const auto instance = orders(int(state.range(0)), request);
+    const std::string page = ShrToUtf8(rfGenerateXHTML(*instance->rowframe, false).value());
+    compareWithYardstick(
+        state, [&] { benchmark::DoNotOptimize(rfGenerateXHTML(*instance->rowframe, asXml).value()); },
+        [&] {
+            xmlDoc* document = xmlReadMemory(page.data(), int(page.size()), nullptr, "UTF-8", XML_PARSE_NONET);
+            xmlChar* written = nullptr;
+            int length = 0;
+            xmlDocDumpMemory(document, &written, &length);
+            if (length == 0)
+                state.SkipWithError("the page is not well-formed");
+            xmlFree(written);
+            xmlFreeDoc(document);
+        });
+    std::filesystem::remove_all(folder);
+}
+BENCHMARK_CAPTURE(published, xhtml, false)->Arg(500)->Arg(5000)->Iterations(7);
+BENCHMARK_CAPTURE(published, xml, true)->Arg(500)->Arg(5000)->Iterations(7);
 
 // No posted number is that of its row. The yardstick is one search through all rows.
 void replay(benchmark::State& state) {

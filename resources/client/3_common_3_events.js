@@ -151,7 +151,7 @@ var RF_Page = window.RF_Page || {
             else if (rf.xmlRenderer && element.hasAttribute("rfsort"))
                 rf.xmlRenderer.sort(element.getAttribute("rfsort"), element.getAttribute("rfsorttype"));
             else if (rf.xmlRenderer && element.hasAttribute("rftree"))
-                rf.xmlRenderer.setExpanded(element.id, element.getAttribute("rftree") == "expand");
+                rf.xmlRenderer.setExpanded(element.getAttribute("rfnode"), element.getAttribute("rftree") == "expand");
         }
     },
     press(event, button, rf, name, row) {

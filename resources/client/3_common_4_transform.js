@@ -4,10 +4,25 @@ function CV_ShowMask() { document.documentElement.style.cursor = "wait"; }
 function CV_HideMask() { document.documentElement.style.cursor = ""; }
 
 // Makes a report's elements from its rows as XML and an XSL style sheet, inside the element with the report's name.
-// The style sheet is told what to show by its parameters firstRow, sortKey, sortType, sortOrder and expanded.
+// The rows say themselves what is shown: from which row on, in which order, and which nodes of a tree are open.
 function XMLRF_RendererClass(parentRF, rfName, cssName, maxGroup, bMsxml25, bMozilla) {
     Object.assign(this, {parentRF, rfName, cssName, maxGroup, bMsxml25, bMozilla, rfXML: null, rfXSL: null, rfXSLT: null,
-                         rfXSLfile: null, parameters: {}, expanded: new Set()});
+                         rfXSLfile: null, sortKey: null, isDescending: false, expanded: new Set(), selectedNode: null});
+    if (!parentRF)
+        return;
+    var press = parentRF.press, changesOf = parentRF.changesOf;
+    parentRF.press = (action, row) => parentRF.pagingMode == RF_PAGING_CALLBACK && /^Page/.test(action) && !parentRF.callback ?
+        this.callBack(action) : press.call(parentRF, action, row);
+    // A row that was made here is inserted by the next post.
+    parentRF.changesOf = function (row) {
+        var changes = changesOf.call(this, row), start = "(ModifyRow " + row + " " + this.rows[row][0].key + " ";
+        return this.rows[row][0].isMade ? "(InsertRow " + row + " " + (changes.slice(start.length) || "())") : changes;
+    };
+    document.getElementById(rfName).addEventListener("click", event => {
+        var band = parentRF.bSelectNodeByMouse && !event.target.hasAttribute("rftree") && event.target.closest("[bandid]:not([gobname])");
+        if (band && /^[04]$$/.test(band.getAttribute("bandid")))
+            this.selectNode(band.id);
+    });
 }
 Object.assign(XMLRF_RendererClass.prototype, {
     loadDocumentString(text) { return new DOMParser().parseFromString(text, "text/xml"); },
@@ -15,7 +30,11 @@ Object.assign(XMLRF_RendererClass.prototype, {
         var request = new XMLHttpRequest();
         request.open("GET", address, false);
         request.overrideMimeType("text/xml");
-        request.send();
+        try {
+            request.send();
+        } catch (cannotBeReached) {
+            return null;
+        }
         return request.responseXML;
     },
     loadStylesheet(address) { return this.loadDocument(address); },
@@ -27,42 +46,138 @@ Object.assign(XMLRF_RendererClass.prototype, {
         return processor;
     },
     doTransform() {
-        var place = document.getElementById(this.rfName), processor = this.rfXSLT = this.rfXSLT || this.createXSLT();
-        for (var [name, value] of processor ? Object.entries(this.parameters) : [])
-            processor.setParameter(null, name, value);
+        var place = document.getElementById(this.rfName), processor = this.rfXSLT = this.rfXSLT || this.createXSLT(), rf = this.parentRF;
         var fragment = processor && this.rfXML && processor.transformToFragment(this.rfXML, document);
         place.replaceChildren(fragment || (window.XSLTProcessor ? "The report could not be loaded." :
                                            "This browser cannot show the report: it does not transform XML."));
-        if (fragment && this.parentRF)
-            this.parentRF.rows.forEach((cells, row) => Object.keys(cells[0].changed || {}).forEach(column => this.parentRF.showItem(row, +column)));
+        if (!fragment || !rf)
+            return;
+        // The XML knows nothing of what was done since.
+        rf.rows.forEach((cells, row) => Object.keys(cells[0].changed || {}).forEach(column => rf.showItem(row, +column)));
+        for (var column of new Set(rf.rows.flatMap(cells => Object.keys(cells[0].changed || {}))))
+            for (var field of rf.computedFrom(+column))
+                rf.showValue(field.element, field.gob, field.value, field.exprCtx);
+        for (var [row, isSelected] of rf.selections)
+            if (rf.bandOf(row))
+                rf.bandOf(row).style.backgroundColor = isSelected ? rf.selectedRowColor : rf.rows[row][0].color || "";
+        this.selectNode(this.selectedNode);
+        rf.moveIndicator();
+    },
+
+    // Sorting and paging. A band's "row" is its number for the server, "at" its place here.
+    bands() { return Array.from(this.rfXML.documentElement.children); },
+    lines() { return this.bands().filter(band => band.tagName == "detail" && band.hasAttribute("at") && band.getAttribute("at") >= 0); },
+    firstRow() { return +this.rfXML.documentElement.getAttribute("firstRow"); },
+    arrange(lines, first) {
+        var last = this.lines().pop(), end = last.nextSibling;
+        lines.forEach((line, index) => {
+            line.setAttribute("at", first + index);
+            this.rfXML.documentElement.insertBefore(line, end);
+        });
+        for (var band of this.bands().filter(each => each.tagName == "band_summary" && each.hasAttribute("at")))
+            band.setAttribute("at", lines.length - 1);
+    },
+    sortValue(line, key, type) {
+        var rf = this.parentRF, gob = rf.gobs[key.slice(this.cssName.length + 1)], cells = rf.rows[line.getAttribute("row")];
+        if (gob && gob.column && cells)
+            return type == "number" ? cells[gob.column] ?? -Infinity : RF_PlainText(cells[gob.column]);
+        var text = line.getElementsByTagName(key)[0]?.textContent || "";
+        if (type != "number")
+            return text;
+        var size = parseFloat([...text].filter(c => /\d/.test(c) || c == RF_decimalChar).join("").replace(RF_decimalChar, "."));
+        return isNaN(size) ? -Infinity : /[-(]/.test(text) ? -size : size;
     },
     sort(key, type) {
-        var isTurned = this.parameters.sortKey == key && this.parameters.sortOrder == "ascending";
-        Object.assign(this.parameters, {sortKey: key, sortType: type, sortOrder: isTurned ? "descending" : "ascending"});
+        var lines = this.lines();
+        if (!lines.length || !this.parentRF.acceptTyped())
+            return;
+        this.isDescending = this.sortKey == key && !this.isDescending;
+        this.sortKey = key;
+        var values = new Map(lines.map(line => [line, this.sortValue(line, key, type)])), first = +lines[0].getAttribute("at");
+        var compare = type == "number" ? (a, b) => (a > b) - (a < b) : new Intl.Collator().compare;
+        this.arrange(lines.sort((a, b) => compare(values.get(a), values.get(b)) * (this.isDescending ? -1 : 1)), first);
+        this.doTransform();
+    },
+    showFrom(place) {
+        var rf = this.parentRF;
+        this.rfXML.documentElement.setAttribute("firstRow", place);
+        var shown = this.lines().filter(line => line.getAttribute("at") >= place && line.getAttribute("at") < place + rf.pageRows);
+        if (shown.length && !shown.some(line => line.getAttribute("row") == rf.currentRow))
+            rf.goTo(+shown[0].getAttribute("row"));
         this.doTransform();
     },
     turnPage(action) {
-        var rf = this.parentRF, size = this.pageSize || rf.lastRow - rf.firstRow + 1, first = this.parameters.firstRow || 0;
-        var wanted = {PageFirst: 0, PagePrior: first - size, PageNext: first + size, PageLast: rf.rowCount - size}[action];
-        this.parameters.firstRow = wanted < rf.rowCount ? Math.max(wanted, 0) : first;
-        this.doTransform();
+        var rf = this.parentRF, size = rf.pageRows, first = this.firstRow(), step = rf.rowsPerDetail;
+        if (!/^Page/.test(action))
+            return this.addRow(action);
+        var wanted = {PageFirst: 0, PagePrior: first - size, PageNext: first + size, PageLast: Math.ceil(rf.rowCount / step) * step - size}[action];
+        this.showFrom(wanted < rf.rowCount ? Math.max(wanted, 0) : first);
     },
-    // The nodes of a tree that are open travel in the context.
-    restoreTreeContext() {
-        var nodes = /\(tree([ \d]*)\)/.exec(this.parentRF ? this.parentRF.context : "");
-        this.expanded = new Set(nodes ? nodes[1].match(/\d+/g) : []);
+    // A copy of the spare row. Without one the server makes it.
+    addRow(action) {
+        var rf = this.parentRF, spare = this.bands().find(band => band.tagName == "detail" && band.getAttribute("at") == -1);
+        if (!spare || !rf.newRowText)
+            return rf.press(action, rf.currentRow);
+        var row = rf.rowCount++, lines = this.lines(), line = spare.cloneNode(true);
+        var current = action == "InsertRow" ? lines.findIndex(each => each.getAttribute("row") == rf.currentRow) : -1;
+        var place = current < 0 ? lines.length : current;
+        (rf.rows[row] = (0, eval)(rf.newRowText))[0].isMade = true;
+        line.setAttribute("row", row);
+        lines.splice(place, 0, line);
+        this.arrange(lines, 0);
+        rf.goTo(row);
+        this.showFrom(Math.max(this.firstRow(), place - rf.pageRows + 1));
     },
-    setExpanded(iconId, isExpanded) {
-        this.expanded[isExpanded ? "add" : "delete"](/\d*$$/.exec(iconId)[0]);
+    // Asks the server for the rows of another page alone. When it has more to say, the page is posted as usual.
+    async callBack(action) {
+        var rf = this.parentRF;
+        if (rf.bSubmitted || !rf.submitForm || !rf.acceptTyped() || rf.fire("OnSubmit", action) == 1)
+            return;
+        rf.bSubmitted = true;
+        rf.actionField.value = action;
+        rf.contextField.value = rf.GetFullContext().replace(")(xsl ", ")(xml ");
+        var request = {method: "POST", body: new URLSearchParams(new FormData(rf.submitForm))};
+        var answer = await fetch(rf.submitForm.getAttribute("action"), request).then(each => each.text(), () => "");
+        var start = answer.indexOf("<?xml "), end = "</" + this.rfName + ">";
+        var rows = start >= 0 && this.loadDocumentString(answer.slice(start, answer.lastIndexOf(end) + end.length));
+        var script = rows && Array.from(rows.documentElement.childNodes).filter(node => node.nodeType == Node.CDATA_SECTION_NODE);
+        rf.bSubmitted = false;
+        if (!script || !script.length)
+            return rf.post(action);
+        rf.rows.length = 0;
+        rf.selections.clear();
+        (0, eval)(script.map(node => node.data).join(""));
+        this.rfXML = rows;
+        this.sortKey = null;
+        this.restoreTreeContext();
         this.renderTreeView();
     },
+
+    // The nodes of a tree that are open, and the selected one, travel in the context.
+    restoreTreeContext() {
+        var nodes = /^\([^)]*\)\(xsl \d+ \d+ \(tree([ \d]*)\)(?:\(SelectNode (\w+)\))?/.exec(this.parentRF ? this.parentRF.context : "");
+        this.expanded = new Set((nodes ? nodes[1] : this.rfXML?.documentElement.getAttribute("expanded") || "").match(/\d+/g));
+        this.selectedNode = nodes && nodes[2];
+    },
+    setExpanded(node, isExpanded) {
+        if (!this.parentRF.acceptTyped())
+            return;
+        this.expanded[isExpanded ? "add" : "delete"](node);
+        this.renderTreeView();
+    },
+    selectNode(id) {
+        for (var [each, color] of [[this.selectedNode, ""], [id, this.parentRF.selectedRowColor]])
+            if (each && document.getElementById(each))
+                document.getElementById(each).style.backgroundColor = color;
+        this.selectedNode = id;
+    },
     renderTreeView() {
-        this.parameters.expanded = " " + Array.from(this.expanded).join(" ") + " ";
+        this.rfXML?.documentElement.setAttribute("expanded", " " + Array.from(this.expanded).join(" ") + " ");
         this.doTransform();
     },
     withState(context) {
-        return this.maxGroup <= 0 ? context : context.replace(/^(\([^)]*\)\(x[ms]l -?\d+ -?\d+) ?(\(tree[ \d]*\))?/,
-            (all, head) => head + " (tree " + Array.from(this.expanded).join(" ") + ")");
+        var state = "(tree " + Array.from(this.expanded).join(" ") + ")" + (this.selectedNode ? "(SelectNode " + this.selectedNode + ")" : "");
+        return context.replace(/^(\([^)]*\)\(xsl \d+ \d+ )\(tree[ \d]*\)(\(SelectNode \w+\))?/, (all, head) => head + state);
     }
 });
 #es

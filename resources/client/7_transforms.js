@@ -2,7 +2,7 @@
 // sheet, $B that of the rows or the rows themselves, $D the name of its CSS, $0 the depth of its tree.
 
 #s TransformMSXML40
-<div id="$N"></div>
+<div id="$N">Rowframe output goes here</div>
 <script type="text/javascript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, false);
@@ -14,7 +14,7 @@ rfxml_$N.rfXSLfile = "$A";
 #es
 
 #s TransformInlineMSXML40
-<div id="$N"></div>
+<div id="$N">Rowframe output goes here</div>
 <script type="text/javascript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, false);
@@ -26,7 +26,7 @@ rfxml_$N.rfXSLfile = "$A";
 #es
 
 #s TransformMSXML25
-<div id="$N"></div>
+<div id="$N">Rowframe output goes here</div>
 <script type="text/javascript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, true, false);
@@ -38,7 +38,7 @@ rfxml_$N.rfXSLfile = "$A";
 #es
 
 #s TransformMozilla
-<div id="$N"></div>
+<div id="$N">Rowframe output goes here</div>
 <script type="text/javascript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, true);
@@ -50,7 +50,7 @@ rfxml_$N.rfXSLfile = "$A";
 #es
 
 #s TransformInlineMozilla
-<div id="$N"></div>
+<div id="$N">Rowframe output goes here</div>
 <script type="text/javascript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, true);

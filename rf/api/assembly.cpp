@@ -39,6 +39,7 @@
 #include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
+#include "rf/output/xhtml/xhtml_pages.h"
 #include "rf/output/xml/xml_export.h"
 #include "rf/output/xslfo/xslfo_export.h"
 #include "rf/storage/drop_down_rows.h"
@@ -139,6 +140,7 @@ const RFExtensions& rfExtensions() {
     rfControlNotifier = RF_ole_control_notify;
     static const RFAttributeTable reportAnswers({
         own<RFRowframe>(rfHtmlAnswers()),
+        own<RFRowframe>(rfXhtmlAnswers()),
         own<RFRowframe>(rfScrollAnswers()),
         own<RFRowframe>(rfXmlAnswers()),
         own<RFRowframe>(rfCellSelectionAnswers()),

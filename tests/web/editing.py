@@ -295,4 +295,5 @@ class Features(WithOrders):
             self.assertEqual(self.report.d[1], HOSTILE)
 
 
-unittest.main()
+if __name__ == "__main__":
+    unittest.main()

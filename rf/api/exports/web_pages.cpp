@@ -6,7 +6,17 @@
 #include "rf/output/html/html_pages.h"
 #include "rf/output/web/client_template.h"
 #include "rf/output/web/web_actions.h"
+#include "rf/output/xhtml/xhtml_pages.h"
 #include "runtime/text/text.h"
+
+namespace {
+
+void give(void* place, std::optional<std::u16string_view> text) {
+    if (place)
+        *static_cast<char16_t**>(place) = text ? rfNewHostText(*text) : nullptr;
+}
+
+} // namespace
 
 int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t* context) {
     return rfWithWindow<int64_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
@@ -16,10 +26,6 @@ int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t*
 
 int64_t rfGenerateHTMLForm(RFWindow window, void* form, void* style, void* action, int32_t firstRow, int32_t lastRow,
                            int16_t firstColumn, int16_t lastColumn, int16_t) {
-    const auto give = [](void* place, std::optional<std::u16string_view> text) {
-        if (place)
-            *static_cast<char16_t**>(place) = text ? rfNewHostText(*text) : nullptr;
-    };
     return rfWithWindow<int64_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         give(form, {});
         give(style, {});
@@ -30,6 +36,19 @@ int64_t rfGenerateHTMLForm(RFWindow window, void* form, void* style, void* actio
             return RF_UNKNOWN;
         give(form, *text);
         give(style, u"  "); // the style sheet stands in the form
+        return 0;
+    });
+}
+
+int64_t rfBuildXHTMLTemplate(RFWindow window, void* document, void* styleSheet) {
+    return rfWithWindow<int64_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        give(document, {});
+        give(styleSheet, {});
+        const std::optional<RFBuiltTemplate> built = document ? rfBuildXHTMLTemplateText(report) : std::nullopt;
+        if (!built)
+            return RF_UNKNOWN;
+        give(document, built->document);
+        give(styleSheet, built->styleSheet);
         return 0;
     });
 }

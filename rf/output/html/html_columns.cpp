@@ -10,36 +10,6 @@
 
 namespace {
 
-constexpr std::u16string_view kNullValue = u"null!";
-
-// What the styles that edit a text have in common.
-struct FieldOptions {
-    int letterCase = -1; // 1 upper, 2 lower
-    bool selectsAll = true, isPassword = false, hasCalendar = false;
-    bool isOneLine = true, wraps = true;
-    RFWebOverflow overflow = RFWebOverflow::hidden;
-};
-
-template <typename Option>
-FieldOptions optionsOf(RFFlags<Option> given) {
-    using enum RFWebOverflow;
-    FieldOptions options;
-    if constexpr (requires { Option::upperCase; })
-        options.letterCase = given.has(Option::upperCase) ? 1 : given.has(Option::lowerCase) ? 2 : -1;
-    if constexpr (requires { Option::password; })
-        options.isPassword = given.has(Option::password);
-    if constexpr (requires { Option::calendar; })
-        options.hasCalendar = given.has(Option::calendar);
-    if constexpr (requires { Option::autoSelect; }) {
-        const bool across = given.has(Option::hScrollBar), down = given.has(Option::vScrollBar);
-        options.selectsAll = given.has(Option::autoSelect);
-        options.isOneLine = options.isPassword;
-        options.wraps = !across && !given.has(Option::autoHScroll);
-        options.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
-    }
-    return options;
-}
-
 bool isProtected(const RFWebStyle& style) {
     return style.isReadOnly || style.tabIndex == kNotInTabOrder;
 }
@@ -119,7 +89,7 @@ RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& it
 }
 
 void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
-    FieldOptions options = std::visit([](const auto& edit) { return optionsOf(edit.options); }, column.edit);
+    RFWebFieldOptions options = RFWebFieldOptions::of(column);
     options.hasCalendar &= !m_instance.isQueryMode;
     m_hasCalendar |= options.hasCalendar;
     const std::u16string_view section = options.hasCalendar                       ? u"InputEventsCalendar"
@@ -148,15 +118,6 @@ void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item)
     form.close();
 }
 
-// A value of a code table may be written as the item is shown, or in its plain form.
-bool RFHTMLRenderer::holds(const RFColumnGob& column, const RFWebItem& item, std::u16string_view value) {
-    const RFValueView held = m_instance.columns->primary.item(item.row, column.column);
-    if (held.isNull())
-        return value == kNullValue;
-    return rfIsText(held.type) ? held.text == value
-                               : item.text == value || rfInstanceValueDataText(m_instance, held) == value;
-}
-
 RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& item, bool isRadioButton) {
     std::u16string marks;
     if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())
@@ -179,22 +140,8 @@ RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& ite
 // A box and its label: in a cell of the item's own element, or in the flow of the text.
 void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const CVRect& cell, std::u16string_view text,
                                  bool isRadioButton, bool isTextLeft) {
-    constexpr int kBoxPixels = 14;
-    const int32_t size = std::clamp(cell.height(), 0, m_items.fromPixels(kBoxPixels));
-    const int32_t room = std::max(cell.width() - size, 0);
-    RFWebStyle box, label = item;
-    box.hasNoMargin = true;
-    box.width = box.height = size;
-    box.x = cell.left + (text.empty() ? room / 2 : isTextLeft ? room : 0);
-    box.y = cell.top + (cell.height() - size) / 2;
-    label.alignment = RFWebAlignment::left;
-    label.overflow = RFWebOverflow::hidden;
-    label.border = 0;
-    label.isTransparent = true;
-    label.x = cell.left + (isTextLeft ? 0 : size + m_items.fromPixels(2));
-    label.height = std::min(cell.height(), item.fontHeight * 5 / 4);
-    label.y = cell.top + (cell.height() - label.height) / 2;
-    label.width = room;
+    const RFWebChoicePlaces places = rfWebChoicePlaces(m_items, item, cell, !text.empty(), isTextLeft);
+    const RFWebStyle &box = places.box, &label = places.label;
     tag.style = m_placesObjects ? &box : nullptr;
 
     const std::u16string id = rfJoined(tag.id, u"_t"), caption = rfCaptionText(text);
@@ -213,7 +160,7 @@ void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const
 void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& item) {
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     RFControlTag tag = choiceTag(column, item, false);
-    tag.isChecked = holds(column, item, box.on);
+    tag.isChecked = rfWebItemHolds(m_instance, column, item, box.on);
     tag.value = args.isLive ? item.text : box.on; // a plain form sends it when the box is ticked
     tag.id = cellId(column, item.row);
     item.style.overflow = RFWebOverflow::hidden;
@@ -237,7 +184,7 @@ void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIte
     LayeredForm form(*this, item.style, true);
     for (int index = 0; index < count; ++index) {
         const RFCodeTableEntry& entry = entries[size_t(index)];
-        tag.isChecked = holds(column, item, entry.value);
+        tag.isChecked = rfWebItemHolds(m_instance, column, item, entry.value);
         const std::u16string id = tag.isChecked ? baseId : rfJoined(baseId, u'_', index);
         const std::u16string name = rfJoined(isInLayer ? u"" : args.objectName + u'_',
                                              GetElementName(column, item.row, tag.isReadOnly ? index : -1));

@@ -29,20 +29,9 @@ bool RFHTMLRenderer::UsesDynamicDropDowns() const {
 }
 
 void RFHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item) {
-    std::vector<ListEntry> entries;
-    if (RFDropDownReport* report = RFDropDownReport::of(m_instance, column)) {
-        for (const RFDropDownReport::Entry& entry : report->entries())
-            entries.push_back({entry.display, entry.isNull ? std::u16string_view(u"null!") : entry.data});
-    } else {
-        for (const RFCodeTableEntry& entry : column.codeTable(m_instance).entries)
-            entries.push_back({entry.display, entry.value});
-    }
-    auto chosen =
-        std::ranges::find_if(entries, [&](const ListEntry& entry) { return holds(column, item, entry.data); });
-    if (chosen == entries.end())
-        chosen = std::ranges::find(entries, item.text, &ListEntry::display);
-    const bool isListed = chosen != entries.end();
-    const ListEntry* const selected = isListed ? &*chosen : nullptr;
+    const std::vector<ListEntry> entries = rfWebListEntries(m_instance, column);
+    const ListEntry* const selected = rfWebChosenEntry(m_instance, column, item, entries);
+    const bool isListed = selected != nullptr;
 
     if (UsesDynamicDropDowns())
         return writeDynamicList(column, item, entries);

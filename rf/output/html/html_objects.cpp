@@ -69,34 +69,9 @@ std::u16string_view RFHTMLRenderer::events(const RFGob& object, int row, std::u1
     return m_events.view();
 }
 
-std::u16string RFHTMLRenderer::argumentText(const RFProperty& property) {
-    const RFValue value =
-        property ? rfExprEvaluate(*property, {m_instance, *m_instance.columns, m_instance.evaluationRow}) : RFValue();
-    return value.isNull() ? u"NULL" : value.view().asText();
-}
-
-// Behind an address, which is left so that more can follow.
-void RFHTMLRenderer::AppendLinkArguments(RFMarkup& address, const RFHtmlLink& link) {
-    for (const RFHtmlLink::Argument& argument : link.arguments)
-        address << (address.view().find(u'?') + 1 ? u'&' : u'?') << RFUrlText{argument.name} << u'='
-                << RFUrlText{argumentText(argument.value)};
-}
-
 std::optional<std::u16string> RFHTMLRenderer::addressOf(const RFHtmlLink& link, const RFGob& object) {
-    const std::u16string_view base = evaluated(link.link, object);
-    if (base.empty() || !rfIsHarmlessAddress(base, link.link->source))
-        return std::nullopt;
     const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
-    RFMarkup address;
-    AppendLinkArguments(address << base, link);
-    return std::u16string(address.view());
-}
-
-std::u16string RFHTMLRenderer::selfLink() {
-    const RFProperty link = m_instance.rowframe->output->htmlGen->selfLink.link;
-    const std::u16string_view address = rfInstanceEvalStringProperty(m_instance, link);
-    const bool isGiven = !address.empty() && rfIsHarmlessAddress(address, link->source);
-    return std::u16string(isGiven ? address : u"****** ERROR NO SELF LINK SPECIFIED! ******");
+    return rfWebLinkAddress(m_instance, link);
 }
 
 bool RFHTMLRenderer::IsObjectKindRendered(const RFGob& object, const RFWebItem& item) const {
@@ -283,17 +258,10 @@ void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
 }
 
 void RFHTMLRenderer::writePostBackLink(const RFButtonGob& button, const RFWebItem& item, std::u16string_view action) {
-    RFMarkup address, context;
+    RFMarkup context;
     rfAppendPageContext(context, args);
-    if (button.band->kind == RFBandKind::detail) { // it means its own row
-        rfAppendRowKey(context << u"((Row " << item.row << u" (", *m_instance.columns,
-                       m_instance.columns->primary.row(item.row));
-        context << u")))";
-    }
-    AppendLinkArguments(address << selfLink(), m_instance.rowframe->output->htmlGen->selfLink);
-    address << (address.view().find(u'?') + 1 ? u'&' : u'?') << args.objectName << u"_action=" << RFUrlText{action}
-            << u'&' << args.objectName << u"_context=" << RFUrlText{context.view()};
-    m_writer->WriteAnchor(GetElementName(button, item.row), address.view(), {}, {});
+    m_writer->WriteAnchor(GetElementName(button, item.row),
+                          rfWebPostBackAddress(args, button, item.row, action, context.view()), {}, {});
     m_out << RFElementText{rfCaptionText(item.text)} << u"</A>";
 }
 
@@ -307,11 +275,7 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
         return WriteText(button, item, true);
 
     const std::u16string caption = rfCaptionText(item.text);
-    std::u16string picture(evaluated(button.fileName, button));
-    if (!action.empty() && button.defaultPicture)
-        picture = args.ResolveResourcePath(rfJoined(action, u".gif"));
-    else if (const std::u16string mapped = args.ResolveResourceName(picture); !picture.empty())
-        picture = args.hasResourceCallback && mapped != picture ? mapped : args.ResolveResourcePath(mapped);
+    const std::u16string picture = rfWebButtonPicture(args, button, action);
     const RFControlTag tag{{&item.style, events(button, item.row, u"ButtonEvents", {.a = action},
                                                 rfJoined(u" rfaction=\"", action, u'"'))},
                            args.isLive ? GetElementName(button, item.row) : button.name,

@@ -7,7 +7,6 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/store/items.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -70,25 +69,6 @@ void rfHtmlWriteColumnNameRow(const RFInstance& instance, std::u16string& output
     output += (out << u"</TABLE>\r\n").view();
 }
 
-class WritingPage {
-public:
-    WritingPage(RFInstance& instance, RFRenderedRows rows, int rowsPerPage) : m_instance(instance), m_guard(instance) {
-        set({true, rowsPerPage, rows.first, rows.end});
-    }
-    ~WritingPage() {
-        if (m_guard.isAlive())
-            set({});
-    }
-
-private:
-    void set(const RFWebPaging& paging) {
-        m_instance.states.of<RFWebPaging>() = paging;
-        m_instance.totals->pageChanged();
-    }
-    RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
-};
-
 void warnOfWhatIsLeftOut(const RFHTMLGenArgs& args) {
     if (!canBeLaidOut(args))
         ShrLog(ShrLogSeverity::warning, u"This kind of report has no layout in HTML: only its values are written.");
@@ -107,7 +87,8 @@ int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer
     rfArrangeObjects(*instance.rowframe);
     const int rowsPerPage = args.isLive ? rfWebPageStep(instance) : 0;
     const std::unique_ptr<RFHTMLRenderer> renderer = rendererFor(std::move(args), columns);
-    const WritingPage writing(instance, renderer->GetRowRange(), rowsPerPage);
+    const RFRenderedRows rows = renderer->GetRowRange();
+    const RFWritingPage writing(instance, rows.first, rows.end, rowsPerPage);
     RFRenderDriver(*renderer, instance).Render(output);
     return renderer->GetContentHeight();
 }

@@ -7,6 +7,7 @@
 #include "rf/output/html/html_args.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/client_script.h"
+#include "rf/output/web/page_parts.h"
 
 class RFAddedGob;
 class RFButtonGob;
@@ -54,9 +55,7 @@ protected:
 
 private:
     class LayeredForm;
-    struct ListEntry {
-        std::u16string_view display, data;
-    };
+    using ListEntry = RFWebListEntry;
 
     // The document
     void WriteClientControl();
@@ -73,9 +72,6 @@ private:
                                std::u16string_view hookAttributes = {});
     std::u16string_view evaluated(const RFProperty&, const RFGob&);
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
-    void AppendLinkArguments(RFMarkup&, const RFHtmlLink&);
-    std::u16string argumentText(const RFProperty&);
-    std::u16string selfLink();
 
     void WriteText(const RFGob&, RFWebItem&, bool isCaption = false);
     void WriteCompute(const RFComputeGob&, RFWebItem&);
@@ -96,7 +92,6 @@ private:
     RFControlTag controlTag(const RFColumnGob&, RFWebItem&, std::u16string_view section, RFHTMLTemplateArgs = {},
                             std::u16string_view hookAttributes = {});
     std::u16string_view cellId(const RFColumnGob&, int row);
-    bool holds(const RFColumnGob&, const RFWebItem&, std::u16string_view value);
     void WriteColumn(const RFColumnGob&, RFWebItem&);
     void WriteEditColumn(const RFColumnGob&, RFWebItem&);
     RFControlTag choiceTag(const RFColumnGob&, RFWebItem&, bool isRadioButton);

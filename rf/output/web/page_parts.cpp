@@ -1,0 +1,166 @@
+#include "rf/output/web/page_parts.h"
+
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/output/web/page_context.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::u16string_view kNullValue = u"null!";
+
+RFMarkup& beginArgument(RFMarkup& address) {
+    return address << (address.view().find(u'?') + 1 ? u'&' : u'?');
+}
+
+void AppendLinkArguments(RFInstance& instance, RFMarkup& address, const RFHtmlLink& link) {
+    for (const RFHtmlLink::Argument& argument : link.arguments)
+        beginArgument(address) << RFUrlText{argument.name} << u'='
+                               << RFUrlText{rfWebArgumentText(instance, argument.value)};
+}
+
+template <typename Option>
+RFWebFieldOptions optionsOf(RFFlags<Option> given) {
+    using enum RFWebOverflow;
+    RFWebFieldOptions options;
+    if constexpr (requires { Option::upperCase; })
+        options.letterCase = given.has(Option::upperCase) ? 1 : given.has(Option::lowerCase) ? 2 : -1;
+    if constexpr (requires { Option::password; })
+        options.isPassword = given.has(Option::password);
+    if constexpr (requires { Option::calendar; })
+        options.hasCalendar = given.has(Option::calendar);
+    if constexpr (requires { Option::autoSelect; }) {
+        const bool across = given.has(Option::hScrollBar), down = given.has(Option::vScrollBar);
+        options.selectsAll = given.has(Option::autoSelect);
+        options.isOneLine = options.isPassword;
+        options.wraps = !across && !given.has(Option::autoHScroll);
+        options.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
+    }
+    return options;
+}
+
+} // namespace
+
+std::u16string rfWebArgumentText(RFInstance& instance, const RFProperty& property) {
+    const RFValue value =
+        property ? rfExprEvaluate(*property, {instance, *instance.columns, instance.evaluationRow}) : RFValue();
+    return value.isNull() ? u"NULL" : value.view().asText();
+}
+
+std::optional<std::u16string> rfWebLinkAddress(RFInstance& instance, const RFHtmlLink& link) {
+    const std::u16string_view base = link.link ? rfInstanceEvalStringProperty(instance, link.link) : u"";
+    if (base.empty() || !rfIsHarmlessAddress(base, link.link->source))
+        return std::nullopt;
+    RFMarkup address;
+    AppendLinkArguments(instance, address << base, link);
+    return std::u16string(address.view());
+}
+
+std::u16string rfWebSelfLink(RFInstance& instance) {
+    const RFProperty link = instance.rowframe->output->htmlGen->selfLink.link;
+    const std::u16string_view address = rfInstanceEvalStringProperty(instance, link);
+    const bool isGiven = !address.empty() && rfIsHarmlessAddress(address, link->source);
+    return std::u16string(isGiven ? address : u"****** ERROR NO SELF LINK SPECIFIED! ******");
+}
+
+std::u16string rfWebPostBackAddress(const RFWebGenArgs& args, const RFButtonGob& button, int row,
+                                    std::u16string_view action, std::u16string_view pageContext) {
+    RFInstance& instance = *args.instance;
+    RFMarkup address, context;
+    context << pageContext;
+    if (button.band->kind == RFBandKind::detail) { // it means its own row
+        rfAppendRowKey(context << u"((Row " << row << u" (", *instance.columns, instance.columns->primary.row(row));
+        context << u")))";
+    }
+    AppendLinkArguments(instance, address << rfWebSelfLink(instance), instance.rowframe->output->htmlGen->selfLink);
+    beginArgument(address) << args.objectName << u"_action=" << RFUrlText{action} << u'&' << args.objectName
+                           << u"_context=" << RFUrlText{context.view()};
+    return std::u16string(address.view());
+}
+
+std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& button, std::u16string_view action) {
+    if (!action.empty() && button.defaultPicture)
+        return args.ResolveResourcePath(rfJoined(action, u".gif"));
+    const std::u16string picture(rfInstanceEvalStringProperty(*args.instance, button.fileName));
+    if (picture.empty())
+        return {};
+    const std::u16string mapped = args.ResolveResourceName(picture);
+    return args.hasResourceCallback && mapped != picture ? mapped : args.ResolveResourcePath(mapped);
+}
+
+RFWebFieldOptions RFWebFieldOptions::of(const RFColumnGob& column) {
+    return std::visit([](const auto& edit) { return optionsOf(edit.options); }, column.edit);
+}
+
+std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColumnGob& column) {
+    std::vector<RFWebListEntry> entries;
+    if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
+        for (const RFDropDownReport::Entry& entry : report->entries())
+            entries.push_back({entry.display, entry.isNull ? kNullValue : entry.data});
+    } else {
+        for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
+            entries.push_back({entry.display, entry.value});
+    }
+    return entries;
+}
+
+bool rfWebItemHolds(RFInstance& instance, const RFColumnGob& column, const RFWebItem& item, std::u16string_view value) {
+    const RFValueView held = instance.columns->primary.item(item.row, column.column);
+    if (held.isNull())
+        return value == kNullValue;
+    return rfIsText(held.type) ? held.text == value
+                               : item.text == value || rfInstanceValueDataText(instance, held) == value;
+}
+
+const RFWebListEntry* rfWebChosenEntry(RFInstance& instance, const RFColumnGob& column, const RFWebItem& item,
+                                       std::span<const RFWebListEntry> entries) {
+    auto chosen = std::ranges::find_if(
+        entries, [&](const RFWebListEntry& entry) { return rfWebItemHolds(instance, column, item, entry.data); });
+    if (chosen == entries.end())
+        chosen = std::ranges::find(entries, item.text, &RFWebListEntry::display);
+    return chosen == entries.end() ? nullptr : &*chosen;
+}
+
+RFWebChoicePlaces rfWebChoicePlaces(const RFItemPreparer& items, const RFWebStyle& item, const CVRect& cell,
+                                    bool hasText, bool isTextLeft) {
+    constexpr int kBoxPixels = 14;
+    const int32_t size = std::clamp(cell.height(), 0, items.fromPixels(kBoxPixels));
+    const int32_t room = std::max(cell.width() - size, 0);
+    RFWebStyle box, label = item;
+    box.hasNoMargin = true;
+    box.width = box.height = size;
+    box.x = cell.left + (!hasText ? room / 2 : isTextLeft ? room : 0);
+    box.y = cell.top + (cell.height() - size) / 2;
+    label.alignment = RFWebAlignment::left;
+    label.overflow = RFWebOverflow::hidden;
+    label.border = 0;
+    label.isTransparent = true;
+    label.x = cell.left + (isTextLeft ? 0 : size + items.fromPixels(2));
+    label.height = std::min(cell.height(), item.fontHeight * 5 / 4);
+    label.y = cell.top + (cell.height() - label.height) / 2;
+    label.width = room;
+    return {box, label};
+}
+
+RFWritingPage::RFWritingPage(RFInstance& instance, int firstRow, int endRow, int rowsPerPage)
+    : m_instance(instance), m_guard(instance) {
+    set({true, rowsPerPage, firstRow, endRow});
+}
+
+RFWritingPage::~RFWritingPage() {
+    if (m_guard.isAlive())
+        set({});
+}
+
+void RFWritingPage::set(const RFWebPaging& paging) {
+    m_instance.states.of<RFWebPaging>() = paging;
+    m_instance.totals->pageChanged();
+}

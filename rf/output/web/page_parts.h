@@ -1,0 +1,63 @@
+// What the definition says about links, fields and paging, read the same way for pages of every markup.
+#pragma once
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/expr/web_paging.h"
+#include "rf/output/bands/item_preparer.h"
+#include "rf/output/web/markup.h"
+#include "rf/output/web/web_args.h"
+
+class RFButtonGob;
+
+// Addresses, for the evaluation row
+std::u16string rfWebArgumentText(RFInstance&, const RFProperty&);
+// Nothing when there is none, or when a row's value would make it run script.
+std::optional<std::u16string> rfWebLinkAddress(RFInstance&, const RFHtmlLink&);
+std::u16string rfWebSelfLink(RFInstance&);
+// What a button of a page without script leads to.
+std::u16string rfWebPostBackAddress(const RFWebGenArgs&, const RFButtonGob&, int row, std::u16string_view action,
+                                    std::u16string_view context);
+// Empty for a button without a picture.
+std::u16string rfWebButtonPicture(const RFWebGenArgs&, const RFButtonGob&, std::u16string_view action);
+
+// What the styles that edit a text have in common.
+struct RFWebFieldOptions {
+    static RFWebFieldOptions of(const RFColumnGob&);
+
+    int letterCase = -1; // 1 upper, 2 lower
+    bool selectsAll = true, isPassword = false, hasCalendar = false;
+    bool isOneLine = true, wraps = true;
+    RFWebOverflow overflow = RFWebOverflow::hidden;
+};
+
+struct RFWebListEntry {
+    std::u16string_view display, data;
+};
+// Of a column's drop-down report, else of its code table.
+std::vector<RFWebListEntry> rfWebListEntries(RFInstance&, const RFColumnGob&);
+// A value of a code table may be written as the item is shown, or in its plain form.
+bool rfWebItemHolds(RFInstance&, const RFColumnGob&, const RFWebItem&, std::u16string_view value);
+// Null for a value that is not listed.
+const RFWebListEntry* rfWebChosenEntry(RFInstance&, const RFColumnGob&, const RFWebItem&,
+                                       std::span<const RFWebListEntry>);
+
+// Where a check box or radio button and its label stand in a cell of their item.
+struct RFWebChoicePlaces {
+    RFWebStyle box, label;
+};
+RFWebChoicePlaces rfWebChoicePlaces(const RFItemPreparer&, const RFWebStyle& item, const CVRect& cell, bool hasText,
+                                    bool isTextLeft);
+
+// While it lives, the report's pages are those that the browser turns.
+class RFWritingPage {
+public:
+    RFWritingPage(RFInstance&, int firstRow, int endRow, int rowsPerPage);
+    ~RFWritingPage();
+    RFWritingPage(const RFWritingPage&) = delete;
+
+private:
+    void set(const RFWebPaging&);
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+};

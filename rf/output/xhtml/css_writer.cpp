@@ -1,0 +1,204 @@
+#include "rf/output/xhtml/css_writer.h"
+
+#include "rf/output/html/tag_writer.h"
+#include "runtime/text/text.h"
+#include "runtime/xml/characters.h"
+#include "runtime/xml/writer.h"
+
+#include <algorithm>
+
+namespace {
+
+// Old browsers take only so many selectors in a rule, and a file can only be cut between rules.
+constexpr size_t kLongestSelectors = 16'000;
+
+// By RFWebOverflow, RFWebAlignment and border
+constexpr std::u16string_view kOverflows[] = {u"",
+                                              u"overflow:scroll;",
+                                              u"overflow:hidden;",
+                                              u"overflow:auto;",
+                                              u"overflow-x:scroll;overflow-y:hidden;",
+                                              u"overflow-x:hidden;overflow-y:scroll;"};
+constexpr std::u16string_view kAlignments[] = {u"left", u"right", u"center", u"left"};
+constexpr std::u16string_view kMirroredAlignments[] = {u"right", u"left", u"center", u"right"};
+constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
+                                            u"outset", u"outset", u"inset", u"ridge",  u"groove"};
+
+std::u16string_view takePiece(std::u16string_view& text, char16_t end) {
+    const std::u16string_view piece = text.substr(0, text.find(end));
+    text.remove_prefix(std::min(piece.size() + 1, text.size()));
+    return piece;
+}
+
+void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
+    const RFWebFont& font = *look.font;
+    if (font.isPlaceholder) {
+        out << u"font-size:0;line-height:0;";
+        return;
+    }
+    const std::u16string shorthand = font.shorthand(true);
+    if (browser.isNetscape())
+        out << u"font-size:" << font.points << u"pt;font-family:" << shorthand.substr(shorthand.find(u' ') + 1);
+    else
+        out << u"font:" << shorthand;
+    out.ascii(font.isItalic ? ";font-style:italic" : ";font-style:normal");
+    out.ascii(font.weight > 500 ? ";font-weight:bold" : ";font-weight:normal");
+    out << u";text-decoration:";
+    out.ascii(font.isUnderlined && font.isStruckOut ? "underline line-through"
+              : font.isUnderlined                   ? "underline"
+              : font.isStruckOut                    ? "line-through"
+                                                    : "none");
+    out << u";text-align:" << (look.isRightToLeft ? kMirroredAlignments : kAlignments)[size_t(look.alignment)]
+        << u";padding:0;";
+    if (look.breaksAnywhere)
+        out << u"word-break:break-all;white-space:nowrap;";
+}
+
+void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
+    if (size_t(look.border) >= std::size(kBorders))
+        return;
+    out << u"border-style:" << kBorders[look.border] << u';';
+    if (look.border == 0)
+        return;
+    if (!browser.isMsie())
+        out << u"box-sizing:content-box;";
+    if (look.borderWidth >= 0)
+        out << u"border-width:" << int(look.borderWidth) << u"px;";
+    else if (look.hasThinBorder)
+        out << u"border-width:thin;";
+    if (look.borderColor != kNoWebColor)
+        out << u"border-color:" << rfHtmlFormatColor(look.borderColor, browser) << u';';
+}
+
+void writePlace(RFMarkup& out, const RFWebStyle& style, bool isInPixels) {
+    out.ascii(style.isAbsolute && style.isPlaced ? "position:absolute;" : "position:relative;");
+    if (style.x != kUnset && style.isPlaced)
+        out << u"left:" << RFLengthText{style.x, isInPixels} << u';';
+    if (style.y != kUnset && style.isPlaced)
+        out << u"top:" << RFLengthText{style.y, isInPixels} << u';';
+    if (style.isWidthInPercent)
+        out << u"width:" << style.width << u"%;";
+    else if (style.width != kUnset)
+        out << u"width:" << RFLengthText{style.width, isInPixels} << u';';
+    if (style.height != kUnset)
+        out << u"height:" << RFLengthText{style.height, isInPixels} << u';';
+}
+
+// What a template names takes the place of what was computed; without a value it leaves it out.
+std::u16string merged(std::u16string_view computed, std::u16string_view designed) {
+    RFMarkup kept, added;
+    std::vector<std::u16string> names;
+    while (!designed.empty()) {
+        std::u16string_view value = takePiece(designed, u';');
+        if (value.find(u':') == value.npos)
+            break;
+        std::u16string& name = names.emplace_back(takePiece(value, u':'));
+        std::erase_if(name, [](char16_t c) { return c <= u' '; });
+        if (!ShrIsXmlBlank(value) && ShrIsXmlName(name.starts_with(u'-') ? name.substr(1) : name) &&
+            value.find_first_of(u"<>{}\r\n") == value.npos)
+            added << name << u':' << value << u';';
+    }
+    while (!computed.empty()) {
+        const std::u16string_view declaration = takePiece(computed, u';');
+        if (std::ranges::count(names, declaration.substr(0, declaration.find(u':'))) == 0)
+            kept << declaration << u';';
+    }
+    return rfJoined(kept, added);
+}
+
+} // namespace
+
+std::u16string RFCSSWriter::declarationsOf(const RFWebLook& look) const {
+    RFMarkup out;
+    if (look.isTransparent)
+        out << u"background-color:transparent;";
+    else if (look.backgroundColor != kNoWebColor)
+        out << u"background-color:" << rfHtmlFormatColor(look.backgroundColor, m_browser) << u';';
+    out << kOverflows[size_t(look.overflow)];
+    if (look.font || look.isColorOnly)
+        out << u"color:" << rfHtmlFormatColor(look.textColor, m_browser) << u';';
+    if (look.font)
+        writeFont(out, look, m_browser);
+    writeBorder(out, look, m_browser);
+    out.ascii(look.hasNoMargin ? "margin:0;" : "").ascii(look.isHidden ? "visibility:hidden;" : "");
+    out.ascii(!look.hasPointer ? "" : m_browser.isMsie() ? "cursor:hand;" : "cursor:pointer;");
+    return std::u16string(out.view());
+}
+
+size_t RFCSSWriter::ruleFor(const RFXHTMLStyle& given) {
+    const RFWebLook& look = given.style;
+    const size_t hash = (reinterpret_cast<size_t>(look.font) * 31 + look.textColor) * 31 + look.backgroundColor;
+    for (auto [known, end] = m_looks.equal_range(hash); known != end; ++known)
+        if (known->second.look == look && known->second.more == given.more && known->second.designed == given.designed)
+            return known->second.rule;
+
+    const std::u16string declarations = merged(rfJoined(declarationsOf(look), given.more), given.designed);
+    const auto [numbered, isNew] = m_ruleNumbers.try_emplace(declarations, m_rules.size());
+    if (isNew)
+        m_rules.push_back({declarations, {}});
+    m_looks.emplace(hash, Look{look, std::u16string(given.more), std::u16string(given.designed), numbered->second});
+    return numbered->second;
+}
+
+void RFCSSWriter::apply(ShrXmlNode& element, std::u16string_view className, const RFXHTMLStyle& given) {
+    if (given.style.isRightToLeft)
+        element.setAttribute(u"dir", u"rtl");
+    element.setAttribute(u"class", className);
+    const size_t rule = ruleFor(given);
+    writePlace(m_place.clear(), given.style, given.isInPixels);
+    if (!given.designed.empty()) {
+        const std::u16string place = merged(m_place.view(), given.designed);
+        m_place.clear() << place;
+    }
+    if (!given.isOnce) {
+        if (const auto known = m_classes.find(className); known != m_classes.end()) {
+            if (known->second.first != rule || known->second.second != m_place.view())
+                element.setAttribute(u"style", rfJoined(u"all:revert;", m_rules[rule].declarations, m_place));
+            return;
+        }
+        m_classes.try_emplace(std::u16string(className), rule, m_place.view());
+    }
+    ((m_rules[rule].selectors += u'.') += className) += u',';
+    addRule(className, m_place.view());
+}
+
+void RFCSSWriter::addRule(std::u16string_view className, std::u16string_view declarations) {
+    m_places << u'.' << className << u'{' << declarations << u"}\n";
+}
+
+std::u16string RFCSSWriter::WriteString() const {
+    RFMarkup out;
+    for (const SharedRule& rule : m_rules) {
+        for (std::u16string_view rest = rule.selectors; !rest.empty() && !rule.declarations.empty();) {
+            const size_t end = std::min(rest.find(u',', kLongestSelectors), rest.size() - 1);
+            out << rest.substr(0, end) << u'{' << rule.declarations << u"}\n";
+            rest.remove_prefix(end + 1);
+        }
+    }
+    return std::u16string((out << m_places).view());
+}
+
+std::u16string RFCSSWriter::documentText() const {
+    ShrXmlDocument document;
+    ShrXmlNode& root = document.top->addElement(u"Stylesheet");
+    const std::u16string text = WriteString();
+    for (std::u16string_view rest = text; !rest.empty();) {
+        ShrXmlNode& rule = root.addElement(u"rule");
+        for (std::u16string_view selectors = takePiece(rest, u'{'); !selectors.empty();)
+            rule.addElement(u"selector").addText(takePiece(selectors, u','));
+        ShrXmlNode& list = rule.addElement(u"declarations");
+        for (std::u16string_view declarations = takePiece(rest, u'}'); !declarations.empty();) {
+            std::u16string_view value = takePiece(declarations, u';');
+            ShrXmlNode& property = list.addElement(ShrXmlName(takePiece(value, u':')));
+            property.addText(value);
+        }
+        takePiece(rest, u'\n');
+    }
+    return ShrXmlDocumentText(document);
+}
+
+size_t rfCssSplitPoint(std::string_view text) {
+    constexpr size_t kLargestFile = 0x2C000;
+    const size_t end = text.size() > kLargestFile ? text.find('\n', text.size() / 3) : text.npos;
+    return end == text.npos ? text.size() : end + 1;
+}

@@ -1,0 +1,55 @@
+// The style sheet of an XHTML page. Elements that look alike share one rule, and each has another for its place.
+#pragma once
+
+#include "rf/output/bands/web_style.h"
+#include "rf/output/web/markup.h"
+#include "rf/output/web/web_args.h"
+#include "runtime/xml/document.h"
+
+#include <map>
+#include <unordered_map>
+
+// A style with what only its renderer knows.
+struct RFXHTMLStyle {
+    const RFWebStyle& style;
+    bool isInPixels = false;
+    std::u16string_view more = {};     // declarations
+    std::u16string_view designed = {}; // those of the export template: they hold over all others
+    bool isOnce = false;               // no other element of the page has its class
+};
+
+class RFCSSWriter {
+public:
+    explicit RFCSSWriter(const RFWebBrowser& browser) : m_browser(browser) {}
+
+    // Gives the element a class. When that class stands for another style already, the element carries its own.
+    void apply(ShrXmlNode& element, std::u16string_view className, const RFXHTMLStyle&);
+    void addRule(std::u16string_view className, std::u16string_view declarations);
+    // Fonts end with the renderer that made them.
+    void forgetFonts() { m_looks.clear(); }
+
+    std::u16string WriteString() const;  // a line for each rule
+    std::u16string documentText() const; // as XML: Stylesheet, rule, selector, declarations
+
+private:
+    struct SharedRule {
+        std::u16string declarations, selectors;
+    };
+    struct Look {
+        RFWebLook look;
+        std::u16string more, designed;
+        size_t rule;
+    };
+    size_t ruleFor(const RFXHTMLStyle&);
+    std::u16string declarationsOf(const RFWebLook&) const;
+
+    const RFWebBrowser m_browser;
+    std::vector<SharedRule> m_rules;
+    std::unordered_map<std::u16string, size_t> m_ruleNumbers; // by their declarations
+    std::unordered_multimap<size_t, Look> m_looks;
+    std::map<std::u16string, std::pair<size_t, std::u16string>, std::less<>> m_classes; // rule and place
+    RFMarkup m_places, m_place;
+};
+
+// Where a text too large for one file is cut, behind a line; its length when it is not.
+size_t rfCssSplitPoint(std::string_view text);

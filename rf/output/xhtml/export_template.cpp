@@ -1,0 +1,199 @@
+#include "rf/output/xhtml/export_template.h"
+
+#include "rf/engine/common/above/derivation.h"
+#include "rf/engine/common/instance.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/output/web/markup.h"
+#include "runtime/log.h"
+#include "runtime/xml/characters.h"
+#include "runtime/xml/parser.h"
+
+#include <algorithm>
+
+namespace {
+
+// These belong to the row, not to the design.
+constexpr std::u16string_view kOwnAttributes[] = {u"name",  u"src",     u"id",    u"style",
+                                                  u"value", u"checked", u"rowno", u"xmlns"};
+
+std::u16string_view valueOf(const ShrXmlNode& element, std::u16string_view attribute) {
+    return element.attribute(attribute).value_or(u"");
+}
+
+// Those of the designer. The engine's own class stays: it gives the element its place.
+void addClasses(ShrXmlNode& target, std::u16string_view classes, std::u16string_view key) {
+    while (!classes.empty()) {
+        const std::u16string_view name = classes.substr(0, classes.find(u' '));
+        classes.remove_prefix(std::min(name.size() + 1, classes.size()));
+        if (!name.empty() && name != key && name.find(rfJoined(u'_', key)) == name.npos)
+            target.setAttribute(u"class", rfJoined(valueOf(target, u"class"), u' ', name));
+    }
+}
+
+void copyAttributes(ShrXmlNode& target, const ShrXmlNode& designed, std::u16string_view key) {
+    for (const auto& [name, value] : designed.attributes) {
+        if (!ShrIsXmlName(name) || std::ranges::count(kOwnAttributes, name))
+            continue;
+        if (name != u"class")
+            value.empty() ? target.removeAttribute(name) : void(target.setAttribute(name, value));
+        else if (designed.attribute(u"id") || designed.attribute(u"name"))
+            addClasses(target, value, key);
+    }
+}
+
+void setChecked(ShrXmlNode& input, bool isChecked) {
+    isChecked ? void(input.setAttribute(u"checked", u"checked")) : input.removeAttribute(u"checked");
+}
+
+// The words that follow an input, or else stand before it.
+std::u16string labelOf(const ShrXmlNode& input) {
+    const std::list<ShrXmlNode>& siblings = input.parent->children;
+    const auto at = std::ranges::find_if(siblings, [&](const ShrXmlNode& node) { return &node == &input; });
+    const std::u16string after = std::next(at) == siblings.end() ? u"" : std::next(at)->text();
+    return after.empty() && at != siblings.begin() ? std::prev(at)->text() : after;
+}
+
+// The designer's controls flow in the box of the object. They keep the marks by which the script knows them.
+ShrXmlNode& addInput(ShrXmlNode& box, const std::vector<ShrXmlAttribute>& marks, const ShrXmlNode& designed,
+                     std::u16string_view key) {
+    ShrXmlNode& input = box.addElement(u"input");
+    input.attributes = marks;
+    input.removeAttribute(u"class");
+    input.removeAttribute(u"style");
+    copyAttributes(input, designed, key);
+    return input;
+}
+
+void makeRadioButtons(ShrXmlNode& box, const ShrXmlNode& checkBox, const ShrXmlNode& designed,
+                      std::u16string_view key) {
+    const std::vector<ShrXmlAttribute> marks = checkBox.attributes;
+    const std::u16string held(valueOf(checkBox, u"value"));
+    const bool isGroup = valueOf(*designed.parent, u"class") == valueOf(designed, u"name");
+    box.children.clear();
+    for (const ShrXmlNode& node : designed.parent->children) {
+        if (!isGroup && &node != &designed)
+            continue;
+        if (node.isElement() && node.name == u"input") {
+            ShrXmlNode& button = addInput(box, marks, node, key).setAttribute(u"value", valueOf(node, u"value"));
+            setChecked(button, valueOf(node, u"value") == held);
+        } else {
+            node.name == u"br" ? box.addElement(u"br") : box.addText(node.text());
+        }
+    }
+}
+
+// It stands for the button that has its label, else for the first.
+void makeCheckBox(ShrXmlNode& box, const ShrXmlNode& designed, std::u16string_view key) {
+    const std::u16string label = labelOf(designed);
+    std::vector<const ShrXmlNode*> buttons;
+    for (const ShrXmlNode& node : box.elements())
+        if (node.name == u"input")
+            buttons.insert(labelOf(node) == label ? buttons.begin() : buttons.end(), &node);
+    const auto checked = std::ranges::find_if(buttons, [](auto* node) { return !!node->attribute(u"checked"); });
+    const std::vector<ShrXmlAttribute> marks = buttons.front()->attributes;
+    const std::u16string on(valueOf(*buttons.front(), u"value"));
+    const std::u16string off(buttons.size() > 1 ? valueOf(*buttons[1], u"value") : u"");
+    const std::u16string held(checked == buttons.end() ? u"" : valueOf(**checked, u"value"));
+    box.children.clear();
+    ShrXmlNode& input = addInput(box, marks, designed, key);
+    input.setAttribute(u"value", held).setAttribute(u"checkvalue", on).setAttribute(u"uncheckvalue", off);
+    box.addText(label);
+}
+
+void makeTextInput(ShrXmlNode& list) {
+    list.name = u"input";
+    for (const ShrXmlNode& option : list.elements())
+        if (option.attribute(u"selected"))
+            list.setAttribute(u"value", valueOf(option, u"value"));
+    list.children.clear();
+}
+
+} // namespace
+
+std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::of(RFInstance& instance) {
+    RFInstance* design = rfDesignCopyOf(instance);
+    RFInstance& owner = design && !design->rowframe->output->xhtmlExport->templates.empty() ? *design : instance;
+    const RFXHTMLExport& settings = *owner.rowframe->output->xhtmlExport;
+    const std::u16string_view name = rfInstanceEvalStringProperty(owner, settings.useTemplate);
+    const RFExportTemplate* found = name.empty() ? nullptr : rfFindTemplate(settings.templates, name);
+    return found ? Load(static_cast<const RFXHTMLTemplate*>(found)->xhtml) : nullptr;
+}
+
+std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::Load(std::u16string_view text) {
+    constexpr int kCaption = 133;
+    ShrParsedXml parsed = ShrParseXml(text);
+    if (!parsed) {
+        ShrLog(ShrLogSeverity::warning, rfJoined(rfLoadMessage(kCaption), u' ', parsed.error->text()));
+        return nullptr;
+    }
+    auto parser = std::make_unique<RFXHTMLTemplateParser>();
+    parser->m_document = std::move(parsed.document);
+    const ShrXmlNode& root = *parser->m_document.root();
+    const std::u16string_view name = valueOf(root, u"name");
+    if (const size_t end = name.find(u"_dataForm"); end != name.npos)
+        parser->m_prefix = name.substr(0, end);
+    parser->addToIndex(root);
+    return parser;
+}
+
+void RFXHTMLTemplateParser::addToIndex(const ShrXmlNode& element) {
+    for (const std::u16string_view attribute : {u"name", u"src", u"id", u"class"})
+        if (const std::u16string_view value = valueOf(element, attribute); !value.empty())
+            m_byAnything.emplace(value, &element);
+    if (const std::u16string_view name = valueOf(element, u"name"); !name.empty())
+        m_byName.emplace(name, &element);
+    for (const ShrXmlNode& child : element.elements())
+        addToIndex(child);
+}
+
+const ShrXmlNode* RFXHTMLTemplateParser::FindElement(const Index& index, std::u16string_view key) const {
+    auto found = index.find(rfJoined(m_prefix, u'_', key));
+    if (found == index.end())
+        found = index.find(key);
+    return found == index.end() ? nullptr : found->second;
+}
+
+std::u16string_view RFXHTMLTemplateParser::ReadStyle(std::u16string_view key) const {
+    const ShrXmlNode* element = FindElement(m_byAnything, key);
+    return element ? valueOf(*element, u"style") : u"";
+}
+
+bool RFXHTMLTemplateParser::IsElementIdentified(std::u16string_view key) const {
+    const ShrXmlNode* element = FindElement(m_byAnything, key);
+    return element && (!valueOf(*element, u"id").empty() ||
+                       (!valueOf(*element, u"name").empty() && !valueOf(*element, u"class").empty()));
+}
+
+void RFXHTMLTemplateParser::MergeAttributes(ShrXmlNode& generated, std::u16string_view key) const {
+    if (const ShrXmlNode* designed = FindElement(m_byAnything, key))
+        copyAttributes(generated, *designed, key);
+}
+
+void RFXHTMLTemplateParser::MergeTree(ShrXmlNode& generated, std::u16string_view key) const {
+    if (generated.name == u"a") {
+        if (const ShrXmlNode* designed = FindElement(m_byName, rfJoined(key, u"_a")))
+            copyAttributes(generated, *designed, key);
+    } else if (const ShrXmlNode* designed = FindElement(generated.attribute(u"name") ? m_byName : m_byAnything, key)) {
+        if (generated.name == u"select" && valueOf(*designed, u"type") == u"text")
+            makeTextInput(generated);
+        // A protected row may show as text what the template has as a control.
+        if (generated.name == designed->name || !designed->attribute(u"name") == !generated.attribute(u"name"))
+            copyAttributes(generated, *designed, key);
+    }
+
+    const ShrXmlNode* control = FindElement(m_byName, key);
+    const std::u16string_view wanted = control ? valueOf(*control, u"type") : u"";
+    for (ShrXmlNode& child : generated.children) {
+        if (!child.isElement() || (generated.name != u"a" && !child.attribute(u"name")))
+            continue;
+        const std::u16string_view type = valueOf(child, u"type");
+        if (type == u"checkbox" && wanted == u"radio")
+            return makeRadioButtons(generated, child, *control, key);
+        if (type == u"radio" && wanted == u"checkbox")
+            return makeCheckBox(generated, *control, key);
+        MergeTree(child, key);
+    }
+}

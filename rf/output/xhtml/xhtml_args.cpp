@@ -1,0 +1,97 @@
+#include "rf/output/xhtml/xhtml_args.h"
+
+#include "rf/engine/common/instance.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/output/web/markup.h"
+
+#include <algorithm>
+
+namespace {
+
+std::u16string browserTextOf(RFInstance& report) {
+    const RFOutputSettings& output = *report.rowframe->output;
+    for (const RFProperty& setting : {output.xhtmlGen->browser, output.htmlGen->browser})
+        if (const std::u16string_view text = rfInstanceEvalStringProperty(report, setting); !text.empty())
+            return std::u16string(text);
+    RFInstance* parent = rfNestedParent(report);
+    return parent ? browserTextOf(*parent) : u"";
+}
+
+} // namespace
+
+RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& report, Purpose purpose)
+    : RFWebGenArgs(report), hasDefaultName(objectName.empty()), buildingTemplate(purpose == Purpose::exportTemplate) {
+    const bool isComposite = report.presentation == RFPresentation::composite;
+    if (hasDefaultName)
+        objectName = u"webRF";
+    xmlWeb = purpose == Purpose::xml;
+    browser = RFWebBrowser::detect(browserTextOf(report));
+    xslFlavourOld = browser.isMsie() && (browser.version == 4 || browser.version == 5);
+    hasMozillaXslt = browser.isNetscape() && browser.version >= 6 && browser.version <= 9;
+    scriptLevel4 = true;
+    inputForm = buildingTemplate || (inputForm && generateScript && !isComposite);
+    usesResourceCallback = hasResourceCallback && !xmlWeb && (isComposite || rfNestedParent(report));
+    xmlInline =
+        rfWebSwitch(report, report.rowframe->output->xmlGen->isInline, false) || (!xmlWeb && pageCallbackRendering);
+    if (report.presentation == RFPresentation::graph) // its graph stands in no band of its own
+        renderBackground = renderForeground = true;
+    chooseRows();
+}
+
+RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, std::u16string_view name)
+    : RFWebGenArgs(child), clientObjectId(name), buildingTemplate(parent.buildingTemplate), nestedGeneration(true),
+      rows(rfAllRows(child)) {
+    static_cast<RFHtmlGenRuntimeOptions&>(*this) = parent;
+    objectName = name;
+    browser = parent.browser;
+    scriptLevel4 = childRendering = true;
+    inputForm = rowFocusIndicator = false;
+    pagingMethod = RFHtmlPaging::postBack;
+    if (child.presentation == RFPresentation::graph)
+        renderBackground = renderForeground = true;
+}
+
+void RFXHTMLGenArgs::chooseRows() {
+    constexpr int kLargestWholeTree = 100;
+    const RFRowframe& report = *instance->rowframe;
+    rows = rfAllRows(*instance);
+    const int count = rows.end;
+    if (buildingTemplate)
+        rows.first = std::max(count - 1, 0);
+    else if (!treeView || count > kLargestWholeTree)
+        pageRows = rfWebPageStep(*instance);
+
+    const bool canPageInBrowser = pageRows > 0 && count >= pageRows && !treeView && generateScript;
+    if ((xmlWeb && !instance->isDataStore) || (pagesInBrowser() && !(xmlWeb && canPageInBrowser)))
+        pagingMethod = RFHtmlPaging::postBack;
+    if (buildingTemplate)
+        return;
+    int& first = RFWebGenState::of(*instance).firstRow;
+    first = pageRows == 0 || pagesInBrowser() ? 0 : std::clamp(first, 0, std::max(count - 1, 0));
+    if (pagesInBrowser())
+        return;
+    rows.first = first;
+    if (pageRows > 0)
+        rows.end = int(std::min<int64_t>(count, int64_t(first) + pageRows));
+    const bool hasSummary = report.summary && !report.summary->objects.empty();
+    const bool lastPageDiffers = !xmlWeb || (hasSummary && pagingMethod == RFHtmlPaging::postBack);
+    regenerateStyleSheets =
+        pageRows == 0 || count <= pageRows || !report.groups.empty() || (rows.end == count && lastPageDiffers);
+}
+
+void RFXHTMLGenArgs::nameClient(int32_t generationId) {
+    constexpr std::u16string_view kControl = u"objWebRowframeControl";
+    clientObjectId = hasDefaultName && generationId != 0 ? rfJoined(objectName, generationId) : objectName;
+    if (clientObjectId.starts_with(kControl))
+        clientObjectId.replace(0, kControl.size(), u"rf");
+}
+
+bool RFXHTMLGenArgs::canBeRendered() const {
+    using enum RFPresentation;
+    const RFPresentation style = instance->presentation;
+    const bool isRefused = buildingTemplate && !nestedGeneration && (style == graph || style == composite);
+    return !isRefused && style != ole && style != richText && (style != graph || renderGraph);
+}

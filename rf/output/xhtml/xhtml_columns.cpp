@@ -1,0 +1,191 @@
+// A column as the control that its edit style asks for.
+#include "rf/output/xhtml/xhtml_renderer.h"
+
+#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/output/web/page_parts.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isProtected(const RFWebStyle& style) {
+    return style.isReadOnly || style.tabIndex == kNotInTabOrder;
+}
+
+} // namespace
+
+void RFXHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
+    RFWebStyle& style = item.style;
+    style.isReadOnly |= !args.inputForm || m_instance.rowframe->settings.isReadOnly;
+    if (args.buildingTemplate) // it shows the control of the rows that are open
+        style.isReadOnly = false;
+    if (m_instance.isQueryMode && args.inputForm && rfIsQuerySortRow(m_instance, item.row))
+        return WriteListColumn(column, item, true);
+    if (m_instance.isQueryMode && args.inputForm && rfInstanceUsesQueryPlainEdit(m_instance, column, item.row))
+        return WriteEditColumn(column, item);
+    if (column.options.has(RFDataOption::isPicture))
+        return WritePictureElement(column, item, column.htmlLink, column.appendedHtml);
+
+    const RFEditStyle edit = column.editStyle();
+    if (edit == RFEditStyle::checkBox)
+        return WriteCheckBoxColumn(column, item);
+    const bool hasCodes = !column.codeTable(m_instance).entries.empty();
+    if (edit == RFEditStyle::radioButtons && hasCodes)
+        return WriteRadioButtonsColumn(column, item);
+    const bool isList = edit == RFEditStyle::dropDownList || edit == RFEditStyle::dropDownRowframe;
+    if (!args.inputForm || edit == RFEditStyle::richText || (isList && isProtected(style)))
+        return WriteText(column, item);
+    if (isList && (hasCodes || edit == RFEditStyle::dropDownRowframe))
+        return WriteListColumn(column, item);
+    // A script may open it later.
+    if (!isProtected(style) || (args.hasDocumentModel() && !isValueHtml(column) &&
+                                rfInstanceEvalStringProperty(m_instance, column.htmlLink.link).empty()))
+        return WriteEditColumn(column, item);
+    WriteText(column, item);
+}
+
+// What differs by row stays out of an export template: it would be merged into all rows.
+void RFXHTMLRenderer::finishControl(ShrXmlNode& control, const RFColumnGob& column, const RFWebStyle& style,
+                                    std::u16string_view section, RFHTMLTemplateArgs of) {
+    if (args.buildingTemplate)
+        return;
+    if (style.tabIndex != kUnset)
+        control.setAttribute(u"tabindex",
+                             rfJoined(style.tabIndex == kNotInTabOrder ? -kNotInTabOrder : int(style.tabIndex)));
+    if (args.controlDisable)
+        control.setAttribute(u"disabled", u"disabled");
+    of.column = column.column;
+    addEvents(control, column, section, of);
+    addAppended(control, column.appendedHtml);
+}
+
+void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
+    RFWebFieldOptions options = RFWebFieldOptions::of(column);
+    options.hasCalendar &= !m_instance.isQueryMode;
+    m_hasCalendar |= options.hasCalendar;
+    RFWebStyle& style = item.style;
+    const bool isArea = style.isMultiLine && !options.isOneLine;
+    ShrXmlNode& field = addField(isArea ? u"textarea" : u"input");
+    if (!isArea)
+        field.setAttribute(u"type", options.isPassword ? u"password" : u"text");
+    field.setAttribute(u"name", GetElementName());
+    if (column.limit > 0 && !m_instance.isQueryMode)
+        field.setAttribute(u"maxlength", rfJoined(int(column.limit)));
+    if (isArea) {
+        style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : options.overflow;
+        if (!column.flags.has(RFObjectFlag::heightAutosize) && style.lineCount > 0)
+            field.setAttribute(u"rows", rfJoined(int(style.lineCount)));
+        addValue(field.setAttribute(u"wrap", options.wraps ? u"soft" : u"off"), item.text);
+    } else {
+        if (const int size = style.width / style.averageCharWidth; size > 0)
+            field.setAttribute(u"size", rfJoined(size));
+        const bool hasSecret = options.isPassword && !args.buildingTemplate;
+        field.setAttribute(u"value", hasSecret ? rfInstanceGetEditText(m_instance, item.row, column) : item.text);
+    }
+    SetCommonAttributes(field, style, {}, isArea ? u"resize:none;" : u"");
+    if (isProtected(style) && !args.buildingTemplate)
+        field.setAttribute(u"readonly", u"readonly");
+    const std::u16string_view section = options.hasCalendar                       ? u"InputEventsCalendar"
+                                        : m_filtersKeys && options.letterCase > 0 ? u"InputEventsEdit"
+                                                                                  : u"InputEvents";
+    finishControl(field, column, style, section, {.numbers = {options.letterCase}, .autoSelect = options.selectsAll});
+}
+
+void RFXHTMLRenderer::WriteListColumn(const RFColumnGob& column, const RFWebItem& item, bool isQuerySort) {
+    std::vector<RFWebListEntry> entries;
+    if (isQuerySort) {
+        for (const RFCodeTableEntry& choice : rfQuerySortChoices().entries)
+            entries.push_back({choice.display, choice.display});
+    } else if (!args.buildingTemplate) {
+        entries = rfWebListEntries(m_instance, column);
+    }
+    if (m_instance.isQueryMode && !isQuerySort)
+        entries.insert(entries.begin(), RFWebListEntry{});
+    const RFWebListEntry* chosen = rfWebChosenEntry(m_instance, column, item, entries);
+    if (isQuerySort && !chosen)
+        chosen = &entries.back();
+
+    ShrXmlNode& list = addField(u"select").setAttribute(u"name", GetElementName());
+    SetCommonAttributes(list, item.style);
+    finishControl(list, column, item.style, u"InputEventsWithAcceptText");
+    const auto addOption = [&](const RFWebListEntry& entry, bool isSelected) -> ShrXmlNode& {
+        ShrXmlNode& option = list.addElement(u"option").setAttribute(u"value", entry.data);
+        option.addText(entry.display);
+        return isSelected ? option.setAttribute(u"selected", u"selected") : option;
+    };
+    for (const RFWebListEntry& entry : entries)
+        addOption(entry, &entry == chosen);
+    if (chosen)
+        return;
+    ShrXmlNode& unlisted = addOption({item.text, item.text}, true);
+    if (args.xmlWeb)
+        unlisted.setAttribute(u"notinoption", u"true");
+}
+
+// A check box, which has no index, or a radio button, with its label. Gives the input.
+ShrXmlNode& RFXHTMLRenderer::addChoice(ShrXmlNode& box, const RFColumnGob& column, const RFWebStyle& item,
+                                       const CVRect& cell, std::u16string_view label, int index, bool isTextLeft) {
+    const bool isRadioButton = index >= 0, isReadOnly = isProtected(item) && !args.buildingTemplate;
+    const std::u16string number = isRadioButton ? rfJoined(u'_', index) : u"";
+    RFWebChoicePlaces places = rfWebChoicePlaces(m_items, item, cell, !label.empty(), isTextLeft);
+    places.label.breaksAnywhere = true;
+    ShrXmlNode& input = box.addElement(u"input");
+    SetCommonAttributes(input, places.box, u"_css" + number);
+    input.setAttribute(u"type", isRadioButton ? u"radio" : u"checkbox");
+    input.setAttribute(u"name", GetElementName(isReadOnly ? index : -1));
+    RFWebStyle stop = item;
+    stop.tabIndex = item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex;
+    if (isRadioButton)
+        finishControl(input, column, stop, isReadOnly ? u"ReadOnlyRadioEvents" : u"InputEventsRadio");
+    else
+        finishControl(input, column, stop, isReadOnly ? u"ReadOnlyCheckboxEvents" : u"InputEventsCheckbox");
+    if (isReadOnly)
+        input.setAttribute(u"onclick", u"{return false;}");
+    if (!label.empty()) {
+        ShrXmlNode& words = box.addElement(u"div");
+        SetCommonAttributes(words, places.label, u"_content" + number);
+        words.addText(rfCaptionText(label));
+    }
+    return input;
+}
+
+void RFXHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& item) {
+    const RFCheckBoxSettings& settings = *column.editAs<RFCheckBoxSettings>();
+    item.style.overflow = RFWebOverflow::hidden;
+    ShrXmlNode& box = addField(u"div");
+    SetCommonAttributes(box, item.style);
+    const bool isChecked = rfWebItemHolds(m_instance, column, item, settings.on);
+    const std::u16string value(isChecked ? settings.on : item.text);
+    ShrXmlNode& input = addChoice(box, column, item.style, {0, 0, item.style.width, item.style.height}, settings.text,
+                                  -1, settings.options.has(RFCheckBoxOption::leftText));
+    input.setAttribute(u"value", value);
+    if (isChecked)
+        input.setAttribute(u"checked", u"checked");
+    if (args.hasEvents())
+        input.setAttribute(u"checkvalue", settings.on).setAttribute(u"uncheckvalue", settings.off);
+}
+
+// The buttons run down each column.
+void RFXHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebItem& item) {
+    const std::vector<RFWebListEntry> entries = rfWebListEntries(m_instance, column);
+    const RFWebListEntry* chosen = rfWebChosenEntry(m_instance, column, item, entries);
+    const int count = int(entries.size()), across = std::max<int>(column.limit, 1);
+    const int lines = (count + across - 1) / across;
+    const int32_t width = item.style.width / across, height = item.style.height / lines;
+    const bool isTextLeft = column.editAs<RFRadioButtonsSettings>()->options.has(RFRadioButtonsOption::leftText);
+    ShrXmlNode& box = addField(u"div");
+    SetCommonAttributes(box, item.style);
+    for (int index = 0; index < count; ++index) {
+        const RFWebListEntry& entry = entries[size_t(index)];
+        const CVRect cell = CVRect::at(index / lines * width, index % lines * height, width, height);
+        ShrXmlNode& button = addChoice(box, column, item.style, cell, entry.display, index, isTextLeft);
+        button.setAttribute(u"value", entry.data);
+        if (&entry == chosen)
+            button.setAttribute(u"checked", u"checked");
+    }
+}

@@ -1,0 +1,351 @@
+// The elements of every kind of object but columns. The evaluation row is the object's.
+#include "rf/output/xhtml/xhtml_renderer.h"
+
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/group_box.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/output/web/page_parts.h"
+#include "rf/output/web/web_pictures.h"
+#include "rf/output/xhtml/elements.h"
+#include "runtime/xml/parser.h"
+
+#include <algorithm>
+
+namespace {
+
+RFButtonAction actionOf(RFInstance& instance, const RFGob& button) {
+    return RFButtonAction(rfInstanceEvalInteger(instance, static_cast<const RFButtonGob&>(button).action));
+}
+
+std::u16string plainCaption(std::u16string_view text) {
+    constexpr std::u16string_view kBlank = u"&nbsp;";
+    std::u16string caption = rfCaptionText(text);
+    for (size_t at = 0; (at = caption.find(kBlank, at)) != caption.npos;)
+        caption.replace(at, kBlank.size(), 1, u'\u00A0');
+    return caption;
+}
+
+bool isDoneInBrowser(std::u16string_view action) {
+    return action.starts_with(u"Page") || action == u"AppendRow" || action == u"InsertRow";
+}
+
+} // namespace
+
+void RFXHTMLRenderer::beginObject(std::u16string_view key, int row, bool isOfRow) {
+    m_key = key;
+    ((m_baseName = args.clientObjectId) += u'_') += key;
+    m_itemRow = row;
+    m_isOfRow = isOfRow && !args.buildingTemplate;
+}
+
+std::u16string RFXHTMLRenderer::GetElementName(int index) const {
+    std::u16string name = index < 0 ? m_baseName : rfJoined(m_baseName, u'_', index);
+    if (!m_isOfRow)
+        return name;
+    return args.xmlWeb ? rfJoined(name, u'_', kRowMark, m_itemRow - m_row, kRowMark)
+                       : rfJoined(name, u'_', m_itemRow - args.rows.first);
+}
+
+ShrXmlNode& RFXHTMLRenderer::addField(std::u16string_view tag, std::u16string_view part) {
+    constexpr size_t kUsualAttributes = 16;
+    ShrXmlNode& element = m_band->addElement(tag);
+    element.attributes.reserve(kUsualAttributes);
+    if (args.xmlWeb)
+        (element.value = m_baseName) += part;
+    return element;
+}
+
+// The rows of XML share their classes: the browser decides where each stands.
+void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle& style, std::u16string_view part,
+                                          std::u16string_view more) {
+    const bool isOnce = m_isOfRow && !args.xmlWeb;
+    m_scratch.clear() << m_baseName;
+    if (isOnce)
+        m_scratch << u'_' << m_itemRow - args.rows.first;
+    else if (m_isOfRow && m_itemRow != m_row)
+        m_scratch << u'-' << m_itemRow - m_row;
+    const bool isDesigned = m_template && part.empty();
+    m_css.apply(element, (m_scratch << part).view(),
+                {style, m_items.isInPixels(), more, isDesigned ? m_template->ReadStyle(m_key) : u"", isOnce});
+    if (isDesigned && m_template->IsElementIdentified(m_key))
+        element.setAttribute(u"id", GetElementName());
+}
+
+void RFXHTMLRenderer::addEvents(ShrXmlNode& element, const RFGob& object, std::u16string_view section,
+                                RFHTMLTemplateArgs of) {
+    if (!args.hasEvents())
+        return;
+    const RFWebBand band = RFWebBand::of(*object.band);
+    of.row = m_row < 0 ? -1 : m_itemRow;
+    of.rowOffset = std::max(m_itemRow - std::max(m_row, 0), 0);
+    of.object = {};
+    of.numbers[1] = band.kind;
+    of.numbers[2] = band.level;
+    script.sections.ExpandSection(m_scratch.clear(), section, of);
+    if (args.doubleClickedEvent)
+        script.sections.ExpandSection(m_scratch, u"DoubleClickedEvent");
+    if (args.rButtonDownEvent)
+        script.sections.ExpandSection(m_scratch, u"RButtonDownEvent");
+    rfApplyAttributeText(element, m_scratch.view());
+    element.setAttribute(u"gobname", script.nameOf(object));
+}
+
+void RFXHTMLRenderer::addAppended(ShrXmlNode& element, const RFProperty& appended) {
+    if (appended && !args.buildingTemplate)
+        rfApplyAttributeText(element, rfInstanceEvalStringProperty(m_instance, appended), args.xmlWeb ? kOfRow : u"");
+}
+
+void RFXHTMLRenderer::addValue(ShrXmlNode& element, std::u16string_view text) const {
+    element.add(ShrXmlNode::Kind::text, kValueText, text);
+}
+
+// An export template holds no row's address: it would become that of all rows.
+bool RFXHTMLRenderer::addLink(ShrXmlNode& anchor, const RFHtmlLink& link) {
+    const std::optional<std::u16string> address = rfWebLinkAddress(m_instance, link);
+    if (address && !args.buildingTemplate)
+        anchor.setAttribute(u"href", *address);
+    anchor.setAttribute(u"name", GetElementName() + u"_a");
+    if (address && link.target && !args.buildingTemplate)
+        anchor.setAttribute(u"target", rfInstanceEvalStringProperty(m_instance, link.target));
+    return address.has_value();
+}
+
+bool RFXHTMLRenderer::isValueHtml(const RFTextualGob& object) {
+    return object.valueIsHtml && rfInstanceEvalBooleanProperty(m_instance, object.valueIsHtml);
+}
+
+bool RFXHTMLRenderer::ShouldRenderObject(const RFGob& object, const RFWebItem& item, int32_t bandHeight) const {
+    const bool bandGrows = object.band->kind == RFBandKind::detail && object.band->heightAutosize;
+    if (!bandGrows && bandHeight > 0 && item.style.y > bandHeight)
+        return false;
+    switch (object.kind) {
+    case RFObjectKind::bitmap:
+    case RFObjectKind::compute:
+    case RFObjectKind::rectangle:
+    case RFObjectKind::text:
+    case RFObjectKind::groupBox:
+    case RFObjectKind::report:
+        return true;
+    case RFObjectKind::column:
+        return m_row >= 0;
+    case RFObjectKind::line:
+        return item.style.height != 0;
+    case RFObjectKind::graph:
+        return args.renderGraph;
+    case RFObjectKind::button:
+        return rfIsButtonOnPage(actionOf(m_instance, object), args);
+    default:
+        return false;
+    }
+}
+
+void RFXHTMLRenderer::WriteObject(const RFGob& object, RFWebItem& item) {
+    switch (object.kind) {
+    case RFObjectKind::bitmap: {
+        const auto& picture = static_cast<const RFBitmapGob&>(object);
+        return WritePictureElement(picture, item, picture.htmlLink, picture.appendedHtml);
+    }
+    case RFObjectKind::column:
+        return WriteColumn(static_cast<const RFColumnGob&>(object), item);
+    case RFObjectKind::compute:
+        return WriteCompute(static_cast<const RFComputeGob&>(object), item);
+    case RFObjectKind::text:
+        if (args.buildingTemplate && !object.name.empty())
+            item.text = object.name;
+        return WriteText(object, item, true);
+    case RFObjectKind::line:
+        return WriteLine(item.style);
+    case RFObjectKind::graph:
+        return WriteGraph(static_cast<const RFAddedGob&>(object), item);
+    case RFObjectKind::button:
+        return WriteButton(static_cast<const RFButtonGob&>(object), item);
+    case RFObjectKind::groupBox:
+        return WriteGroupBox(static_cast<const RFGroupBoxGob&>(object), item);
+    case RFObjectKind::report:
+        return WriteNestedReport(object, item);
+    default:
+        ShrXmlNode& rectangle = addField(u"div");
+        SetCommonAttributes(rectangle, item.style);
+        addEvents(rectangle, object, u"TextEvents");
+    }
+}
+
+// The heading of a grid's column sorts the rows that the browser has.
+bool RFXHTMLRenderer::addSortEvents(ShrXmlNode& element, const RFGob& heading, RFWebStyle& style) {
+    const RFRowframe& report = *m_instance.rowframe;
+    if (!args.xmlWeb || !args.gridStyle || heading.kind != RFObjectKind::text ||
+        heading.band->kind != RFBandKind::header || !report.groups.empty() || m_instance.rowsPerDetail > 1)
+        return false;
+    const int32_t x = rfInstanceEvalInteger(m_instance, static_cast<const RFTextualGob&>(heading).x);
+    for (size_t index = 0; index < report.detail->objects.size(); ++index) {
+        const auto* field = dynamic_cast<const RFTextualGob*>(&*report.detail->objects[index]);
+        if (!field || rfInstanceEvalInteger(m_instance, field->x) != x)
+            continue;
+        const auto* column = dynamic_cast<const RFColumnGob*>(field);
+        const auto* compute = dynamic_cast<const RFComputeGob*>(field);
+        const bool isNumber = column ? rfIsNumeric(m_instance.columns->columns[size_t(column->column)].type)
+                                     : compute && compute->expression->kind == RFExprKind::number;
+        const std::u16string key = rfJoined(args.clientObjectId, u'_', rfScriptIdentifier(script.nameOf(*field)));
+        style.hasPointer = true;
+        addEvents(element, heading, u"TextEventsSort", {.a = key, .s = isNumber ? u"number" : u"text"});
+        return true;
+    }
+    return false;
+}
+
+void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCaption) {
+    const auto& textual = static_cast<const RFTextualGob&>(object);
+    RFWebStyle& style = item.style;
+    if (!object.flags.has(RFObjectFlag::heightAutosize)) {
+        style.overflow = RFWebOverflow::hidden;
+        style.breaksAnywhere = style.height < 2 * style.fontHeight;
+    }
+    ShrXmlNode& box = addField(u"div");
+    if (!addSortEvents(box, object, style))
+        addEvents(box, object, u"TextEvents");
+    SetCommonAttributes(box, style, {}, style.breaksAnywhere ? u"" : u"white-space:pre-line;");
+    addAppended(box, textual.appendedHtml);
+
+    ShrXmlNode* holder = &box;
+    if (textual.htmlLink.link && (addLink(box.addElement(u"a"), textual.htmlLink) || args.buildingTemplate))
+        holder = &box.children.back();
+    else
+        box.children.clear();
+
+    if (rfShowsRichText(m_instance, object) && !item.text.empty())
+        return addValue(*holder, rfRichTextOf(m_instance, object, std::max(m_row, 0)).plainText());
+    if (!isValueHtml(textual))
+        return addValue(*holder, isCaption ? plainCaption(item.text) : item.text);
+    if (const ShrParsedXml markup = ShrParseXml(item.text))
+        holder->addCopy(*markup.document.root());
+    else
+        holder->addText(item.text);
+    if (args.xmlWeb)
+        holder->setAttribute(kMarkup, u"1");
+}
+
+// One that is a link or markup stays as the server wrote it.
+void RFXHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
+    if (field.expression->kind == RFExprKind::bitmap && !args.buildingTemplate)
+        return WritePictureElement(field, item, field.htmlLink, field.appendedHtml);
+    if (!args.inputForm || !script.isDefined(field) || isValueHtml(field) || rfShowsRichText(m_instance, field) ||
+        !rfInstanceEvalStringProperty(m_instance, field.htmlLink.link).empty())
+        return WriteText(field, item);
+    ShrXmlNode& input = addField(u"input").setAttribute(u"type", u"text").setAttribute(u"name", GetElementName());
+    SetCommonAttributes(input.setAttribute(u"value", item.text), item.style);
+    input.setAttribute(u"tabindex", rfJoined(1 - kNotInTabOrder)).setAttribute(u"readonly", u"readonly");
+    addEvents(input, field, u"ComputeEvents");
+    addAppended(input, field.appendedHtml);
+}
+
+void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, const RFHtmlLink& link,
+                                          const RFProperty& appendedHtml) {
+    if (item.text.empty())
+        return;
+    const std::u16string source = args.ResolveResourceName(item.text);
+    ShrXmlNode& outer = addField(u"a");
+    const bool isLinked = link.link && addLink(outer, link);
+    if (!isLinked)
+        outer.name = u"img", outer.attributes.clear();
+    ShrXmlNode& image = isLinked ? outer.addElement(u"img") : outer;
+    SetCommonAttributes(image.setAttribute(u"src", source).setAttribute(u"alt", u""), item.style);
+    addEvents(outer, object, isLinked ? u"AnchorEvents" : u"ImgEvents");
+    addAppended(outer, appendedHtml);
+}
+
+void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item) {
+    const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
+    const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
+    SetCommonAttributes(addField(u"img").setAttribute(u"src", address).setAttribute(u"alt", u""), item.style);
+}
+
+void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
+    const std::u16string_view action = rfWebActionName(actionOf(m_instance, button), args);
+    const std::u16string caption = plainCaption(item.text);
+    const bool isEnabled = button.isEnabled(m_instance) || args.buildingTemplate;
+    if (!args.hasEvents() && !args.buildingTemplate) {
+        ShrXmlNode& link = addField(u"a");
+        if (!action.empty() && isEnabled && !args.nestedGeneration)
+            link.setAttribute(u"href", rfWebPostBackAddress(args, button, item.row, action, context));
+        SetCommonAttributes(link.setAttribute(u"name", GetElementName() + u"_a"), item.style);
+        return addValue(link, caption);
+    }
+
+    const std::u16string picture = rfWebButtonPicture(args, button, action);
+    ShrXmlNode& element = addField(picture.empty() ? u"input" : u"button").setAttribute(u"type", u"button");
+    element.setAttribute(u"name", GetElementName());
+    if (picture.empty()) {
+        element.setAttribute(u"value", caption);
+    } else {
+        element.addElement(u"img").setAttribute(u"src", picture).setAttribute(u"alt", u"");
+        addValue(element, caption);
+    }
+    if (item.style.isTransparent || item.style.backgroundColor == GetSysColor(CVSystemColor::buttonFace))
+        item.style.isTransparent = false, item.style.backgroundColor = kNoWebColor; // the browser's own look
+    item.style.overflow = RFWebOverflow::hidden;
+    SetCommonAttributes(element, item.style);
+    if (!isEnabled)
+        element.setAttribute(u"disabled", u"disabled");
+    addEvents(element, button,
+              args.pagesInBrowser() && isDoneInBrowser(action) ? u"CSPagingButtonEvents" : u"ButtonEvents",
+              {.a = action});
+}
+
+void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& item) {
+    const std::u16string text = plainCaption(item.text);
+    RFWebStyle frame = item.style, caption = item.style;
+    caption.border = 0;
+    caption.height = kUnset;
+    caption.width = std::min(m_items.textWidth(box, text) + m_items.fromPixels(2),
+                             std::max(frame.width - m_items.fromPixels(12), 0));
+    caption.overflow = RFWebOverflow::hidden;
+    caption.breaksAnywhere = true;
+    const bool isFieldSet = args.browser.isMsie() && args.browser.version >= 4;
+    if (isFieldSet) {
+        frame.hasNoMargin = true;
+        caption.isPlaced = false;
+    } else {
+        frame.textColor = kBlack;
+        frame.y += frame.fontHeight / 2 + m_items.fromPixels(1);
+        frame.height = std::max(frame.height - frame.fontHeight / 2, 0);
+        caption.x += m_items.fromPixels(9);
+        caption.isTransparent = false;
+    }
+    ShrXmlNode& outline = isFieldSet ? addField(u"fieldset") : addField(u"div", u"_frame");
+    SetCommonAttributes(outline, frame, isFieldSet ? u"" : u"_frame");
+    addEvents(outline, box, u"TextEvents");
+    ShrXmlNode& words = isFieldSet ? outline.addElement(u"legend") : addField(u"div");
+    SetCommonAttributes(words, caption, isFieldSet ? u"_legend" : u"");
+    addValue(words, text);
+}
+
+// Browsers give a rule a margin and a border of their own.
+void RFXHTMLRenderer::WriteLine(RFWebStyle style) {
+    const bool isSolid = style.height != kUnset;
+    style.backgroundColor = style.textColor;
+    style.isTransparent = !isSolid;
+    style.border = 0;
+    style.hasNoMargin = true;
+    SetCommonAttributes(addField(u"hr"), style, {}, isSolid ? u"" : u"border-top:1px dashed;");
+}
+
+void RFXHTMLRenderer::WriteNestedReport(const RFGob& object, const RFWebItem& item) {
+    const auto grown = std::ranges::find(m_grown, &object, &Grown::object);
+    if (grown == m_grown.end() || !grown->nested)
+        return;
+    RFWebStyle style = item.style;
+    style.isTransparent = true;
+    ShrXmlNode& box = addField(u"div");
+    SetCommonAttributes(box, style);
+    box.addCopy(*grown->nested);
+    if (args.xmlWeb)
+        box.setAttribute(kMarkup, u"1");
+}

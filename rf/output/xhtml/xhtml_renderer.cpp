@@ -1,0 +1,382 @@
+// Bands, and what grows in them.
+#include "rf/output/xhtml/xhtml_renderer.h"
+
+#include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/output/html/tag_writer.h"
+#include "rf/output/web/page_parts.h"
+#include "rf/output/xhtml/elements.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int32_t kTallest = INT32_MAX / 4;
+
+class RFXHTMLAbsPositionRegion final : public RFTextRegion {
+public:
+    RFXHTMLAbsPositionRegion(RFXHTMLRenderer& renderer, const RFBand& band) : m_renderer(renderer), m_band(band) {}
+    void Render(int row, bool, int rowLimit) override { m_renderer.RenderLine(m_band, row, rowLimit); }
+
+private:
+    RFXHTMLRenderer& m_renderer;
+    const RFBand& m_band;
+};
+
+bool isLayer(const RFBand& band) {
+    return band.kind == RFBandKind::background || band.kind == RFBandKind::foreground;
+}
+
+bool isRepeated(const RFBand& band) {
+    return band.kind == RFBandKind::detail || RFWebBand::of(band).level >= 0;
+}
+
+// "detail", "groupheader2"
+std::u16string bandKey(const RFBand& band) {
+    RFMarkup id;
+    rfAppendBandElementId(id, {}, band, 0);
+    return std::u16string(id.view().substr(1, id.view().size() - (isRepeated(band) ? 3 : 1)));
+}
+
+} // namespace
+
+RFXHTMLRenderer::RFXHTMLRenderer(const RFXHTMLGenArgs& given, RFCSSWriter& css, BandTaker takeBand)
+    : args(given), script(args), m_instance(*args.instance), m_css(css), m_takeBand(std::move(takeBand)),
+      m_template(args.buildingTemplate ? nullptr : RFXHTMLTemplateParser::of(m_instance)),
+      m_items(m_instance, {.dialect = RFItemRules::Dialect::xhtml,
+                           .measuresInInches = true,
+                           .isMsie = args.browser.isMsie(),
+                           .isNetscape = args.browser.isNetscape(),
+                           .isStandardCompliant = args.standardCompliant,
+                           .hasDocumentModel = args.hasDocumentModel(),
+                           .tabIndexBase = args.tabIndexBase}),
+      m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)),
+      m_nodeCount(int(m_instance.rowframe->headers.size())) {}
+
+void rfRenderXHTML(RFXHTMLRenderer& renderer) {
+    const RFXHTMLGenArgs& args = renderer.args;
+    const RFWritingPage writing(*args.instance, args.rows.first, args.rows.end, args.pageRows);
+    std::u16string unused;
+    RFRenderDriver(renderer, *args.instance).Render(unused);
+}
+
+std::unique_ptr<RFTextRegion> RFXHTMLRenderer::CreateRegion(const RFBand& band) {
+    return std::make_unique<RFXHTMLAbsPositionRegion>(*this, band);
+}
+
+// A style sheet that serves the following pages too must know the summary.
+void RFXHTMLRenderer::BeginBlock(int row, bool isOuter) {
+    if (!isOuter || ++m_outerBlocks == 1)
+        return;
+    if (endRows)
+        endRows();
+    const RFBand* summary = m_instance.rowframe->summary.get();
+    if (args.xmlWeb && args.pagingMethod == RFHtmlPaging::callback && summary && !summary->objects.empty() &&
+        args.rows.end < m_instance.columns->primary.rowCount()) {
+        m_isForOtherPages = true;
+        RenderLine(*summary, row, INT_MAX);
+        m_isForOtherPages = false;
+    }
+}
+
+void RFXHTMLRenderer::renderSpareRow(int row) {
+    const RFRowPass pass(*m_instance.columns);
+    const RFEvaluationRow evaluation(m_instance, row);
+    m_isSpare = true;
+    RenderLine(*m_instance.rowframe->detail, row, row + 1);
+}
+
+RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
+    const bool isDetail = band.kind == RFBandKind::detail;
+    RFXSLTBand about{.name = isDetail ? u"detail" : u"band_" + bandKey(band),
+                     .row = m_row,
+                     .hasData = !m_isForOtherPages,
+                     .isSpare = m_isSpare};
+    if (isRepeated(band) || (band.kind == RFBandKind::summary && args.pagesInBrowser()))
+        about.at = row;
+    if (!args.treeView || !args.xmlWeb || !isRepeated(band))
+        return about;
+    // Levels without a header are no nodes.
+    const auto& groups = m_instance.rowframe->groups;
+    const auto around = isDetail ? std::ssize(groups) : band.index + (band.kind == RFBandKind::groupTrailer);
+    about.depth = int(std::count_if(groups.begin(), groups.begin() + around,
+                                    [](const auto& group) { return rfIsGroupBandShown(group->header); }));
+    if (band.kind == RFBandKind::groupHeader)
+        addNode(*(about.node = m_nodeCount++), band.index);
+    return about;
+}
+
+RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
+    RFWebStyle style;
+    style.isTransparent = !m_isSelected && (band.height == 0 || (m_items.bandColor() & kNoColor));
+    style.backgroundColor = m_isSelected ? GetSysColor(CVSystemColor::highlight) : m_items.bandColor();
+    // Bands that the browser picks, sorts or folds follow each other.
+    style.isAbsolute = isLayer(band) || !(args.xmlWeb || args.treeView);
+    style.x = 0;
+    style.y = isLayer(band) ? 0 : style.isAbsolute ? m_contentHeight : kUnset;
+    style.width = 100;
+    style.isWidthInPercent = true;
+    // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.
+    style.overflow = isLayer(band) ? RFWebOverflow::unset : RFWebOverflow::hidden;
+    return style;
+}
+
+void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& band, const RFWebStyle& style) {
+    const std::u16string key = bandKey(band);
+    const bool isNumbered = !args.xmlWeb && !args.buildingTemplate;
+    const bool hasLine =
+        args.gridStyle && !isLayer(band) && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
+    m_css.apply(element,
+                isNumbered ? rfJoined(args.clientObjectId, u"_band_", m_bandContainerCount++)
+                           : rfJoined(args.clientObjectId, u"_band_", key),
+                {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
+                 m_template ? m_template->ReadStyle(u"band_" + key) : u"", isNumbered});
+    if (m_template)
+        m_template->MergeAttributes(element, u"band_" + key);
+    if (args.buildingTemplate)
+        return;
+    rfAppendBandElementId(m_scratch.clear(), args.objectName, band, m_row);
+    element.setAttribute(u"id", m_scratch.view());
+    element.value = isRepeated(band) ? u"numbered" : u"";
+    if (args.hasEvents()) {
+        const RFWebBand place = RFWebBand::of(band);
+        const RFHTMLTemplateArgs of{.row = m_row, .object = u"rowframe", .numbers = {-1, place.kind, place.level}};
+        script.sections.ExpandSection(m_scratch.clear(), u"RegionEvents", of);
+        rfApplyAttributeText(element, m_scratch.view());
+    }
+}
+
+RFXHTMLRenderer::Grown RFXHTMLRenderer::MeasureNestedReport(RFReportGob& object, const RFWebStyle& style) {
+    Grown grown{&object, CVRect::at(style.x, style.y, style.width, style.height), 0, nullptr};
+    const RFNestedReport nested(object, rfNestedRowFor(object, std::max(m_row, 0)));
+    if (!nested)
+        return grown;
+    const RFXHTMLGenArgs childArgs(nested.child(), args,
+                                   rfJoined(args.clientObjectId, u'_', rfScriptIdentifier(script.nameOf(object)), u'_',
+                                            std::max(m_row - args.rows.first, 0)));
+    if (!childArgs.canBeRendered() || RFWebPaging::of(nested.child()))
+        return grown;
+    grown.nested = std::make_unique<ShrXmlNode>(ShrXmlNode::Kind::element, u"div");
+    rfArrangeObjects(*nested.child().rowframe);
+    RFXHTMLRenderer child(childArgs, m_css, [&](ShrXmlNode& band, const RFXSLTBand&) { grown.nested->addCopy(band); });
+    rfRenderXHTML(child);
+    child.addGridLines(*grown.nested);
+    grown.nested->setAttribute(u"style", child.frameStyle()).setAttribute(u"id", childArgs.objectName + u"_rowframe");
+    const bool hasSameUnit = child.m_items.isInPixels() == m_items.isInPixels();
+    const int32_t height = hasSameUnit ? child.height() : m_items.fromPixels(child.m_items.toPixels(child.height()));
+    grown.place.bottom = style.y + height + (childArgs.gridStyle ? m_items.fromPixels(2) : 0);
+    return grown;
+}
+
+void RFXHTMLRenderer::measureGrowth(const RFBand& band) {
+    m_grown.clear();
+    for (size_t index = 0; index < band.objects.size(); ++index) {
+        const RFGob& object = *band.objects[index];
+        RFReportGob* report = rfAsNestedReport(&object);
+        const bool grows = object.flags.has(RFObjectFlag::heightAutosize);
+        const auto* box = report || grows ? dynamic_cast<const RFBoxGob*>(&object) : nullptr;
+        if (!box || !m_items.hasRow(object) || !m_items.isVisible(object))
+            continue;
+        const RFWebStyle style = m_items.prepare(object).style;
+        Grown grown = report ? MeasureNestedReport(*report, style)
+                             : Grown{&object, CVRect::at(style.x, style.y, style.width, style.height), 0, nullptr};
+        if (grows && band.heightAutosize)
+            grown.by = grown.place.height() - m_items.fromUnitsY(rfInstanceEvalInteger(m_instance, box->height));
+        m_grown.push_back(std::move(grown));
+    }
+}
+
+void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
+    if (!m_items.hasRow(object) || !m_items.isVisible(object))
+        return;
+    RFWebItem item = m_items.prepare(object);
+    RFWebStyle& style = item.style;
+    if (!ShouldRenderObject(object, item, bandHeight))
+        return;
+    // What slides has been moved by the layout.
+    const bool slides = object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove});
+    const int32_t top = style.y;
+    for (const Grown& grown : m_grown) {
+        if (grown.object == &object)
+            style.height = grown.place.height();
+        else if (!slides && grown.by > 0 && grown.place.top < top && grown.place.left < style.x + style.width &&
+                 style.x < grown.place.right)
+            style.y += grown.by;
+    }
+    if (bandHeight > 0 && (style.y != top || object.kind == RFObjectKind::report))
+        bandHeight = std::max(bandHeight, style.y + style.height);
+
+    if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
+        const bool hasView = m_instance.view.width > 0 && m_instance.view.height > 0;
+        style.x = style.y = 0;
+        style.width = m_items.fromPixels(hasView ? m_instance.view.width : 640);
+        style.height = m_items.fromPixels(hasView ? m_instance.view.height : 480);
+    }
+    if (m_isSelected && args.highlightText && dynamic_cast<const RFTextualGob*>(&object)) {
+        style.textColor = GetSysColor(CVSystemColor::highlightText);
+        style.backgroundColor = GetSysColor(CVSystemColor::highlight);
+    }
+    const int32_t border = style.border > 0 ? m_items.fromPixels(2 * std::max<int>(style.borderWidth, 2)) : 0;
+    m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
+    if (bandHeight == 0)
+        m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
+
+    const RFGob* original = object.labelOriginal ? object.labelOriginal : &object;
+    const auto [key, isNew] = m_keys.try_emplace(original);
+    if (isNew)
+        for (key->second = rfScriptIdentifier(script.nameOf(object)); !m_takenKeys.insert(key->second).second;)
+            key->second += u'_';
+    beginObject(key->second, item.row, object.band->kind == RFBandKind::detail);
+    const RFEvaluationRow evaluation(m_instance, object.kind == RFObjectKind::column ? item.row : std::max(m_row, 0));
+    const size_t before = m_band->children.size();
+    WriteObject(object, item);
+    if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
+        m_template->MergeTree(m_band->children.back(), m_key);
+}
+
+void RFXHTMLRenderer::WriteLabelOutlines() {
+    constexpr int kBox = 2;
+    const RFLabelSettings& settings = m_instance.rowframe->settings.label;
+    RFWebStyle outline;
+    outline.border = kBox;
+    outline.borderWidth = 1;
+    outline.isTransparent = true;
+    outline.width = std::max(m_items.fromUnitsX(settings.width) - m_items.fromPixels(2), 0);
+    outline.height = std::max(m_items.fromUnitsY(settings.height) - m_items.fromPixels(2), 0);
+    for (int label = 0; label < m_instance.rowsPerDetail; ++label) {
+        const RFLabelCell cell = rfLabelCell(settings, label);
+        outline.x = m_items.fromUnitsX(cell.left);
+        outline.y = m_items.fromUnitsY(cell.top);
+        m_contentWidth = std::max(m_contentWidth, outline.x + outline.width + m_items.fromPixels(2));
+        beginObject(rfJoined(u"label", label), m_row, false);
+        SetCommonAttributes(addField(u"div"), outline);
+    }
+}
+
+// A node has two of each icon; the style sheet shows the one for its state.
+void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about, int32_t height) {
+    constexpr int kToggleSize = 9, kStateSize = 16, kToggleLeft = 2, kStateLeft = 14;
+    const RFTree* tree = m_instance.rowframe->tree.get();
+    if (!tree || (!about.node && band.kind != RFBandKind::detail))
+        return;
+    const int level = about.node ? band.index : int(m_instance.rowframe->groups.size());
+    const auto addIcon = [&](std::u16string_view kind, std::u16string_view source, int left, int pixels,
+                             std::u16string_view when) -> ShrXmlNode& {
+        RFWebStyle style;
+        style.width = style.height = m_items.fromPixels(pixels);
+        style.x = m_items.fromUnitsX(tree->indent) * level + m_items.fromPixels(left);
+        const int32_t room = std::max(height - style.height, 0);
+        style.y = tree->buttonAlignment == 1 ? 0 : tree->buttonAlignment == 2 ? room : room / 2;
+        style.hasPointer = pixels == kToggleSize;
+        beginObject(rfJoined(kind, level + 1), m_row, false);
+        ShrXmlNode& icon = addField(u"img").setAttribute(u"src", source).setAttribute(u"alt", u"");
+        SetCommonAttributes(icon, style, {}, u"z-index:1;");
+        if (about.node)
+            icon.setAttribute(kWhen, when);
+        return icon.setAttribute(rfJoined(kOfRow, u"id"), rfJoined(args.objectName, u'_', m_key, u'_', m_row));
+    };
+    const auto addToggle = [&](ShrXmlNode& icon, std::u16string_view section) {
+        if (!args.hasEvents())
+            return;
+        script.sections.ExpandSection(m_scratch.clear(), section);
+        rfApplyAttributeText(icon, m_scratch.view());
+        icon.setAttribute(rfJoined(kOfRow, u"rfnode"), rfJoined(*about.node));
+    };
+    if (about.node) {
+        addToggle(addIcon(u"plusicon", args.treeViewPlusIconUrl, kToggleLeft, kToggleSize, u"closed"),
+                  u"TVExpandIconEvents");
+        addToggle(addIcon(u"minusicon", args.treeViewMinusIconUrl, kToggleLeft, kToggleSize, u"open"),
+                  u"TVCollapseIconEvents");
+    }
+    if (!tree->showsIcons || size_t(level) >= tree->levels.size())
+        return;
+    const RFTreeLevel& icons = *tree->levels[size_t(level)];
+    const std::u16string collapsed(rfInstanceEvalStringProperty(m_instance, icons.collapsedIcon));
+    const std::u16string expanded(rfInstanceEvalStringProperty(m_instance, icons.expandedIcon));
+    if (!collapsed.empty() && (about.node || expanded.empty()))
+        addIcon(u"clpsdicon", args.ResolveResourceName(collapsed), kStateLeft, kStateSize, u"closed");
+    if (!expanded.empty())
+        addIcon(u"expdicon", args.ResolveResourceName(expanded), kStateLeft, kStateSize, u"open");
+}
+
+void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const bool isDetail = band.kind == RFBandKind::detail;
+    if (args.nestedGeneration && rows.rowCount() == 0 && !isLayer(band))
+        return;
+    m_row = rows.isRow(row) ? row : -1;
+    m_instance.evaluationRow = std::max(m_row, 0);
+    m_items.beginBand(band, m_instance.evaluationRow, rowLimit);
+    if (isDetail && takeRows && !m_isSpare)
+        takeRows(row, rowLimit);
+    int32_t height = isLayer(band) ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest);
+    if (height == 0 && !isLayer(band))
+        return;
+    m_isSelected = isDetail && m_instance.rowsPerDetail == 1 && !args.nestedGeneration && !args.treeView &&
+                   !args.buildingTemplate && rows.row(row).layouts && rows.layout(row).isSelected;
+
+    ShrXmlNode element(ShrXmlNode::Kind::element, u"div");
+    m_band = &element;
+    const RFXSLTBand about = describe(band, row);
+    measureGrowth(band);
+    if (m_instance.presentation == RFPresentation::label && isDetail)
+        WriteLabelOutlines();
+    if (args.treeView && args.xmlWeb)
+        WriteTreeIcons(band, about, height);
+    for (size_t index = 0; index < band.objects.size(); ++index)
+        RenderObject(*band.objects[index], height);
+
+    RFWebStyle style = bandStyle(band);
+    style.height = height;
+    WriteBandAttributes(element, band, style);
+    m_contentHeight = std::min(m_contentHeight + std::min(height, kTallest), kTallest);
+    if (band.kind == RFBandKind::footer)
+        m_footerHeight = height;
+    m_takeBand(element, about);
+}
+
+void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
+    const auto heads = m_instance.layout->shownGridColumns();
+    if (!heads || !rfGridLinesVisible(m_instance))
+        return;
+    const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
+    for (int number = 0; const RFDataGob* head : *heads) {
+        const int32_t edge =
+            m_items.fromUnitsX(rfDesignedValue(head->x) + head->gridWidth.value_or(rfDesignedValue(head->width)));
+        const std::u16string name = rfJoined(args.clientObjectId, u"_vr", ++number, u"_0");
+        m_css.addRule(name, rfJoined(u"position:absolute;left:", length(edge - m_items.fromPixels(1)),
+                                     u";top:0;bottom:", length(m_footerHeight), u";border-left:1px solid #c0c0c0;"));
+        frame.addElement(u"div").setAttribute(u"class", name);
+        m_contentWidth = std::max(m_contentWidth, edge);
+    }
+}
+
+std::u16string RFXHTMLRenderer::frameStyle() const {
+    const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
+    RFMarkup style;
+    if (args.xmlWeb)
+        style << u"position:relative; min-height:" << length(m_layerHeight);
+    else
+        style << u"position:relative; height:" << length(height());
+    style << u"; width:";
+    m_contentWidth > 0 ? style << length(m_contentWidth) : style << u"100%";
+    if (const auto color = uint32_t(m_instance.rowframe->settings.background.color);
+        !(color & (kNoColor | kWindowColor)))
+        style << u";background-color:" << rfHtmlFormatColor(color, args.browser);
+    return rfJoined(style.ascii(args.gridStyle ? ";border-style:ridge;border-width:1px;overflow:hidden;" : ";"));
+}
+
+std::u16string RFXHTMLRenderer::formName() const {
+    return (m_template ? m_template->GetFormNamePrefix() : args.objectName) + u"_dataForm";
+}

@@ -1,0 +1,129 @@
+// The bands of a report as elements: each band a box, each object at its own place in it. A band is built as a tree,
+// handed on and forgotten, so a page takes the same time for every row.
+#pragma once
+
+#include "rf/output/bands/item_preparer.h"
+#include "rf/output/web/client_script.h"
+#include "rf/output/xhtml/css_writer.h"
+#include "rf/output/xhtml/export_template.h"
+#include "rf/output/xhtml/xslt_writer.h"
+
+#include <functional>
+
+class RFAddedGob;
+class RFButtonGob;
+class RFGroupBoxGob;
+class RFReportGob;
+
+class RFXHTMLRenderer final : public RFTextRenderer {
+public:
+    using BandTaker = std::function<void(ShrXmlNode& band, const RFXSLTBand&)>;
+    RFXHTMLRenderer(const RFXHTMLGenArgs&, RFCSSWriter&, BandTaker);
+    ~RFXHTMLRenderer() override { m_css.forgetFonts(); }
+
+    void Begin(RFInstance&) override {}
+    RFRenderedRows GetRowRange() override { return args.rows; }
+    void BeginDocument() override {}
+    void BeginBlock(int row, bool isOuter) override;
+    void EndDocument(std::u16string&) override {}
+    bool WantsBackground() const override { return args.renderBackground; }
+    bool WantsForeground() const override { return args.renderForeground; }
+    std::unique_ptr<RFTextRegion> CreateRegion(const RFBand&) override;
+
+    void RenderLine(const RFBand&, int row, int rowLimit);
+    void renderSpareRow(int row);
+
+    // Of the element around the bands, once they are written
+    std::u16string frameStyle() const;
+    void addGridLines(ShrXmlNode& frame);
+    std::u16string formName() const;
+    bool hasCalendar() const { return m_hasCalendar; }
+
+    const RFXHTMLGenArgs& args;
+    RFClientScript script;
+    std::u16string context;                           // for the links of a page without script
+    std::function<void(int row, int end)> takeRows;   // hears of the rows of each line
+    std::function<void()> endRows;                    // and that there are no more
+    std::function<void(int node, int level)> addNode; // of a tree
+
+private:
+    // An object that is taller in this row than it is defined.
+    struct Grown {
+        const RFGob* object = nullptr;
+        CVRect place;
+        int32_t by = 0;
+        std::unique_ptr<ShrXmlNode> nested; // the bands of a nested report
+    };
+
+    // Bands (xhtml_renderer.cpp)
+    RFXSLTBand describe(const RFBand&, int row);
+    RFWebStyle bandStyle(const RFBand&) const;
+    void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
+    void measureGrowth(const RFBand&);
+    Grown MeasureNestedReport(RFReportGob&, const RFWebStyle&);
+    void RenderObject(const RFGob&, int32_t& bandHeight);
+    void WriteLabelOutlines();
+    void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
+    int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
+
+    // What every element has (xhtml_objects.cpp). `part` tells the elements of one object apart.
+    void beginObject(std::u16string_view key, int row, bool isOfRow);
+    std::u16string GetElementName(int index = -1) const;
+    ShrXmlNode& addField(std::u16string_view tag, std::u16string_view part = {});
+    void SetCommonAttributes(ShrXmlNode&, const RFWebStyle&, std::u16string_view part = {},
+                             std::u16string_view more = {});
+    void addEvents(ShrXmlNode&, const RFGob&, std::u16string_view section, RFHTMLTemplateArgs = {});
+    void addAppended(ShrXmlNode&, const RFProperty&);
+    void addValue(ShrXmlNode&, std::u16string_view text) const;
+    bool addLink(ShrXmlNode& anchor, const RFHtmlLink&);
+    bool isValueHtml(const RFTextualGob&);
+
+    bool ShouldRenderObject(const RFGob&, const RFWebItem&, int32_t bandHeight) const;
+    void WriteObject(const RFGob&, RFWebItem&);
+    void WriteText(const RFGob&, RFWebItem&, bool isCaption = false);
+    bool addSortEvents(ShrXmlNode&, const RFGob&, RFWebStyle&);
+    void WriteCompute(const RFComputeGob&, RFWebItem&);
+    void WritePictureElement(const RFGob&, RFWebItem&, const RFHtmlLink&, const RFProperty& appendedHtml);
+    void WriteGraph(const RFAddedGob&, const RFWebItem&);
+    void WriteButton(const RFButtonGob&, RFWebItem&);
+    void WriteGroupBox(const RFGroupBoxGob&, const RFWebItem&);
+    void WriteLine(RFWebStyle);
+    void WriteNestedReport(const RFGob&, const RFWebItem&);
+
+    // Columns (xhtml_columns.cpp)
+    void WriteColumn(const RFColumnGob&, RFWebItem&);
+    void finishControl(ShrXmlNode&, const RFColumnGob&, const RFWebStyle&, std::u16string_view section,
+                       RFHTMLTemplateArgs = {});
+    void WriteEditColumn(const RFColumnGob&, RFWebItem&);
+    void WriteListColumn(const RFColumnGob&, const RFWebItem&, bool isQuerySort = false);
+    ShrXmlNode& addChoice(ShrXmlNode& box, const RFColumnGob&, const RFWebStyle& item, const CVRect& cell,
+                          std::u16string_view label, int index, bool isTextLeft);
+    void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&);
+    void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&);
+
+    RFInstance& m_instance;
+    RFCSSWriter& m_css;
+    const BandTaker m_takeBand;
+    const std::unique_ptr<RFXHTMLTemplateParser> m_template;
+    RFItemPreparer m_items;
+    const bool m_filtersKeys;
+
+    int32_t m_contentHeight = 0, m_contentWidth = 0, m_layerHeight = 0, m_footerHeight = 0;
+    int m_bandContainerCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
+    bool m_hasCalendar = false, m_isSpare = false, m_isForOtherPages = false;
+
+    // The band and the object at hand
+    ShrXmlNode* m_band = nullptr;
+    int m_row = -1; // the first of the line; -1 in a report without rows
+    bool m_isSelected = false;
+    std::vector<Grown> m_grown;
+    std::u16string m_key, m_baseName; // without and with the client's name
+    int m_itemRow = 0;
+    bool m_isOfRow = false;
+    std::unordered_map<const RFGob*, std::u16string> m_keys;
+    std::set<std::u16string> m_takenKeys;
+    RFMarkup m_scratch;
+};
+
+// Lays the report out and runs the renderer over it.
+void rfRenderXHTML(RFXHTMLRenderer&);

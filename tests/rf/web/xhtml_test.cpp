@@ -1,0 +1,167 @@
+// The files of XHTML and XML pages, and export templates. tests/web/xhtml.py has what browsers make of them.
+#include "platform/files.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/output/xhtml/css_writer.h"
+#include "rf/output/xhtml/elements.h"
+#include "tests/rf/web/web_report.h"
+
+#include <filesystem>
+#include <regex>
+#include <set>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr char kChoices[] = R"x(release 25; rowframe(units=1) header(height=20) detail(height=40) table(
+    column=(type=char(20) name=name dbname="name") column=(type=char(1) name=paid dbname="paid")
+    column=(type=char(1) name=size dbname="size" values="Small	S/Large	L/")
+    column=(type=char(1) name=state dbname="state" values="Open	o/Done	d/"))
+    text(band=header name=title text="Staff" html.link="top.html" x="0" y="0" width="90" height="18")
+    column(band=detail id=1 tabsequence=10 edit.limit=9 x="0" y="0" width="90" height="18")
+    column(band=detail id=2 tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" x="100" y="0" width="90" height="18")
+    column(band=detail id=3 tabsequence=30 radiobuttons.columns=1 x="200" y="0" width="90" height="38")
+    column(band=detail id=4 tabsequence=40 ddlb.limit=0 x="300" y="0" width="90" height="18")
+    export.xhtml(usetemplate="t" template=(name="t" xhtml="<a/>")))x";
+
+class Xhtml : public testing::Test {
+protected:
+    ~Xhtml() override { std::filesystem::remove_all(folder); }
+
+    WebReport open(std::string_view definition, const std::string& more = {}) const {
+        std::string request = "rowframe.htmlgen.objectname='p' ";
+        for (const std::string kind : {"css", "js", "xml", "xslt"})
+            request +=
+                "rowframe." + kind + "gen.resourcebase='/r' rowframe." + kind + "gen.publishpath='" + folder + "' ";
+        return WebReport(definition, request + more);
+    }
+    std::set<std::string> files() const {
+        std::set<std::string> names;
+        for (const auto& file : std::filesystem::directory_iterator(folder))
+            names.insert(file.path().filename());
+        return names;
+    }
+    std::string content(const std::string& name) const { return cvReadFile(ShrFromUtf8(folder + "/" + name)).value(); }
+    static std::string find(const std::string& text, const std::string& pattern) {
+        std::smatch found;
+        return std::regex_search(text, found, std::regex(pattern)) ? found[found.size() - 1].str() : "";
+    }
+    static std::string numberOf(const std::string& page) { return find(page, "_rows(\\d+)\\.js"); }
+    static void useTemplate(WebReport& report, const std::string& text) {
+        static_cast<RFXHTMLTemplate&>(*report.instance->rowframe->output->xhtmlExport->templates[0]).xhtml =
+            ShrFromUtf8(text);
+    }
+
+    const CVTempFile reserved;
+    const std::string folder = reserved.path() + "_files";
+};
+
+} // namespace
+
+TEST_F(Xhtml, AGenerationRemovesOnlyWhatItsPredecessorNeededAlone) {
+    WebReport one = open(kPeople, "rowframe.htmlgen.pagesize=1"), other = open(kPeople, "rowframe.htmlgen.pagesize=1");
+    const std::string first = numberOf(one.ask("rowframe.data.xmlweb")),
+                      foreign = numberOf(other.ask("rowframe.data.xmlweb"));
+    const std::string second = numberOf(one.ask("rowframe.data.xmlweb"));
+    EXPECT_EQ(std::stoi(second), std::stoi(first) + 1);
+    EXPECT_EQ(files(), (std::set<std::string>{"webRF.css", "webRF.xsl", "webRF_control.js", "webRF" + second + ".xml",
+                                              "webRF_rows" + second + ".js", "webRF" + foreign + ".xml",
+                                              "webRF_rows" + foreign + ".js"}));
+    EXPECT_THAT(content("webRF.xsl"), Not(HasSubstr("Ann")));
+
+    const std::string shared = content("webRF.css");
+    other.modify("name.color=255");
+    const std::string page = other.ask("rowframe.data.xmlweb");
+    EXPECT_THAT(page, HasSubstr("href=\"/r/webRF" + numberOf(page) + ".css\""));
+    EXPECT_EQ(content("webRF.css"), shared);
+}
+
+TEST_F(Xhtml, AFileThatCannotBePublishedFailsTheRequestAndLeavesTheLastPageWhole) {
+    for (const std::string kind : {"css", "js", "xml", "xslt"}) {
+        WebReport report = open(kPeople);
+        report.ask("rowframe.data.xmlweb");
+        const std::set<std::string> before = files();
+        report.modify("rowframe." + kind + "gen.publishpath='/dev/null/x'");
+        EXPECT_EQ(report.ask("rowframe.data.xmlweb"), "!") << kind;
+        EXPECT_EQ(files(), before) << kind;
+    }
+}
+
+TEST_F(Xhtml, LargeRulesAreSplitBehindALine) {
+    EXPECT_EQ(rfCssSplitPoint(std::string(180'224, '\n')), 180'224u);
+    EXPECT_EQ(rfCssSplitPoint(std::string(180'225, '\n')), 60'076u);
+    WebReport report = open(kPeople);
+    for (int row = 0; row < 900; ++row)
+        report.instance->rowframe->InsertRow(0);
+    const std::string page = report.ask("rowframe.data.xhtml").substr(0, 2000);
+    const std::string first = content(find(page, "_stylesheet\"[^>]*/r/([^\"]*)"));
+    const std::string second = content(find(page, "_stylesheet1\"[^>]*/r/([^\"]*)"));
+    EXPECT_TRUE(first.ends_with("}\r\n") && second.starts_with("."));
+    EXPECT_THAT(second, HasSubstr(".p_pay_902{position:absolute;left:200px;top:0px;width:90px;height:18px;}"));
+}
+
+TEST_F(Xhtml, TheSpareRowLeavesNoTrace) {
+    WebReport report = open(kPeople, "rowframe.htmlgen.pagesize=2 rowframe.htmlgen.pagingmethod=2");
+    const std::string before = report.rows(), number = numberOf(report.ask("rowframe.data.xmlweb"));
+    EXPECT_THAT(content("webRF" + number + ".xml"), HasSubstr("<detail row=\"-1\""));
+    EXPECT_THAT(content("webRF_rows" + number + ".js"), Not(HasSubstr("InsertRow")));
+    EXPECT_EQ(report.rows(), before);
+    EXPECT_EQ(report.instance->rowframe->DeletedCount(), 0);
+}
+
+TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
+    WebReport report = open(kChoices);
+    char16_t *document = nullptr, *rules = nullptr;
+    ASSERT_EQ(rfBuildXHTMLTemplate(rfHandleOf(*report.instance), &document, &rules), 0);
+    std::string text = ShrToUtf8(document);
+    EXPECT_THAT(ShrToUtf8(rules), HasSubstr("<selector>.p_name</selector><declarations><position>absolute</position>"));
+    rfStgFree(0, document);
+    rfStgFree(0, rules);
+    EXPECT_EQ(report.rows(), "");
+
+    report = open(kChoices + std::string(R"( data("Ann", "Y", "S", "o", "Bob", "N", "L", "d"))"));
+    const auto bands = [&] { return find(report.ask("rowframe.data.xhtml"), "<form name=\"p_dataForm\".*</form>"); };
+    useTemplate(report, "<form name='p_dataForm'/>");
+    const std::string plain = bands();
+    useTemplate(report, text);
+    EXPECT_EQ(std::regex_replace(bands(), std::regex(" id=\"p_(name|state)_\\d\""), ""), plain);
+
+    for (const auto& [pattern, edited] : {
+             std::pair{"maxlength=\"9\"", "maxlength='' title='Who' style='color:red;left:7px;text-align:'"},
+             {"<a name=\"p_title_a\"", "$& rel='up'"},
+             {"<input class=\"p_paid_css\"[^>]*>",
+              "<input type='radio' name='p_paid' value='Y'/>Yes<input type='radio' name='p_paid' value='N'/>No"},
+             {"<input class=\"p_size_css_0\".*Large</div>", "<input type='checkbox' name='p_size'/>Large"},
+             {"<select.*</select>", "<input type='text' name='p_state'/>"},
+         })
+        text = std::regex_replace(text, std::regex(pattern), edited);
+    useTemplate(report, text);
+    const std::string page = report.ask("rowframe.data.xhtml"), css = content("webRF" + numberOf(page) + ".css");
+    const auto tag = [&](const std::string& pattern) { return find(page, "<input[^>]*" + pattern + "[^>]*>"); };
+    EXPECT_THAT(tag("name=\"p_name_1\""),
+                AllOf(HasSubstr("title=\"Who\""), HasSubstr("value=\"Bob\""), Not(HasSubstr("maxlength"))));
+    EXPECT_THAT(find(css, "\\.p_name_0,\\.p_name_1\\{.*"),
+                AllOf(HasSubstr("color:red;"), Not(HasSubstr("text-align"))));
+    EXPECT_THAT(find(css, "\\.p_name_1\\{position.*"), HasSubstr("left:7px;"));
+    EXPECT_THAT(page, HasSubstr("<a href=\"top.html\" name=\"p_title_a\" rel=\"up\">Staff</a>"));
+    EXPECT_THAT(tag("name=\"p_paid_1\"[^>]* value=\"N\""), AllOf(HasSubstr("type=\"radio\""), HasSubstr("checked")));
+    EXPECT_THAT(tag("name=\"p_paid_1\"[^>]* value=\"Y\""),
+                AllOf(HasSubstr("type=\"radio\""), Not(HasSubstr("checked"))));
+    EXPECT_THAT(tag("name=\"p_size_0\""),
+                AllOf(HasSubstr("type=\"checkbox\""), HasSubstr("value=\"S\""), Not(HasSubstr("checked"))));
+    EXPECT_THAT(tag("name=\"p_size_1\""), AllOf(HasSubstr("checkvalue=\"L\""), HasSubstr("checked=")));
+    EXPECT_THAT(tag("name=\"p_state_1\""), AllOf(HasSubstr("type=\"text\""), HasSubstr("value=\"d\"")));
+
+    useTemplate(report, "<!DOCTYPE a [<!ENTITY e SYSTEM '/etc/passwd'>]><input name='name' title='x'>&e;</input>");
+    EXPECT_EQ(bands(), plain);
+}
+
+TEST(XhtmlElements, ReadTextsOfAttributes) {
+    ShrXmlNode element(ShrXmlNode::Kind::element, u"td");
+    rfApplyAttributeText(element, u" A=1 b = 'x y' nowrap <x>=2 c=\"<&\x01\" last");
+    std::u16string text;
+    rfAppendXhtml(text, element);
+    EXPECT_EQ(ShrToUtf8(text), "<td a=\"1\" b=\"x y\" nowrap=\"nowrap\" c=\"&lt;&amp;\"></td>");
+}

@@ -1,0 +1,232 @@
+"""Pages as XHTML and as XML with a style sheet: read by xmllint, transformed by xsltproc and by Chromium, and edited."""
+import html.parser
+import re
+import subprocess
+
+from browser import *
+from editing import ORDERS, WithOrders, at, button
+from selenium.webdriver.support.ui import Select
+
+HOSTILE = "</script><img src=x onerror=alert(1)>'\"\\ {1 div 0} }{ {$pagerow} --> ]]> &lt; é"
+PUBLISHING = " ".join(f"rowframe.{kind}gen.publishpath='{FOLDER}/files' rowframe.{kind}gen.resourcebase='/files'"
+                      for kind in ("css", "js", "xml", "xslt")) + " rowframe.htmlgen.objectname='htmlrf' "
+
+
+def judged(*command, text=None):
+    result = subprocess.run(command, input=text, capture_output=True, text=True)
+    assert result.returncode == 0 and not result.stderr, result.stderr
+    return result.stdout
+
+
+class Fields(html.parser.HTMLParser):
+    """All elements and texts of the bands, without what only says how they look."""
+
+    def __init__(self, markup):
+        super().__init__()
+        self.found = []
+        self.feed(re.search(r'<form name="htmlrf_dataForm".*?</form>', markup, re.S)[0])
+
+    def handle_starttag(self, tag, attributes):
+        kept = {name: value or (name if name in ("checked", "selected", "readonly", "disabled") else "")
+                for name, value in attributes if name not in ("class", "style", "rfsort", "rfsorttype")}
+        if "href" in kept:
+            kept["href"] = urllib.parse.unquote(kept["href"])
+        self.found.append((tag, kept))
+
+    def handle_data(self, text):
+        self.found.append(text)
+
+
+class Published(WithOrders):
+    answer = "xmlweb"
+    settings = PUBLISHING
+
+    def page(self, answer=None):
+        self.text = self.report.Describe("rowframe.data." + (answer or self.answer))
+        judged("xmllint", "--noout", "-", *(FOLDER / "files").glob("*.x[ms]l"), text=self.text)
+        return self.text
+
+    def field(self, name):
+        return super().field("htmlrf_" + (name[:-2] if re.fullmatch(r"(next|prior|first|last|append|insert|delete|update)_0", name) else name))
+
+    def make(self, definition):
+        self.definition = definition
+        self.load()
+
+    def files(self):
+        return [FOLDER / re.search(r'"/(files/[^"]*\.%s)"' % ending, self.text)[1] for ending in ("xsl", "xml")]
+
+
+class AsXhtml(Published):
+    answer = "xhtml"
+
+    def test_changes_are_checked_computed_and_saved(self):
+        self.open(ORDERS)
+        self.press("next_0")
+        self.type("price_1", "-1")
+        self.assertEqual(self.refusal(), "No price: -1")
+        self.type("price_1", "1000")
+        self.assertEqual((self.value("price_1"), self.value("total_1")), ("1,000.00", "$4,000.00"))
+        self.type("name_1", HOSTILE)
+        self.field("paid_1").click()
+        chromium.find_elements(By.NAME, "htmlrf_size_1")[1].click()
+        Select(self.field("state_1")).select_by_visible_text("R&D")
+        Select(self.field("town_1")).select_by_visible_text("Rome")
+        self.assertEqual(self.press("update_0"), 1)
+        self.assertEqual(self.select("select name, price, paid, size, state, town from orders where id = 5"),
+                         [(HOSTILE, 1000, "Y", "L", "rd", 3)])
+        self.assertEqual((self.ids(), self.value("name_1")), (["4", "5", "6"], HOSTILE))
+        self.assertTrue(self.field("paid_1").is_selected())
+        if "PICTURES" in os.environ:
+            chromium.save_screenshot(os.environ["PICTURES"] + "/" + type(self).__name__ + ".png")
+
+
+class AsXml(AsXhtml):
+    answer = "xmlweb"
+
+    def test_a_browser_without_xslt_says_why_it_shows_nothing(self):
+        added = chromium.execute_cdp_cmd("Page.addScriptToEvaluateOnNewDocument", {"source": "delete window.XSLTProcessor"})
+        self.addCleanup(chromium.execute_cdp_cmd, "Page.removeScriptToEvaluateOnNewDocument", added)
+        self.open(ORDERS)
+        self.assertIn("does not transform XML", self.js("return document.body.innerText"))
+
+
+class AsInlineXml(AsXhtml):
+    answer = "xmlweb"
+    settings = PUBLISHING + "rowframe.xmlgen.inline='1'"
+    is_fresh = True
+
+
+class Transformed(Published):
+    LINKS = (f"""compute(band=detail name=link expression="name" html.link="a\t'show/' + name" html.linkargs="id='id'" """
+             f"""html.appendedhtml="a\t'title=row' + string(id)" {at(1110, 50)})"""
+             f"""compute(band=detail name=bold expression="'<b>' + string(id) + '</b>'" html.valueishtml="1" {at(1170, 50)})""")
+
+    def setUp(self):
+        super().setUp()
+        self.database.execute("update orders set name = ?, note = ?, paid = 'Y', size = 'L', state = ? where id = 5",
+                              (HOSTILE + "\x01", "a\nb", "'\""))
+        self.database.execute("update orders set size = null, state = null, town = 9, paid = null where id = 6")
+        self.database.execute("insert into towns values (4, ?)", (HOSTILE,))
+
+    def compare(self, stylesheet=None):
+        wanted = Fields(self.page("xhtml")).found
+        self.page("xmlweb")
+        own, data = self.files()
+        found = Fields(judged("xsltproc", stylesheet or own, data)).found
+        # A short last page is filled with empty bands.
+        is_band = lambda each: each[0] == "div" and "_detail_" in each[1].get("id", "")
+        self.assertEqual([each for index, each in enumerate(found) if not (is_band(each) and each in found[:index])], wanted)
+        return own
+
+    def test_one_style_sheet_serves_all_pages(self):
+        self.make(ORDERS + self.LINKS)
+        first = shutil.copy(self.compare(), FOLDER / "first.xsl")
+        self.assertEqual(len(re.findall('match="htmlrf_(?:price|link|size|state)', first.read_text())), 4)
+        for row in (3, 6):
+            self.report.SetHTMLAction("", "(htmlrf %d)" % row)
+            self.compare(first)
+        self.report.Reset()
+        self.compare(first)
+
+    def test_groups_protected_rows_and_rows_side_by_side(self):
+        grouped = f"""group(level=1 header.height=20 trailer.height=20 by=("paid"))
+            compute(band=header.1 name=head expression="paid" {at(0, 50)})
+            compute(band=trailer.1 name=tail expression="count(id for group 1)" {at(0, 50)})"""
+        self.make(ORDERS.replace("tabsequence=80", 'tabsequence=80 protect="0\tmod(id,2)"').replace('pageSize="3"', "") + grouped)
+        self.compare()
+        self.make(ORDERS.replace("units=1", "units=1 rows_per_detail=2") +
+                  f'column(band=detail id=2 name=beside row_in_detail=2 tabsequence=140 {at(1110, 50)})')
+        self.compare()
+        self.assertIn('name="htmlrf_beside_5"', self.page("xhtml"))
+
+
+class Paging(Published):
+    def serve(self):
+        form, answer = requests.get(timeout=60)
+        self.report.SetHTMLAction(form["htmlrf_action"], form["htmlrf_context"])
+        answer.put(self.page())
+        return self.text
+
+    def shows(self, ids):
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.ids() == ids.split())
+
+    def test_a_callback_brings_data_alone_until_the_style_sheets_change(self):
+        self.settings += "rowframe.htmlgen.pagingmethod=1"
+        self.open(ORDERS)
+        self.js("window.isSame = true")
+        self.type("name_0", "Changed")
+        self.field("next_0").click()
+        self.assertRegex(self.serve(), r"(?s)^<\?xml.*<!\[CDATA\[.*\]\]></htmlrf>$")
+        self.shows("4 5 6")
+        self.assertTrue(self.js("return window.isSame"))
+        self.type("amount_0", "8")
+        self.assertEqual(self.value("total_0"), "$20.00")
+        self.modify("name.color=255")
+        self.field("next_0").click()
+        self.assertEqual(self.serve(), "<XSL-Required />")
+        self.serve()
+        self.shows("7")
+        self.press("update_0")
+        self.assertEqual(self.select("select name, amount from orders where id in (1, 4)"), [("Changed", 4), ("Item 4", 8)])
+
+    def test_the_browser_pages_sorts_and_adds_rows_alone(self):
+        self.settings += "rowframe.htmlgen.pagingmethod=2"
+        self.open(ORDERS.replace("units=1", "units=1 processing=1"))
+        self.type("name_1", "Changed")
+        self.field("next_0").click()
+        self.shows("4 5 6")
+        for _ in range(2):
+            chromium.find_element(By.CSS_SELECTOR, "[rfsort]").click()
+        self.shows("4 3 1")  # by name, downwards
+        self.field("append_0").click()
+        self.assertEqual((self.ids(), self.value("name_1"), self.value("amount_2")), (["1", "2", ""], "Changed", "1"))
+        self.type("id_2", "8")
+        self.type("name_2", "New")
+        if "PICTURES" in os.environ:
+            chromium.save_screenshot(os.environ["PICTURES"] + "/grid.png")
+        self.assertEqual(self.press("update_0"), 1)
+        self.assertEqual(self.select("select id, name, amount from orders where name not like 'Item%'"), [(2, "Changed", 4), (8, "New", 1)])
+        self.assertEqual(self.select("select count(*) from orders"), [(8,)])
+
+
+class Shapes(Published):
+    TABLE = """table(column=(type=long key=yes update=yes name=id dbname="id") column=(type=long name=town dbname="town")
+        retrieve="select id, (id + 2) / 3 from orders order by id" update="orders")"""
+
+    def test_a_tree_opens_closes_and_stays_so_over_a_post(self):
+        self.is_fresh = True
+        self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=24) footer(height=26) {self.TABLE}
+            tree(type=1 indent=20 defaultexpandtolevel=1) group(level=1 header.height=24 trailer.height=0 by=("town"))
+            column(band=header.1 id=2 {at(20, 50)}) column(band=detail id=1 tabsequence=10 {at(40, 50)})
+            {button("first", 6, 0)}""")
+        icon = lambda name: chromium.find_element(By.ID, "htmlrf_" + name).click()
+        self.assertEqual(self.ids(), list("1234567"))
+        icon("minusicon1_0")
+        icon("minusicon1_3")
+        icon("plusicon1_0")
+        self.assertEqual(self.ids(), list("1237"))
+        self.press("first_0")
+        self.assertEqual(self.ids(), list("1237"))
+        if "PICTURES" in os.environ:
+            chromium.save_screenshot(os.environ["PICTURES"] + "/tree.png")
+
+    def test_a_nested_report_grows_its_band_and_moves_what_is_below(self):
+        (FOLDER / "lines.srf").write_text(f"""release 25; rowframe(units=2) detail(height=250)
+            table(column=(type=long name=line dbname="id") retrieve="select id from orders where id <= :last" arguments=(("last", number)))
+            column(band=detail id=1 {at(0, 900, 0, 200)})""")
+        for self.answer in ("xhtml", "xmlweb"):
+            self.open(f"""release 25; rowframe(units=1) detail(height=44 height.autosize=yes) {self.TABLE}
+                report(band=detail name=lines dataobject="lines" x="0" y="0" width="100" height="20" height.autosize=yes
+                       nest_arguments=(("id")))
+                column(band=detail id=1 tabsequence=10 {at(0, 50, 22)})""")
+            boxes = self.js("return ['lines_2_detail_2', 'detail_2', 'detail_3'].map(id => document.getElementById('htmlrf_' + id))"
+                            ".concat(document.querySelector('#htmlrf_detail_2 > [gobname=id]')).map(each => each.getBoundingClientRect())")
+            last_line, band, next_band, below = boxes
+            self.assertAlmostEqual(last_line["bottom"] - band["top"], 72, delta=1)
+            self.assertLessEqual(last_line["bottom"], below["top"])
+            self.assertLessEqual(below["bottom"], band["bottom"])
+            self.assertAlmostEqual(band["bottom"], next_band["top"], delta=1)
+
+
+unittest.main()
