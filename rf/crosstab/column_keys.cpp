@@ -2,6 +2,8 @@
 
 #include "rf/crosstab/lists.h"
 #include "runtime/text/text.h"
+
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -15,6 +17,13 @@ std::vector<std::u16string_view> piecesOf(std::u16string_view text) {
     return pieces;
 }
 
+std::optional<size_t> countOf(std::u16string_view digits) {
+    const std::optional<RFValue> number = RFValue::parse(digits, RFValueType::longInteger);
+    if (!number || number->isNull() || number->view().longInteger < 0)
+        return std::nullopt;
+    return size_t(number->view().longInteger);
+}
+
 // "1990 4", "1991 2": each key as often as it says.
 std::optional<std::vector<std::u16string_view>> spreadOverColumns(std::u16string_view text, size_t columnCount) {
     std::vector<std::u16string_view> keys;
@@ -22,10 +31,10 @@ std::optional<std::vector<std::u16string_view>> spreadOverColumns(std::u16string
         const size_t blank = piece.rfind(u' ');
         if (blank == piece.npos)
             continue;
-        const std::optional<RFValue> span = RFValue::parse(piece.substr(blank + 1), RFValueType::longInteger);
-        if (!span || span->view().longInteger < 0 || size_t(span->view().longInteger) > columnCount - keys.size())
+        const std::optional<size_t> span = countOf(piece.substr(blank + 1));
+        if (!span || *span > columnCount - keys.size())
             return std::nullopt;
-        keys.insert(keys.end(), size_t(span->view().longInteger), piece.substr(0, blank));
+        keys.insert(keys.end(), *span, piece.substr(0, blank));
     }
     return keys;
 }
@@ -41,9 +50,42 @@ std::u16string RFCrosstabKey::nameAt(int level) const {
 }
 
 bool RFCrosstabKey::hasName(int level, std::u16string_view name) const {
-    if (levelCount() >= kLevelsWithPaths)
-        return level >= 1 && nameAt(level) == name;
-    return level >= 1 && level <= levelCount() && texts[size_t(levelCount() - level)] == name;
+    if (levelCount() < kLevelsWithPaths)
+        return level >= 1 && level <= levelCount() && texts[size_t(levelCount() - level)] == name;
+    for (int i = 0; level >= 1 && i <= levelCount() - level; ++i) {
+        if (!name.starts_with(texts[size_t(i)]))
+            return false;
+        name.remove_prefix(texts[size_t(i)].size());
+    }
+    return level >= 1 && name.empty();
+}
+
+std::u16string rfCrosstabTotalLiteral(const RFCrosstabKeys& keys, size_t group, int level) {
+    const std::u16string name = keys[group].nameAt(level);
+    const auto goesOn = [&](size_t at) { return keys[at].goesOnAt(keys[at].levelCount() - level); };
+    size_t first = group, last = group;
+    while (first > 0 && goesOn(first - 1))
+        --first;
+    while (last + 1 < keys.size() && goesOn(last))
+        ++last;
+    // The innermost key is meant wherever it stands.
+    const auto named = std::ranges::count_if(keys, [&](const RFCrosstabKey& key) { return key.hasName(level, name); });
+    const bool isShared = level > 1 && size_t(named) > last - first + 1;
+    return u'"' + rfSyntaxEscapeText(name) +
+           (isShared ? u"~t" + ShrIntegerText(int64_t(first + 1)) + u'-' + ShrIntegerText(int64_t(last + 1)) : u"") +
+           u'"';
+}
+
+bool rfCrosstabTotalTakes(const RFCrosstabKeys& keys, size_t group, int level, std::u16string_view text) {
+    const size_t tab = text.find(u'\t');
+    if (!keys[group].hasName(level, text.substr(0, tab)))
+        return false;
+    if (tab == text.npos)
+        return true;
+    const size_t dash = text.find(u'-', tab);
+    const auto first = countOf(text.substr(tab + 1, dash - tab - 1));
+    const auto last = dash == text.npos ? std::nullopt : countOf(text.substr(dash + 1));
+    return first && last && *first <= group + 1 && group + 1 <= *last;
 }
 
 RFCrosstabKey rfCrosstabPlaceholderKey(std::span<const std::u16string> columnExpressions) {

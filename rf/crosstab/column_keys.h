@@ -20,8 +20,16 @@ struct RFCrosstabKey {
     bool hasName(int level, std::u16string_view name) const;
     // The next group stands under the same heading at a level that counts from the outermost, from 0.
     bool goesOnAt(int level) const { return closedLevels < levelCount() - 1 - level; }
+
+    bool operator==(const RFCrosstabKey&) const = default;
 };
 using RFCrosstabKeys = std::vector<RFCrosstabKey>;
+
+// The literal by which a total takes the groups that stand under one heading with this one. Different keys may have one
+// name (null and "", "1" "23" and "12" "3"); then a tab and the numbers of the groups follow it: "123~t4-6".
+std::u16string rfCrosstabTotalLiteral(const RFCrosstabKeys&, size_t group, int level);
+// Whether a total with the text of such a literal takes the group.
+bool rfCrosstabTotalTakes(const RFCrosstabKeys&, size_t group, int level, std::u16string_view text);
 
 // The one group of the templates: "@year" stands for every year.
 RFCrosstabKey rfCrosstabPlaceholderKey(std::span<const std::u16string> columnExpressions);

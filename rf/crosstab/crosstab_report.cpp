@@ -137,8 +137,28 @@ void RFCrosstabRF::copyTemplatesAgain() {
     const std::shared_ptr<RFInstance> design = m_design;
     lendHost(*design);
     rfCrosstabCopyTemplates(m_instance, *design, m_shape);
+    m_asCopied = RFCrosstabArrangement(m_instance);
     m_instance.totals->markStale();
     m_instance.isLayoutStale = true;
+}
+
+void RFCrosstabRF::followTemplates() {
+    const RFCrosstabArrangement copied = m_asCopied, dragged(m_instance);
+    copyTemplatesAgain();
+    dragged.repeatChangesTo(copied, m_instance);
+}
+
+// Bands are changed in the crosstab itself.
+const RFInstance& RFCrosstabRF::looks() {
+    if (!m_design)
+        return m_instance;
+    const RFRowframe& own = *m_instance.rowframe;
+    RFRowframe& templates = *m_design->rowframe;
+    for (size_t level = 0; level < std::min(own.headers.size(), templates.headers.size()); ++level)
+        templates.headers[level]->height = own.headers[level]->height;
+    templates.detail->height = own.detail->height;
+    templates.summary->height = own.summary->height;
+    return *m_design;
 }
 
 // Keys that it has no columns for are left out.
@@ -200,7 +220,8 @@ bool RFCrosstabRF::IsDerivedColumn(int column, int value) const {
 
 bool RFCrosstabRF::MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const {
     return IsDerivedColumn(column, value) &&
-           m_shape.keys[size_t((column - m_shape.columnOf(0, 0)) / m_shape.valueCount())].hasName(level, key);
+           rfCrosstabTotalTakes(m_shape.keys, size_t((column - m_shape.columnOf(0, 0)) / m_shape.valueCount()), level,
+                                key);
 }
 
 bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
@@ -209,8 +230,7 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
     if (!lists || m_instance.columns->rows().isInPass())
         return false;
-    std::unique_ptr<RFInstance> design =
-        rfGenerateCrosstab({m_instance, *source, *lists, nullptr, m_design ? m_design.get() : &m_instance});
+    std::unique_ptr<RFInstance> design = rfGenerateCrosstab({m_instance, *source, *lists, nullptr, &looks()});
     if (!design)
         return false;
 
@@ -224,8 +244,14 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     m_shape = shapeOf(*source, *lists, {rfCrosstabPlaceholderKey(rfCrosstabSplitList(texts.columns))});
     rfCrosstabCopyBands(m_instance, *m_design);
     copyTemplatesAgain();
+    ++m_redefinitions;
+    showRowsOf(source);
+    return true;
+}
 
-    // Rows that are still coming in are worked out when they are all there.
+// Rows that are still coming in are worked out when they are all there.
+void RFCrosstabRF::showRowsOf(const std::shared_ptr<RFInstance>& source) {
+    RFRowframe& report = *m_instance.rowframe;
     const uint32_t rebuild = ++m_rebuilds;
     if (!(report.table->connection.retrieve && report.table->connection.retrieve->hasMoreRows()) &&
         SetDerivedMessage(kReadingData, rebuild)) {
@@ -237,7 +263,6 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     report.FilterRows();
     report.SortRows();
     rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}, rfBackToTop);
-    return true;
 }
 
 void rfFinishCrosstab(RFRowframe& report) {
@@ -250,6 +275,6 @@ void rfFinishCrosstab(RFRowframe& report) {
 void rfArrangeCrosstab(RFRowframe& report, RFFlags<RFModifyEffect> effects) {
     if (!effects.has(RFModifyEffect::crosstabRebuild))
         return rfArrangeGridColumns(report, effects);
-    RFCrosstabRF::of(report.instance)->copyTemplatesAgain();
+    RFCrosstabRF::of(report.instance)->followTemplates();
     rfDropDownAutoRetrieve(report.instance);
 }

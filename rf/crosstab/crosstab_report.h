@@ -3,6 +3,7 @@
 // `templates`. The `generator` makes new crosstabs, and new templates for new lists.
 #pragma once
 
+#include "rf/crosstab/arrangement.h"
 #include "rf/crosstab/lists.h"
 #include "rf/crosstab/templates.h"
 #include "rf/engine/common/above/derivation.h"
@@ -32,12 +33,19 @@ public:
     // It is a dynamic crosstab of these lists afterwards. False, and nothing has changed, when they do not compile.
     bool redefine(const RFCrosstabTexts& lists);
 
+    // In another report
+    std::unique_ptr<Parked> park() override;
+    void resume(std::unique_ptr<Parked>) override;
+    void catchUp() override;
+
     // The templates
     RFInstance* designCopy() const override { return m_isInStaticMode ? nullptr : m_design.get(); }
     bool isInStaticMode() const override { return m_isInStaticMode; }
     void setStaticMode(bool isOn) { m_isInStaticMode = isOn; }
     void setSourceNames(const std::u16string& names);
-    void copyTemplatesAgain(); // for the same keys; the rows stay
+    void followTemplates(); // after they were changed; keys and rows stay
+    // Whose columns and bands give new lists their look: the design copy, or the crosstab itself before it has one.
+    const RFInstance& looks();
 
 private:
     std::shared_ptr<RFInstance> newSource(std::vector<RFColumnDef> columns) const;
@@ -48,6 +56,8 @@ private:
     bool fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     bool fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     void putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup);
+    void copyTemplatesAgain();
+    void showRowsOf(const std::shared_ptr<RFInstance>& source);
     bool fitsTemplates(const RFCrosstabShape& shape) const;
 
     RFInstance& m_instance;
@@ -55,7 +65,10 @@ private:
     std::u16string m_sourceSelect;        // that it came from
     std::shared_ptr<RFInstance> m_design; // from the first dynamic rebuild on
     RFCrosstabShape m_shape;
+    RFCrosstabArrangement m_asCopied;
     uint32_t m_rebuilds = 0; // one that the host's own has overtaken gives up
+    uint32_t m_redefinitions = 0;
+    bool m_awaitsRows = false; // those that were parked belonged to other lists
     bool m_isInStaticMode = false;
 };
 

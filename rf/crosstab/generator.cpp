@@ -159,14 +159,14 @@ private:
         add(shown, keepsName ? kept : newName(base), {model, group}, false).label = rfCrosstabHeadingText(label);
     }
 
-    // Over all groups for level 0, else over those that have the key at that level.
-    void addTotal(int value, int level, const RFCrosstabKey& key) {
+    // Over all groups for level 0, else over those that share their key at that level with this one.
+    void addTotal(int value, int level, size_t group) {
         const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
         const std::u16string function(rfCrosstabFunctionOf(shown.source)), label = rfCrosstabValueLabel(shown.source);
         if (function.empty())
             return;
         const bool isGrandTotal = level == 0 && m_valueCount == 1;
-        const std::u16string title = level > 0      ? key.texts[size_t(m_levels - level)] + u' ' + label
+        const std::u16string title = level > 0      ? m_keys[group].texts[size_t(m_levels - level)] + u' ' + label
                                      : isGrandTotal ? u""
                                                     : u"Total " + label;
         const std::u16string name = (level ? u"" : u"grand_") + function + u'_' + rfCrosstabValueName(shown.source);
@@ -175,7 +175,7 @@ private:
         std::u16string call =
             u"crosstab" + (function == u"count" ? u"sum" : function) + u'(' + ShrIntegerText(value + 1);
         if (level > 0)
-            call += u", " + ShrIntegerText(level) + u", \"" + rfSyntaxEscapeText(key.nameAt(level)) + u'"';
+            call += u", " + ShrIntegerText(level) + u", " + rfCrosstabTotalLiteral(m_keys, group, level);
         column.expression = rfSyntaxEscapeText(call + u')');
         column.label = isGrandTotal ? u"Grand Total " : u" ";
         column.value = value;
@@ -201,10 +201,10 @@ private:
             }
             for (int level = 2; level <= key.closedLevels + 1; ++level)
                 for (int value = 0; value < m_valueCount; ++value)
-                    addTotal(value, level, key);
+                    addTotal(value, level, size_t(group));
         }
         for (int value = 0; value < m_valueCount; ++value)
-            addTotal(value, 0, {});
+            addTotal(value, 0, 0);
     }
 
     // The lists are put into the object afterwards, as they are.

@@ -5,6 +5,11 @@
 
 namespace {
 
+int numberOf(std::u16string_view digits) {
+    const auto number = RFValue::parse(digits, RFValueType::longInteger);
+    return number ? number->view().longInteger : 0;
+}
+
 std::u16string ExpandDerivedText(std::u16string_view text, const RFCrosstabPlaceholders& keys) {
     std::u16string expanded;
     for (size_t at; (keys.word || keys.literal) && (at = text.find(u'@')) != text.npos;) {
@@ -17,6 +22,7 @@ std::u16string ExpandDerivedText(std::u16string_view text, const RFCrosstabPlace
 std::u16string reaimed(std::u16string_view expression, const RFCrosstabAim& aim, const RFCrosstabPlaceholders& keys) {
     std::u16string result;
     size_t copied = 0;
+    std::optional<int> level; // inside the call of a crosstab function: the last number so far
     ShrTokenizer scanner(expression);
     for (ShrTokenClass kind; (kind = scanner.peek()) != ShrTokenClass::end;) {
         const size_t before = scanner.position();
@@ -26,17 +32,25 @@ std::u16string reaimed(std::u16string_view expression, const RFCrosstabAim& aim,
             result.append(expression.substr(copied, start - copied)).append(text);
             copied = end;
         };
-        if (kind == ShrTokenClass::word && scanner.peek() != ShrTokenClass::open) {
+        if (kind == ShrTokenClass::word && scanner.peek() == ShrTokenClass::open) {
+            level = ShrLower(token).starts_with(u"crosstab") ? std::optional(0) : std::nullopt;
+        } else if (kind == ShrTokenClass::close) {
+            level.reset();
+        } else if (kind == ShrTokenClass::integer && level) {
+            level = numberOf(token);
+        } else if (kind == ShrTokenClass::word) {
             if (const auto own = aim.names.find(ShrLower(token)); own != aim.names.end())
                 replace(end - token.size(), own->second);
         } else if (kind == ShrTokenClass::columnNumber) {
-            const auto number = RFValue::parse(token, RFValueType::longInteger);
-            const int column = number ? number->view().longInteger : 0;
+            const int column = numberOf(token);
             if (column >= aim.firstValue && column < aim.firstValue + aim.valueCount)
                 replace(end - token.size(), ShrIntegerText(column + aim.columnShift));
         } else if (kind == ShrTokenClass::quoted) {
-            if (const std::u16string text = ExpandDerivedText(token, keys); text != token)
-                replace(expression.find_first_not_of(u' ', before), u'"' + rfSyntaxEscapeText(text) + u'"');
+            const size_t start = expression.find_first_not_of(u' ', before);
+            if (aim.keys && level >= 1 && level <= aim.keys->front().levelCount() && token.starts_with(u'@'))
+                replace(start, rfCrosstabTotalLiteral(*aim.keys, aim.group, *level));
+            else if (const std::u16string text = ExpandDerivedText(token, keys); text != token)
+                replace(start, u'"' + rfSyntaxEscapeText(text) + u'"');
         }
     }
     return result.append(expression.substr(copied));

@@ -1,6 +1,7 @@
 // The expressions of a template, written for one of its copies.
 #pragma once
 
+#include "rf/crosstab/column_keys.h"
 #include "rf/engine/expr/property.h"
 
 #include <optional>
@@ -10,6 +11,10 @@ struct RFCrosstabAim {
     std::unordered_map<std::u16string, std::u16string> names; // of the templates: those of the copy's own group
     // "#3" moves on by so many columns when it is one of the templates of values.
     int firstValue = 0, valueCount = 0, columnShift = 0;
+    // A total like crosstabsum(1, 2, "@year") is taken over the key that this group has at its level. Null for a copy
+    // that belongs to no group.
+    const RFCrosstabKeys* keys = nullptr;
+    size_t group = 0;
 };
 
 // Keys are data: they end no literal and begin no expression.

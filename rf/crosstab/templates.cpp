@@ -204,6 +204,8 @@ private:
 
     // All copies of a group have their names before the first of them refers to another.
     void copyGroup() {
+        m_aim.keys = &m_shape.keys;
+        m_aim.group = size_t(m_group);
         m_aim.columnShift = m_group * m_shape.valueCount();
         for (int value = 0; value < m_shape.valueCount(); ++value)
             m_aim.names[m_design.columns->columns[size_t(m_shape.columnOf(0, value))].name] =

@@ -11,6 +11,8 @@ struct RFCrosstabShape {
     struct Type {
         RFValueType type;
         int scale; // of a decimal in the source
+
+        bool operator==(const Type&) const = default;
     };
 
     std::vector<Type> rowTypes, valueTypes;
@@ -19,6 +21,8 @@ struct RFCrosstabShape {
     int rowColumnCount() const { return int(rowTypes.size()); }
     int valueCount() const { return int(valueTypes.size()); }
     int columnOf(int group, int value) const { return 1 + rowColumnCount() + group * valueCount() + value; }
+
+    bool operator==(const RFCrosstabShape&) const = default;
 };
 
 // The design copy has a column for each key of the rows and each value. Rows that the report has stay.

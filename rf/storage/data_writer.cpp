@@ -1,3 +1,4 @@
+#include "rf/engine/common/above/derivation.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
 
@@ -109,6 +110,9 @@ bool writeCell(Cursor& cursor, const RFStoredCell& cell) {
 bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& place) {
     constexpr uint32_t kRowHeaderLength = 34;
     RFColumnTable& table = rfKVRSavedTable(instance);
+    // A crosstab that has no source yet. In another report it fails nobody, and is written without rows.
+    if (rfDerivationOf(instance) && &table == instance.columns.get() && !instance.isNestedChild)
+        return false;
     RFDataBuffer& buffer = table.buffer(place.kind);
     const std::vector<int> columns = rfKVRStoredColumns(table);
     const bool isPrimary = place.kind == RFBufferKind::primary;

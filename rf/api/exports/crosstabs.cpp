@@ -55,7 +55,7 @@ std::unique_ptr<RFInstance> generate(RFInstance& report, const Request& request,
     isTruncated = grid.isTruncated;
     const RFInstance* old = request.model ? &request.model->old : RFCrosstabRF::of(report) ? &report : nullptr;
     if (old && rfDesignCopyOf(*old))
-        old = rfDesignCopyOf(*old);
+        old = &RFCrosstabRF::of(*old)->looks();
     return rfGenerateCrosstab({report, *source, *lists, request.isDynamic ? nullptr : &grid.keys, old});
 }
 

@@ -21,6 +21,25 @@ int scaleFor(std::string_view number, ShrSoapKind kind) {
     return kind == ShrSoapKind::integer && number.size() > kDigitsOfDouble ? kUsualScale : 0;
 }
 
+// Their types are those that the service has now.
+std::vector<ShrDbColumn> columnsOfStructure(std::u16string_view members, const std::vector<ShrDbColumn>& fields) {
+    std::vector<ShrDbColumn> columns;
+    for (size_t start = 0, end = 0; end != members.npos; start = end + 1) {
+        end = members.find(u',', start);
+        const std::u16string_view member = ShrTrim(members.substr(start, end - start));
+        const std::u16string_view name = member.substr(0, member.find_first_of(u" )"));
+        if (name.empty())
+            continue;
+        auto field =
+            std::ranges::find_if(fields, [&](const ShrDbColumn& own) { return ShrEqualsIgnoringCase(own.name, name); });
+        if (field == fields.end() && columns.size() < fields.size())
+            field = fields.begin() + std::ssize(columns);
+        columns.push_back(field == fields.end() ? ShrDbColumn{.name = {}, .type = ShrDbType::text} : *field);
+        columns.back().name = name;
+    }
+    return columns.empty() ? fields : columns;
+}
+
 } // namespace
 
 std::vector<RFFieldOfColumn> rfBindFields(const RFColumnTable& table, std::span<const ShrSoapField> fields) {
@@ -42,7 +61,7 @@ std::vector<RFFieldOfColumn> rfBindFields(const RFColumnTable& table, std::span<
 }
 
 std::vector<ShrDbColumn> rfDescribeFields(std::span<const ShrSoapField> fields, const ShrSoapAnswer& answer,
-                                          const ShrSoapField* result) {
+                                          const ShrSoapField* result, std::u16string_view structure) {
     using enum ShrDbType;
     // By ShrSoapKind
     constexpr ShrDbType kTypes[] = {text, text, number, number, number, number, datetime, date, time, number, text};
@@ -54,5 +73,6 @@ std::vector<ShrDbColumn> rfDescribeFields(std::span<const ShrSoapField> fields, 
             if (texts[i])
                 columns[i].scale = std::max(columns[i].scale, scaleFor(*texts[i], fields[i].type->kind));
     });
-    return columns;
+    const size_t open = structure.find(u'(');
+    return open == structure.npos ? columns : columnsOfStructure(structure.substr(open + 1), columns);
 }

@@ -15,5 +15,6 @@ struct RFFieldOfColumn {
 std::vector<RFFieldOfColumn> rfBindFields(const RFColumnTable& table, std::span<const ShrSoapField> fields);
 
 // For the source of a crosstab, which no definition describes: columns that hold every digit of the answer's rows.
+// A structure like "(id System.Int32, name System.String)" names them; otherwise there is one for each field.
 std::vector<ShrDbColumn> rfDescribeFields(std::span<const ShrSoapField> fields, const ShrSoapAnswer& answer,
-                                          const ShrSoapField* result);
+                                          const ShrSoapField* result, std::u16string_view structure);

@@ -120,8 +120,9 @@ private:
     void storeRows(const ShrSoapAnswer& answer, const ShrSoapField* result) {
         const std::span<const ShrSoapField> fields = ShrSoapRowFields(m_engine.method(), result);
         RFDerivation* const derivation = rfDerivationOf(m_instance);
+        const std::u16string& structure = m_instance.rowframe->table->webService.structureName;
         const std::shared_ptr<RFInstance> source =
-            derivation ? derivation->sourceFor(rfDescribeFields(fields, answer, result)) : nullptr;
+            derivation ? derivation->sourceFor(rfDescribeFields(fields, answer, result, structure)) : nullptr;
         RFColumnTable& table = source ? *source->columns : *m_columns;
         const std::vector<RFFieldOfColumn> bound = rfBindFields(table, fields);
         answer.forEachRow(result, [&](std::span<const ShrSoapAnswer::Text> texts) {

@@ -119,11 +119,12 @@ private:
         if (!nested.entry().failure.empty())
             throw RFXMLFailure{nested.entry().failure};
         const RFRowPass pass(*nested.child().columns);
+        const auto read = value.readAgain ? value.readAgain(nested.child()) : value.nested;
         Walker walker(m_writer, nested.child(), m_hasSchema);
         if (rfXmlLeadingNested(holder) == value.nested.get())
-            walker.attributes(value.nested->root, 0, &holder);
-        rfXmlWriteRemarks(m_writer, *value.nested);
-        walker.rootContent(*value.nested);
+            walker.attributes(read->root, 0, &holder);
+        rfXmlWriteRemarks(m_writer, *read);
+        walker.rootContent(*read);
     }
 
     ShrXmlWriter& m_writer;

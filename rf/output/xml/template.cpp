@@ -71,15 +71,20 @@ void readNested(const RFXMLExportContext& outer, RFXMLValue& value, bool isQuali
     if (!child)
         return;
     value.childNumber = object->childNumber();
-    const std::u16string name = object->dataObject;
-    RFXMLExportContext context(*child);
-    if (context.templateName.empty())
-        context.templateName = name;
-    context.isNested = true;
-    context.metadata = outer.metadata;
-    context.namespaceUri = outer.namespaceUri;
-    context.prefix = isQualified ? outer.prefix : u"";
-    value.nested = std::make_shared<RFXMLReadTemplate>(context);
+    const auto read = [name = object->dataObject, metadata = outer.metadata, uri = outer.namespaceUri,
+                       prefix = isQualified ? outer.prefix : u""](RFInstance& report) {
+        RFXMLExportContext context(report);
+        if (context.templateName.empty())
+            context.templateName = name;
+        context.isNested = true;
+        context.metadata = metadata;
+        context.namespaceUri = uri;
+        context.prefix = prefix;
+        return std::make_shared<const RFXMLReadTemplate>(context);
+    };
+    if (child->presentation == RFPresentation::crosstab)
+        value.readAgain = read;
+    value.nested = read(*child);
 }
 
 // Without groups, the elements that stand once get no prefix.

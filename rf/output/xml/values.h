@@ -3,6 +3,7 @@
 
 #include "rf/engine/expr/property.h"
 
+#include <functional>
 #include <memory>
 
 struct RFXMLExportContext;
@@ -26,6 +27,8 @@ struct RFXMLValue {
     // Of a nested report: its own template, and the child that it was read for.
     std::shared_ptr<const RFXMLReadTemplate> nested = {};
     uint64_t childNumber = 0;
+    // A crosstab has other columns in every row of its parent.
+    std::function<std::shared_ptr<const RFXMLReadTemplate>(RFInstance& child)> readAgain = {};
 };
 
 class RFXMLValueTexts {

@@ -118,6 +118,26 @@ TEST_F(Crosstab, KeysWhoseTextsRunTogetherStayApart) {
     EXPECT_EQ(cellsOf(host), "|c|8|8||0|8\n|c|4|4||0|4\na|b_c||0|2|2|2\na_b|c|1|1||0|1\n");
 }
 
+TEST_F(Crosstab, SubtotalsOfKeysWithOneTextStayApart) {
+    database.run(u"delete from sales; insert into sales (region, city, yr, q, n) values (null, 'c', 1, 23, 1), "
+                 u"(null, 'c', 1, 24, 2), ('', 'c', 1, 23, 4), ('x', 'c', 12, 3, 8)");
+    const std::pair<std::string, std::string> cases[] = {{"region, q", "c|1|2|3|4|4|8|8|15\n"},
+                                                         {"yr, q, city", "c|5|5|2|2|7|8|8|8|15\n"},
+                                                         {"region, q, yr", "c|1|1|2|2|3|4|4|4|8|8|8|15\n"}};
+    for (const auto& [columns, cells] : cases) {
+        for (const bool isDynamic : {false, true}) {
+            const HostedReport host(sales.crosstab({"city", columns}, isDynamic));
+            sales.retrieve(host);
+            EXPECT_EQ(cellsOf(host), cells) << columns << isDynamic;
+            host.modify(u"rowframe.crosstab.staticmode=yes");
+            const HostedReport written(syntaxOf(host.window));
+            sales.retrieve(written);
+            EXPECT_EQ(cellsOf(written), cells) << columns << isDynamic;
+            EXPECT_EQ(evaluated(written, "crosstabsum(1, 2, \"\")"), columns == "region, q" ? "7" : "0");
+        }
+    }
+}
+
 TEST_F(Crosstab, ComputedColumnsOfTheSelectTakeTheTypeOfTheirValues) {
     const HostedReport host(uR"x(release 25; rowframe(processing=4 crosstab.dynamic=yes) detail(height=20)
         table(column=(type=char(9) name=r dbname="r") column=(type=char(9) name=v dbname="v") arguments=(("least", number))

@@ -8,6 +8,8 @@
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "tests/rf/crosstab/sales.h"
@@ -78,6 +80,39 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
     sales.retrieve(frozen);
     EXPECT_EQ(cellsOf(frozen), kByYear);
     EXPECT_EQ(frozen.describe(u"n_1.color"), "3");
+}
+
+TEST_F(Crosstab, TotalsInAnyExpressionOfACopyTakeItsOwnKeys) {
+    const HostedReport host(sales.crosstab({"region", "yr, q"}));
+    sales.retrieve(host);
+    EXPECT_EQ(host.modify(uR"x(n.color="0~t1000 * crosstabsum(1, 2, '@yr') + crosstabsum(1, 1, '@q')")x"), "");
+    const RFEvaluationRow north(*host.report, 1);
+    for (const auto& [name, color] : {std::pair(u"n", 7003), {u"n_1", 7004}, {u"n_2", 32003}, {u"n_3", 32032}})
+        EXPECT_EQ(rfInstanceEvalInteger(
+                      *host.report, static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
+                  color);
+}
+
+TEST_F(Crosstab, WhatUsersDraggedOutlivesAChangeOfTheTemplates) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    rfLayoutOf(*host.report).gridColumns->Resize(2, 333);
+    rfLayoutOf(*host.report).gridColumns->Move(2, 1);
+    for (const char16_t* change : {u"n.color=255", u"n_t.font.italic=1"}) {
+        EXPECT_EQ(host.modify(change), "");
+        EXPECT_EQ(host.describe(u"n_1.width n_t_1.width"), "333\n333");
+        EXPECT_EQ(headingsOf(host, 1), "Region|2024|2023|Grand Total ");
+    }
+    host.modify(u"n.width=222");
+    EXPECT_EQ(host.describe(u"n_1.width"), "222");
+}
+
+TEST_F(Crosstab, BandsKeepTheirHeightsUnderNewLists) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    EXPECT_EQ(host.modify(u"rowframe.header[2].height=77 rowframe.summary.height=88 rowframe.crosstab.rows='city'"),
+              "");
+    EXPECT_EQ(host.describe(u"rowframe.header[2].height rowframe.summary.height"), "77\n88");
 }
 
 TEST_F(Crosstab, AFilterCountsAsLongAsItsColumnIsThere) {
@@ -189,6 +224,8 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         ASSERT_TRUE(loaded);
         EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*loaded->rowframe)), ShrToUtf8(syntaxOf(host.window)));
 
+        ShrStorage early(ShrStorageForm::portable, u"Temp");
+        EXPECT_FALSE(rfKVRSaveReportToStorage(early, *host.report, true)) << "no source yet";
         sales.retrieve(host);
         ShrStorage storage(ShrStorageForm::portable, u"Temp");
         ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.report, true));

@@ -23,6 +23,12 @@ TEST(ServiceRetrieve, FillsTheSourceOfACrosstab) {
                          R"x(rowframe(processing=4 crosstab.dynamic=yes) crosstab(band=foreground crosstabonly=yes
                              rows="year(day)" columns="id > 2" values="sum(id for crosstab)"))x");
     EXPECT_EQ(report.retrieved({u"0"}), "null,2,7;2024,1,null");
+    ServiceReport named(
+        "long key, long value",
+        clause("items", "soap11?wsdl", R"x(structurename="item(nr System.Int32, day System.DateTime)")x"), kNumber,
+        R"x(rowframe(processing=4 crosstab.dynamic=yes) crosstab(band=foreground crosstabonly=yes
+                            rows="year(day)" columns="nr > 2" values="sum(nr for crosstab)"))x");
+    EXPECT_EQ(named.retrieved({u"0"}), "null,2,7;2024,1,null");
 
     for (const auto& [method, value] :
          {std::pair("long", u"9007199254740993"), {"exact", u"12345678901234.000000001"}}) {

@@ -22,6 +22,16 @@ public:
     virtual void RebuildDerivedData(std::shared_ptr<RFInstance> source) = 0;
     virtual void FreeDerivedSourceRows() = 0;
 
+    // Nested in another report, it has a source and columns of its own for each row of the parent.
+    struct Parked {
+        virtual ~Parked() = default;
+    };
+    virtual std::unique_ptr<Parked> park() = 0;
+    // For the rows that the table has just been given. Null when they are new.
+    virtual void resume(std::unique_ptr<Parked>) = 0;
+    // Works them out again when the lists changed while they were parked. Throws when the host destroyed the report.
+    virtual void catchUp() = 0;
+
     // The column shows this value, from 1; and has this key at a level that counts from the innermost, from 1.
     virtual bool IsDerivedColumn(int column, int value) const = 0;
     virtual bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const = 0;

@@ -27,14 +27,6 @@ bool wouldNeverEnd(const RFReportGob& object) {
     return children >= kMostChildren;
 }
 
-// The columns of a crosstab are those of its last retrieve, so it cannot show other data for each row.
-bool hasOnePlace(const RFReportGob& object) {
-    for (const RFInstance* outer = &object.band->instance; outer; outer = rfNestedParent(*outer))
-        if (outer->presentation != RFPresentation::composite)
-            return false;
-    return true;
-}
-
 // The number of the message that says why it cannot be nested; 0 when it can.
 int objectionTo(const RFInstance& child, const RFReportGob& object) {
     const RFColumnTable& table = *child.columns;
@@ -44,7 +36,7 @@ int objectionTo(const RFInstance& child, const RFReportGob& object) {
     if (child.rowframe->table->kind == RFTableKind::select && std::ranges::any_of(table.columns, asksUser))
         return kMessageNoCriteria;
     if (child.presentation == RFPresentation::crosstab && !object.arguments.empty() && !table.arguments.empty() &&
-        !hasOnePlace(object))
+        object.band->instance.presentation != RFPresentation::composite)
         return kMessageCrosstab;
     return 0;
 }

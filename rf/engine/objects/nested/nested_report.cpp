@@ -59,8 +59,10 @@ void show(RFInstance& child, const std::shared_ptr<RFNestedRowEntry>& entry, int
     const std::shared_ptr<RFNestedRowEntry> before = std::exchange(info.entry, entry);
     if (before == entry)
         return;
+    RFDerivation* const derivation = rfDerivationOf(child);
     if (before) {
         exchangeState(child, *before);
+        before->derived = derivation ? derivation->park() : nullptr;
         if (table.ownsRows())
             before->rows = table.sharedRows();
     }
@@ -69,6 +71,8 @@ void show(RFInstance& child, const std::shared_ptr<RFNestedRowEntry>& entry, int
     if (table.ownsRows())
         table.showRows(entry->rows);
     exchangeState(child, *entry);
+    if (derivation)
+        derivation->resume(std::move(entry->derived));
     ++table.rowChanges;
     child.layout->rowsChanged({RFRowsChange::replaced});
     // The definition may have changed while the rows were waiting.
@@ -84,8 +88,14 @@ bool isBusy(const RFInstance& child) {
     return child.states.find<RFNestedInfo>()->uses > 0 || child.isRetrieving || child.columns->rows().isInPass();
 }
 
+void catchUp(RFInstance& child) {
+    if (RFDerivation* derivation = rfDerivationOf(child))
+        derivation->catchUp();
+}
+
 void fill(RFInstance& child, RFNestedRowEntry& entry, RFNestedReport::Rows rows) {
     const RFNestedInfo& info = child.states.of<RFNestedInfo>();
+    catchUp(child);
     if (entry.isFilled || (rows == RFNestedReport::Rows::asTheyAre && !info.storedRows))
         return;
     entry.isFilled = true;
@@ -142,8 +152,12 @@ RFNestedReport::Use::~Use() {
         return;
     RFNestedInfo& info = child.states.of<RFNestedInfo>();
     --info.uses;
-    if (const auto entry = info.hostEntry.lock(); entry && !isBusy(child))
-        show(child, entry, info.hostRow);
+    try {
+        if (const auto entry = info.hostEntry.lock(); entry && !isBusy(child))
+            show(child, entry, info.hostRow);
+    } catch (const RFInvalidObjectException&) {
+        // The host ended a crosstab whose expressions were compiled for other columns.
+    }
 }
 
 int rfNestedRowFor(const RFReportGob& object, int row) {
@@ -195,6 +209,7 @@ bool RFNestedHostRow::showAgain(RFInstance& report) const {
         return false;
     info->hostEntry = entry;
     show(report, entry, info->hostRow = m_row);
+    catchUp(report);
     return true;
 }
 

@@ -5,6 +5,7 @@
 //         walk(nested.child());
 #pragma once
 
+#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/objects/nested/report_object.h"
@@ -44,6 +45,7 @@ struct RFNestedRowEntry {
     std::unique_ptr<RFTotals> totals;
     std::vector<std::vector<RFValue>> arguments;
     RFTreeNodes tree;
+    std::unique_ptr<RFDerivation::Parked> derived; // of a crosstab
     int currentRow = -1;
     uint64_t groupedIn = 0; // RFNesting::generation
 };

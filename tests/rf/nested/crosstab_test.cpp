@@ -1,0 +1,97 @@
+// A crosstab in a report with rows: each of them has its own source, and its own columns.
+#include "include/rowframe/files.h"
+#include "include/rowframe/storage.h"
+#include "tests/rf/nested/family.h"
+
+namespace {
+
+using testing::HasSubstr, testing::IsEmpty;
+
+const std::string kGrowing = "detail(height=16 height.autosize=yes) ";
+
+class NestedCrosstab : public Family {
+protected:
+    // The numbers that meet the condition, each in a column of its own; then their sum.
+    void defineCrosstab(const std::string& condition, const std::string& arguments = {}) const {
+        define("x",
+               R"x(header[1](height=0) header[2](height=16) detail(height=16)
+                  table(column=(type=char(9) name=r dbname="r") column=(type=number name=v dbname="v")
+                        retrieve="SELECT n FROM t WHERE )x" +
+                   condition + "\" " + arguments + R"x()
+                  crosstab(band=foreground crosstabonly=yes sourcenames="n" rows="'r'" columns="'k' + n"
+                           values="sum(n for crosstab)")
+                  column(band=detail id=1 name=r x="0" y="0" width="40" height="16")
+                  text(band=header[2] name=v_t text="@key" x="45" y="0" width="40" height="16")
+                  column(band=detail id=2 name=v x="45" y="0" width="40" height="16")
+                  compute(band=detail name=total expression="'=' + crosstabsum(1)" x="90" y="0" width="40" height="16"))x",
+               "processing=4 crosstab.dynamic=yes");
+    }
+
+    void openThroughComposite() {
+        defineCrosstab("n BETWEEN :p * 10 AND :p * 10 + 2 - :p % 3", R"(arguments=(("p", number)))");
+        define("c",
+               kGrowing + R"(table(column=(type=char(1) name=a dbname="a") unbound="yes" arguments=(("p", number))) )" +
+                   child("detail", "x", R"(nest_arguments=(("p")))"),
+               "processing=5");
+        open(kGrowing + numbers("n <= 3") + child("detail", "c", R"(nest_arguments=(("n")))") +
+             R"(export.xml(usetemplate="t" template=(name="t" xml="<r><o __cvband='detail'>c</o></r>")))");
+    }
+
+    // What a report file of the parent prints, without a database.
+    std::string printedFromFile() const {
+        const std::u16string file = (folder / "all.kvr").u16string();
+        EXPECT_GT(rfSaveAs(parent->window, file.c_str(), RF_SAVE_REPORT, RF_UTF8), 0);
+        RFInstance* loaded = rfLoadFile(file.c_str(), nullptr);
+        const RFWindow window =
+            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, loaded);
+        EXPECT_GE(rfLoadData(file.c_str(), window), 0);
+        const std::string words = printOf(*loaded).words();
+        rfFree(loaded);
+        return words;
+    }
+};
+
+TEST_F(NestedCrosstab, OnlyACompositeMayGiveItArguments) {
+    defineCrosstab("n = :p", R"(arguments=(("p", number)))");
+    open(kGrowing + numbers("n <= 3") + child("detail", "x", R"(nest_arguments=(("n")))"));
+    retrieve();
+    EXPECT_EQ(printOf(*parent->report).words(), "");
+    EXPECT_THAT(parent->message(), HasSubstr("rosstab"));
+
+    openThroughComposite();
+    EXPECT_EQ(retrieve(), 3);
+    const std::string printed = "k10 k11 r 10 11 =21 k20 r 20 =20 k30 k31 k32 r 30 31 32 =93";
+    EXPECT_EQ(printOf(*parent->report).words(), printed);
+    EXPECT_EQ(printedFromFile(), printed);
+}
+
+TEST_F(NestedCrosstab, XmlHasTheColumnsOfEachRow) {
+    openThroughComposite();
+    retrieve();
+    const std::string xml = parent->describe(u"rowframe.data.xml");
+    for (const char* cells : {"<v>10</v><v_1>11</v_1></x_row>", "<v>20</v></x_row>", "<v_2>32</v_2></x_row>"})
+        EXPECT_THAT(xml, HasSubstr(cells));
+}
+
+TEST_F(NestedCrosstab, NewListsReachEveryRowFromItsOwnSource) {
+    defineCrosstab("n < 3");
+    open(kGrowing + numbers("n <= 2") + child("detail", "x"));
+    retrieve();
+    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 =3 k1 k2 r 1 2 =3");
+
+    database.run(u"DELETE FROM t WHERE n = 1");
+    const RFWindow second = acquire(u"x", 2);
+    rfSetTrans(second, transaction.get());
+    EXPECT_EQ(rfRetrieve(second, nullptr, 0), 1);
+    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 =3 k2 r 2 =2");
+    EXPECT_EQ(printedFromFile(), "k1 k2 r 1 2 =3 k2 r 2 =2");
+
+    ShrDbCommit(*transaction);
+    database.run(u"DROP TABLE t");
+    EXPECT_EQ(rfModify(second, u"rowframe.crosstab.rows=\"'row' + n\""), nullptr);
+    EXPECT_EQ(printOf(*parent->report).words("row"), "row1 row2 row2");
+    EXPECT_EQ(printOf(*parent->report).words("k"), "k1 k2 k2");
+    EXPECT_THAT(errors, IsEmpty());
+}
+
+} // namespace
