@@ -35,7 +35,7 @@ public:
 
     // In another report
     std::unique_ptr<Parked> park() override;
-    void resume(std::unique_ptr<Parked>) override;
+    bool resume(std::unique_ptr<Parked>) override;
     void catchUp() override;
 
     // The templates

@@ -25,9 +25,9 @@ std::unique_ptr<RFDerivation::Parked> RFCrosstabRF::park() {
     return parked;
 }
 
-void RFCrosstabRF::resume(std::unique_ptr<Parked> state) {
+bool RFCrosstabRF::resume(std::unique_ptr<Parked> state) {
     if (!state)
-        return;
+        return false;
     auto& parked = static_cast<ParkedCrosstab&>(*state);
     m_source = std::move(parked.source);
     m_sourceSelect = std::move(parked.sourceSelect);
@@ -40,11 +40,11 @@ void RFCrosstabRF::resume(std::unique_ptr<Parked> state) {
     } else if (parked.shape.keys.empty()) {
         m_instance.columns->columnsChanged();
     } else if (parked.shape != m_shape) {
-        const bool wasStale = m_instance.isLayoutStale; // the parent has kept their layout
         m_shape = std::move(parked.shape);
         copyTemplatesAgain();
-        m_instance.isLayoutStale = wasStale;
+        return true;
     }
+    return false;
 }
 
 void RFCrosstabRF::catchUp() {

@@ -87,6 +87,12 @@ TEST_F(Crosstab, HeadingsSpanTheirColumnsAndEachValueHasItsOwnTotals) {
     }
 }
 
+TEST_F(Crosstab, ARunningSumEndsWithItsCellWhereverTheRowsStand) {
+    const HostedReport host(sales.crosstab({"q", "1", "cumulativesum(n for crosstab)"}));
+    sales.retrieve(host);
+    EXPECT_EQ(cellsOf(host), "1|75\n2|20\n3|32\n");
+}
+
 TEST_F(Crosstab, KeysAreData) {
     const std::pair<const char16_t*, std::string> keys[] = {{u"'a\"b'", "a\"b"},
                                                             {u"'~t~'", "~t~"},

@@ -20,10 +20,12 @@ protected:
                    condition + "\" " + arguments + R"x()
                   crosstab(band=foreground crosstabonly=yes sourcenames="n" rows="'r'" columns="'k' + n"
                            values="sum(n for crosstab)")
+                  group(level=1 trailer.height=16 by=("r"))
+                  compute(band=trailer.1 expression="'all' + sum(total for group 1)" x="90" y="0" width="40" height="16")
                   column(band=detail id=1 name=r x="0" y="0" width="40" height="16")
                   text(band=header[2] name=v_t text="@key" x="45" y="0" width="40" height="16")
                   column(band=detail id=2 name=v x="45" y="0" width="40" height="16")
-                  compute(band=detail name=total expression="'=' + crosstabsum(1)" x="90" y="0" width="40" height="16"))x",
+                  compute(band=detail name=total expression="crosstabsum(1)" x="90" y="0" width="40" height="16"))x",
                "processing=4 crosstab.dynamic=yes");
     }
 
@@ -60,7 +62,7 @@ TEST_F(NestedCrosstab, OnlyACompositeMayGiveItArguments) {
 
     openThroughComposite();
     EXPECT_EQ(retrieve(), 3);
-    const std::string printed = "k10 k11 r 10 11 =21 k20 r 20 =20 k30 k31 k32 r 30 31 32 =93";
+    const std::string printed = "k10 k11 r 10 11 21 all21 k20 r 20 20 all20 k30 k31 k32 r 30 31 32 93 all93";
     EXPECT_EQ(printOf(*parent->report).words(), printed);
     EXPECT_EQ(printedFromFile(), printed);
 }
@@ -69,7 +71,7 @@ TEST_F(NestedCrosstab, XmlHasTheColumnsOfEachRow) {
     openThroughComposite();
     retrieve();
     const std::string xml = parent->describe(u"rowframe.data.xml");
-    for (const char* cells : {"<v>10</v><v_1>11</v_1></x_row>", "<v>20</v></x_row>", "<v_2>32</v_2></x_row>"})
+    for (const char* cells : {"<v>10</v><v_1>11</v_1></x_group1>", "<v>20</v></x_group1>", "<v_2>32</v_2></x_group1>"})
         EXPECT_THAT(xml, HasSubstr(cells));
 }
 
@@ -77,14 +79,14 @@ TEST_F(NestedCrosstab, NewListsReachEveryRowFromItsOwnSource) {
     defineCrosstab("n < 3");
     open(kGrowing + numbers("n <= 2") + child("detail", "x"));
     retrieve();
-    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 =3 k1 k2 r 1 2 =3");
+    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 3 all3 k1 k2 r 1 2 3 all3");
 
     database.run(u"DELETE FROM t WHERE n = 1");
     const RFWindow second = acquire(u"x", 2);
     rfSetTrans(second, transaction.get());
     EXPECT_EQ(rfRetrieve(second, nullptr, 0), 1);
-    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 =3 k2 r 2 =2");
-    EXPECT_EQ(printedFromFile(), "k1 k2 r 1 2 =3 k2 r 2 =2");
+    EXPECT_EQ(printOf(*parent->report).words(), "k1 k2 r 1 2 3 all3 k2 r 2 2 all2");
+    EXPECT_EQ(printedFromFile(), "k1 k2 r 1 2 3 all3 k2 r 2 2 all2");
 
     ShrDbCommit(*transaction);
     database.run(u"DROP TABLE t");

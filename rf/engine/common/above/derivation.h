@@ -27,8 +27,8 @@ public:
         virtual ~Parked() = default;
     };
     virtual std::unique_ptr<Parked> park() = 0;
-    // For the rows that the table has just been given. Null when they are new.
-    virtual void resume(std::unique_ptr<Parked>) = 0;
+    // For the rows that the table has just been given. Null when they are new. True when it has other objects now.
+    virtual bool resume(std::unique_ptr<Parked>) = 0;
     // Works them out again when the lists changed while they were parked. Throws when the host destroyed the report.
     virtual void catchUp() = 0;
 

@@ -106,7 +106,9 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
         compute(known, total, results);
 
     size_t index = 0;
-    if (total.kind == RFAggregateKind::runningSum)
+    if (total.kind == RFAggregateKind::runningSum && total.range == kOverObject && !m_objectRowList.empty())
+        index = size_t(std::ranges::find(m_objectRowList, row) - m_objectRowList.begin());
+    else if (total.kind == RFAggregateKind::runningSum)
         index = size_t(row - slot.firstRow);
     else if (total.range >= 0)
         index = size_t(groupOfRow(total.range, row));

@@ -71,8 +71,8 @@ void show(RFInstance& child, const std::shared_ptr<RFNestedRowEntry>& entry, int
     if (table.ownsRows())
         table.showRows(entry->rows);
     exchangeState(child, *entry);
-    if (derivation)
-        derivation->resume(std::move(entry->derived));
+    if (derivation && derivation->resume(std::move(entry->derived)))
+        entry->place.generation = 0;
     ++table.rowChanges;
     child.layout->rowsChanged({RFRowsChange::replaced});
     // The definition may have changed while the rows were waiting.
