@@ -278,15 +278,16 @@ std::unique_ptr<ShrDbStatement> SqliteConnection::prepare(std::u16string_view sq
     const std::string text = ShrToUtf8(sql);
     const char* rest = nullptr;
     sqlite3_stmt* statement = nullptr;
-    if (sqlite3_prepare_v3(handle(), text.c_str(), int(text.size()) + 1, SQLITE_PREPARE_PERSISTENT, &statement,
-                           &rest)) {
+    // Only one with placeholders is likely to run again. The others may use the quick memory, which is small.
+    const unsigned use = text.find('?') == text.npos ? 0 : SQLITE_PREPARE_PERSISTENT;
+    if (sqlite3_prepare_v3(handle(), text.c_str(), int(text.size()) + 1, use, &statement, &rest)) {
         failWith(*this, handle());
         return nullptr;
     }
     SqliteHandle owner(statement);
     // What follows would never run. Blanks and comments are no statement.
     sqlite3_stmt* second = nullptr;
-    const bool isRestBroken = sqlite3_prepare_v2(handle(), rest, -1, &second, nullptr) != SQLITE_OK;
+    const bool isRestBroken = *rest && sqlite3_prepare_v2(handle(), rest, -1, &second, nullptr) != SQLITE_OK;
     if (!statement || isRestBroken || SqliteHandle(second)) {
         fail(SQLITE_MISUSE, statement ? u"Only one statement can run at a time." : u"There is no statement to run.");
         return nullptr;

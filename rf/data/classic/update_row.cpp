@@ -193,6 +193,8 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
         isDone = executeByKey(row, kind);
     else
         isDone = checkAffected(statement->affectedRows);
+    if (!m_rules.bindsValues)
+        m_statements.erase(m_sql); // it is good for this row alone
     return isDone ? Outcome::done : Outcome::failed;
 }
 
