@@ -1,5 +1,7 @@
 // Groups that fold: the operations of hosts, the pages, and the user's clicks and keys.
 #include "rf/engine/common/tree/tree_nodes.h"
+#include "rf/engine/render/grid/grid_scroll.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/nested/family.h"
 #include "tests/support/scripted_user.h"
@@ -165,6 +167,18 @@ TEST_F(Tree, TheColumnsOfAMirroredGridWidenToTheLeft) {
     parent->send(RF_WM_SHOWWINDOW, 1);
     user.drag(ScriptedUser::kWindow, {400 - 276, 10}, ScriptedUser::kWindow, {400 - 306, 10});
     EXPECT_EQ(parent->describe(u"second.width"), "130");
+}
+
+TEST_F(Tree, AMirroredGridScrollsToTheEdgesOfItsColumns) {
+    std::string columns;
+    for (int column = 0; column < 6; ++column)
+        columns += field("detail", "'c'", 200 + 100 * column, 0, R"(width="60")");
+    open(treeOf("rtollayout=yes") + columns, "processing=9", RF_HORIZONTAL_BAR);
+    retrieve();
+    RFInstance& grid = *parent->report;
+    grid.view.scrollX = 10;
+    const int32_t position = 10 + rfGridScrollAmount(grid, RFSidewaysScroll::lineRight, false, 7);
+    EXPECT_EQ(position + 2, rfObjectRowX(grid, **(report().detail->objects.end() - 2), 0));
 }
 
 TEST_F(Tree, EachRowOfAParentHasItsOwnFolds) {

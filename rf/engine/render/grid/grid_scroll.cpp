@@ -4,6 +4,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/tree_geometry.h"
 
 #include <algorithm>
 #include <vector>
@@ -15,15 +16,17 @@ constexpr int kGap = 2; // that stays in view before a column
 class GridScroll {
 public:
     GridScroll(RFInstance& instance, bool isSecondPane, int32_t usual)
-        : m_isTree(instance.presentation == RFPresentation::treeGrid),
+        : m_hasTreeAtLeft(instance.presentation == RFPresentation::treeGrid && !rfIsMirrored(instance)),
           m_position(isSecondPane ? instance.view.secondScrollX : instance.view.scrollX),
           m_width(rfPaneRect(instance, isSecondPane).width()), m_usual(usual) {
         const RFEvaluationRow evaluation(instance, std::max(0, instance.view.firstRow));
         for (const RFGridColumn& column : rfLayoutOf(instance).gridColumns->shown()) {
             const int32_t width = column.object->GetWidth(instance);
             if (width > 0)
-                m_columns.push_back({column.object->GetX(instance), width});
+                m_columns.push_back({rfMirroredX(instance, column.object->GetX(instance), width), width});
         }
+        if (rfIsMirrored(instance))
+            std::ranges::reverse(m_columns);
     }
 
     int32_t amount(RFSidewaysScroll scroll) const {
@@ -53,7 +56,7 @@ private:
         int32_t right() const { return x + width; }
     };
 
-    const bool m_isTree;
+    const bool m_hasTreeAtLeft;
     const int32_t m_position, m_width, m_usual;
     std::vector<Column> m_columns; // those with a width
 
@@ -82,7 +85,7 @@ private:
         }
         if (m_columns[column].start() > m_position + twoLines())
             return m_usual;
-        return to(m_isTree && column == 0 ? 1 : column);
+        return to(m_hasTreeAtLeft && column == 0 ? 1 : column);
     }
 
     int32_t pageLeft() const {

@@ -22,7 +22,8 @@ bool showsWholeWidth(const RFReportGob& object, const RFInstance& child) {
 }
 
 void widenFor(RFInstance& parent, const RFReportGob& object, RFInstance& child, int32_t sheetWidth, int32_t left) {
-    const int32_t x = object.GetUnitX(parent);
+    constexpr int32_t kFarthest = 1 << 24; // so that places and widths can be added, however deep
+    const int32_t x = std::clamp(object.GetUnitX(parent), -kFarthest, kFarthest);
     // What moves to the next sheet would leave an object of fixed width.
     const int32_t breaksAt = hasOwnWidth(object, child) ? sheetWidth : 0;
     rfNestedInheritSettings(child, parent);
@@ -30,7 +31,7 @@ void widenFor(RFInstance& parent, const RFReportGob& object, RFInstance& child, 
         grid->BreakAtSheets(breaksAt, left + x);
     rfInstanceFitNestedReportWidth(child, breaksAt, left + x);
 
-    const int32_t right = parent.units.fromPixelsX(x + child.units.toPixelsX(child.contentWidth));
+    const int32_t right = parent.units.fromPixelsX(x + std::min(child.units.toPixelsX(child.contentWidth), kFarthest));
     parent.contentWidth =
         std::max(parent.contentWidth, hasOwnWidth(object, child) ? right : std::min(right, object.designedRight()));
 }
