@@ -188,6 +188,22 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
         out << u"; border-collapse:collapse";
 }
 
+const RFMarkup& RFHTML40::placeAttribute(const RFWebStyle& style) {
+    const int32_t ways =
+        style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 | style.collapsesBorders << 3;
+    const std::array key = {style.x, style.y, style.width, style.height, ways};
+    uint32_t hash = 0;
+    for (const int32_t part : key)
+        hash = hash * 31 + uint32_t(part);
+    RecentPlace& place = m_places[hash % m_places.size()];
+    if (place.key != key || place.attribute.empty()) {
+        place.key = key;
+        writePlace(place.attribute.clear() << u" STYLE=\"", style);
+        place.attribute << u'"';
+    }
+    return place.attribute;
+}
+
 void RFHTML40::WriteStyle(const RFWebStyle& style, StyleUse use) {
     use.hasWidth |= style.width != kUnset;
     RFHTML32WithStyleSheet::WriteStyle(style, use);
@@ -197,8 +213,7 @@ void RFHTML40::WriteStyle(const RFWebStyle& style, StyleUse use) {
         m_rules << u"}\r\n";
         body << u" ID=" << layer;
     } else {
-        writePlace(body << u" STYLE=\"", style);
-        body << u'"';
+        body << placeAttribute(style);
     }
     if (use.isControl && (style.isReadOnly || style.tabIndex == kNotInTabOrder))
         body << u" READONLY";

@@ -29,25 +29,25 @@ void RFHTML32::includeScript(std::u16string_view address) {
 }
 
 void RFHTML32::Finish(std::u16string& output) {
-    const auto writeScripts = [&](const std::deque<Script>& scripts) {
+    const auto writeScripts = [](RFMarkup& out, const std::deque<Script>& scripts) {
         for (const Script& script : scripts) {
             const std::u16string_view text = script.text.view();
             if (text.empty() && script.source.empty())
                 continue;
-            output += u"<SCRIPT LANGUAGE=\"JavaScript";
+            out << u"<SCRIPT LANGUAGE=\"JavaScript";
             if (!script.source.empty())
-                output += rfJoined(u"\" SRC=\"", RFAddressText{script.source});
-            output.append(u"\">\r\n<!--\r\n").append(text);
-            output.append(text.empty() || text.ends_with(u'\n') ? u"" : u"\r\n").append(u"-->\r\n</SCRIPT>\r\n");
+                out << u"\" SRC=\"" << RFAddressText{script.source};
+            out << u"\">\r\n<!--\r\n" << text;
+            out.ascii(text.empty() || text.ends_with(u'\n') ? "" : "\r\n") << u"-->\r\n</SCRIPT>\r\n";
         }
     };
-    writeScripts(m_scripts[0]);
-    output += head.view();
+    RFMarkup front;
+    writeScripts(front << output, m_scripts[0]);
+    writeScripts(body << tail, m_scripts[1]);
     // The body is nearly all of a long page, and fresh memory for a copy costs more than writing it did.
-    std::u16string page = body.release();
-    page.insert(0, output).append(tail.view());
-    output = std::move(page);
-    writeScripts(m_scripts[1]);
+    body.reserve(body.view().size() + (front << head).view().size());
+    output = body.release();
+    output.insert(0, front.view());
 }
 
 void RFHTML32::writeEnd(const RFTag& tag) {

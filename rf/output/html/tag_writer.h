@@ -6,6 +6,7 @@
 #include "rf/output/web/markup.h"
 #include "rf/output/web/web_args.h"
 
+#include <array>
 #include <deque>
 #include <unordered_map>
 
@@ -132,6 +133,14 @@ private:
     void WriteStyle(const RFWebStyle&, StyleUse) override;
     void WriteId(std::u16string_view) override;
     void writePlace(RFMarkup&, const RFWebStyle&) const;
+    const RFMarkup& placeAttribute(const RFWebStyle&);
+
+    // Most objects have the same place in every row, so the texts of recent places are kept.
+    struct RecentPlace {
+        std::array<int32_t, 5> key = {};
+        RFMarkup attribute;
+    };
+    std::array<RecentPlace, 251> m_places;
 
     const bool m_isInPixels, m_writesPositions;
     int m_layers = 0;

@@ -118,8 +118,15 @@ private:
 const Section* findSection(std::u16string_view name) {
     static const std::u16string text = ShrFromUtf8(kClientTemplateText);
     static const auto sections = TemplateReader(text).readAll();
-    const auto found = sections.find(name);
-    return found == sections.end() ? nullptr : &found->second;
+    // Every row asks for the same few again, and hashing a name takes longer than writing its section.
+    thread_local std::array<const decltype(sections)::value_type*, 32> recent = {};
+    auto& known = recent[(name.size() + (name.empty() ? 0 : name.front())) % recent.size()];
+    if (!known || known->first.size() != name.size() ||
+        std::memcmp(known->first.data(), name.data(), name.size() * sizeof(char16_t))) {
+        const auto found = sections.find(name);
+        known = found == sections.end() ? nullptr : &*found;
+    }
+    return known ? &known->second : nullptr;
 }
 
 constexpr std::u16string_view kCommon[] = {

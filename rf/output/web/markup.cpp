@@ -1,5 +1,6 @@
 #include "rf/output/web/markup.h"
 
+#include "platform/large_pages.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -66,7 +67,19 @@ bool mayBeReference(std::u16string_view behindAmpersand) {
 // Room is cleared as it is made, so only as much as stays in the cache until it is written.
 void RFMarkup::grow(size_t by) {
     constexpr size_t kLeast = 128, kMost = 8192;
-    m_text.resize(m_size + by + std::clamp(m_size, kLeast, kMost));
+    const size_t size = m_size + by + std::clamp(m_size, kLeast, kMost);
+    if (size > m_text.capacity())
+        reserve(std::max(size, 2 * m_text.capacity()));
+    m_text.resize(size);
+}
+
+void RFMarkup::reserve(size_t size) {
+    if (size <= m_text.capacity())
+        return;
+    std::u16string larger;
+    larger.reserve(size);
+    cvPreferLargePages(larger.data(), size * sizeof(char16_t));
+    m_text = std::move(larger.append(view()));
 }
 
 std::u16string RFMarkup::release() {

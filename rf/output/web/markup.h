@@ -17,7 +17,7 @@ public:
     std::u16string_view view() const { return {m_text.data(), m_size}; }
     bool empty() const { return m_size == 0; }
     RFMarkup& clear() { return m_size = 0, *this; }
-    void reserve(size_t size) { m_text.reserve(size); }
+    void reserve(size_t size);
     std::u16string release(); // without a copy
 
     RFMarkup& operator<<(std::u16string_view text) {
@@ -31,7 +31,16 @@ public:
     }
     RFMarkup& operator<<(const RFMarkup& other) { return *this << other.view(); }
     RFMarkup& operator<<(char16_t character) { return *take(1) = character, *this; }
-    RFMarkup& operator<<(int number) { return *this << int64_t(number); }
+    RFMarkup& operator<<(int number) {
+        constexpr unsigned kShort = 100'000;
+        if (unsigned(number) >= kShort)
+            return *this << int64_t(number);
+        const size_t count = size_t(1) + (number > 9) + (number > 99) + (number > 999) + (number > 9999);
+        char16_t* const first = take(count);
+        for (char16_t* digit = first + count; digit != first; number /= 10)
+            *--digit = char16_t(u'0' + number % 10);
+        return *this;
+    }
     RFMarkup& operator<<(int64_t number) {
         char digits[24];
         return ascii({digits, std::to_chars(digits, std::end(digits), number).ptr});
