@@ -1,5 +1,5 @@
-/* For a host that shows a report of the rich-text style in a word processor of its own. Nobody else needs this: such a
- * report has a window like any other (docs/rich-text.md). */
+/* The messages of letters and of editors of rich text, and what a host needs that shows a report of the rich-text style
+ * in a word processor of its own (docs/rich-text.md). */
 #ifndef ROWFRAME_RICH_TEXT_H
 #define ROWFRAME_RICH_TEXT_H
 
@@ -8,6 +8,63 @@
 #ifdef __cplusplus
 extern "C" {
 #endif
+
+/* To the window of a letter: (first, second). A text that is pointed to lasts until the next one is asked for. */
+enum {
+    RF_RT_SETITEMTEXT = 3004, /* (0, text) as if typed into the current field; 0, or -3 without one */
+    RF_RT_GETPAGECOUNT = 3010,
+    RF_RT_PREVIEW = 3013, /* (on or off) */
+    RF_RT_GETTEXT = 3048, /* (0, buffer with room for it and a zero) the RTF of the chosen part */
+    RF_RT_GETTEXTLENGTH = 3049,
+    RF_RT_SETPARTTEXT = 3050, /* (part, RTF) */
+    RF_RT_ROWSCHANGED = 3051,
+    RF_RT_GETPAGE = 3055,
+    RF_RT_CHOOSEHEADER = 3057,
+    RF_RT_CHOOSEFOOTER = 3058,
+    RF_RT_CHOOSEDETAIL = 3059,
+    RF_RT_SETSETTING = 3070,    /* (setting, value) */
+    RF_RT_GETSETTING = 3071,    /* (setting) */
+    RF_RT_COMPUTEDFIELD = 3095, /* (0, RFRichTextCompute) only to the window of AttachRichTextWindow */
+    RF_RT_GETROW = 3096,
+    RF_RT_GETOBJECTUNDERMOUSE = 3098, /* points to its name */
+    RF_RT_GETITEMTEXT = 3100,         /* points to that of the current field; 0 without one */
+    RF_RT_GETITEMTEXTLENGTH = 3101,   /* -1 without one */
+    RF_RT_READY = 3104,
+    RF_RT_ATTACHED = 3106,
+    RF_RT_GETPARTUNDERMOUSE = 3117,
+    RF_RT_GOTOITEM = 3122 /* (column or, to keep it, less than 1; row) 1 or 0 */
+};
+enum { RF_RT_DETAIL, RF_RT_HEADER, RF_RT_FOOTER };
+enum {
+    RF_RT_WORD_WRAP = 3072,
+    RF_RT_RETURNS_VISIBLE = 3073,
+    RF_RT_SPACES_VISIBLE = 3074,
+    RF_RT_TABS_VISIBLE = 3075,
+    RF_RT_HEADER_FOOTER = 3076,
+    RF_RT_INPUT_FIELDS_VISIBLE = 3077,
+    RF_RT_PICTURE_FRAME = 3078,
+    RF_RT_INPUT_FIELD_NAMES_VISIBLE = 3079,
+    RF_RT_POP_MENU = 3080,
+    RF_RT_BACK_COLOR = 3082,
+    RF_RT_INPUT_FIELD_BACK_COLOR = 3083,
+    RF_RT_TAB_BAR = 3084,
+    RF_RT_RULER_BAR = 3085,
+    RF_RT_TOOL_BAR = 3086,
+    RF_RT_DISPLAY_ONLY = 3087,
+    RF_RT_STATUS_BAR = 3089,
+    RF_RT_CONTROL_CHARS_VISIBLE = 3128
+};
+
+/* To the editor of the current item (RFM_GETEDITORWINDOW), which also answers RF_RT_GETTEXT and RF_RT_GETTEXTLENGTH.
+ * The plain text is what its positions count; a paragraph ends with a line feed there. */
+enum {
+    RF_RT_SELECTNOTHING = 3022,
+    RF_RT_SELECTALL = 3023,
+    RF_RT_UNDO = 3041,
+    RF_RT_LOADTEXT = 3140, /* (0, RTF) */
+    RF_RT_GETPLAINLENGTH = 3158,
+    RF_RT_GETPLAINTEXT = 3159 /* (capacity, buffer) */
+};
 
 #pragma pack(push, 1)
 

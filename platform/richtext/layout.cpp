@@ -2,6 +2,7 @@
 
 #include "platform/richtext/paragraph_setter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -16,19 +17,26 @@ int whole(double pixels) {
     return int(std::lround(std::clamp(pixels, -kFarthest, kFarthest)));
 }
 
-CVRect rectOf(const CVRichPiece& piece, const Line& line) {
-    const double top = line.top + piece.top;
+CVRect rectOf(const CVRichPiece& piece, double lineTop) {
+    const double top = lineTop + piece.top;
     return {whole(piece.x), whole(top), whole(piece.x + piece.width), whole(top + piece.height)};
+}
+
+// The pieces of a row are the grounds and frames of its cells.
+void setRowHeight(Line& row, double height) {
+    row.height = height;
+    for (CVRichPiece& piece : row.pieces)
+        piece.height = height + (piece.kind == Kind::frame ? 1 : 0);
 }
 
 Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
     const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
     const double gap = pixels(block.cellGap), rim = pixels(20), shift = pixels(std::max(0, -block.left));
     Line row{.top = top};
-    std::vector<Line> lines;
     double left = pixels(block.left) + shift;
     for (const CVTableCell& cell : block.cells) {
         const double right = pixels(cell.right) + shift;
+        std::vector<Line>& lines = row.cells.emplace_back();
         double y = rim;
         for (const CVParagraph& paragraph : cell.paragraphs)
             y = cvSetParagraph(paragraph, look, left + gap, right - gap, y, lines);
@@ -39,16 +47,58 @@ Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
             row.pieces.push_back({.kind = Kind::frame, .x = left, .width = right - left + 1});
         left = right;
     }
-    for (CVRichPiece& piece : row.pieces)
-        piece.height = row.height + (piece.kind == Kind::frame ? 1 : 0);
-    for (Line& line : lines) {
-        for (CVRichPiece& piece : line.pieces) {
-            piece.top += line.top;
-            piece.baseline += line.top;
-            row.pieces.push_back(std::move(piece));
-        }
-    }
+    setRowHeight(row, row.height);
     return row;
+}
+
+void rememberPlaces(std::vector<Line>& lines) {
+    for (Line& line : lines) {
+        line.topInOnePiece = line.top;
+        line.heightInOnePiece = line.height;
+        std::ranges::for_each(line.cells, rememberPlaces);
+    }
+}
+
+void restorePlaces(std::vector<Line>& lines) {
+    for (Line& line : lines) {
+        line.top = line.topInOnePiece;
+        if (!line.cells.empty())
+            setRowHeight(line, line.heightInOnePiece);
+        std::ranges::for_each(line.cells, restorePlaces);
+    }
+}
+
+struct Broken {
+    double shift, pageEnd; // by how much the end has moved down; of the page on which the last line begins
+};
+
+Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight) {
+    double shift = 0;
+    for (Line& line : lines) {
+        line.top += shift;
+        if (line.top >= pageEnd)
+            pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
+        const bool isCut = line.top + line.height > pageEnd && line.height <= pageHeight;
+        if (isCut || (line.startsPage && &line != lines.data() && line.top > pageEnd - pageHeight))
+            shift += pageEnd - std::exchange(line.top, pageEnd);
+        if (line.height <= pageHeight || line.cells.empty())
+            continue;
+        double growth = 0;
+        for (std::vector<Line>& cell : line.cells)
+            growth = std::max(growth, breakLines(cell, pageEnd - line.top, pageHeight).shift);
+        setRowHeight(line, line.height + growth);
+        shift += growth;
+    }
+    return {shift, pageEnd};
+}
+
+// With the top of each in the whole text; a row comes before the lines of its cells.
+void forEachLine(const std::vector<Line>& lines, double origin, const auto& visit) {
+    for (const Line& line : lines) {
+        visit(line, origin + line.top);
+        for (const std::vector<Line>& cell : line.cells)
+            forEachLine(cell, origin + line.top, visit);
+    }
 }
 
 } // namespace
@@ -62,8 +112,7 @@ CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std
     }
     if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
         ++m_height; // for the border
-    for (Line& line : m_lines)
-        line.topInOnePiece = line.top;
+    rememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
 }
 
@@ -72,33 +121,25 @@ int CVRichLayout::height() const {
 }
 
 void CVRichLayout::breakOverPages(int roomOnFirst, int pageHeight) {
-    double shift = 0, pageEnd = roomOnFirst;
-    for (Line& line : m_lines) {
-        line.top = line.topInOnePiece + shift;
-        if (line.top >= pageEnd)
-            pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
-        const bool isCut = line.top + line.height > pageEnd && line.height <= pageHeight;
-        if (isCut || (line.startsPage && &line != m_lines.data() && line.top > pageEnd - pageHeight))
-            shift += pageEnd - std::exchange(line.top, pageEnd);
-    }
+    restorePlaces(m_lines);
+    const auto [shift, pageEnd] = breakLines(m_lines, roomOnFirst, pageHeight);
     // The space behind the last paragraph begins no page.
     const double end = m_lines.empty() ? 0 : m_lines.back().top + m_lines.back().height;
     m_height = end <= pageEnd ? std::min(m_heightInOnePiece + shift, pageEnd) : m_heightInOnePiece + shift;
 }
 
 void CVRichLayout::joinPages() {
-    for (Line& line : m_lines)
-        line.top = line.topInOnePiece;
+    restorePlaces(m_lines);
     m_height = m_heightInOnePiece;
 }
 
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
-    for (const Line& line : m_lines) {
-        const double y = corner.y + line.top;
+    forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
+        const double y = corner.y + lineTop;
         if (y + line.height <= top + 1 || y >= bottom)
-            continue;
+            return;
         for (const CVRichPiece& piece : line.pieces) {
-            const CVRect rect = rectOf(piece, line).moved(corner.x, corner.y);
+            const CVRect rect = rectOf(piece, lineTop).moved(corner.x, corner.y);
             CVLineStyle style = piece.style;
             style.color = color.value_or(style.color);
             if (piece.kind == Kind::picture)
@@ -110,14 +151,15 @@ void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, s
             else if (!piece.text.empty() && (piece.kind == Kind::mark || (rect.bottom > top && rect.top < bottom)))
                 device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
         }
-    }
+    });
 }
 
 std::vector<CVRichLayout::FieldPlace> CVRichLayout::fieldPlaces() const {
     std::vector<FieldPlace> places;
-    for (const Line& line : m_lines)
+    forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
         for (const CVRichPiece& piece : line.pieces)
             if (piece.run && !piece.run->field.empty())
-                places.push_back({piece.run->field, rectOf(piece, line), piece.font, piece.run});
+                places.push_back({piece.run->field, rectOf(piece, lineTop), piece.font, piece.run});
+    });
     return places;
 }

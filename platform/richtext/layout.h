@@ -37,7 +37,8 @@ public:
     CVRichLayout(const CVRichLayout&) = delete;
 
     int height() const;
-    // A line that the end of a page would cut begins the next one, and so does a paragraph that asks for it.
+    // A line that the end of a page would cut begins the next one, and so does a paragraph that asks for it. A row of
+    // a table stays whole unless it is higher than a page.
     void breakOverPages(int roomOnFirst, int pageHeight);
     void joinPages(); // in one piece again
     // The lines that have a part between two heights of the device. A colour replaces all others.
@@ -52,11 +53,12 @@ public:
     };
     std::vector<FieldPlace> fieldPlaces() const;
 
-    // A line, or a row of a table. Its pieces count from its own top.
+    // A line, or a row of a table. Its pieces, and the lines of its cells, count from its own top.
     struct Line {
-        double top = 0, height = 0, topInOnePiece = 0;
+        double top = 0, height = 0, topInOnePiece = 0, heightInOnePiece = 0;
         bool startsPage = false;
         std::vector<CVRichPiece> pieces;
+        std::vector<std::vector<Line>> cells;
     };
 
 private:

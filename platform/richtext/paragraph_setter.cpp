@@ -1,6 +1,7 @@
 #include "platform/richtext/paragraph_setter.h"
 
 #include "platform/draw/text/glyphs.h"
+#include "platform/richtext/directions.h"
 
 #include <QTextBoundaryFinder>
 
@@ -25,6 +26,7 @@ struct Atom {
     double width = 0, blanks = 0; // the second is a part of the first
     bool mayBeginLine = true;
     double x = 0;
+    int level = 0; // see directions.h
 };
 
 // Where the word ends that begins a text.
@@ -43,6 +45,53 @@ size_t wordEnd(std::u16string_view text) {
     return std::min(text.find_first_not_of(u' ', end), text.size());
 }
 
+bool hasLetters(std::u16string_view text) {
+    return std::ranges::any_of(
+        text, [](char16_t c) { return QChar::isLetterOrNumber(c) || QChar::isMark(c) || QChar::isSurrogate(c); });
+}
+
+// Blanks and signs alone do not tell a device that they run from the right.
+std::u16string mirrored(std::u16string_view signs) {
+    std::u16string text(signs.rbegin(), signs.rend());
+    for (char16_t& c : text)
+        c = char16_t(QChar::mirroredChar(c));
+    return text;
+}
+
+// Places count in the paragraph's own direction. What runs against it changes places, from the inside out.
+void turnAround(std::span<Atom> atoms, int paragraphLevel) {
+    const int deepest = atoms.empty() ? 0 : std::ranges::max_element(atoms, {}, &Atom::level)->level;
+    for (int level = deepest; level > paragraphLevel; --level) {
+        for (auto first = atoms.begin(); first != atoms.end();) {
+            const auto end = std::find_if(first, atoms.end(), [&](const Atom& atom) { return atom.level < level; });
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            for (const Atom& atom : std::span(first, end)) {
+                left = std::min(left, atom.x);
+                right = std::max(right, atom.x + atom.width);
+            }
+            for (Atom& atom : std::span(first, end))
+                atom.x = left + right - atom.x - atom.width;
+            first = end == first ? end + 1 : end;
+        }
+    }
+}
+
+// Words of one run and direction are drawn as one text.
+std::vector<Atom> joined(std::span<const Atom> atoms) {
+    std::vector<Atom> result;
+    for (const Atom& atom : atoms) {
+        Atom* last = result.empty() ? nullptr : &result.back();
+        if (last && last->kind == Atom::Kind::word && atom.kind == last->kind && atom.run == last->run &&
+            atom.level == last->level) {
+            last->text = {last->text.data(), last->text.size() + atom.text.size()};
+            last->width += atom.width;
+        } else {
+            result.push_back(atom);
+        }
+    }
+    return result;
+}
+
 class Setter {
 public:
     Setter(const CVParagraph& paragraph, const CVRichLook& look, double left, double right,
@@ -56,10 +105,14 @@ public:
             m_marker = {m_paragraph.marker + u'\t',
                         m_paragraph.runs.empty() ? m_paragraph.endFormat : m_paragraph.runs[0].format};
             m_marker.format.styles = {};
-            addAtoms(m_marker);
+            addAtoms(m_marker, {});
         }
-        for (const CVRichRun& run : m_paragraph.runs)
-            addAtoms(run);
+        const std::vector<int8_t> allLevels = cvDirectionLevels(m_paragraph);
+        std::span levels(allLevels);
+        for (const CVRichRun& run : m_paragraph.runs) {
+            addAtoms(run, levels);
+            levels = levels.subspan(std::min(levels.size(), run.text.size() + (run.picture ? 1 : 0)));
+        }
         top += std::max(0., pixels(m_format.spaceBefore));
         size_t first = 0;
         do {
@@ -98,26 +151,37 @@ private:
         return !run.field.empty() && m_look.roomOf ? m_look.roomOf(run.field) : CVRichLook::FieldRoom();
     }
 
-    void addAtoms(const CVRichRun& run) {
+    // The levels begin with those of this run; without any, all has the paragraph's.
+    void addAtoms(const CVRichRun& run, std::span<const int8_t> levels) {
         const CVFont font = fontOf(run.format);
+        const auto add = [&](Atom atom) {
+            atom.level = levels.empty() ? m_format.isRightToLeft : levels.front();
+            m_atoms.push_back(std::move(atom));
+        };
         if (run.picture)
-            return m_atoms.push_back({Atom::Kind::picture, &run, font, {}, pixels(run.picture->size.width)});
+            return add({Atom::Kind::picture, &run, font, {}, pixels(run.picture->size.width)});
         std::u16string_view rest = run.text;
         if (const int width = roomOf(run).width; width > 0 || (rest.empty() && !run.field.empty())) {
             rest = rest.substr(0, rest.find_first_of(u"\t\n"));
-            return m_atoms.push_back(
+            return add(
                 {Atom::Kind::box, &run, font, rest.substr(0, CVGlyphs::of(font).fitting(rest, width)), double(width)});
         }
         // A word may change its style half way.
         bool mayBeginLine = m_atoms.empty() || m_atoms.back().kind != Atom::Kind::word || m_atoms.back().blanks > 0;
-        for (; !rest.empty(); mayBeginLine = true) {
+        for (size_t leftOfWord = 0; !rest.empty(); mayBeginLine = leftOfWord == 0) {
             const bool isWord = rest[0] != u'\t' && rest[0] != u'\n';
-            const std::u16string_view text = rest.substr(0, isWord ? wordEnd(rest) : 1);
+            if (leftOfWord == 0)
+                leftOfWord = isWord ? wordEnd(rest) : 1;
+            size_t length = levels.empty() ? leftOfWord : 1;
+            while (length < leftOfWord && levels[length] == levels[0])
+                ++length;
             if (isWord)
-                m_atoms.push_back(word(run, font, text, mayBeginLine));
+                add(word(run, font, rest.substr(0, length), mayBeginLine));
             else
-                m_atoms.push_back({rest[0] == u'\t' ? Atom::Kind::tab : Atom::Kind::lineFeed, &run, font});
-            rest.remove_prefix(text.size());
+                add({rest[0] == u'\t' ? Atom::Kind::tab : Atom::Kind::lineFeed, &run, font});
+            rest.remove_prefix(length);
+            levels = levels.subspan(std::min(length, levels.size()));
+            leftOfWord -= length;
         }
     }
 
@@ -158,6 +222,7 @@ private:
             return index + 1;
         m_atoms[index] = word(*whole.run, whole.font, whole.text.substr(0, count), whole.mayBeginLine);
         m_atoms[index].x = whole.x;
+        m_atoms[index].level = whole.level;
         Atom rest = whole;
         rest.text.remove_prefix(count);
         rest.width -= m_atoms[index].width;
@@ -245,16 +310,10 @@ private:
         line.top = top;
         line.height = std::max(1., spaced(above + below));
         const double baseline = std::min(above, line.height - below);
-        for (size_t i = 0; i < atoms.size();) {
-            Atom joined = atoms[i];
-            for (++i; i < atoms.size() && joined.kind == Atom::Kind::word && atoms[i].kind == joined.kind &&
-                      atoms[i].run == joined.run;
-                 ++i) {
-                joined.text = {joined.text.data(), joined.text.size() + atoms[i].text.size()};
-                joined.width += atoms[i].width;
-            }
-            addPieces(line, joined, baseline, gap);
-        }
+        std::vector<Atom> shown = joined(atoms);
+        turnAround(shown, m_format.isRightToLeft);
+        for (const Atom& atom : shown)
+            addPieces(line, atom, baseline, gap);
         if (isLast && m_look.showsReturns)
             addMark(line, u'\u00B6', atoms.empty() ? m_left : atoms.back().x + atoms.back().width, baseline, end.font);
         for (CVRichPiece& piece : line.pieces)
@@ -300,7 +359,9 @@ private:
                                                                             : 0;
         piece.baseline = baseline - rise * piece.height;
         piece.text = atom.text;
-        piece.style = {.wordGap = atom.kind == Atom::Kind::word ? gap : 0, .isRightToLeft = m_format.isRightToLeft};
+        piece.style = {.wordGap = atom.kind == Atom::Kind::word ? gap : 0, .isRightToLeft = atom.level % 2 == 1};
+        if (piece.style.isRightToLeft && atom.kind == Atom::Kind::word && !hasLetters(atom.text))
+            piece.text = mirrored(atom.text), piece.style.isRightToLeft = false;
         add(Kind::text, run.format.color.value_or(m_look.format.color.value_or(kBlack)));
         double blanks = 0;
         for (size_t at = atom.text.find(u' '); m_look.showsSpaces && at != atom.text.npos;

@@ -94,6 +94,9 @@ private:
         CVParagraphFormat paragraph;
         int codePage = 0, substitutes = 1;
         bool isInTable = false, isHidden = false, isWanted = true;
+        // Scripts that run from the right may have a look of their own, which goes before the other.
+        bool runsFromTheRight = false;
+        std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;
     };
     struct Font {
         std::u16string face;
@@ -261,13 +264,22 @@ private:
     bool isInText() const { return m_now.target == Target::text && m_now.isWanted; }
 
     CVRichRun& currentRun() {
+        if (!m_now.runsFromTheRight)
+            return runIn(m_now.format);
+        using enum CVTextStyle;
+        CVRichFormat format = m_now.format;
+        format.styles.set(bold, m_now.isBoldFromTheRight.value_or(format.styles.has(bold)));
+        format.styles.set(italic, m_now.isItalicFromTheRight.value_or(format.styles.has(italic)));
+        return runIn(format);
+    }
+
+    CVRichRun& runIn(const CVRichFormat& format) {
         std::vector<CVRichRun>& runs = m_paragraph.runs;
         if (m_field && !m_field->name.empty()) {
             if (!std::exchange(m_field->hasRun, true) || runs.empty())
-                runs.push_back({{}, m_now.format, m_field->name});
-        } else if (runs.empty() || runs.back().format != m_now.format || runs.back().picture ||
-                   !runs.back().field.empty()) {
-            runs.push_back({{}, m_now.format});
+                runs.push_back({{}, format, m_field->name});
+        } else if (runs.empty() || runs.back().format != format || runs.back().picture || !runs.back().field.empty()) {
+            runs.push_back({{}, format});
         }
         return runs.back();
     }
@@ -369,6 +381,13 @@ private:
         m_now.codePage = page == std::end(kCodePagesOfCharsets) ? 0 : page->second;
     }
 
+    void resetCharacters() {
+        m_now.format = {};
+        m_now.isHidden = m_now.runsFromTheRight = false;
+        m_now.isBoldFromTheRight = m_now.isItalicFromTheRight = std::nullopt;
+        chooseFont(m_defaultFont);
+    }
+
     void addTab(int position) {
         if (m_now.paragraph.tabs.size() < kMostTabs)
             m_now.paragraph.tabs.push_back({length(position), std::exchange(m_tabKind, {})});
@@ -426,6 +445,7 @@ private:
     }
     static void ground(Reader& r, int number) { r.m_now.format.ground = number ? r.color(number) : std::nullopt; }
     static void border(Reader& r, int) { r.m_cellLook.hasBorder = true; }
+    static void hide(Reader& r, int isOn) { r.m_now.isHidden = isOn != 0; }
     static void nothing(Reader&, int) {}
 
     std::u16string_view m_rest;
@@ -496,14 +516,19 @@ const std::unordered_map<std::u16string_view, Reader::Action>& Reader::actions()
         {u"emdash", type<u'\u2014'>}, {u"endash", type<u'\u2013'>}, {u"emspace", type<u'\u2003'>},
         {u"enspace", type<u'\u2002'>}, {u"lquote", type<u'\u2018'>}, {u"rquote", type<u'\u2019'>},
         {u"ldblquote", type<u'\u201C'>}, {u"rdblquote", type<u'\u201D'>},
-        {u"plain", [](Reader& r, int) { r.m_now.format = {}; r.m_now.isHidden = false; r.chooseFont(r.m_defaultFont); }},
+        {u"zwnj", type<u'\u200C'>}, {u"zwj", type<u'\u200D'>}, {u"ltrmark", type<u'\u200E'>}, {u"rtlmark", type<u'\u200F'>},
+        {u"plain", [](Reader& r, int) { r.resetCharacters(); }},
+        {u"rtlch", [](Reader& r, int) { r.m_now.runsFromTheRight = true; }},
+        {u"ltrch", [](Reader& r, int) { r.m_now.runsFromTheRight = false; }},
+        {u"ab", [](Reader& r, int n) { r.m_now.isBoldFromTheRight = n != 0; }},
+        {u"ai", [](Reader& r, int n) { r.m_now.isItalicFromTheRight = n != 0; }},
         {u"b", style<bold>}, {u"i", style<italic>}, {u"strike", style<struckOut>}, {u"striked", style<struckOut>},
         {u"ul", style<underlined>}, {u"uld", style<underlined>}, {u"uldb", style<underlined>},
         {u"ulw", style<underlined>}, {u"ulth", style<underlined>}, {u"ulwave", style<underlined>},
         {u"ulnone", [](Reader& r, int) { style<underlined>(r, 0); }},
         {u"super", style<superscript>}, {u"up", style<superscript>}, {u"sub", style<subscript>}, {u"dn", style<subscript>},
         {u"nosupersub", [](Reader& r, int) { style<superscript>(r, 0); style<subscript>(r, 0); }},
-        {u"v", [](Reader& r, int n) { r.m_now.isHidden = n != 0; }},
+        {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
         {u"fs", [](Reader& r, int n) { r.m_now.format.halfPoints = std::clamp(n, 2, 1000); }},
         {u"cf", [](Reader& r, int n) { r.m_now.format.color = r.color(n); }},
         {u"cb", ground}, {u"highlight", ground}, {u"chcbpat", ground},
@@ -511,6 +536,7 @@ const std::unordered_map<std::u16string_view, Reader::Action>& Reader::actions()
         // Paragraphs
         {u"par", [](Reader& r, int) { r.endParagraph(); }},
         {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.breakPage(); }},
+        {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; }},
         {u"pard", [](Reader& r, int) { r.m_now.paragraph = {}; r.m_now.isInTable = false; }},
         {u"ql", mark<&Format::alignment, CVAlignment::left>}, {u"qr", mark<&Format::alignment, CVAlignment::right>},
         {u"qc", mark<&Format::alignment, CVAlignment::center>}, {u"qj", mark<&Format::alignment, CVAlignment::justified>},
@@ -574,7 +600,8 @@ CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part) {
         return cvReadRtf(text, part);
     }
     const std::u16string widened = QString::fromLatin1(bytes.data(), qsizetype(bytes.size())).toStdU16String();
-    if (cvIsRtf(widened))
-        return read(widened, part, true);
-    return cvReadRtf(QString::fromUtf8(bytes.data(), qsizetype(bytes.size())).toStdU16String(), part);
+    // RTF that was kept as a text comes in UTF-8, whatever code page it names.
+    const QString text = QString::fromUtf8(bytes.data(), qsizetype(bytes.size()));
+    const bool isUtf8 = text.size() != qsizetype(bytes.size()) && !text.contains(QChar::ReplacementCharacter);
+    return cvIsRtf(widened) && !isUtf8 ? read(widened, part, true) : cvReadRtf(text.toStdU16String(), part);
 }

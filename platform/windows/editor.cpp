@@ -88,11 +88,16 @@ bool CVEditor::isShown() const {
 }
 
 std::u16string CVEditor::text() const {
-    if (m_fields->isRich())
-        return m_fields->richText();
+    return m_fields->isRich() ? m_fields->richText() : plainText();
+}
+
+std::u16string CVEditor::plainText() const {
     if (!m_fields->hasLines())
         return m_fields->line.text().toStdU16String();
     QString text = m_fields->lines.document()->toRawText();
+    if (m_fields->isRich()) // the last two begin and end the cells of a table
+        for (const char16_t end : {u'\u2028', u'\uFDD0', u'\uFDD1'})
+            text.replace(QChar(end), QChar::ParagraphSeparator);
     return text.replace(QChar::ParagraphSeparator, QLatin1String(m_fields->endsLinesWithReturn ? "\r\n" : "\n"))
         .toStdU16String();
 }
@@ -124,7 +129,7 @@ CVSelection CVEditor::selection() const {
 }
 
 void CVEditor::select(CVSelection selection) {
-    const std::u16string whole = text();
+    const std::u16string whole = plainText();
     const bool hasReturns = m_fields->hasLines() && m_fields->endsLinesWithReturn;
     const int anchor = inDocument(whole, selection.anchor, hasReturns);
     const int caret = inDocument(whole, selection.caret, hasReturns);

@@ -79,6 +79,7 @@ public:
 
     // Lines end as those of the last text that was set, with a line feed if that had no ends.
     std::u16string text() const;
+    std::u16string plainText() const;       // in which positions count: of rich text the letters that are seen
     void setText(std::u16string_view text); // nothing is left to undo
     CVSelection selection() const;
     void select(CVSelection selection);

@@ -137,7 +137,7 @@ std::unique_ptr<Interface> make(RFInstance& instance) {
 } // namespace
 
 const RFExtensions& rfExtensions() {
-    rfControlNotifier = RF_ole_control_notify;
+    [[maybe_unused]] static const RFControlNotifier notifier = rfControlNotifier = RF_ole_control_notify;
     static const RFAttributeTable reportAnswers({
         own<RFRowframe>(rfHtmlAnswers()),
         own<RFRowframe>(rfXhtmlAnswers()),

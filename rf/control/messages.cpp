@@ -7,6 +7,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/report_list.h"
 #include "rf/control/hosted/hosted_items.h"
+#include "rf/control/hosted/letter_messages.h"
 #include "rf/control/message_table.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
@@ -206,13 +207,15 @@ Answer takeFocus(In in) {
 }
 
 Answer pressKey(In in) {
-    return !in.control.isBusy() &&
-           in.control.OnKeyDown(CVKey(in.first.value), CVWindow::heldKeys()) == RFKeyResult::stopped;
+    const CVKeyStroke stroke{CVKey(in.first.value), CVWindow::heldKeys()};
+    return !in.control.isBusy() && (in.control.hosted().takeKey(stroke) ||
+                                    in.control.OnKeyDown(stroke.key, stroke.held) == RFKeyResult::stopped);
 }
 
 Answer typeCharacter(In in) {
     const char16_t character = char16_t(in.first.value);
-    return character >= u' ' && !in.control.isBusy() && in.control.OnChar({&character, 1});
+    return character >= u' ' && !in.control.isBusy() &&
+           (in.control.hosted().takeKey({CVKey::none, {}, {character}}) || in.control.OnChar({&character, 1}));
 }
 
 // What a drop-down report tells.
@@ -492,7 +495,9 @@ bool reachesDataStores(uint32_t message) {
 
 int64_t rfHandleMessage(RFRowframeCtrl& control, uint32_t message, int64_t first, int64_t second) {
     const auto found = std::ranges::lower_bound(kMessages, message, {}, &Message::number);
-    if (found == std::end(kMessages) || found->number != message || (!control.window() && !reachesDataStores(message)))
+    if (found == std::end(kMessages) || found->number != message)
+        return rfHandleLetterMessage(control, message, first, second);
+    if (!control.window() && !reachesDataStores(message))
         return 0;
     return found->handle({control, *control.instance().rowframe, {first}, {second}});
 }

@@ -439,7 +439,6 @@ int32_t GetRichTextSettings(RFInstance* instance, void* out) {
 
 // The report's own window is attached already. Any other hears, in this order, that the report is ready for it.
 int32_t AttachRichTextWindow(RFInstance* instance, RFWindow window) {
-    constexpr uint32_t kComputedField = 3095, kAttached = 3106, kReady = 3104, kHasRows = 3051;
     RFRowframe* report = rfLiveReport(instance);
     if (!report || instance->presentation != RFPresentation::richText || !rfFindWindow(window))
         return 0;
@@ -451,11 +450,11 @@ int32_t AttachRichTextWindow(RFInstance* instance, RFWindow window) {
             const RFRichTextCompute record{.name = object->name.c_str(),
                                            .expression = object->expression->source.c_str(),
                                            .format = object->format ? object->format->source.c_str() : nullptr};
-            rfSendToWindow(window, kComputedField, 0, reinterpret_cast<int64_t>(&record));
+            rfSendToWindow(window, RF_RT_COMPUTEDFIELD, 0, reinterpret_cast<int64_t>(&record));
         }
     }
-    for (const uint32_t message : {kAttached, kReady, kHasRows})
-        if (guard.isAlive() && (message != kHasRows || hasStoredRows))
+    for (const uint32_t message : {RF_RT_ATTACHED, RF_RT_READY, RF_RT_ROWSCHANGED})
+        if (guard.isAlive() && (message != RF_RT_ROWSCHANGED || hasStoredRows))
             rfSendToWindow(window, message);
     return 1;
 }

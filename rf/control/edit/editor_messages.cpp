@@ -1,5 +1,6 @@
 // The editor as hosts drive it by the messages of an edit control.
 #include "include/rowframe/editing.h"
+#include "include/rowframe/rich_text.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -14,6 +15,9 @@ struct Edit {
     CVEditor& field;
     RFInstance& instance;
 
+    bool hasLines() const {
+        return field.look().kind == CVEditorLook::Kind::lines || field.look().kind == CVEditorLook::Kind::rich;
+    }
     // -1 stands for the start of the selection.
     int lineAt(RFParameter position) const {
         return field.lineOf(position.number() < 0 ? field.selection().start() : size_t(position.number()));
@@ -33,10 +37,16 @@ Answer setText(Edit& edit, RFParameter, RFParameter text) {
     return 1;
 }
 
+template <auto Text>
+Answer giveLength(Edit& edit, RFParameter, RFParameter) {
+    return Answer((edit.field.*Text)().size());
+}
+
+template <auto Text>
 Answer giveText(Edit& edit, RFParameter capacity, RFParameter buffer) {
     if (!buffer || capacity.number() <= 0)
         return 0;
-    const std::u16string text = edit.field.text().substr(0, size_t(capacity.number()) - 1);
+    const std::u16string text = (edit.field.*Text)().substr(0, size_t(capacity.number()) - 1);
     rfCopyEndedToHost(text, buffer.address<char16_t>(), text.size() + 1);
     return Answer(text.size());
 }
@@ -79,7 +89,7 @@ Answer select(Edit& edit, RFParameter anchor, RFParameter caret) {
 
 Answer scrollLines(Edit& edit, RFParameter, RFParameter count) {
     edit.field.scrollLines(count.number());
-    return edit.field.look().kind == CVEditorLook::Kind::lines;
+    return edit.hasLines();
 }
 
 Answer setModified(Edit& edit, RFParameter isModified, RFParameter) {
@@ -107,13 +117,14 @@ Answer giveLine(Edit& edit, RFParameter index, RFParameter buffer) {
         return 0;
     const CVSelection line = edit.field.line(index.number());
     char16_t* target = buffer.address<char16_t>();
-    return Answer(edit.field.text().copy(target, std::min<size_t>(line.end() - line.start(), *target), line.start()));
+    return Answer(
+        edit.field.plainText().copy(target, std::min<size_t>(line.end() - line.start(), *target), line.start()));
 }
 
 constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_WM_SETTEXT, setText},
-    {RF_WM_GETTEXT, giveText},
-    {RF_WM_GETTEXTLENGTH, [](Edit& edit, RFParameter, RFParameter) { return Answer(edit.field.text().size()); }},
+    {RF_WM_GETTEXT, giveText<&CVEditor::text>},
+    {RF_WM_GETTEXTLENGTH, giveLength<&CVEditor::text>},
     {RF_WM_GETDLGCODE, [](Edit&, RFParameter, RFParameter) -> Answer { return 7; }},
     {RF_WM_KEYDOWN, pressKey<true>},
     {RF_WM_CHAR, typeCharacter},
@@ -142,11 +153,17 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_EM_GETFIRSTVISIBLELINE,
      [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.field.firstShownLine(); }},
     {RF_EM_QUIETKEY, pressKey<false>},
-    {RF_EM_ISMULTILINE,
-     [](Edit& edit, RFParameter, RFParameter) -> Answer {
-         return edit.field.look().kind == CVEditorLook::Kind::lines;
-     }},
+    {RF_EM_ISMULTILINE, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.hasLines(); }},
     {RF_EM_GETLIST, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.editor.listHandle(); }},
+    {RF_RT_SELECTNOTHING, [](Edit& edit, RFParameter, RFParameter) { return select(edit, {-1}, {0}); }},
+    {RF_RT_SELECTALL, [](Edit& edit, RFParameter, RFParameter) { return select(edit, {0}, {-1}); }},
+    {RF_RT_UNDO, run<CVEditCommand::undo>},
+    {RF_RT_GETTEXT,
+     [](Edit& edit, RFParameter, RFParameter buffer) { return giveText<&CVEditor::text>(edit, {INT32_MAX}, buffer); }},
+    {RF_RT_GETTEXTLENGTH, giveLength<&CVEditor::text>},
+    {RF_RT_LOADTEXT, setText},
+    {RF_RT_GETPLAINLENGTH, giveLength<&CVEditor::plainText>},
+    {RF_RT_GETPLAINTEXT, giveText<&CVEditor::plainText>},
 };
 
 } // namespace

@@ -49,7 +49,10 @@ std::optional<CVRect> RFHostedItems::rectOf(const Cell& cell) const {
                   : std::nullopt;
 }
 
+// Shared rows are written by their owner, who must know where the blob lies.
 bool RFHostedItems::mayEdit(const RFGob& object, int row) const {
+    if (!rfBlobObjectOf(m_instance.rowframe->RowOwner(), rfBlobSourceOf(object)->column))
+        return false;
     const RFRowPass pass(*m_instance.columns);
     const RFEvaluationRow evaluation(m_instance, row);
     return !m_instance.rowframe->settings.isReadOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
@@ -97,6 +100,11 @@ bool RFHostedItems::useLetterTool(const CVMouseEvent& event) {
     const std::optional<RFLetterTool> tool = rfLetterToolAt(m_instance, event.point);
     if (!tool)
         return false;
+    const RFInstanceGuard guard(m_instance);
+    const bool isAtEnd = m_instance.columns->currentRow + 1 == m_instance.rowframe->RowCount();
+    if (*tool == RFLetterTool::last || (*tool == RFLetterTool::next && isAtEnd))
+        m_instance.rowframe->RetrieveMore(*tool == RFLetterTool::last);
+    guard.requireAlive();
     const int current = m_instance.columns->currentRow + 1, count = m_instance.rowframe->RowCount();
     const int rows[] = {1, std::max(current - 1, 1), std::min(current + 1, count), count};
     if (*tool != RFLetterTool::print)

@@ -335,7 +335,8 @@ int rfInstanceRowsToFillView(const RFInstance& instance) {
                               !totals.groups.empty() || instance.isNestedChild || !rowframe.nestedReports.empty();
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
                                                          : instance.units.toPixelsY(rowframe.settings.viewHeight);
-    const int rowHeight = instance.units.toPixelsY(rowframe.detail->height);
+    const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view
+    const int rowHeight = isLetter ? viewHeight : instance.units.toPixelsY(rowframe.detail->height);
     if (needsAllRows || rowHeight <= 0 || viewHeight <= 0)
         return RFRetrieveDbi::kAllRows;
     return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;

@@ -21,7 +21,7 @@ constexpr uint64_t kLargestFile = 256 << 20;
 struct Content {
     std::u16string text;
     bool isFileName = false;
-    RFKeptBytes blob = {};
+    std::string blob = {}; // a copy: its temporary file must not outlive the row
     bool operator==(const Content&) const = default;
 };
 
@@ -47,7 +47,7 @@ RFExprKind kindOfField(const RFGob& object) {
 Content contentOf(RFInstance& instance, const RFGob& object, int row) {
     if (const RFBlobSource* source = rfBlobSourceOf(object)) {
         const RFBlobCell* cell = rfBlobCellOf(instance, *source, rfRowOfBlob(object, row));
-        return {.blob = cell ? cell->content : RFKeptBytes()};
+        return {.blob = cell ? cell->content.read().value_or("") : ""};
     }
     if (object.kind == RFObjectKind::column) {
         const auto& column = static_cast<const RFColumnGob&>(object);
@@ -60,8 +60,8 @@ Content contentOf(RFInstance& instance, const RFGob& object, int row) {
 }
 
 CVRichText read(const RFInstance& instance, const Content& content) {
-    if (!content.blob.isEmpty())
-        return cvReadRtfFile(content.blob.read().value_or(""));
+    if (!content.blob.empty())
+        return cvReadRtfFile(content.blob);
     if (!content.isFileName || content.text.empty())
         return cvReadRtf(content.text);
     const std::optional<std::u16string> file = cvFindFile(instance.rowframe->ResolveResourceName(content.text));

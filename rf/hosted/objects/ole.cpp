@@ -1,9 +1,12 @@
 #include "rf/hosted/objects/ole.h"
 
 #include "rf/engine/common/above/display.h"
+#include "rf/engine/common/above/row_digest.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
+#include "rf/engine/objects/dependencies.h"
 #include "rf/hosted/controls/open_control.h"
 #include "rf/hosted/objects/ole_transfer.h"
 #include "rf/storage/library.h"
@@ -31,6 +34,22 @@ constexpr RFAttribute kTypeCode[] = {integer<&Ole::typeCode>(u"type")};
 constexpr uint16_t kHasBinaryIndex = 0x4000;
 
 } // namespace
+
+struct RFOleGob::Watch : RFRowDigest {
+    Watch(RFInstance& instance, RFOleGob& object) : instance(instance), object(object) {}
+
+    void rowsChanged(const RFRowsEvent& event) override {
+        if (event.change == RFRowsChange::itemChanged && event.column > 0 &&
+            !std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object,
+                                &RFDependentObject::object))
+            return;
+        object.needsRows = true;
+        instance.display->InvalidateAll(); // it may stand in other rows than the one that changed
+    }
+
+    RFInstance& instance;
+    RFOleGob& object;
+};
 
 RFOleGob::~RFOleGob() {
     if (m_control)
@@ -64,10 +83,14 @@ void RFOleGob::afterChange(RFModifyContext& context, const RFAttribute& attribut
     RFHostedGob::afterChange(context, attribute);
 }
 
-// Its control ends with the object, once the report is whole again.
+// Its control ends first, while the report is whole: it may call back, or end the report.
 void RFOleGob::Release(RFInstance& instance) {
-    if (m_control && RFOpenControl::of(instance) == m_control)
-        instance.states.of<RFOpenControl>().forget();
+    {
+        const RFRowPass pass(*instance.columns);
+        m_hasAskedLibrary = true;
+        dataBlock.clear(); // or a painting meanwhile would start another
+        releaseControl(instance);
+    }
     RFHostedGob::Release(instance);
 }
 
@@ -138,8 +161,9 @@ std::shared_ptr<RFControlContainer> RFOleGob::ControlForRow(RFInstance& instance
         needsRows = true;
     }
     control->fillsView = flags.has(RFObjectFlag::sizeToDisplay);
-    needsRows |=
-        !keepsControl(instance) || std::exchange(m_fedAt, instance.columns->rowChanges) != instance.columns->rowChanges;
+    if (target && !m_watch)
+        instance.states.of<RFRowDigests>().add(m_watch = std::make_shared<Watch>(instance, *this));
+    needsRows |= !keepsControl(instance);
     if (std::exchange(needsRows, false) && target)
         rfOleTransferData(instance, *this, *control, rows);
     return control;

@@ -48,11 +48,12 @@ protected:
     bool readAttributes(RFCompileContext&) override;
 
 private:
+    struct Watch;
     RFRowRange rowsOfRange(RFInstance&, int row) const;
 
     std::shared_ptr<RFControlContainer> m_control;
     bool m_hasAskedLibrary = false;
-    uint32_t m_fedAt = 0; // RFColumnTable::rowChanges
+    std::shared_ptr<Watch> m_watch; // over the rows, once it was fed some
 };
 
 std::vector<RFOleGob*> rfOleObjects(const RFRowframe&);

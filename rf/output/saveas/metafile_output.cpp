@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
@@ -55,6 +56,9 @@ CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
     RFInstance& instance = report.instance;
     if (instance.presentation == RFPresentation::graph && format == RFSaveAsFormat::emf)
         return kScreen;
+    const bool isLetter = instance.presentation == RFPresentation::richText; // it has no objects to make it wide
+    if (isLetter)
+        instance.view.width = rfUsualLetterWidth(instance);
     const int64_t rows = report.Relayout(true);
     const RFBandPlaces places = rfBandPlaces(instance);
     int64_t height = places.footer.bottom + rows;
@@ -64,7 +68,8 @@ CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
     });
     rfInstanceComputeContentWidth(instance);
     rfInstanceFitNestedReportWidth(instance, 0);
-    const int64_t width = int64_t(instance.units.toPixelsX(instance.contentWidth)) + kRightBorder;
+    const int64_t width =
+        isLetter ? instance.view.width : int64_t(instance.units.toPixelsX(instance.contentWidth)) + kRightBorder;
     return {int(std::clamp<int64_t>(width, 1, INT32_MAX)), int(std::clamp<int64_t>(height, 1, INT32_MAX))};
 }
 

@@ -103,6 +103,33 @@ TEST_P(Blobs, GoWithCopiesAndNewKeysAndTheirFilesEndWithThem) {
     EXPECT_EQ(temporary.fileCount(), 0);
 }
 
+TEST_P(Blobs, MoveToAnotherReportAndAreEditedInOneThatSharesThem) {
+    ASSERT_EQ(open(R"(tableblob(filetype="rtf")"), 3);
+    Form other(blobReport(R"(tableblob(filetype="rtf")", ")"));
+    rows().MoveRows(1, 1, 0, *other.report, 1, 0);
+    EXPECT_TRUE(blobOf(other, 1) == large('a'));
+    Screen{other};
+    const auto files = temporary.fileCount(); // Qt may keep some there, too
+    other.send(RFM_RESET);
+    EXPECT_EQ(temporary.fileCount(), files - 1);
+    ASSERT_EQ(open(R"(tableblob(filetype="rtf")"), 3);
+    rows().ShareData(*other.report);
+    other.send(RFM_SCROLLTOROW, 0, 3);
+    other.click({280, 90});
+    other.type(u"signed");
+    ASSERT_EQ(rows().Update(), 0) << error;
+    EXPECT_EQ(rows().ReselectRow(3), 1);
+    EXPECT_THAT(blobOf(*report, 3), HasSubstr("signed"));
+    ASSERT_EQ(open(), 3);
+    EXPECT_THAT(blobOf(*report, 3), HasSubstr("signed"));
+
+    rows().ShareData(*other.report);
+    report->modify(u"destroy shown"); // nobody would write it now
+    other.click({280, 90});
+    other.type(u"lost");
+    EXPECT_THAT(blobOf(other, 2), Not(HasSubstr("lost")));
+}
+
 TEST_P(Blobs, ThatCannotBeWrittenFailTheWholeUpdate) {
     ASSERT_EQ(open(), 3);
     rfSetItemString(report->window, 1, 2, u"Changed");

@@ -100,6 +100,21 @@ TEST(OleTransfer, Ranges) {
     EXPECT_EQ(fed(Listener(u"Any"), R"(target="n")", "detail"), "1\r\n2\r\n4\r\n\r\n8\r\n|"); // once
 }
 
+TEST(OleTransfer, FollowsTheItemsThatItsTargetNames) {
+    Listener control(u"Any");
+    const HostedReport report(withOle(R"(target="n")"));
+    rfOleEmbed(report.window, u"box", u"Any", "x", 1);
+    const auto news = [&] { return pdfPages(report), std::exchange(control.heard, {}); };
+    news();
+    rfSetItemString(report.window, 5, 1, u"Bern");
+    EXPECT_EQ(news(), "");
+    const double seven = 7;
+    rfSetItemDouble(report.window, 1, 2, &seven);
+    EXPECT_EQ(news(), "7\r\n2\r\n4\r\n\r\n8\r\n|");
+    report.send(RFM_DELETEROW, 0, 2);
+    EXPECT_EQ(news(), "7\r\n4\r\n\r\n8\r\n|");
+}
+
 TEST(OleTransfer, CellsAndRichText) {
     EXPECT_THAT(fed(Listener(u"Any", nullptr, RF_CONTROL_TAKES_CELLS), R"(target="city, n" range=1)", "detail"),
                 testing::AllOf(testing::StartsWith("2,2:137 1,1:Rome 1,2:1 2,1:Rome 2,2:2 "),
@@ -174,7 +189,8 @@ TEST(TableControl, IsEditedInPlaceAndTravelsInReportFiles) {
     EXPECT_THAT(form.events(), testing::IsSupersetOf({2352, 2342}));
     EXPECT_NE(rfOleGetControlInfo(form.window)->object, nullptr);
     form.click({200, 10});
-    form.type(u"cd");
+    form.type(u"c");
+    form.send(RF_WM_CHAR, 'd');
     form.press("Escape");
     EXPECT_EQ(rfOleGetControlInfo(form.window)->object, nullptr);
 
@@ -253,6 +269,37 @@ TEST(Controls, ThatAreBusyAreAskedOnceMoreAndHearOfTheirSite) {
     EXPECT_GE(asked, 2);
     control.closing = 1;
     EXPECT_EQ(rfOleDeactivate(form.window, 0, 0), 1);
+}
+
+TEST(Controls, MayDoAnythingWhileTheyEndWithTheirObjectOrReport) {
+    using Deed = std::function<void(Form&, Listener&)>;
+    const Deed endReport = [](Form& form, Listener&) { rfDestroyWindow(form.window); };
+    const Deed endObject = [](Form& form, Listener&) { form.modify(u"destroy box box.x=1"); };
+    const Deed tellAll = [](Form&, Listener& control) {
+        for (int code = 0; code < 90; ++code)
+            control.tell(code);
+    };
+    for (const Deed& ending : {endObject, endReport}) {
+        for (const Deed& deed : {endReport, endObject, tellAll, Deed([](Form&form, Listener&) { Screen{form}; })}) {
+            for (const bool isOpen : {false, true}) {
+                Listener control(u"Any");
+                Form form(withOle(R"(target="n")"));
+                rfOleEmbed(form.window, u"box", u"Any", "x", 1);
+                Screen{form};
+                if (isOpen)
+                    form.doubleClick(Form::kWindow, {20, 10});
+                int calls = 0;
+                control.during = [&] {
+                    if (++calls == 1)
+                        deed(form, control);
+                };
+                ending(form, control);
+                EXPECT_EQ(calls, 1);
+                EXPECT_THAT(form.describe(u"box.type"), Not(HasSubstr("ole")));
+                control.during = nullptr;
+            }
+        }
+    }
 }
 
 TEST(Controls, MayEndTheReportInAnyCall) {

@@ -2,7 +2,10 @@
 #include "include/rowframe/rich_text.h"
 #include "include/rowframe/storage.h"
 #include "platform/richtext/rtf.h"
+#include "rf/engine/definition/table/table.h"
+#include "runtime/storage/bytes.h"
 #include "tests/rf/hosted/hosted.h"
+#include "tests/support/test_database.h"
 
 namespace {
 
@@ -132,6 +135,81 @@ TEST(Letters, RunOverPagesWhoseNumbersGoOn) {
     EXPECT_THAT(pages[2], testing::ContainsRegex("To Ann\nalone\\s+Page 3/6"));
     EXPECT_THAT(pages[3], HasSubstr("7.00 is due"));
 }
+
+TEST(Letters, RowsOfATableThatAreHigherThanAPageAreBrokenBetweenTheirLines) {
+    const std::vector<std::string> pages =
+        pdfPages(HostedReport(letter({}, "\\trowd\\cellx3000\\cellx6000\\intbl " + field("name") + "\\cell " +
+                                             numberedLines(150) + "\\cell\\row\\pard behind")));
+    const std::vector<std::string> first(pages.begin(), pages.begin() + ptrdiff_t(pages.size() / 2));
+    expectEachLineOnce(first, 150);
+    EXPECT_THAT(first.back(), testing::ContainsRegex("line150x\\s+behind"));
+}
+
+TEST(Letters, AreWholeInAMetafile) {
+    const Folder folder;
+    const HostedReport report(letter());
+    ASSERT_GE(rfSaveAs(report.window, (folder / "a.emf").c_str(), 21, 0), 0);
+    const std::string picture = folder.read("a.emf");
+    int32_t right = 0;
+    std::memcpy(&right, picture.data() + 16, sizeof(right));
+    EXPECT_GT(right, 600);
+    EXPECT_THAT(picture, testing::AllOf(HasSubstr(std::string(ShrBytesOf(u"Mill & Co"))),
+                                        HasSubstr(std::string(ShrBytesOf(u"7.00")))));
+}
+
+TEST(Letters, ThatAreHigherThanTheWindowCanBeReadToTheirEnd) {
+    Form form(letter({}, numberedLines(40) + "{\\colortbl;\\red255;}\\highlight1 signed"));
+    int pagesDown = 0;
+    for (; Screen(form).count(0xFF0000) == 0 && pagesDown < 30; ++pagesDown)
+        form.send(RF_WM_VSCROLL, 3);
+    EXPECT_THAT(pagesDown, testing::AllOf(testing::Gt(0), testing::Lt(12)));
+}
+
+TEST(Letters, AnswerTheMessagesOfAWordProcessor) {
+    Form form(letter());
+    const auto address = [](const auto* text) { return std::bit_cast<int64_t>(text); };
+    EXPECT_EQ(form.send(3070, 3086, 1) + form.send(3070, 3082, 255) + form.send(3070, 17, 1), 2);
+    EXPECT_EQ(form.describe(u"rowframe.richtext.toolbar rowframe.richtext.backcolor"), "yes\n255");
+    EXPECT_EQ(form.send(3071, 3082) + form.send(3071, 3072) + form.send(3071, 3087), 256);
+
+    form.send(3050, 2, address(u"{\\rtf1 Below}"));
+    form.send(3058);
+    std::u16string text(size_t(form.send(3049)), u'?');
+    form.send(3048, 0, address(text.data()));
+    EXPECT_EQ(ShrToUtf8(text), "{\\rtf1 Below}");
+
+    EXPECT_EQ(form.send(3122, 1, 9), 0);
+    EXPECT_EQ(form.send(3122, 1, 2), 1);
+    EXPECT_EQ(form.send(3096), 2);
+    EXPECT_EQ(form.send(3004, 0, address(u"Eve")), 0);
+    EXPECT_EQ(textArgument(form.send(3100)) + std::to_string(form.send(3101)) + form.edited(), "Eve3Eve");
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_THAT(pdfPages(form)[1], testing::ContainsRegex("To Eve.*Below"));
+    EXPECT_EQ(form.send(3010), 2);
+    form.send(3013, 1);
+    EXPECT_EQ(form.describe(u"rowframe.print.preview"), "yes");
+    form.send(RFM_SCROLLNEXTPAGE);
+    EXPECT_EQ(std::to_string(form.send(3055)) + "/" + std::to_string(form.send(3010)), "2/2");
+    EXPECT_EQ(HostedReport(blobReport(R"(tableblob(filetype="rtf")")).send(3096), 0);
+}
+
+class LettersOfADatabase : public DatabaseTest {};
+
+TEST_P(LettersOfADatabase, AreFetchedAsNeeded) {
+    database.run(u"create table t (id integer); insert into t values (1), (2), (3), (4), (5), (6), (7), (8), (9)");
+    Form form(ShrFromUtf8(
+        "release 25; rowframe(processing=7 richtext.toolbar=yes) detail(text=\"{\\rtf1 " + field("id") +
+        R"(}") table(column=(type=long name=id dbname="id") retrieve="select id from t order by id" retrieve.asneeded=yes))"));
+    form.report->rowframe->table->connection.login = database.login();
+    EXPECT_EQ(rfRetrieve(form.window, nullptr, 0), 2);
+    for (int turn = 0; turn < 3; ++turn)
+        form.click({180, 14});
+    EXPECT_EQ(form.currentRow(), 4);
+    form.click({250, 14});
+    EXPECT_EQ(form.currentRow(), 9);
+}
+
+ROWFRAME_ON_EVERY_DATABASE(LettersOfADatabase);
 
 TEST(Letters, AreWrittenBackAndTravelInReportFiles) {
     const HostedReport report(letter());

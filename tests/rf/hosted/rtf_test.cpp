@@ -26,11 +26,44 @@ TEST(Rtf, IsReadAsItsWords) {
         {R"({\rtf1{\*\pn\pnlvlbody}a\par b\par\pard{\listtext\'b7\tab}c\par})", "1.\ta\r\n2.\tb\r\n•\tc"},
         {R"({\rtf1{\*\x\bin2 }}}after})", "after"},
         {R"({\rtf1 cut {\b short)", "cut short"},
+        {R"({\rtf1 pay {\deleted 900}{\revised 100}})", "pay 100"},
+        {R"({\rtf1 a\zwnj b})", "a\u200Cb"},
+        {R"({\rtf1\ansi café \'e9})", "café é"},
+        {"{\\rtf1\\ansicpg1251 \xC4\xE0}", "Да"},
         {"no {\\b rtf}\nat all", "no {\\b rtf}\r\nat all"},
         {"{\\rtf1 a" + std::string(100000, '{') + "b", "a"},
     };
     for (const auto& [rtf, words] : kCases)
         EXPECT_EQ(plain(rtf), words) << rtf.substr(0, 90);
+}
+
+TEST(Rtf, KeepsTheLooksOfBothDirectionsAndSectionsThatGoOn) {
+    const CVRichText text = cvReadRtfFile(R"({\rtf1\rtlch\ab\ltrch a{\rtlch b}\sect\sectd\sbknone c\sect d})");
+    EXPECT_FALSE(text.blocks[0].paragraph.runs[0].format.styles.has(CVTextStyle::bold));
+    EXPECT_TRUE(text.blocks[0].paragraph.runs.back().format.styles.has(CVTextStyle::bold));
+    EXPECT_FALSE(text.blocks[1].paragraph.format.startsPage);
+    EXPECT_TRUE(text.blocks[2].paragraph.format.startsPage);
+}
+
+TEST(Rtf, WordsThatRunAgainstTheirParagraphKeepTheirOrder) {
+    // Every word is a field that is named by its place in the text; the answer has them from the left.
+    const auto order = [](bool isRightToLeft, std::initializer_list<std::u16string> words) {
+        CVRichText text{{{}}};
+        CVParagraph& paragraph = text.blocks[0].paragraph;
+        paragraph.format.isRightToLeft = isRightToLeft;
+        for (char16_t name = u'1'; const std::u16string& word : words)
+            paragraph.runs.insert(paragraph.runs.end(), {{word, {}, {name++}}, {u" ", {}}});
+        const CVRichLayout layout(text, {.width = 900});
+        std::vector<CVRichLayout::FieldPlace> places = layout.fieldPlaces();
+        std::ranges::sort(places, {}, [](const auto& place) { return place.rect.left; });
+        std::string names;
+        for (const auto& place : places)
+            names += ShrToUtf8(place.name);
+        return names;
+    };
+    EXPECT_EQ(order(true, {u"שלום", u"Ann", u"Lee", u"עולם"}), "4231");
+    EXPECT_EQ(order(false, {u"Dear", u"שרה", u"לוי", u"again"}), "1324");
+    EXPECT_EQ(order(false, {u"at", u"הרצל", u"12", u"חיפה", u"now"}), "14325");
 }
 
 TEST(Rtf, OfAnotherWriterIsRead) {

@@ -10,6 +10,7 @@ namespace {
 using Argument = std::variant<int32_t, const char16_t*>;
 
 struct ScriptedForm : Form {
+    explicit ScriptedForm(std::u16string_view definition) : Form(definition) {}
     ScriptedForm()
         : Form(formOf({{"name", "char(20)", "height=\"18\""},
                        {"note", "char(200)", "edit.vscrollbar=yes edit.autovscroll=yes edit.autohscroll=yes"},
@@ -41,6 +42,19 @@ struct ScriptedForm : Form {
 
     std::string accepted(int16_t column) const { return send(RFM_ACCEPTTEXT), item(1, column); }
 };
+
+TEST(EditFunctions, SeeTheLettersOfRichTextAndNotItsMarkup) {
+    ScriptedForm form(
+        formOf({{"note", "char(900)", "richedit.autoselect=no"}}, R"(data("{\rtf1 one\par {\b two} 3}"))", {}, 60));
+    EXPECT_EQ(form.run(RF_SelectText, {5, 3}), "3");
+    EXPECT_EQ(form.run(RF_SelectedText), "two");
+    EXPECT_EQ(form.run(RF_ReplaceText, {u"{2}"}), "3");
+    EXPECT_EQ(form.run(RF_TextLine), "{2} 3");
+    EXPECT_EQ(form.run(RF_LineCount) + form.run(RF_Scroll, {-1}), "21");
+    form.toEditor(3023);
+    EXPECT_EQ(form.run(RF_SelectedText), "one\n{2} 3");
+    EXPECT_THAT(form.accepted(1), testing::HasSubstr(R"(\b \{2\})"));
+}
 
 TEST(EditFunctions, SelectCutPasteAndUndo) {
     ScriptedForm form;

@@ -2,6 +2,7 @@
 #include "include/rowframe/edit_functions.h"
 
 #include "include/rowframe/editing.h"
+#include "include/rowframe/rich_text.h"
 #include "rf/api/entry.h"
 #include "vm/call.h"
 
@@ -31,8 +32,8 @@ struct Editor {
     }
 
     std::u16string text(int64_t start, int64_t length) const {
-        std::u16string all(size_t(std::max<int64_t>(send(RF_WM_GETTEXTLENGTH), 0)), u'\0');
-        send(RF_WM_GETTEXT, int64_t(all.size() + 1), std::bit_cast<int64_t>(all.data()));
+        std::u16string all(size_t(std::max<int64_t>(send(RF_RT_GETPLAINLENGTH), 0)), u'\0');
+        send(RF_RT_GETPLAINTEXT, int64_t(all.size() + 1), std::bit_cast<int64_t>(all.data()));
         return all.substr(std::min(size_t(start), all.size()), size_t(length));
     }
 
@@ -150,7 +151,7 @@ int16_t RF_SelectedLine(RFCall* call) {
 
 int16_t RF_LineCount(RFCall* call) {
     return run(call, [](const Editor& editor) {
-        return editor.send(RF_WM_GETTEXTLENGTH) ? editor.send(RF_EM_GETLINECOUNT) : 0;
+        return editor.send(RF_RT_GETPLAINLENGTH) ? editor.send(RF_EM_GETLINECOUNT) : 0;
     });
 }
 

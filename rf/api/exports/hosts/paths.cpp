@@ -172,7 +172,6 @@ int32_t rfSetPropertyItem(RFCall* call) {
     return runStep(call, false, indexed<set>);
 }
 
-// No object of this build hosts a control.
 int32_t rfInvokeMethod(RFCall* call, int32_t) {
     return runStep(call, true, [](Step& step) { return rfPathInvoke(step.call, *step.path, step.name); });
 }

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kUsualLineInches = 6;
+constexpr double kUsualLineInches = 6.5;
 
 // Reading a band's text once is enough.
 struct ReadTexts {
@@ -90,10 +90,10 @@ CVRichLook lookOf(RFInstance& instance) {
     look.roomOf = [&instance](std::u16string_view name) { return roomOf(instance, name); };
     look.width = view.width - (instance.units.isOnPaper() ? view.marginLeft : 2 * kLetterRim);
     if (look.width < 1)
-        look.width = int(kUsualLineInches * look.pixelsPerInch);
+        look.width = rfUsualLetterWidth(instance) - 2 * kLetterRim;
     if (instance.units.isOnPaper())
         return look;
-    look.wraps = settings.wrapsWords;
+    look.wraps = settings.wrapsWords || view.isWhole;
     look.showsSpaces = settings.showsSpaces || settings.showsControlCharacters;
     look.showsTabs = settings.showsTabs || settings.showsControlCharacters;
     look.showsReturns = settings.showsReturns || settings.showsControlCharacters;
@@ -169,6 +169,10 @@ int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
     height = std::max(height,
                       instance.rowframe->settings.richText.hasHeaderFooter ? instance.units.toPixelsY(band.height) : 0);
     return height + (band.kind == RFBandKind::footer ? rfLetterBarsHeight(band) : 0);
+}
+
+int32_t rfUsualLetterWidth(RFInstance& instance) {
+    return int32_t(kUsualLineInches * rfRichLook(instance).pixelsPerInch) + 2 * kLetterRim;
 }
 
 std::optional<RFFieldPlace> rfInputFieldPlace(RFInstance& instance, const RFGob& field, int row) {

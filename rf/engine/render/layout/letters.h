@@ -26,6 +26,9 @@ struct RFLetter {
 RFLetter rfLayOutLetter(RFInstance&, const RFBand&, int row);
 int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);
 
+// With its rims, where neither a window nor paper says how wide it is.
+int32_t rfUsualLetterWidth(RFInstance&);
+
 // Where a field first stands in the text of its band. Nothing when it stands nowhere.
 struct RFFieldPlace {
     CVRect rect;
