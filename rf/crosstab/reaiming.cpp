@@ -22,7 +22,7 @@ std::u16string ExpandDerivedText(std::u16string_view text, const RFCrosstabPlace
 std::u16string reaimed(std::u16string_view expression, const RFCrosstabAim& aim, const RFCrosstabPlaceholders& keys) {
     std::u16string result;
     size_t copied = 0;
-    std::optional<int> level; // inside the call of a crosstab function: the last number so far
+    int level = -1; // inside the call of a crosstab function: the last number so far
     ShrTokenizer scanner(expression);
     for (ShrTokenClass kind; (kind = scanner.peek()) != ShrTokenClass::end;) {
         const size_t before = scanner.position();
@@ -33,10 +33,10 @@ std::u16string reaimed(std::u16string_view expression, const RFCrosstabAim& aim,
             copied = end;
         };
         if (kind == ShrTokenClass::word && scanner.peek() == ShrTokenClass::open) {
-            level = ShrLower(token).starts_with(u"crosstab") ? std::optional(0) : std::nullopt;
+            level = ShrLower(token).starts_with(u"crosstab") ? 0 : -1;
         } else if (kind == ShrTokenClass::close) {
-            level.reset();
-        } else if (kind == ShrTokenClass::integer && level) {
+            level = -1;
+        } else if (kind == ShrTokenClass::integer && level >= 0) {
             level = numberOf(token);
         } else if (kind == ShrTokenClass::word) {
             if (const auto own = aim.names.find(ShrLower(token)); own != aim.names.end())
@@ -48,7 +48,7 @@ std::u16string reaimed(std::u16string_view expression, const RFCrosstabAim& aim,
         } else if (kind == ShrTokenClass::quoted) {
             const size_t start = expression.find_first_not_of(u' ', before);
             if (aim.keys && level >= 1 && level <= aim.keys->front().levelCount() && token.starts_with(u'@'))
-                replace(start, rfCrosstabTotalLiteral(*aim.keys, aim.group, *level));
+                replace(start, rfCrosstabTotalLiteral(*aim.keys, aim.group, level));
             else if (const std::u16string text = ExpandDerivedText(token, keys); text != token)
                 replace(start, u'"' + rfSyntaxEscapeText(text) + u'"');
         }
