@@ -228,5 +228,17 @@ class Shapes(Published):
             self.assertLessEqual(below["bottom"], band["bottom"])
             self.assertAlmostEqual(band["bottom"], next_band["top"], delta=1)
 
+    def test_what_slides_stays_clear_of_a_nested_tree(self):
+        self.answer = "xhtml"
+        (FOLDER / "folded.srf").write_text(f"""release 25; rowframe(units=1 processing=8) detail(height=24) {self.TABLE}
+            tree(type=1 defaultexpandtolevel=1) group(level=1 header.height=24 trailer.height=0 by=("town"))
+            column(band=header.1 id=2 {at(20, 50)}) column(band=detail id=1 {at(40, 50)})""")
+        self.open(f"""release 25; rowframe(units=1) detail(height=44 height.autosize=yes) {self.TABLE}
+            report(band=detail name=tree dataobject="folded" x="0" y="0" width="100" height="20" height.autosize=yes)
+            text(band=detail name=after text="After" slideup=directlyabove {at(0, 50, 22)})""")
+        tree, after = (chromium.find_element(By.CLASS_NAME, "htmlrf_%s_0" % name).rect for name in ("tree", "after"))
+        self.assertEqual(tree["height"], 240)
+        self.assertGreaterEqual(after["y"], tree["y"] + tree["height"])
+
 
 unittest.main()

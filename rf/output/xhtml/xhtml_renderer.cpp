@@ -193,6 +193,7 @@ void RFXHTMLRenderer::measureGrowth(const RFBand& band) {
                              : Grown{&object, CVRect::at(style.x, style.y, style.width, style.height), 0, nullptr};
         if (grows && band.heightAutosize)
             grown.by = grown.place.height() - m_items.fromUnitsY(rfInstanceEvalInteger(m_instance, box->height));
+        grown.beyondLayout = grown.place.height() - style.height;
         m_grown.push_back(std::move(grown));
     }
 }
@@ -204,15 +205,15 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     RFWebStyle& style = item.style;
     if (!ShouldRenderObject(object, item, bandHeight))
         return;
-    // What slides has been moved by the layout.
+    // What slides has been moved by the layout, as far as that knows.
     const bool slides = object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove});
     const int32_t top = style.y;
     for (const Grown& grown : m_grown) {
+        const bool overlaps = grown.place.left < style.x + style.width && style.x < grown.place.right;
         if (grown.object == &object)
             style.height = grown.place.height();
-        else if (!slides && grown.by > 0 && grown.place.top < top && grown.place.left < style.x + style.width &&
-                 style.x < grown.place.right)
-            style.y += grown.by;
+        else if (grown.place.top < top && (overlaps || object.flags.has(RFObjectFlag::slideUpAllAbove)))
+            style.y += std::max(slides ? grown.beyondLayout : grown.by, 0);
     }
     if (bandHeight > 0 && (style.y != top || object.kind == RFObjectKind::report))
         bandHeight = std::max(bandHeight, style.y + style.height);

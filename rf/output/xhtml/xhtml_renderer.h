@@ -53,6 +53,7 @@ private:
         CVRect place;
         int32_t by = 0;
         std::unique_ptr<ShrXmlNode> nested; // the bands of a nested report
+        int32_t beyondLayout = 0;           // a tree is written with all its nodes open
     };
 
     // Bands (xhtml_renderer.cpp)
