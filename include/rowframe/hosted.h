@@ -17,6 +17,7 @@ extern "C" {
 typedef struct RFControlCanvas RFControlCanvas;
 struct RFControlCanvas {
     int32_t width, height, dots_per_inch;
+    int32_t sharpness; /* so many pixels of a picture can be told apart in one of these: more than 1 on paper */
     void (*fill)(const RFControlCanvas*, const int32_t area[4], uint32_t color);
     /* One line. Alignment: 0 left, 1 right, 2 centred. */
     void (*text)(const RFControlCanvas*, const int32_t area[4], const char16_t* text, int32_t points, int32_t alignment,

@@ -66,7 +66,7 @@ void draw(void* control, const RFControlCanvas* canvas) {
     if (!(width >= 1 && height >= 1 && width < 1e9 && height < 1e9))
         return;
     const double fit = std::min(canvas->width / width, canvas->height / height);
-    const double scale = std::min(fit, kLargestSide / std::max(width, height));
+    const double scale = std::min(fit * canvas->sharpness, kLargestSide / std::max(width, height));
     RFCanvas picture{nullptr, std::max(1, int(width * scale)), std::max(1, int(height * scale)), 0};
     std::vector<uint32_t> pixels(size_t(picture.width) * size_t(picture.height), 0xFFFFFFFF);
     picture.pixels = pixels.data();

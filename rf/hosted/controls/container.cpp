@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t kLongestName = 127;
 constexpr int kFarthest = 1 << 24, kLargestPicture = 16384;
+constexpr int kSharpPrint = 300; // dots to the inch
 
 CVDevice& deviceOf(const RFControlCanvas* canvas) {
     return *static_cast<CVDevice*>(canvas->device);
@@ -96,8 +97,9 @@ void RFControlContainer::VmOleDraw(CVDevice& device, const CVRect& place) {
     if (!instance.units.isOnPaper())
         rect = place;
     const RFBusyControl busy(*this);
-    const RFControlCanvas canvas{
-        place.width(), place.height(), int32_t(rfRichLook(instance).pixelsPerInch), fill, write, drawPixels, &device};
+    const auto dots = int32_t(rfRichLook(instance).pixelsPerInch);
+    const int32_t sharpness = instance.units.isPrinting ? std::max(1, kSharpPrint / dots) : 1;
+    const RFControlCanvas canvas{place.width(), place.height(), dots, sharpness, fill, write, drawPixels, &device};
     const CVSavedState saved(device);
     device.clip(place);
     device.translate(place.left, place.top);

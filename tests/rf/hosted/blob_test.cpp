@@ -234,6 +234,8 @@ with zipfile.ZipFile("a.xps", "w") as z:
     EXPECT_EQ(screen.count(0x0000FF), 39 * 78);
     EXPECT_EQ(screen.at(101, 1), 0x0000FFu);
     EXPECT_THAT(pdfPages(report)[0], HasSubstr("XpsViewer"));
+    ASSERT_GE(rfSavePdf(report.window, (folder / "a.pdf").c_str()), 0);
+    EXPECT_THAT(outputOf(folder, "pdfimages -list a.pdf"), testing::ContainsRegex("image +234 +234 ")); // for paper
 }
 
 TEST(BlobObjects, RichTextIsEditedInItsPlace) {
