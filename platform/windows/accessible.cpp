@@ -105,6 +105,8 @@ void CVAccessible::tellChanges(const CVAccessibleFacts& before, const CVAccessib
     changed.disabled = differs(CVState::disabled);
     if (!(changed == QAccessible::State()))
         send<QAccessibleStateChangeEvent>(about, changed);
+    if (differs(CVState::invisible)) // clients keep the states that they have read
+        send(about, now.states.has(CVState::invisible) ? QAccessible::ObjectHide : QAccessible::ObjectShow);
     if (before.name != now.name)
         send(about, QAccessible::NameChanged);
     if (!before.text || !now.text)

@@ -102,8 +102,7 @@ void RF3DPageView::arrange() {
                           std::clamp(rfInstanceEvalInteger(m_instance, settings.visiblePages, 1), 0, kMostPlaces),
                           {std::clamp(m_instance.units.toPixelsX(settings.pagesWidth), 1, kLongestSide),
                            std::clamp(m_instance.units.toPixelsY(settings.pagesHeight), 1, kLongestSide)},
-                          m_control.window()->pictureSize(),
-                          m_isBlank};
+                          m_control.window()->pictureSize()};
     if (std::exchange(m_edition, edition) != edition) {
         m_pages.clear();
         m_positions = {0};
@@ -118,6 +117,22 @@ void RF3DPageView::arrange() {
         m_scene.sheets.push_back(sheetOf(page));
     }
     m_arrangedAt = m_instance.changeCount;
+    ++m_arrangements;
+}
+
+std::optional<uint32_t> RF3DPageView::arrangement() const {
+    return m_arrangedAt == m_instance.changeCount ? std::optional(m_arrangements) : std::nullopt;
+}
+
+void RF3DPageView::forEachSheet(const std::function<void(size_t)>& visit) {
+    const PageLayout layout(m_instance, m_edition.page);
+    const int64_t current = m_instance.rowframe->viewport3D.focalPage;
+    for (const bool isCurrent : {true, false})
+        for (const auto& [number, page] : m_pages)
+            if (page.position && (number == current) == isCurrent) {
+                scrollTo(*page.position);
+                visit(size_t(number - m_firstPage));
+            }
 }
 
 // Pages that stay in the scene keep their pictures.
@@ -132,7 +147,7 @@ void RF3DPageView::BuildPages(int64_t first) {
             continue;
         const std::optional<int32_t> position = m_isBlank ? 0 : positionOf(number);
         const CVPicture picture = position ? paintPage(*position) : CVPicture();
-        m_pages[number].picture = picture;
+        m_pages[number] = {picture, {}, m_isBlank ? std::nullopt : position};
     }
 }
 
@@ -146,6 +161,11 @@ std::optional<int32_t> RF3DPageView::positionOf(int64_t page) {
     return page < 1 ? std::nullopt : std::optional(m_positions[size_t(page - 1)]);
 }
 
+void RF3DPageView::scrollTo(int32_t position) {
+    m_instance.view.scrollY = position;
+    rfInstanceComputeVisibleRows(m_instance);
+}
+
 CVPicture RF3DPageView::paintPage(int32_t position) {
     const CVSize size = m_edition.page;
     const double scale = std::min(1.0, std::sqrt(kMostPixels / m_edition.places / size.width / size.height));
@@ -153,8 +173,7 @@ CVPicture RF3DPageView::paintPage(int32_t position) {
     if (scale < 1)
         device.scale(scale, scale);
     const CVRect whole = CVRect::at(0, 0, size.width, size.height);
-    m_instance.view.scrollY = position;
-    rfInstanceComputeVisibleRows(m_instance);
+    scrollTo(position);
     rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(whole));
     if (!m_isBlank)
         rfPaintReport(m_instance, device, whole);

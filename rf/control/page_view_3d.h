@@ -5,6 +5,7 @@
 #include "platform/draw/pictures/scene.h"
 #include "platform/windows/input.h"
 
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -21,7 +22,13 @@ public:
     void takeMouse(const CVMouseEvent& event);
     void TrackPointer(std::optional<CVPoint> point);   // none: it has left the window
     void ReleaseBackBuffer() { m_arrangedAt.reset(); } // the scene is arranged again, from the same pictures
-    void showBlankPages();                             // every place is taken, by the report's ground alone
+    void showBlankPages(); // those that are built from now on take every place, with the report's ground alone
+
+    // For screen readers
+    const CVScene& scene() const { return m_scene; }
+    std::optional<uint32_t> arrangement() const; // another number for each; none while the next one is due
+    // The current page first. Meanwhile the report is laid out and scrolled as that sheet shows it.
+    void forEachSheet(const std::function<void(size_t)>& visit);
 
 private:
     // What the pictures are good for.
@@ -29,16 +36,17 @@ private:
         uint32_t changes = 0;
         int places = 0;
         CVSize page, view;
-        bool isBlank = false;
         bool operator==(const Edition&) const = default;
     };
     struct Page {
-        CVPicture picture, reflection; // none outside the report
+        CVPicture picture, reflection;   // none outside the report
+        std::optional<int32_t> position; // of the rows on it
     };
 
     void arrange();
     void BuildPages(int64_t first);
     std::optional<int32_t> positionOf(int64_t page);
+    void scrollTo(int32_t position);
     CVPicture paintPage(int32_t position);
     CVSceneSheet sheetOf(Page& page);
     void SelectPageAtPointer(CVPoint point);
@@ -52,6 +60,7 @@ private:
     CVScene m_scene;
     std::optional<uint32_t> m_arrangedAt; // the instance's count of changes
     int64_t m_firstPage = 1;              // at the first place
+    uint32_t m_arrangements = 0;
     int m_placeAtPointer = 0;
     bool m_isBlank = false;
 };

@@ -168,3 +168,13 @@ int CVScene::sheetAt(CVPoint point) const {
             return int(index);
     return -1;
 }
+
+CVRect CVScene::boundsOf(size_t index, const CVRect& part) const {
+    const CVSceneSheet& sheet = sheets[index];
+    const QRectF whole = areaOf(sheet);
+    const QRectF area = QRectF(part.left, part.top, part.width(), part.height()).translated(whole.topLeft()) & whole;
+    if (area.isEmpty() || opacityOf(sheet) <= 0)
+        return {};
+    const QRect bounds = Projection(*this, sheet, area).outline().boundingRect().toRect();
+    return CVRect::at(bounds.x(), bounds.y(), bounds.width(), bounds.height());
+}

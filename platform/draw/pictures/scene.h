@@ -42,4 +42,6 @@ struct CVScene {
     // Far ones first, by their middles. Of equally far ones the first lies on top.
     void render(CVPictureDevice& device) const;
     int sheetAt(CVPoint point) const; // the one that is seen there; -1 for none
+    // Around what is in view of a part of a sheet, which counts from the sheet's upper left corner.
+    CVRect boundsOf(size_t sheet, const CVRect& part) const;
 };

@@ -3,6 +3,7 @@
 #include "rf/control/accessible/child_accessible.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/raised_flag.h"
 #include "rf/engine/common/shown_changes.h"
 #include "rf/engine/common/store/column_table.h"
 
@@ -111,7 +112,7 @@ void RFRowframeAccessible::forgetOldest() {
 }
 
 void RFRowframeAccessible::noticeChange() {
-    if (!isAlive() || (!m_wasAsked && !isAnybodyListening()) || std::exchange(m_isDue, true))
+    if (!isAlive() || m_isAnnouncing || (!m_wasAsked && !isAnybodyListening()) || std::exchange(m_isDue, true))
         return;
     m_control->post([](RFRowframeCtrl& control) { control.accessible().announceIfDue(); });
 }
@@ -124,6 +125,7 @@ void RFRowframeAccessible::announceIfDue() {
     if (!isReady()) // the end of whatever keeps it busy is another change
         return;
     m_isDue = false;
+    const RFRaisedFlag announcing(m_control->instance(), m_isAnnouncing); // asking the report is no news
     announce();
 }
 
@@ -131,7 +133,8 @@ void RFRowframeAccessible::announce() {
     const RFView& view = m_control->instance().view;
     announceRows();
     const std::array scrolled{view.scrollX, view.secondScrollX, view.scrollY};
-    if (std::exchange(m_scrolled, scrolled).value_or(scrolled) != scrolled)
+    const bool hasScrolled = std::exchange(m_scrolled, scrolled).value_or(scrolled) != scrolled;
+    if (hasScrolled)
         tell(CVNews::scrolled);
 
     const Child focus = childFor(rfFocusedElement(*m_control));
@@ -144,7 +147,7 @@ void RFRowframeAccessible::announce() {
         focus->tell(CVNews::focused);
     if (focus && hasMoved)
         focus->arriveFrom(former.get());
-    announceValues(focus);
+    announceValues(focus, hasScrolled);
 }
 
 void RFRowframeAccessible::announceRows() {
@@ -164,15 +167,16 @@ void RFRowframeAccessible::announceRows() {
         tell(CVNews::childrenChanged);
 }
 
-// Of what is in view: nobody waits for the rest.
-void RFRowframeAccessible::announceValues(const Child& focus) {
+// Of what is in view, or just was: nobody waits for the rest.
+void RFRowframeAccessible::announceValues(const Child& focus, bool hasScrolled) {
     const RFInstance& instance = m_control->instance();
     std::vector<Child> changed;
     if (focus)
         changed.push_back(focus);
-    if (std::exchange(m_changeCount, instance.changeCount) != instance.changeCount)
+    const std::pair now(instance.view.firstRow, instance.view.lastRow + 1), before = std::exchange(m_rowsInView, now);
+    if (std::exchange(m_changeCount, instance.changeCount) != instance.changeCount || hasScrolled)
         for (const auto& [key, child] : m_children)
-            if (child != focus && child->wasSeenAt(instance.view.firstRow, instance.view.lastRow + 1))
+            if (child != focus && (child->wasSeenAt(now) || child->wasSeenAt(before)))
                 changed.push_back(child);
     for (const Child& child : changed)
         if (child->isAlive())

@@ -40,14 +40,14 @@ private:
     Child childFor(const std::optional<RFElement>& element);
     void announce();
     void announceRows();
-    void announceValues(const Child& focus);
+    void announceValues(const Child& focus, bool hasScrolled);
     void forgetOldest();
 
     RFRowframeCtrl* m_control;
     RFElementOrder m_order;
     std::map<Key, Child> m_children;
     uint64_t m_uses = 0;
-    bool m_wasAsked = false, m_hasProvider = false, m_isDue = false;
+    bool m_wasAsked = false, m_hasProvider = false, m_isDue = false, m_isAnnouncing = false;
 
     // As clients know them
     struct Rows {
@@ -58,6 +58,7 @@ private:
     std::optional<Rows> m_rows;
     std::optional<std::array<int32_t, 3>> m_scrolled;
     uint32_t m_changeCount = 0;
+    std::pair<int, int> m_rowsInView;
     std::weak_ptr<RFChildAccessible> m_focus;
     bool m_wasEditorShown = false;
 };

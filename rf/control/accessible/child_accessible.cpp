@@ -136,6 +136,6 @@ void RFChildAccessible::replace(CVSelection range, std::u16string_view text) {
         [&](RFRowframeCtrl& control, const RFElement& element) { rfTypeIntoElement(control, element, range, text); });
 }
 
-bool RFChildAccessible::wasSeenAt(int firstRow, int lastRow) const {
-    return m_element.entry < 0 && (m_rowId == 0 || (m_element.row >= firstRow && m_element.row <= lastRow));
+bool RFChildAccessible::wasSeenAt(std::pair<int, int> rows) const {
+    return m_element.entry < 0 && (m_rowId == 0 || (m_element.row >= rows.first && m_element.row <= rows.second));
 }

@@ -26,7 +26,7 @@ public:
 
     void announceChanges();
     void arriveFrom(const RFChildAccessible* former); // the focus does
-    bool wasSeenAt(int firstRow, int lastRow) const;
+    bool wasSeenAt(std::pair<int, int> rows) const;
     uint64_t lastUse = 0;
 
 private:

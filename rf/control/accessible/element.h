@@ -42,6 +42,7 @@ struct RFElementPlace {
     bool isSecondPane = false;
     bool isVisible = false; // or it would be, if it were scrolled to
     bool isInView = false;
+    int row = 0; // that it is shown for there
 };
 RFElementPlace rfElementPlace(RFRowframeCtrl&, const RFElement&);
 std::optional<RFElement> rfElementAt(RFRowframeCtrl&, CVPoint inWindow);

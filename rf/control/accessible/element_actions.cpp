@@ -100,6 +100,8 @@ std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
     for (RFElement& element : elements)
         element.row = rowOfBand(instance, band, row);
     const auto first = std::ranges::find_if(elements, [&](const RFElement& element) {
+        if (current && element.object->labelOriginal == current)
+            return RFElementOrder(instance).contains(element);
         return current ? element.object == current
                        : RFElementOrder(instance).contains(element) && rfElementPlace(control, element).isVisible;
     });

@@ -78,10 +78,13 @@ class Describer {
 public:
     Describer(RFRowframeCtrl& control, const RFElement& element)
         : m_control(control), m_instance(control.instance()), m_element(element), m_object(*element.object),
-          m_row(rfElementRow(m_instance, element)), m_pass(*m_instance.columns), m_evaluation(m_instance, m_row) {}
+          m_place(rfElementPlace(control, element.cell())), m_row(m_place.row), m_pass(*m_instance.columns),
+          m_evaluation(m_instance, m_row) {}
 
     CVAccessibleFacts describe() {
         const RFElementKind kind = rfElementKind(m_instance, m_element);
+        const CVPoint corner = m_control.window()->toScreen({});
+        m_facts.rect = m_place.rect.isEmpty() ? CVRect() : m_place.rect.moved(corner.x, corner.y);
         if (kind == RFElementKind::entry)
             return entry(), m_facts;
         object();
@@ -126,11 +129,8 @@ private:
         const auto known = std::ranges::find(kRoles, m_object.kind, &std::pair<RFObjectKind, CVRole>::first);
         m_facts.role = known == std::end(kRoles) ? CVRole::client : known->second;
         m_facts.name = (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
-        const RFElementPlace place = rfElementPlace(m_control, m_element);
-        const CVPoint corner = m_control.window()->toScreen({});
-        m_facts.rect = place.rect.isEmpty() ? CVRect() : place.rect.moved(corner.x, corner.y);
-        set(CVState::invisible, !place.isVisible || !place.isInView);
-        set(CVState::offscreen, place.isVisible && !place.isInView);
+        set(CVState::invisible, !m_place.isVisible || !m_place.isInView || !m_control.window()->isShown());
+        set(CVState::offscreen, m_place.isVisible && !m_place.isInView);
         set(CVState::sizeable, m_object.flags.has(RFObjectFlag::resizeable));
         set(CVState::disabled, !m_element.column() && rfObjectRefusesFocus(m_instance, m_object));
         set(CVState::focusable, rfElementTakesFocus(m_control, m_element));
@@ -236,6 +236,7 @@ private:
     RFInstance& m_instance;
     const RFElement m_element;
     const RFGob& m_object;
+    const RFElementPlace m_place; // before the pass: the pages of a 3D view are laid out for it
     const int m_row;
     const RFRowPass m_pass;
     const RFEvaluationRow m_evaluation;

@@ -63,7 +63,10 @@ std::vector<RFElement> rfElementsOfBand(const RFInstance& instance, const RFBand
     if (!band)
         return elements;
     const int lastRow = instance.columns->primary.rowCount() - 1;
+    const bool isLabel = std::ranges::any_of(band->objects, [](const auto& object) { return object->labelOriginal; });
     for (const auto& object : band->objects) {
+        if (isLabel && !object->labelOriginal) // only its copies are seen
+            continue;
         const RFElement element{object.get()};
         const RFColumnGob* column = element.column();
         if (column && column->editAs<RFRadioButtonsSettings>() && rfIsChoiceItem(instance, *column, lastRow)) {

@@ -1,5 +1,6 @@
 // Where an element is seen, and which one is seen at a point.
 #include "rf/control/accessible/element_order.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/tree/tree_nodes.h"
@@ -25,8 +26,8 @@ RFElementPlace placeInPane(RFInstance& instance, const RFElement& element, bool 
     const RFEvaluationRow evaluation(instance, row);
     const std::optional<CVRect> rect = rfInstancePlaceOfObject(instance, row, *element.object, isSecondPane);
     if (!rect)
-        return {};
-    RFElementPlace place{*rect, isSecondPane};
+        return {.row = row};
+    RFElementPlace place{.rect = *rect, .isSecondPane = isSecondPane, .row = row};
     if (rfElementKind(instance, element) == RFElementKind::radioButton) {
         const std::vector<RFChoice> choices = rfLayOutChoices(instance, *element.column(), row, *rect);
         place.rect = element.choice < std::ssize(choices) ? choices[size_t(element.choice)].cell : CVRect();
@@ -38,23 +39,68 @@ RFElementPlace placeInPane(RFInstance& instance, const RFElement& element, bool 
     return place;
 }
 
-// Group boxes only where nothing else is.
-std::optional<RFElement> findInBand(RFInstance& instance, const RFBand* band, int row, CVPoint point) {
-    const bool isSecondPane = instance.view.splitX > 0 && point.x > instance.view.splitX;
-    std::optional<RFElement> box;
-    for (RFElement element : rfElementsOfBand(instance, band)) {
-        if (rfComesWithRows(*band))
-            element.row = row + (band->kind == RFBandKind::detail ? rfPlaceInLine(*element.object) : 0);
-        if (element.row >= instance.rowframe->RowCount())
-            continue;
-        const RFElementPlace place = placeInPane(instance, element, isSecondPane);
-        if (!place.isVisible || !place.rect.contains(point))
-            continue;
-        if (element.object->kind != RFObjectKind::groupBox)
-            return element;
-        box = element;
+// The visible elements of all bands that may reach into a part of the surface, those in front first.
+template <typename Visit>
+void forEachElementNear(RFInstance& instance, const CVRect& area, Visit visit) {
+    const RFRowframe& report = *instance.rowframe;
+    const RFRowPass pass(*instance.columns);
+    const bool isSecondPane = instance.view.splitX > 0 && area.left > instance.view.splitX;
+    const auto lookInto = [&](const RFBand* band, int row = -1) {
+        for (RFElement element : rfElementsOfBand(instance, band)) {
+            if (rfComesWithRows(*band))
+                element.row = row + (band->kind == RFBandKind::detail ? rfPlaceInLine(*element.object) : 0);
+            if (element.row >= report.RowCount())
+                continue;
+            if (const RFElementPlace place = placeInPane(instance, element, isSecondPane); place.isVisible)
+                visit(element, place);
+        }
+    };
+    lookInto(report.foreground.get());
+    for (const auto& header : report.headers)
+        lookInto(header.get());
+    const RFBandPlaces places = rfBandPlaces(instance);
+    if (const CVRect rows = places.rows.intersected(area); !rows.isEmpty())
+        rfForEachStripBand(instance, rfClientToStripY(instance, places, rows.top),
+                           rfClientToStripY(instance, places, rows.top) + rows.height(),
+                           [&](const RFStripBand& band) { lookInto(band.band, band.row); });
+    lookInto(report.footer.get());
+    lookInto(report.background.get());
+}
+
+// The first one that is offered; group boxes only where nothing else is.
+void offer(std::optional<RFElement>& found, const RFElement& element) {
+    if (!found || found->object->kind == RFObjectKind::groupBox)
+        found = element;
+}
+
+// What the pages of a 3D view show, found when somebody asks.
+struct OnPages {
+    struct Entry {
+        RFElement element;
+        size_t sheet;
+        CVRect rect; // in the window
+        int row;
+    };
+    std::optional<uint32_t> arrangement;
+    std::vector<Entry> entries;
+};
+
+std::span<const OnPages::Entry> elementsOn(RF3DPageView& pages, RFInstance& instance) {
+    OnPages& known = instance.states.of<OnPages>();
+    const std::optional<uint32_t> arrangement = pages.arrangement();
+    if (arrangement && arrangement != known.arrangement && !instance.columns->rows().isInPass()) {
+        std::vector<OnPages::Entry> entries;
+        pages.forEachSheet([&](size_t sheet) {
+            forEachElementNear(instance, rfPaneRect(instance, false),
+                               [&](const RFElement& element, const RFElementPlace& place) {
+                                   if (const CVRect rect = pages.scene().boundsOf(sheet, place.rect);
+                                       place.isInView && !rect.isEmpty())
+                                       entries.push_back({element, sheet, rect, place.row});
+                               });
+        });
+        known = {arrangement, std::move(entries)};
     }
-    return box;
+    return arrangement == known.arrangement ? known.entries : std::span<const OnPages::Entry>();
 }
 
 } // namespace
@@ -71,8 +117,17 @@ int rfElementRow(const RFInstance& instance, const RFElement& element) {
 // Of two panes the one that is worked in, unless only the other one shows it.
 RFElementPlace rfElementPlace(RFRowframeCtrl& control, const RFElement& element) {
     RFInstance& instance = control.instance();
+    RF3DPageView* const pages = control.pageView();
+    const auto onPages = pages ? elementsOn(*pages, instance) : std::span<const OnPages::Entry>();
     const RFRowPass pass(*instance.columns);
     RFElementPlace place = placeInPane(instance, element, control.scrolling().isInSecondPane());
+    if (pages) {
+        const auto seen = std::ranges::find(onPages, element, &OnPages::Entry::element);
+        place.isInView = seen != onPages.end();
+        place.rect = place.isInView ? seen->rect : CVRect();
+        place.row = place.isInView ? seen->row : place.row;
+        return place;
+    }
     if (!place.isInView && instance.view.splitX > 0)
         if (const RFElementPlace other = placeInPane(instance, element, !place.isSecondPane); other.isInView)
             place = other;
@@ -89,24 +144,22 @@ RFElementPlace rfElementPlace(RFRowframeCtrl& control, const RFElement& element)
 
 std::optional<RFElement> rfElementAt(RFRowframeCtrl& control, CVPoint inWindow) {
     RFInstance& instance = control.instance();
-    const RFRowframe& report = *instance.rowframe;
     if (const CVSize size = control.window()->pictureSize(); !CVRect{0, 0, size.width, size.height}.contains(inWindow))
         return std::nullopt;
-    const RFRowPass pass(*instance.columns);
-    const RFViewPoint seen(instance, inWindow);
     std::optional<RFElement> found;
-    const auto lookInto = [&](const RFBand* band, int row = -1) {
-        if (!found)
-            found = findInBand(instance, band, row, seen.point());
-    };
-    lookInto(report.foreground.get());
-    for (const auto& header : report.headers)
-        lookInto(header.get());
-    if (const RFBandPlaces places = rfBandPlaces(instance); places.rows.contains(seen.point())) {
-        const int32_t y = rfClientToStripY(instance, places, seen.point().y);
-        rfForEachStripBand(instance, y, y + 1, [&](const RFStripBand& band) { lookInto(band.band, band.row); });
+    if (RF3DPageView* pages = control.pageView()) {
+        const int sheet = pages->scene().sheetAt(inWindow);
+        for (const OnPages::Entry& entry : elementsOn(*pages, instance))
+            if (int(entry.sheet) == sheet && entry.rect.contains(inWindow))
+                offer(found, entry.element);
+        return found;
     }
-    lookInto(report.footer.get());
-    lookInto(report.background.get());
+    const RFViewPoint seen(instance, inWindow);
+    const CVPoint point = seen.point();
+    forEachElementNear(instance, CVRect::at(point.x, point.y, 1, 1),
+                       [&](const RFElement& element, const RFElementPlace& place) {
+                           if (place.rect.contains(point))
+                               offer(found, element);
+                       });
     return found;
 }

@@ -147,7 +147,8 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     }
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
     const Target target = hasGrip ? locate(event.point) : bringIntoView(event.point);
-    pressButton(target);
+    if (!rfShows3DView(m_instance)) // it is not seen where it lies flat
+        pressButton(target);
     const bool isRefused = FireMouseEvent(RFEventCode::clicked, target) != 0 || isStale(target);
     if (isOverEditor)
         return 0;

@@ -40,6 +40,19 @@ TEST(Hearing, APasswordIsNeverTold) {
     EXPECT_THAT(form.news(), IsEmpty());
 }
 
+TEST(Hearing, ARefusedPasswordIsNotQuoted) {
+    Form form(formOf({{"a", "long", "edit.password=yes"}, {"b"}}, R"(data(1, "",))"));
+    form.type(u"secret\t");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("'***'")));
+}
+
+TEST(Hearing, CellsThatWereReadTellWhenTheyComeIntoViewAndLeaveIt) {
+    ReadForm form(formOf({{"a"}}, R"(data("first", "", "", "", "last",))", "", 150));
+    form.all();
+    form.press("Ctrl+End");
+    EXPECT_THAT(form.news(), testing::IsSupersetOf({"hidden first", "shown last"}));
+}
+
 TEST(Hearing, TheEditorOfRichTextSpeaksItself) {
     ReadForm form(formOf({{"a"}, {"r", "char(200)", "richedit.limit=0"}}, R"(data("x", "words",))"));
     form.press("Tab");

@@ -1,6 +1,6 @@
 // Pages of 200 by 100 pixels, each filled by one row of its own colour, in a window of 400 by 200.
 #include "platform/draw/pictures/picture.h"
-#include "tests/rf/editing/form.h"
+#include "tests/rf/reader/reader.h"
 
 #include <cmath>
 #include <numbers>
@@ -119,8 +119,33 @@ TEST(Pages3D, NearPagesHideFarOnesAndReflectionsFade) {
     EXPECT_EQ(pages.at(0, 0), kColors[1]);
     EXPECT_LT(cvRed(pages.at(98, 53)), 40);
     EXPECT_GT(cvRed(pages.at(98, 85)), 200);
-    pages.send(RFM_3DVIEWREFRESH);
+    pages.send(RFM_3DVIEWREFRESH); // pages that stand keep their pictures
+    EXPECT_EQ(pages.at(0, 0), kColors[1]);
+    pages.modify(u"rowframe.viewport3d.pages.width=190");
     EXPECT_EQ(pages.at(0, 0), kWhite);
+}
+
+TEST(Pages3D, ReadersFindCellsOnTheirPagesAndNobodyPressesWhatIsNotSeen) {
+    ReadForm form(uR"rf(release 25; rowframe(units=1) detail(height=100)
+        table(column=(type=long name=a dbname="a")) data(1, 2, 3,)
+        column(band=detail id=1 x="20" y="40" width="80" height="20")
+        button(band=detail action="10" enabled=yes x="0" y="0" width="20" height="20")
+        compute(band=background expression="a" x="150" y="0" width="20" height="20")
+        viewport3d(quality=1 pages.width=200 pages.height=100 pages.total.visible="2" camera.distance=1000
+                   current.page.on.click=1 translation.x="0~t(v3dgetpage() - 1) * 220"))rf");
+    const CVSize size = form.control().window()->pictureSize();
+    const auto fromMiddle = [&](int x, int y) { return CVPoint{size.width / 2 + x, size.height / 2 + y}; };
+    form.control().window()->picture();
+    EXPECT_EQ(form[0]->rect(), QRect(form.onScreen(fromMiddle(-40, -5)), QSize(40, 10)));
+    EXPECT_EQ(form.under(fromMiddle(90, 0)), form[2]);
+    EXPECT_EQ(form.under({30, 50}), nullptr);
+    EXPECT_TRUE(form[4]->state().offscreen);
+    form.click(fromMiddle(90, 0));
+    form.control().window()->picture();
+    EXPECT_EQ(valueOf(form.under(fromMiddle(90, 0))), "3");
+    EXPECT_EQ(valueOf(form[6]), "2"); // as on the current page
+    form.click({10, 10});
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\r\n2\r\n3");
 }
 
 TEST(Pages3D, AbsurdScenesDoNoHarm) {

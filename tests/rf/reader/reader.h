@@ -95,6 +95,12 @@ private:
             return told().push_back("added");
         case QAccessible::ObjectDestroyed:
             return told().push_back("removed");
+        case QAccessible::ObjectShow:
+        case QAccessible::ObjectHide:
+            return about->object()
+                       ? void()
+                       : told().push_back((event->type() == QAccessible::ObjectShow ? "shown " : "hidden ") +
+                                          valueOf(about));
         case QAccessible::VisibleDataChanged:
             return told().push_back("scrolled");
         default:

@@ -42,6 +42,27 @@ TEST(Reading, RowsSideBySideAreReadOneAfterTheOther) {
     EXPECT_EQ(form.under({70, 25}), nullptr);
 }
 
+TEST(Reading, EachLabelIsReadOnce) {
+    ReadForm form(uR"(release 25; rowframe(units=1 processing=2 label.width=100 label.height=40 label.rows=2
+          label.columns=2) detail(height=40) table(column=(type=long name=a dbname="a")) data(1, 2, 3, 4, 5,)
+        column(band=detail id=1 name=a tabsequence=1 x="0" y="0" width="50" height="18"))");
+    EXPECT_EQ(form.all(), "a=1 a=2 a=3 a=4 a=5");
+    EXPECT_EQ(form.root->focusChild(), form[0]);
+}
+
+TEST(Reading, ALetterComesToRestAndItsFieldsCanBeFilledIn) {
+    ReadForm form(uR"rf(release 25; rowframe(units=1 processing=7)
+        detail(text="{\rtf1 Dear {\field{\*\fldinst MERGEFIELD a}{\fldrslt }},\par}")
+        table(column=(type=char(9) name=a dbname="a")) column(id=1 tabsequence=1 width.autosize=yes)
+        data("Ann", "Bob",))rf");
+    EXPECT_FALSE(form.control().instance().isLayoutStale);
+    EXPECT_EQ(form.all(), "a=Ann a=Bob");
+    form.set(form[1], "Bert");
+    EXPECT_EQ(form.root->childAt(form[1]->rect().center().x(), form[1]->rect().center().y()), form[1]);
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Ann\r\nBert");
+}
+
 TEST(Reading, StylesTellRoleNameShortcutAndState) {
     using enum QAccessible::Role;
     struct Case {

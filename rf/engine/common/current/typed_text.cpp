@@ -23,6 +23,7 @@
 namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
+constexpr std::u16string_view kQuotedPassword = u"***";
 constexpr size_t kLongestQuote = 80;
 constexpr int kMessageValueRequired = 34;
 constexpr int kMessageNotValid = 62;
@@ -44,7 +45,8 @@ public:
     Acceptance(RFRowframe& report, const RFColumnGob& object)
         : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_guard(m_instance),
           m_object(&object), m_row(rfCurrentRow(report)), m_column(object.column), m_rowChanges(m_table.rowChanges),
-          m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
+          m_isPassword(hasOption(object, RFEditOption::password)), m_text(rfCurrentText(report)),
+          m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
@@ -128,7 +130,8 @@ private:
         const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
-        std::u16string text = rfLoadMessage(message, eventText().substr(0, kLongestQuote));
+        std::u16string text =
+            rfLoadMessage(message, m_isPassword ? kQuotedPassword : eventText().substr(0, kLongestQuote));
         if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
             text = rfValidationMessage(m_instance, own, m_row - 1);
         rfShowMessage(m_instance, text);
@@ -153,6 +156,7 @@ private:
     const RFHostObject m_object;
     const int m_row, m_column;
     const uint32_t m_rowChanges;
+    const bool m_isPassword;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
     const std::u16string* m_outerText;

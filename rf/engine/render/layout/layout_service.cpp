@@ -42,10 +42,13 @@ void RFLayoutService::setViewSize(int32_t width, int32_t height) {
         width = settings.viewWidth > 0 ? m_instance.units.toPixelsX(settings.viewWidth) : width;
         height = settings.viewHeight > 0 ? m_instance.units.toPixelsY(settings.viewHeight) : height;
     }
-    m_instance.isLayoutStale |= m_instance.presentation == RFPresentation::richText; // letters wrap at the window
+    const std::pair before(m_instance.view.width, m_instance.pages.pageHeight);
     m_instance.view.width = std::max(width, 0);
     m_instance.view.height = height;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
+    // Letters wrap at the window, and fill its height.
+    m_instance.isLayoutStale |= m_instance.presentation == RFPresentation::richText &&
+                                before != std::pair(m_instance.view.width, m_instance.pages.pageHeight);
 }
 
 void RFLayoutService::findContentWidth() {
