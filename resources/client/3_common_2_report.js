@@ -128,7 +128,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);
         var value = isNull || !column.test || !column.test(plain) ? null : column.parse(plain);
-        if (!isNull && (value == null || (isText && gob.limit > 0 && plain.length > gob.limit)))
+        var isTooLarge = testName == "RF_IsNumber" && column.parse.name == "RF_IntParse" && value > 0x7FFFFFFF;
+        if (!isNull && (value == null || isTooLarge || (isText && gob.limit > 0 && plain.length > gob.limit)))
             return {message: this.ownMessage(column, row, plain) || invalid};
         if (this.bClientValidation && isNull && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};

@@ -124,6 +124,7 @@ class Editing(WithOrders):
     def test_what_is_refused_stays_in_its_field(self):
         for name, text, message in (("price_0", "-3", "No price: -3"), ("name_0", "", "Value required for this item."),
                                     ("amount_0", "1.5", "Item '1.5' does not pass the validation test."),
+                                    ("amount_0", "2147483648", "Item '2147483648' does not pass the validation test."),
                                     ("grade_0", "x", "Item 'x' does not pass the validation test.")):
             before = self.value(name)
             self.type(name, text)

@@ -62,6 +62,16 @@ class Places(BrowserTest):
             data({rows})""")
         self.assertEqual([box[:2] for n in range(5) for box in self.boxes(f"w{n}")], [[0, 0], [100, 0], [0, 20], [100, 20], [0, 40]])
 
+    def test_objects_slide_on_every_label(self):
+        self.open(f"""release 25; rowframe(units=1 processing=2 label.width=200 label.height=60 label.rows=1 label.columns=2
+            label.columns.spacing=0) detail(height=60) {TABLE}
+            column(band=detail id=1 {at(0, 0, 90, 18)}) column(band=detail id=3 slideleft=yes {at(100, 0, 50, 18)})
+            column(band=detail id=2 height.autosize=yes {at(0, 20, 90, 18)})
+            compute(band=detail expression="'z' + land" slideup=directlyabove {at(0, 40, 90, 18)}) data("A", "", 7, "A", "", 7)""")
+        first, second = self.boxes("7")
+        self.assertLess(first[0], 40)
+        self.assertEqual((second[0] - first[0], [box[1] for box in self.boxes("zA")]), (200, [20, 20]))
+
     def test_cells_that_overlap_are_moved_apart(self):
         self.browser = ""
         self.open(f"""release 25; rowframe(units=1) header(height=24) detail(height=48) {TABLE}
@@ -122,6 +132,14 @@ class Places(BrowserTest):
         subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "own/r.srf", "-o", FOLDER / "r.html"], check=True, capture_output=True)
         chromium.get((FOLDER / "r.html").as_uri())
         self.assertEqual((self.boxes("Zürich"), self.boxes(selector="img")), ([[70, 5, 90, 18]], [[0, 0, 60, 50]]))
+
+    def test_the_program_keeps_the_rows_and_the_letters_of_a_grid(self):
+        (FOLDER / "g.srf").write_text(f"""release 25; rowframe(units=1 processing=1) detail(height=40) {TABLE}
+            column(band=detail id=2 x="0" y="5" width="90" height="18") data("A", "one", 1, "A", "two", 2)""")
+        subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "g.srf", "-o", FOLDER / "g.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "g.html").as_uri())
+        self.assertEqual([self.boxes(word)[0][1] for word in ("one", "two")], [5, 45])
+        self.assertIn("sans-serif", chromium.find_element(By.XPATH, "//span[text()='one']").value_of_css_property("font-family"))
 
 
 unittest.main()

@@ -9,5 +9,7 @@ std::u16string RFWebFont::shorthand(bool quotesFace) const {
     std::u16string text = ShrIntegerText(points) + u"pt " + quote + face + quote;
     if (family >= 1 && family <= 5)
         return text += kFamilies[family];
-    return pitch == 1 ? text + u", monospaced" : text;
+    if (pitch == 1)
+        return text + u", monospaced";
+    return face.empty() ? text + u", sans-serif" : text; // as it is painted; browsers would take one with serifs
 }

@@ -33,11 +33,13 @@ bool canBeLaidOut(const RFHTMLGenArgs& args) {
            (style != graph || args.renderGraph);
 }
 
-// A grid is a table, unless the host has its own resources and wants a live page.
+// A grid is a table, unless the host has its own resources and wants a live page or the layers, for which a table
+// has no place.
 std::unique_ptr<RFHTMLRenderer> rendererFor(RFHTMLGenArgs args, const RFSGMLTableRenderer::Options& columns = {}) {
     if (args.instance->presentation == RFPresentation::graph) // its graph stands in no band of its own
         args.renderBackground = args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
-    if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && (args.isLive || args.childRendering))))
+    const bool needsPlaces = args.isLive || args.childRendering || (args.renderBackground && args.renderForeground);
+    if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && needsPlaces)))
         return std::make_unique<RFHTMLAbsPositionRenderer>(std::move(args));
     if (args.gridStyle && !args.hasResourceCallback && RFHTMLGridRenderer::suits(args))
         return std::make_unique<RFHTMLGridRenderer>(std::move(args));

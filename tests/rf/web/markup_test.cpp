@@ -22,6 +22,7 @@ TEST(Markup, EscapesForEachPlace) {
          u"?a=1&copy=2&htmlrf_action=3&amp;&amp;lt_&amp;#106;&quot;"},
         {rfJoined(RFUrlText{u"+49 b/c?d-_.\n"}), u"%2B49%20b%2Fc%3Fd-_.%0A"},
         {rfJoined(RFScriptText{u"</\"'\\]]>\u2028", u'\''}), u"'\\074/\\\"\\047\\\\]]\\076\\u2028'"},
+        {rfJoined(0, u' ', 10, u' ', 99'999, u' ', 100'000, u' ', -1), u"0 10 99999 100000 -1"},
         {rfJoined(RFLengthText{12345, false}, RFLengthText{5, false}, RFLengthText{12, true}), u"12.345in0.005in12px"},
     };
     for (const auto& [written, expected] : cases)

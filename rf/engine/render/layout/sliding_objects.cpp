@@ -23,6 +23,15 @@ bool mayBeNeighbours(const RFGob& a, const RFGob& b) {
     return &a != &b && a.slideGroup == b.slideGroup;
 }
 
+// The objects of a label share their row, wherever the sheet begins and whether or not the rows are laid out.
+bool isNeighbourShown(RFInstance& instance, const RFGob& neighbour, int firstRow) {
+    if (!neighbour.labelOriginal)
+        return rfIsVisibleInLine(instance, neighbour, firstRow);
+    const int row = firstRow + rfPlaceInLine(neighbour);
+    const RFEvaluationRow evaluation(instance, neighbour.kind == RFObjectKind::column ? row : firstRow);
+    return instance.columns->primary.isRow(row) && rfIsVisible(instance, neighbour);
+}
+
 // Boxes that touch as defined do so at every resolution, however their edges are rounded.
 bool endsAbove(RFInstance& instance, const RFGob& upper, const RFGob& lower) {
     if (upper.GetY(instance) + upper.GetHeight(instance) <= lower.GetY(instance))
@@ -114,7 +123,7 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
     const RFGob* lowest = nullptr;
     int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
     for (const RFGob* neighbour : neighboursAbove(object)) {
-        if (!rfIsVisibleInLine(m_instance, *neighbour, row))
+        if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;
         const int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
         const int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
@@ -142,7 +151,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
     const RFGob* rightmost = nullptr;
     int32_t rightmostEdge = INT32_MIN;
     for (const RFGob* neighbour : neighboursLeft(object)) {
-        if (!rfIsVisibleInLine(m_instance, *neighbour, row))
+        if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;
         int32_t width = neighbour->GetRowWidth(m_instance, row);
         if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
