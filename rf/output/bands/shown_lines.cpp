@@ -107,6 +107,16 @@ std::vector<Places> linesOf(RFInstance& instance, const TextColumns& table, cons
     return lines;
 }
 
+std::vector<int> widthsOf(const Places& line) {
+    constexpr int kPixelsPerCharacter = 7; // as spreadsheets count
+    std::vector<int> widths;
+    for (const Cell* cell : line) {
+        const int steps = cell ? cell->right - cell->left : 0;
+        widths.push_back((steps * RFSGMLColumn::kPixelsPerStep + kPixelsPerCharacter - 1) / kPixelsPerCharacter);
+    }
+    return widths;
+}
+
 class RFDataRenderer final : public RFTextRenderer {
 public:
     RFDataRenderer(RFInstance& instance, bool hasHeadings, const std::function<void(RFShownLine&)>& take)
@@ -150,6 +160,8 @@ private:
                     line.texts[at] =
                         isPageBreak && object.kind != RFObjectKind::text ? u"" : m_owner.textOf(object, row);
                 }
+                if (row == 0 && m_band.kind == RFBandKind::detail)
+                    line.widths = widthsOf(places);
                 m_owner.m_take(line);
             }
         }

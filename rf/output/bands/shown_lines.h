@@ -11,8 +11,9 @@ struct RFInstance;
 // Objects side by side in one band. A band has a line between any two of its objects' upper and lower edges.
 struct RFShownLine {
     std::vector<std::optional<std::u16string>> texts; // nothing where no object stands
-    bool isHeading = false;                           // of a header; of summary and footer when there are headings
-    bool isPageBreak = false;                         // the detail band once more, without a row
+    std::vector<int> widths = {}; // in characters, of the objects of the first row; empty in other lines
+    bool isHeading = false;       // of a header; of summary and footer when there are headings
+    bool isPageBreak = false;     // the detail band once more, without a row
 };
 
 // From the top. Without headings the report's header is left out. Throws when a function of the host destroyed the

@@ -39,12 +39,17 @@ void fitToFormat(std::u16string& text, ShrExportFormat format) {
 }
 
 int saveTable(RFInstance& instance, const RFSaveAsInfo& info, ShrExportFormat format) {
+    // Databases need a name for each column, and would cut a text at the column's length.
+    const bool isDatabase =
+        format == ShrExportFormat::sql || format == ShrExportFormat::dbase2 || format == ShrExportFormat::dbase3;
     ShrValueTable table;
     bool hasNames = false;
     rfForEachShownLine(instance, info.hasHeadings, [&](RFShownLine& line) {
         const bool namesColumns = line.isHeading && !hasNames && table.rows.empty();
         hasNames |= namesColumns;
         table.columns.resize(std::max(table.columns.size(), line.texts.size()));
+        for (size_t at = 0; !isDatabase && at < line.widths.size(); ++at)
+            table.columns[at].length = std::max(table.columns[at].length, line.widths[at]);
         std::vector<RFValue> values;
         for (size_t at = 0; at < line.texts.size(); ++at) {
             std::u16string text = std::move(line.texts[at]).value_or(u"");
@@ -59,9 +64,7 @@ int saveTable(RFInstance& instance, const RFSaveAsInfo& info, ShrExportFormat fo
     });
     if (table.columns.empty())
         table.columns.emplace_back();
-    const bool needsNames =
-        format == ShrExportFormat::sql || format == ShrExportFormat::dbase2 || format == ShrExportFormat::dbase3;
-    for (size_t at = 0; needsNames && at < table.columns.size(); ++at)
+    for (size_t at = 0; isDatabase && at < table.columns.size(); ++at)
         if (table.columns[at].name.empty())
             table.columns[at].name = u"col_" + ShrIntegerText(int(at) + 1);
     return ShrExport(format, table, {info.file, hasNames, info.encoding}) ? 1 : RF_FAILED;

@@ -77,6 +77,12 @@ TEST_F(SavingWhatIsShown, EveryTableTypeIsServed) {
     EXPECT_THAT(saved(), testing::StartsWith("PK"));
 }
 
+TEST_F(SavingWhatIsShown, ColumnsOfASheetAreAsWideAsTheirObjects) {
+    modify(u"name.width='96' pay.width='192' pay.x='204'");
+    ASSERT_EQ(render(-RF_SAVE_SYLK), 1);
+    EXPECT_THAT(saved(), testing::AllOf(testing::HasSubstr("F;W1 1 13\r\n"), testing::HasSubstr("F;W3 3 26\r\n")));
+}
+
 TEST_F(SavingWhatIsShown, XmlAndUnknownTypesAreNotServed) {
     EXPECT_EQ(render(17), -3);
     EXPECT_EQ(render(30), -3);
