@@ -7,7 +7,7 @@ function CV_HideMask() { document.documentElement.style.cursor = ""; }
 // The rows say themselves what is shown: from which row on, in which order, and which nodes of a tree are open.
 function XMLRF_RendererClass(parentRF, rfName, cssName, maxGroup, bMsxml25, bMozilla) {
     Object.assign(this, {parentRF, rfName, cssName, maxGroup, bMsxml25, bMozilla, rfXML: null, rfXSL: null, rfXSLT: null,
-                         rfXSLfile: null, sortKey: null, isDescending: false, expanded: new Set(), selectedNode: null});
+                         rfXSLfile: null, sortKey: null, isDescending: false, expanded: null, selectedNode: null});
     if (!parentRF)
         return;
     var press = parentRF.press, changesOf = parentRF.changesOf;
@@ -46,12 +46,20 @@ Object.assign(XMLRF_RendererClass.prototype, {
         return processor;
     },
     doTransform() {
+        if (!this.expanded)
+            this.restoreTreeContext();
         var place = document.getElementById(this.rfName), processor = this.rfXSLT = this.rfXSLT || this.createXSLT(), rf = this.parentRF;
         var fragment = processor && this.rfXML && processor.transformToFragment(this.rfXML, document);
         place.replaceChildren(fragment || (window.XSLTProcessor ? "The report could not be loaded." :
                                            "This browser cannot show the report: it does not transform XML."));
         if (!fragment || !rf)
             return;
+        // Some browsers have skipped a first line feed.
+        for (var area of place.querySelectorAll("textarea[colno]")) {
+            var [row, column] = [+area.getAttribute("rowno"), +area.getAttribute("colno")];
+            if (/^\n/.test(rf.rows[row]?.[column]))
+                rf.showItem(row, column);
+        }
         // The XML knows nothing of what was done since.
         rf.rows.forEach((cells, row) => Object.keys(cells[0].changed || {}).forEach(column => rf.showItem(row, +column)));
         for (var column of new Set(rf.rows.flatMap(cells => Object.keys(cells[0].changed || {}))))

@@ -3,60 +3,87 @@
 
 #s TransformMSXML40
 <div id="$N">Rowframe output goes here</div>
-<script type="text/javascript">
+<script language="JavaScript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, false);
 if ($N != null) $N.xmlRenderer = rfxml_$N;
-rfxml_$N.rfXML = rfxml_$N.loadDocument("$B");
 rfxml_$N.rfXSLfile = "$A";
-#if TREEVIEW rfxml_$N.restoreTreeContext(); rfxml_$N.renderTreeView();#eif#if NOTTREEVIEW rfxml_$N.doTransform();#eif
+var rfXMLfile = "$B";
+rfxml_$N.rfXML = rfxml_$N.loadDocument(rfXMLfile);
+#if TREEVIEW
+rfxml_$N.rfXSLT = rfxml_$N.createXSLT();
+rfxml_$N.restoreTreeContext();
+rfxml_$N.renderTreeView();
+#endif
+#if NOTTREEVIEW
+rfxml_$N.rfXSL = rfxml_$N.loadDocument(rfxml_$N.rfXSLfile);
+rfxml_$N.rfXSLT = rfxml_$N.createXSLT();
+rfxml_$N.doTransform();
+#endif
 </script>
 #es
 
 #s TransformInlineMSXML40
 <div id="$N">Rowframe output goes here</div>
-<script type="text/javascript">
+<script language="JavaScript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, false);
 if ($N != null) $N.xmlRenderer = rfxml_$N;
-rfxml_$N.rfXML = rfxml_$N.loadDocumentString("$B");
 rfxml_$N.rfXSLfile = "$A";
-#if TREEVIEW rfxml_$N.restoreTreeContext(); rfxml_$N.renderTreeView();#eif#if NOTTREEVIEW rfxml_$N.doTransform();#eif
+var rfXMLstr = "$B";
+rfxml_$N.rfXML = rfxml_$N.loadDocumentString(rfXMLstr);
+#if TREEVIEW
+rfxml_$N.rfXSLT = rfxml_$N.createXSLT();
+rfxml_$N.restoreTreeContext();
+rfxml_$N.renderTreeView();
+#endif
+#if NOTTREEVIEW
+rfxml_$N.rfXSL = rfxml_$N.loadDocument(rfxml_$N.rfXSLfile);
+rfxml_$N.rfXSLT = rfxml_$N.createXSLT();
+rfxml_$N.doTransform();
+#endif
 </script>
 #es
 
 #s TransformMSXML25
 <div id="$N">Rowframe output goes here</div>
-<script type="text/javascript">
+<script language="JavaScript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, true, false);
 if ($N != null) $N.xmlRenderer = rfxml_$N;
-rfxml_$N.rfXML = rfxml_$N.loadDocument("$B");
 rfxml_$N.rfXSLfile = "$A";
-#if TREEVIEW rfxml_$N.restoreTreeContext(); rfxml_$N.renderTreeView();#eif#if NOTTREEVIEW rfxml_$N.doTransform();#eif
+var rfXMLfile = "$B";
+rfxml_$N.rfXML = rfxml_$N.loadDocument(rfXMLfile);
+rfxml_$N.rfXSL = rfxml_$N.loadDocument(rfxml_$N.rfXSLfile);
+rfxml_$N.doTransform();
 </script>
 #es
 
 #s TransformMozilla
 <div id="$N">Rowframe output goes here</div>
-<script type="text/javascript">
+<script language="JavaScript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, true);
 if ($N != null) $N.xmlRenderer = rfxml_$N;
-rfxml_$N.rfXML = rfxml_$N.loadDocument("$B");
 rfxml_$N.rfXSLfile = "$A";
-#if TREEVIEW rfxml_$N.restoreTreeContext(); rfxml_$N.renderTreeView();#eif#if NOTTREEVIEW rfxml_$N.doTransform();#eif
+var rfXMLfile = "$B";
+rfxml_$N.rfXML = rfxml_$N.loadDocument(rfXMLfile);
+rfxml_$N.rfXSL = rfxml_$N.loadStylesheet(rfxml_$N.rfXSLfile);
+rfxml_$N.doTransform();
 </script>
 #es
 
 #s TransformInlineMozilla
 <div id="$N">Rowframe output goes here</div>
-<script type="text/javascript">
+<script language="JavaScript">
 var rfxml_$N = null;
 rfxml_$N = new XMLRF_RendererClass($N, "$N", "$D", $0, false, true);
 if ($N != null) $N.xmlRenderer = rfxml_$N;
-rfxml_$N.rfXML = rfxml_$N.loadDocumentString("$B");
 rfxml_$N.rfXSLfile = "$A";
-#if TREEVIEW rfxml_$N.restoreTreeContext(); rfxml_$N.renderTreeView();#eif#if NOTTREEVIEW rfxml_$N.doTransform();#eif
+var rfXMLstr = "$B";
+rfxml_$N.rfXML = rfxml_$N.loadDocumentString(rfXMLstr);
+rfxml_$N.rfXSL = rfxml_$N.loadStylesheet(rfxml_$N.rfXSLfile);
+rfxml_$N.doTransform();
 </script>
 #es
+

@@ -80,6 +80,11 @@ class AsXhtml(Published):
         if "PICTURES" in os.environ:
             chromium.save_screenshot(os.environ["PICTURES"] + "/" + type(self).__name__ + ".png")
 
+    def test_a_text_keeps_its_first_line_feed(self):
+        self.database.execute("update orders set note = ? where id = 2", ("\nsecond",))
+        self.open(ORDERS)
+        self.assertEqual((self.value("note_0"), self.value("note_1")), ("a", "\nsecond"))
+
 
 class AsXml(AsXhtml):
     answer = "xmlweb"
@@ -239,6 +244,91 @@ class Shapes(Published):
         tree, after = (chromium.find_element(By.CLASS_NAME, "htmlrf_%s_0" % name).rect for name in ("tree", "after"))
         self.assertEqual(tree["height"], 240)
         self.assertGreaterEqual(after["y"], tree["y"] + tree["height"])
+
+
+class XhtmlFeatures(Published):
+    answer = "xhtml"
+
+    def test_a_report_from_right_to_left_is_placed_by_its_right_edge(self):
+        self.make(ORDERS)
+        self.report.SetRightToLeft(1)
+        self.show(self.page())
+        frame = chromium.find_element(By.ID, "htmlrf_rowframe").rect
+        name = self.field("name_0").rect
+        self.assertAlmostEqual(frame["x"] + frame["width"] - name["x"] - name["width"], 36, delta=1)
+        self.assertLess(self.field("price_0").rect["x"], name["x"])
+
+    def test_a_band_without_height_has_its_objects_for_scripts_only(self):
+        flat = ORDERS.replace("header(height=24)", "header(height=0)")
+        titles = lambda: chromium.find_elements(By.CSS_SELECTOR, "[gobname=title]")
+        self.open(flat)
+        self.assertEqual([(each.get_property("textContent"), each.is_displayed()) for each in titles()], [("Orders", False)])
+        self.assertEqual(*(chromium.find_element(By.ID, "htmlrf_" + id).rect["y"] for id in ("rowframe", "detail_0")))
+        self.settings += "rowframe.htmlgen.rendergobsinzeroheightband=no"
+        self.open(flat)
+        self.assertEqual(titles(), [])
+
+    def test_criteria_narrow_and_sort_the_rows(self):
+        self.settings += "rowframe.htmlgen.querymoderendering=yes"
+        self.open(ORDERS.replace('protect="0\tif(isrownew(),0,1)"', "").replace(" order by id", ""))
+        self.press("order")
+        Select(self.field("id_0")).select_by_visible_text("Descending")
+        self.type("id_1", "in (2, 5, 6)")
+        self.type("name_1", "not like %5")
+        self.press("query")
+        self.assertEqual((self.press("retrieve"), self.ids()), (2, ["6", "2"]))
+
+    def test_an_old_browser_edits_and_marks_the_current_row(self):
+        self.browser = MSIE6
+        self.settings += "rowframe.htmlgen.dynamiceventhook=yes"
+        self.make(ORDERS)
+        self.report.SetRowFocusIndicator(None, 1)
+        self.show(self.page())
+        self.type("amount_2", "8")
+        self.assertEqual(self.value("total_2"), "$20.00")
+        self.assertEqual(*(chromium.find_element(By.ID, "htmlrf_" + id).rect["y"] for id in ("rowfocusindicator_top", "detail_2")))
+
+    def test_a_page_without_script_shows_its_rows(self):
+        self.settings += "rowframe.htmlgen.generatejavascript='0'"
+        self.open(ORDERS)
+        self.assertIn("Item 2", self.js("return document.body.innerText"))
+
+
+class XmlFeatures(XhtmlFeatures):
+    answer = "xmlweb"
+
+
+class TwoProcesses(unittest.TestCase):
+    PUBLISHER = """if True:
+        import pathlib, re, sys
+        library, sources, folder, name, definition, settings = sys.argv[1:]
+        sys.path.insert(0, sources + "/examples")
+        import rowframe
+        report = rowframe.Library(pathlib.Path(library), pathlib.Path(sources, "include")).open(definition)
+        assert not report.Modify(settings)
+        print(flush=True)
+        input()
+        for _ in range(100):
+            page = report.Describe("rowframe.data.xmlweb")
+            texts = {file: pathlib.Path(folder, file).read_text() for file in re.findall('"/(files/[^"]*)"', page)}
+            assert len(texts) == 5 and all(texts.values()), texts.keys()
+            assert re.findall("Owner.", "".join(texts.values())) == [name] * 4
+        """
+
+    def test_neither_gets_the_rows_of_the_other(self):
+        def start(name):
+            definition = f"""release 25; rowframe(units=1 htmlrf=yes) detail(height=24) htmlgen(pageSize="2")
+                table(column=(type=char(9) name=name dbname="name")) column(band=detail id=1 tabsequence=10 {at(0, 90)})
+                data("{name}", "{name}", "{name}")"""
+            return subprocess.Popen([sys.executable, "-B", "-c", self.PUBLISHER, LIBRARY, SOURCES, FOLDER, name, definition, PUBLISHING],
+                                    stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True)
+
+        with start("OwnerA") as one, start("OwnerB") as other:
+            one.stdout.readline(), other.stdout.readline()
+            for each in one, other:
+                print(file=each.stdin, flush=True)
+            self.assertEqual((one.wait(), other.wait()), (0, 0))
+        self.assertEqual(len(list((FOLDER / "files").glob("*.xml"))), 2)
 
 
 unittest.main()

@@ -70,10 +70,12 @@ void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& brows
         out << u"border-color:" << rfHtmlFormatColor(look.borderColor, browser) << u';';
 }
 
-void writePlace(RFMarkup& out, const RFWebStyle& style, bool isInPixels) {
+void writePlace(RFMarkup& out, const RFXHTMLStyle& given) {
+    const RFWebStyle& style = given.style;
+    const bool isInPixels = given.isInPixels;
     out.ascii(style.isAbsolute && style.isPlaced ? "position:absolute;" : "position:relative;");
     if (style.x != kUnset && style.isPlaced)
-        out << u"left:" << RFLengthText{style.x, isInPixels} << u';';
+        out.ascii(given.isFromRight ? "right:" : "left:") << RFLengthText{style.x, isInPixels} << u';';
     if (style.y != kUnset && style.isPlaced)
         out << u"top:" << RFLengthText{style.y, isInPixels} << u';';
     if (style.isWidthInPercent)
@@ -145,7 +147,7 @@ void RFCSSWriter::apply(ShrXmlNode& element, std::u16string_view className, cons
         element.setAttribute(u"dir", u"rtl");
     element.setAttribute(u"class", className);
     const size_t rule = ruleFor(given);
-    writePlace(m_place.clear(), given.style, given.isInPixels);
+    writePlace(m_place.clear(), given);
     if (!given.designed.empty()) {
         const std::u16string place = merged(m_place.view(), given.designed);
         m_place.clear() << place;

@@ -16,6 +16,7 @@ struct RFXHTMLStyle {
     std::u16string_view more = {};     // declarations
     std::u16string_view designed = {}; // those of the export template: they hold over all others
     bool isOnce = false;               // no other element of the page has its class
+    bool isFromRight = false;          // its x is measured from the right edge
 };
 
 class RFCSSWriter {

@@ -80,6 +80,8 @@ void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item
         style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : options.overflow;
         if (!column.flags.has(RFObjectFlag::heightAutosize) && style.lineCount > 0)
             field.setAttribute(u"rows", rfJoined(int(style.lineCount)));
+        if (!args.xmlWeb && item.text.starts_with(u'\n')) // browsers skip the first line feed
+            field.addText(u"\n");
         addValue(field.setAttribute(u"wrap", options.wraps ? u"soft" : u"off"), item.text);
     } else {
         if (const int size = style.width / style.averageCharWidth; size > 0)

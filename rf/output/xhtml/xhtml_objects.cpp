@@ -73,8 +73,11 @@ void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle&
     else if (m_isOfRow && m_itemRow != m_row)
         m_scratch << u'-' << m_itemRow - m_row;
     const bool isDesigned = m_template && part.empty();
+    RFWebStyle directed = style;
+    directed.isRightToLeft |= m_isRightToLeft;
     m_css.apply(element, (m_scratch << part).view(),
-                {style, m_items.isInPixels(), more, isDesigned ? m_template->ReadStyle(m_key) : u"", isOnce});
+                {directed, m_items.isInPixels(), more, isDesigned ? m_template->ReadStyle(m_key) : u"", isOnce,
+                 m_isRightToLeft});
     if (isDesigned && m_template->IsElementIdentified(m_key))
         element.setAttribute(u"id", GetElementName());
 }

@@ -2,6 +2,7 @@
 #include "rf/output/xhtml/xhtml_renderer.h"
 
 #include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
@@ -13,7 +14,9 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/xhtml/elements.h"
@@ -42,6 +45,13 @@ bool isRepeated(const RFBand& band) {
     return band.kind == RFBandKind::detail || RFWebBand::of(band).level >= 0;
 }
 
+// A report without a window has only the style that its host stored.
+bool isRightToLeft(RFInstance& instance) {
+    const auto* host = instance.states.find<RFHostSettings>();
+    return (host && (host->style.value_or(0) & RF_RIGHT_TO_LEFT)) || rfLayoutOf(instance).isWindowRightToLeft ||
+           rfIsMirrored(instance);
+}
+
 // "detail", "groupheader2"
 std::u16string bandKey(const RFBand& band) {
     RFMarkup id;
@@ -61,7 +71,7 @@ RFXHTMLRenderer::RFXHTMLRenderer(const RFXHTMLGenArgs& given, RFCSSWriter& css, 
                            .isStandardCompliant = args.standardCompliant,
                            .hasDocumentModel = args.hasDocumentModel(),
                            .tabIndexBase = args.tabIndexBase}),
-      m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)),
+      m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)), m_isRightToLeft(isRightToLeft(m_instance)),
       m_nodeCount(int(m_instance.rowframe->headers.size())) {}
 
 void rfRenderXHTML(RFXHTMLRenderer& renderer) {
@@ -123,6 +133,7 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
     style.backgroundColor = m_isSelected ? GetSysColor(CVSystemColor::highlight) : m_items.bandColor();
     // Bands that the browser picks, sorts or folds follow each other.
     style.isAbsolute = isLayer(band) || !(args.xmlWeb || args.treeView);
+    style.isRightToLeft = m_isRightToLeft;
     style.x = 0;
     style.y = isLayer(band) ? 0 : style.isAbsolute ? m_contentHeight : kUnset;
     style.width = 100;
@@ -136,7 +147,7 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
     const std::u16string key = bandKey(band);
     const bool isNumbered = !args.xmlWeb && !args.buildingTemplate;
     const bool hasLine =
-        args.gridStyle && !isLayer(band) && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
+        args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
     m_css.apply(element,
                 isNumbered ? rfJoined(args.clientObjectId, u"_band_", m_bandContainerCount++)
                            : rfJoined(args.clientObjectId, u"_band_", key),
@@ -230,8 +241,10 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     }
     const int32_t border = style.border > 0 ? m_items.fromPixels(2 * std::max<int>(style.borderWidth, 2)) : 0;
     m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
-    if (bandHeight == 0)
+    if (isLayer(*object.band))
         m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
+    else if (bandHeight == 0)
+        style.height = 0;
 
     const RFGob* original = object.labelOriginal ? object.labelOriginal : &object;
     const auto [key, isNew] = m_keys.try_emplace(original);
@@ -322,7 +335,9 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     if (isDetail && takeRows && !m_isSpare)
         takeRows(row, rowLimit);
     int32_t height = isLayer(band) ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest);
-    if (height == 0 && !isLayer(band))
+    // Scripts find the objects of a band without height; neither the eye nor the tab key does.
+    const bool isFlat = height == 0 && !isLayer(band);
+    if (isFlat && (band.objects.empty() || !args.renderGobsInZeroHeightBand))
         return;
     m_isSelected = isDetail && m_instance.rowsPerDetail == 1 && !args.nestedGeneration && !args.treeView &&
                    !args.buildingTemplate && rows.row(row).layouts && rows.layout(row).isSelected;
@@ -340,6 +355,7 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
 
     RFWebStyle style = bandStyle(band);
     style.height = height;
+    style.isHidden = isFlat;
     WriteBandAttributes(element, band, style);
     m_contentHeight = std::min(m_contentHeight + std::min(height, kTallest), kTallest);
     if (band.kind == RFBandKind::footer)
@@ -356,8 +372,9 @@ void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
         const int32_t edge =
             m_items.fromUnitsX(rfDesignedValue(head->x) + head->gridWidth.value_or(rfDesignedValue(head->width)));
         const std::u16string name = rfJoined(args.clientObjectId, u"_vr", ++number, u"_0");
-        m_css.addRule(name, rfJoined(u"position:absolute;left:", length(edge - m_items.fromPixels(1)),
-                                     u";top:0;bottom:", length(m_footerHeight), u";border-left:1px solid #c0c0c0;"));
+        m_css.addRule(name, rfJoined(u"position:absolute;", std::u16string_view(m_isRightToLeft ? u"right:" : u"left:"),
+                                     length(edge - m_items.fromPixels(1)), u";top:0;bottom:", length(m_footerHeight),
+                                     u";border-left:1px solid #c0c0c0;"));
         frame.addElement(u"div").setAttribute(u"class", name);
         m_contentWidth = std::max(m_contentWidth, edge);
     }

@@ -107,7 +107,7 @@ private:
     const BandTaker m_takeBand;
     const std::unique_ptr<RFXHTMLTemplateParser> m_template;
     RFItemPreparer m_items;
-    const bool m_filtersKeys;
+    const bool m_filtersKeys, m_isRightToLeft;
 
     int32_t m_contentHeight = 0, m_contentWidth = 0, m_layerHeight = 0, m_footerHeight = 0;
     int m_bandContainerCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
