@@ -134,6 +134,19 @@ class Transformed(Published):
         self.report.Reset()
         self.compare(first)
 
+    def test_an_export_template_changes_both_alike(self):
+        template = quoted("""<form name="htmlrf_dataForm"><div class="htmlrf_detail_0" __cvband="detail" lang="de">
+            <input name="htmlrf_name" title="{1 div 0} }{"/><input type="text" name="htmlrf_state"/>
+            <div class="htmlrf_size"><input type="checkbox" name="htmlrf_size"/>Large</div>
+            <div class="htmlrf_paid"><input type="radio" name="htmlrf_paid" value="Y"/>Yes<input type="radio" name="htmlrf_paid" value="N"/>No</div>
+            </div></form>""")
+        self.make(ORDERS + f' export.xhtml(usetemplate="t" template=(name="t" xhtml={template}))')
+        first = shutil.copy(self.compare(), FOLDER / "designed.xsl")
+        self.report.SetHTMLAction("", "(htmlrf 3)")
+        self.compare(first)
+        page = self.page("xhtml")
+        self.assertEqual([page.count(each) for each in ('lang="de"', 'title="{1 div 0} }{"', "Yes", "__cvband")], [3, 3, 3, 0])
+
     def test_groups_protected_rows_and_rows_side_by_side(self):
         grouped = f"""group(level=1 header.height=20 trailer.height=20 by=("paid"))
             compute(band=header.1 name=head expression="paid" {at(0, 50)})

@@ -16,8 +16,8 @@
 namespace {
 
 // These belong to the row, not to the design.
-constexpr std::u16string_view kOwnAttributes[] = {u"name",  u"src",     u"id",    u"style",
-                                                  u"value", u"checked", u"rowno", u"xmlns"};
+constexpr std::u16string_view kOwnAttributes[] = {u"name",    u"src",   u"id",    u"style",   u"value",
+                                                  u"checked", u"rowno", u"xmlns", u"__cvband"};
 
 std::u16string_view valueOf(const ShrXmlNode& element, std::u16string_view attribute) {
     return element.attribute(attribute).value_or(u"");

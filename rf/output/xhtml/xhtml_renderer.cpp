@@ -144,17 +144,20 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
 }
 
 void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& band, const RFWebStyle& style) {
-    const std::u16string key = bandKey(band);
+    const bool isDetail = band.kind == RFBandKind::detail;
+    const std::u16string key = isDetail ? u"detail_0" : u"band_" + bandKey(band);
     const bool isNumbered = !args.xmlWeb && !args.buildingTemplate;
     const bool hasLine =
         args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
     m_css.apply(element,
                 isNumbered ? rfJoined(args.clientObjectId, u"_band_", m_bandContainerCount++)
-                           : rfJoined(args.clientObjectId, u"_band_", key),
+                           : rfJoined(args.clientObjectId, u'_', key),
                 {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
-                 m_template ? m_template->ReadStyle(u"band_" + key) : u"", isNumbered});
+                 m_template ? m_template->ReadStyle(key) : u"", isNumbered});
     if (m_template)
-        m_template->MergeAttributes(element, u"band_" + key);
+        m_template->MergeAttributes(element, key);
+    if (args.buildingTemplate && isDetail)
+        element.setAttribute(u"__cvband", u"detail");
     if (args.buildingTemplate)
         return;
     rfAppendBandElementId(m_scratch.clear(), args.objectName, band, m_row);

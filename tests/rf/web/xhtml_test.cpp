@@ -117,6 +117,7 @@ TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
     ASSERT_EQ(rfBuildXHTMLTemplate(rfHandleOf(*report.instance), &document, &rules), 0);
     std::string text = ShrToUtf8(document);
     EXPECT_THAT(ShrToUtf8(rules), HasSubstr("<selector>.p_name</selector><declarations><position>absolute</position>"));
+    EXPECT_THAT(text, HasSubstr("<div class=\"p_detail_0\" __cvband=\"detail\">"));
     rfStgFree(0, document);
     rfStgFree(0, rules);
     EXPECT_EQ(report.rows(), "");
