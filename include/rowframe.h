@@ -16,7 +16,7 @@
  * that share their rows.
  *
  * The chapters: Reports, Database, Rows, Columns, Items, What people look at, Windows, Output, Events, Messages, and
- * what is Not in this build.
+ * Texts, web pages and embedded objects.
  */
 #ifndef ROWFRAME_H
 #define ROWFRAME_H
@@ -585,26 +585,29 @@ enum {
     RFM_DATATABLERETRIEVELINKED = 1373, /* (0, table), like the next one: see rowframe/interfaces.h */
     RFM_DATATABLERETRIEVE = 1374,
     RFM_PARENTBACKGROUNDCHANGED = 2062,
-
-    /* Their features are not in this build: they answer a code below 0. */
-    RFM_STORENESTEDROWS = 1340,
+    RFM_STORENESTEDROWS = 1340, /* answers -1: the rows of nested reports are always stored */
     RFM_SAVEROWSAS = 1362
 };
 
-/* ---- Not in this build ---- */
-
-/* Hosts that call these link and run, and find out by the answer; nothing is read, written or shown. */
+/* ---- Texts, web pages and embedded objects ---- */
 
 /* Gives 0 and keeps what it is given, but nothing is loaded with it. */
 RF_API int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback);
 
-/* Text files, web pages and embedded objects: a code below 0. */
+/* What the report shows, as a text file (docs/files.md). */
 RF_API int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
-                             const char16_t* line_end, int16_t headers);
+                             const char16_t* line_end, int16_t keeps_line_breaks);
+
+/* Some rows and columns as a form, and what a browser posts back (docs/web.md). */
 RF_API int64_t rfGenerateHTMLForm(RFWindow window, void* syntax, void* style, void* action, int32_t first_row,
                                   int32_t last_row, int16_t first_column, int16_t last_column, int16_t rows);
-RF_API int64_t rfBuildXHTMLTemplate(RFWindow window, void* first, void* second);
 RF_API int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t* context);
+/* The XHTML of one row, for a designer to edit into an export template (docs/xhtml.md), and its rules as XML. Each
+ * argument is the address of a char16_t*, whose text goes back with rfStgFree; the second may be null. 0; -5 for a
+ * report without objects, and for a graph, composite, OLE or rich-text report. */
+RF_API int64_t rfBuildXHTMLTemplate(RFWindow window, void* first, void* second);
+
+/* Opens the blob of an item in its control (docs/hosted.md). */
 RF_API int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t verb);
 
 /* Users drag the source columns of a crosstab into its three lists. 1 when it was built anew, as a dynamic one. */

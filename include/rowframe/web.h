@@ -19,10 +19,6 @@ typedef struct RFJSFileOptions {
  * be made; 0x80004005 without a name or options, and when writing failed. An older file stays as it was then. */
 RF_API int32_t rfGenJSFile(const char16_t* file, const RFJSFileOptions* options);
 
-/* rfBuildXHTMLTemplate gives the XHTML of one row, for a designer to edit into an export template (docs/xhtml.md), and
- * its rules as XML. Each argument is the address of a char16_t*, whose text goes back with rfStgFree; the second may be
- * null. 0; -5 for a report without objects, and for a graph, composite, OLE or rich-text report. */
-
 /* For the slot SetWebImageCallback: the host keeps the picture of a graph, writes the address under which it will serve
  * it, and answers 1. The row counts from 0. Without a callback the picture stands in the page itself. */
 typedef struct RFWebPicture {

@@ -71,15 +71,15 @@ bool hasValue(const RFColumnTable& table, const RFRow& row) {
     return false;
 }
 
-void appendChangesOf(RFMarkup& out, const RFColumnTable& table, const RFDataBuffer& rows, bool withNewRows) {
+void appendChangesOf(RFMarkup& out, const RFColumnTable& table, const RFDataBuffer& rows) {
     const bool isShown = rows.GetKind() == RFBufferKind::primary;
     for (int index = 0; index < rows.rowCount(); ++index) {
         const RFRow& row = rows.row(index);
-        if (row.isNew() && withNewRows) {
+        if (row.isNew()) {
             appendValues(out << u"(InsertRow " << (isShown ? index : 0), table, row);
             if (!row.isModified() && hasValue(table, row))
                 out << u"(UnModifyRow " << (isShown ? index : 0) << u" )";
-        } else if (!row.isNew() && row.isModified()) {
+        } else if (row.isModified()) {
             out << std::u16string_view(isShown ? u"(ModifyRow " : u"(ModifyRowF ") << index << u' ';
             rfAppendRowKey(out, table, row);
             appendValues(out, table, row);
@@ -99,7 +99,7 @@ void rfAppendRowKey(RFMarkup& out, const RFColumnTable& table, const RFRow& row)
     out << u')';
 }
 
-void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args, bool withNewRows) {
+void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args) {
     const RFDataRows dataRows(*args.instance);
     const RFColumnTable& table = *args.instance->columns;
     out << RFWebGenState::of(*args.instance).generation << u' ';
@@ -110,8 +110,8 @@ void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args, bool withNewRow
             rfAppendRowKey(out << u"(DeleteRow ", table, table.deleted.row(index));
             out << u')';
         }
-        appendChangesOf(out, table, table.filtered, withNewRows);
-        appendChangesOf(out, table, table.primary, withNewRows);
+        appendChangesOf(out, table, table.filtered);
+        appendChangesOf(out, table, table.primary);
     }
     for (int index = 0; !args.disableRowSelectedState && index < table.primary.rowCount(); ++index) {
         const RFRow& row = table.primary.row(index);

@@ -15,7 +15,7 @@ struct RFRow;
 
 void rfAppendPageContext(RFMarkup&, const RFWebGenArgs&);
 // The generation and the history, without the parentheses around them.
-void rfAppendRowChanges(RFMarkup&, const RFWebGenArgs&, bool withNewRows = true);
+void rfAppendRowChanges(RFMarkup&, const RFWebGenArgs&);
 // By which the row is found again: its keys as retrieved. Those of a new row are null, it goes by its number.
 void rfAppendRowKey(RFMarkup&, const RFColumnTable&, const RFRow&);
 

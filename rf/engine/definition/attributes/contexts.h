@@ -87,7 +87,6 @@ enum class RFModifyEffect : uint32_t {
     gridResort = 1 << 4,   // sort grid columns by position
     regroup = 1 << 5,      // totals and groups
     crosstabRebuild = 1 << 6,
-    mirror = 1 << 7, // the crosstab follows object by object
     scroll = 1 << 8, // scroll bars
     stop = 1 << 9,   // no further statement
     bandHeight = 1 << 10,

@@ -1,5 +1,5 @@
 // The clause `webservice=(wsdl="..." method="..." ...)` that names a web service as the source of rows or as the
-// receiver of changes. It is kept and written back; calling web services is left to a module.
+// receiver of changes. It is kept and written back; rf/data/service/ makes the calls.
 #pragma once
 
 #include <cstdint>
