@@ -371,17 +371,23 @@ TEST(CriteriaPage, StandsInAHostsWindowAndIsCheckedOnApply) {
 
 void forEveryDialog(const std::function<void(Form&, const std::function<bool()>& isAnswered)>& check) {
     using Open = bool (*)(RFWindow);
-    for (const Open open : std::initializer_list<Open>{
-             [](RFWindow window) { return rfSetFilter(window, nullptr) >= 0; },
-             [](RFWindow window) { return rfSetSort(window, nullptr) >= 0; },
-             [](RFWindow window) { return rfRetrieve(window, nullptr, 0) >= 0; },
-             [](RFWindow window) {
-                 return rfQryDialog(window, u"select * from people", nullptr, nullptr, nullptr) != nullptr;
-             },
-             [](RFWindow window) {
-                 char16_t* out;
-                 return rfExprDialog(window, u"1", nullptr, &out, 0) == 0;
-             }}) {
+    for (const Open open :
+         std::initializer_list<Open>{[](RFWindow window) { return rfSetFilter(window, nullptr) >= 0; },
+                                     [](RFWindow window) { return rfSetSort(window, nullptr) >= 0; },
+                                     [](RFWindow window) { return rfRetrieve(window, nullptr, 0) >= 0; },
+                                     [](RFWindow window) {
+                                         char16_t* const select =
+                                             rfQryDialog(window, u"select * from people", nullptr, nullptr, nullptr);
+                                         const bool isAnswered = select != nullptr;
+                                         rfStgFree(0, select);
+                                         return isAnswered;
+                                     },
+                                     [](RFWindow window) {
+                                         char16_t* out = nullptr;
+                                         const bool isAnswered = rfExprDialog(window, u"1", nullptr, &out, 0) == 0;
+                                         rfStgFree(0, out);
+                                         return isAnswered;
+                                     }}) {
         Form form(peopleReport("select * from people where id = :id",
                                R"(arguments=(("id", number), ("since", date)) sort="name d, id a")",
                                "criteria.dialog=yes"));

@@ -7,6 +7,8 @@
 #include "runtime/storage/bytes.h"
 #include "tests/rf/hosted/hosted.h"
 
+#include <list>
+
 namespace {
 
 std::u16string withOle(const std::string& attributes, const std::string& band = "header") {
@@ -19,9 +21,16 @@ std::u16string withOle(const std::string& attributes, const std::string& band = 
 
 // A control that writes down what it gets, and does what a test wants in every call.
 struct Listener {
+    // Several live at a time, each with a site that ends with it.
+    struct Control {
+        Listener& listener;
+        const RFControlSite* site;
+    };
+    static Control& of(void* control) { return *static_cast<Control*>(control); }
+
     explicit Listener(const char16_t* name, const char16_t* type = nullptr, uint32_t flags = 0) : name(name) {
         static constexpr auto hear = [](void* control, const std::string& what) {
-            Listener& self = *static_cast<Listener*>(control);
+            Listener& self = of(control).listener;
             self.heard += what;
             if (self.during)
                 self.during();
@@ -34,7 +43,9 @@ struct Listener {
             .user = this,
             .create =
                 [](void* user, const RFControlSite* site) {
-                    return static_cast<Listener*>(user)->site = site, hear(user, ""), user;
+                    Listener& self = *static_cast<Listener*>(user);
+                    void* control = &self.controls.emplace_back(Control{self, self.site = site});
+                    return hear(control, ""), control;
                 },
             .destroy = [](void* control) { hear(control, ""); },
             .load = [](void* control, const void*, uint32_t) { return hear(control, ""); },
@@ -52,25 +63,25 @@ struct Listener {
                 },
             .activate =
                 [](void* control, int32_t request, int32_t) {
-                    const int32_t answer = request == RF_CONTROL_CLOSE ? static_cast<Listener*>(control)->closing : 1;
+                    const int32_t answer = request == RF_CONTROL_CLOSE ? of(control).listener.closing : 1;
                     return hear(control, ""), answer;
                 },
             .mouse = [](void* control, uint32_t, int32_t, int32_t) { return hear(control, ""); },
-            .key =
-                [](void* control, int32_t, const char16_t*) {
-                    return static_cast<Listener*>(control)->tell(RF_NOTICE_CHANGED), hear(control, "");
-                }};
+            .key = [](void* control, int32_t,
+                      const char16_t*) { return tell(*of(control).site, RF_NOTICE_CHANGED), hear(control, ""); }};
         rfRegisterControl(&table);
     }
     ~Listener() { rfUnregisterControl(name); }
-    RFControlNotice tell(int32_t code) const {
+    RFControlNotice tell(int32_t code) const { return tell(*site, code); }
+    static RFControlNotice tell(const RFControlSite& site, int32_t code) {
         RFControlNotice notice = {code};
-        site->notify(&notice, site->record);
+        site.notify(&notice, site.record);
         return notice;
     }
 
     const char16_t* name;
-    const RFControlSite* site = nullptr;
+    const RFControlSite* site = nullptr; // of the last one
+    std::list<Control> controls;
     std::string heard;
     std::function<void()> during;
     int32_t closing = 1;

@@ -141,8 +141,9 @@ class Handler(http.server.BaseHTTPRequestHandler):
         name, query = address.path.strip("/"), urllib.parse.unquote(address.query)
         body = self.rfile.read(int(self.headers.get("Content-Length", 0)))
         if name == "log":
-            self.answer(200, "|".join(each for each in log if each.startswith("(") == (query == "traffic")).encode())
-            return log.clear()
+            told = "|".join(each for each in log if each.startswith("(") == (query == "traffic"))
+            log.clear()  # before the client can make its next call
+            return self.answer(200, told.encode())
         if not hasattr(self, "is_known"):
             self.is_known = log.append("(connection)")
         if query == "wsdl":
