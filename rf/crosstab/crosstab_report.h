@@ -46,6 +46,7 @@ public:
     void followTemplates(); // after they were changed; keys and rows stay
     // Whose columns and bands give new lists their look: the design copy, or the crosstab itself before it has one.
     const RFInstance& looks();
+    void copyTemplatesAgain();
 
 private:
     std::shared_ptr<RFInstance> newSource(std::vector<RFColumnDef> columns) const;
@@ -56,7 +57,6 @@ private:
     bool fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     bool fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     void putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup);
-    void copyTemplatesAgain();
     void showRowsOf(const std::shared_ptr<RFInstance>& source);
     bool fitsTemplates(const RFCrosstabShape& shape) const;
 
