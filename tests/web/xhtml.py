@@ -336,12 +336,13 @@ class TwoProcesses(unittest.TestCase):
             return subprocess.Popen([sys.executable, "-B", "-c", self.PUBLISHER, LIBRARY, SOURCES, FOLDER, name, definition, PUBLISHING],
                                     stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True)
 
+        before = set(FOLDER.glob("files/*.xml"))
         with start("OwnerA") as one, start("OwnerB") as other:
             one.stdout.readline(), other.stdout.readline()
             for each in one, other:
                 print(file=each.stdin, flush=True)
             self.assertEqual((one.wait(), other.wait()), (0, 0))
-        self.assertEqual(len(list((FOLDER / "files").glob("*.xml"))), 2)
+        self.assertEqual(len(set(FOLDER.glob("files/*.xml")) - before), 2)
 
 
 unittest.main()
