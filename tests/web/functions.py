@@ -70,11 +70,12 @@ class SameAsEngine(BrowserTest):
     def test_rows_as_xml_are_transformed(self):
         self.open('release 25; rowframe(htmlrf=yes) table(column=(type=long name=n dbname="n"))')
         (FOLDER / "rows.xsl").write_text("""<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
-            <xsl:output method="html"/><xsl:param name="sortOrder" select="'ascending'"/><xsl:template match="/"><p><xsl:for-each select="//n">
-            <xsl:sort select="." order="{$sortOrder}"/><xsl:value-of select="."/></xsl:for-each></p></xsl:template></xsl:stylesheet>""")
+            <xsl:output method="html"/><xsl:template match="/"><p><xsl:for-each select="//n">
+            <xsl:value-of select="."/></xsl:for-each></p></xsl:template></xsl:stylesheet>""")
         self.assertEqual(self.js("""var place = Object.assign(document.body.appendChild(document.createElement('div')), {id: 'x'});
             var renderer = new XMLRF_RendererClass(htmlrf, 'x', 'x', 0, false, true);
-            renderer.rfXML = renderer.loadDocumentString('<r><n>2</n><n>1</n><n>3</n></r>');
+            renderer.rfXML = renderer.loadDocumentString(
+                '<r>' + [2, 1, 3].map((n, at) => `<detail at="${at}" row="${at}"><n>${n}</n></detail>`).join('') + '</r>');
             renderer.rfXSLfile = 'rows.xsl';
             return [1, 2].map(() => (renderer.sort('n', 'number'), place.textContent.trim()));"""),
                          ["123", "321"] if self.js("return !!window.XSLTProcessor") else
