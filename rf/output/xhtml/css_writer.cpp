@@ -1,7 +1,9 @@
 #include "rf/output/xhtml/css_writer.h"
 
 #include "rf/output/html/tag_writer.h"
+#include "rf/output/xhtml/elements.h"
 #include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/writer.h"
 
@@ -168,16 +170,41 @@ void RFCSSWriter::addRule(std::u16string_view className, std::u16string_view dec
     m_places << u'.' << className << u'{' << declarations << u"}\n";
 }
 
-std::u16string RFCSSWriter::WriteString() const {
-    RFMarkup out;
-    for (const SharedRule& rule : m_rules) {
-        for (std::u16string_view rest = rule.selectors; !rest.empty() && !rule.declarations.empty();) {
+std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine) const {
+    RFMarkup out, selectors;
+    const auto addSelector = [&](std::u16string_view selector) {
+        const size_t mark = selector.find(kRowMark);
+        if (mark == selector.npos) {
+            selectors << selector << u',';
+            return;
+        }
+        const size_t end = selector.find(kRowMark, mark + 1);
+        const std::u16string_view before = selector.substr(0, mark), behind = selector.substr(end + 1);
+        for (int row = rfReadLeadingInteger(selector.substr(mark + 1)); row < pageRows; row += rowsInLine)
+            selectors << before << row << behind << u',';
+        selectors << before.substr(0, before.size() - 1) << behind << u','; // the rows of a tree share a name
+    };
+    const auto addRule = [&](std::u16string_view declarations) {
+        for (std::u16string_view rest = selectors.view(); !rest.empty() && !declarations.empty();) {
             const size_t end = std::min(rest.find(u',', kLongestSelectors), rest.size() - 1);
-            out << rest.substr(0, end) << u'{' << rule.declarations << u"}\n";
+            out << rest.substr(0, end) << u'{' << declarations << u"}\n";
             rest.remove_prefix(end + 1);
         }
+        selectors.clear();
+    };
+    for (const SharedRule& rule : m_rules) {
+        for (std::u16string_view rest = rule.selectors; !rest.empty();)
+            addSelector(takePiece(rest, u','));
+        addRule(rule.declarations);
     }
-    return std::u16string((out << m_places).view());
+    if (m_places.view().find(kRowMark) == std::u16string_view::npos)
+        return std::u16string((out << m_places).view());
+    for (std::u16string_view rest = m_places.view(); !rest.empty();) {
+        std::u16string_view rule = takePiece(rest, u'\n');
+        addSelector(takePiece(rule, u'{'));
+        addRule(rule.substr(0, rule.size() - 1));
+    }
+    return std::u16string(out.view());
 }
 
 std::u16string RFCSSWriter::documentText() const {

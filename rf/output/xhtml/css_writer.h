@@ -29,7 +29,8 @@ public:
     // Fonts end with the renderer that made them.
     void forgetFonts() { m_looks.clear(); }
 
-    std::u16string WriteString() const;  // a line for each rule
+    // A line for each rule. Names with the mark of a row stand for all rows of a page.
+    std::u16string WriteString(int pageRows = 1, int rowsInLine = 1) const;
     std::u16string documentText() const; // as XML: Stylesheet, rule, selector, declarations
 
 private:

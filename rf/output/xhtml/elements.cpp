@@ -1,5 +1,7 @@
 #include "rf/output/xhtml/elements.h"
 
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
 #include "runtime/xml/characters.h"
 
 #include <algorithm>
@@ -70,6 +72,34 @@ void rfApplyAttributeText(ShrXmlNode& element, std::u16string_view text, std::u1
         if (ShrIsXmlName(name) && name != u"xmlns")
             element.setAttribute(prefix.empty() ? name : std::u16string(prefix) + name, value);
     }
+}
+
+std::u16string rfWithRowNumbers(std::u16string_view text, int firstRow) {
+    std::u16string result;
+    for (size_t mark; (mark = text.find(kRowMark)) != text.npos;) {
+        const size_t end = text.find(kRowMark, mark + 1);
+        result += text.substr(0, mark);
+        result += ShrIntegerText(rfReadLeadingInteger(text.substr(mark + 1)) + firstRow);
+        text.remove_prefix(std::min(end, text.size() - 1) + 1);
+    }
+    return result += text;
+}
+
+void rfNumberRows(ShrXmlNode& element, int firstRow) {
+    element.removeAttribute(kWhen);
+    for (size_t index = 0; index < element.attributes.size(); ++index) {
+        ShrXmlAttribute& attribute = element.attributes[index];
+        if (attribute.name == u"name" || attribute.name == u"id" || attribute.name == u"class")
+            attribute.value = rfWithRowNumbers(attribute.value, firstRow);
+        if (!attribute.name.starts_with(kOfRow))
+            continue;
+        const ShrXmlAttribute plain{attribute.name.substr(kOfRow.size()), std::move(attribute.value)};
+        element.attributes.erase(element.attributes.begin() + ptrdiff_t(index--));
+        element.setAttribute(plain.name, plain.value);
+    }
+    for (ShrXmlNode& child : element.children)
+        if (child.isElement())
+            rfNumberRows(child, firstRow);
 }
 
 void rfAppendStartTag(std::u16string& page, const ShrXmlNode& element) {

@@ -4,6 +4,18 @@
 
 #include "runtime/xml/document.h"
 
+// A page that becomes XML data is marked where its rows differ.
+inline constexpr char16_t kRowMark = 1;                        // in names, around the place of a row in its line
+inline constexpr std::u16string_view kValueText = u"value";    // the name of a text node that is the object's value
+inline constexpr std::u16string_view kOfRow = u"x.";           // before the name of an attribute that a row gives
+inline constexpr std::u16string_view kMarkup = u"valueishtml"; // on an element whose content is the value
+inline constexpr std::u16string_view kWhen = u"rf.when";       // "open" or "closed": of the icon of a tree's node
+inline constexpr std::u16string_view kPlusIcon = u"{$plusicon}", kMinusIcon = u"{$minusicon}"; // the style sheet's
+
+// Puts numbers in the place of these marks, from that of the line's first row on the page.
+void rfNumberRows(ShrXmlNode& band, int firstRow);
+std::u16string rfWithRowNumbers(std::u16string_view name, int firstRow);
+
 // Sets what a text like  a=1 b='x y' nowrap  names, in lower case and behind the prefix. What is no name of XML is
 // passed over, and so is a bare name that ends the text.
 void rfApplyAttributeText(ShrXmlNode& element, std::u16string_view text, std::u16string_view prefix = {});

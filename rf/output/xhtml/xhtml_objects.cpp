@@ -44,6 +44,7 @@ void RFXHTMLRenderer::beginObject(std::u16string_view key, int row, bool isOfRow
     ((m_baseName = args.clientObjectId) += u'_') += key;
     m_itemRow = row;
     m_isOfRow = isOfRow && !args.buildingTemplate;
+    m_differsByRow = false;
 }
 
 std::u16string RFXHTMLRenderer::GetElementName(int index) const {
@@ -58,20 +59,22 @@ ShrXmlNode& RFXHTMLRenderer::addField(std::u16string_view tag, std::u16string_vi
     constexpr size_t kUsualAttributes = 16;
     ShrXmlNode& element = m_band->addElement(tag);
     element.attributes.reserve(kUsualAttributes);
+    if (m_differsByRow)
+        element.setAttribute(u"__cvband", u"detail");
     if (args.xmlWeb)
         (element.value = m_baseName) += part;
     return element;
 }
 
-// The rows of XML share their classes: the browser decides where each stands.
+// All rows of XML look like their first: the browser decides which stands where.
 void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle& style, std::u16string_view part,
                                           std::u16string_view more) {
     const bool isOnce = m_isOfRow && !args.xmlWeb;
     m_scratch.clear() << m_baseName;
     if (isOnce)
         m_scratch << u'_' << m_itemRow - args.rows.first;
-    else if (m_isOfRow && m_itemRow != m_row)
-        m_scratch << u'-' << m_itemRow - m_row;
+    else if (m_isOfRow)
+        m_scratch << u'_' << kRowMark << m_itemRow - m_row << kRowMark;
     const bool isDesigned = m_template && part.empty();
     RFWebStyle directed = style;
     directed.isRightToLeft |= m_isRightToLeft;
@@ -260,6 +263,11 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
         outer.name = u"img", outer.attributes.clear();
     ShrXmlNode& image = isLinked ? outer.addElement(u"img") : outer;
     SetCommonAttributes(image.setAttribute(u"src", source).setAttribute(u"alt", u""), item.style);
+    // The pictures that a tree's style sheet has for each row
+    if (args.xmlWeb && args.treeView && object.kind == RFObjectKind::column)
+        image.setAttribute(u"colsrc", u"colsrc");
+    else if (args.xmlWeb && args.treeView && object.visible && !object.visible->isConstant())
+        image.setAttribute(u"visexp", u"visexp");
     addEvents(outer, object, isLinked ? u"AnchorEvents" : u"ImgEvents");
     addAppended(outer, appendedHtml);
 }

@@ -87,7 +87,8 @@ public:
         m_posted.renewGeneration();
         render(wasPosted);
 
-        m_rules = m_css.WriteString();
+        m_rules =
+            m_css.WriteString(m_args.pageRows > 0 ? m_args.pageRows : std::max(m_args.rows.end, 1), m_args.rows.step);
         if (m_args.xmlWeb)
             m_stylesheet = m_xslt.stylesheetText(m_frame, *m_holder);
         if (wantsData && !browserHasStyleSheets())

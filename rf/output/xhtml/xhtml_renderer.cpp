@@ -143,20 +143,46 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
     return style;
 }
 
+// An export template has each band once, numbered in the order of the page; the detail band is apart.
+std::u16string RFXHTMLRenderer::templateKeyOf(const RFBand& wanted) const {
+    if (wanted.kind == RFBandKind::detail)
+        return u"detail_0";
+    const RFRowframe& report = *m_instance.rowframe;
+    std::vector<const RFBand*> bands = {args.renderBackground ? report.background.get() : nullptr};
+    for (const auto& header : report.headers)
+        bands.push_back(header.get());
+    for (const auto& group : report.groups)
+        bands.push_back(rfIsGroupBandShown(group->header) ? &group->header : nullptr);
+    for (size_t level = report.groups.size(); level-- > 0;)
+        bands.push_back(rfIsGroupBandShown(report.groups[level]->trailer) ? &report.groups[level]->trailer : nullptr);
+    for (const auto* band : {report.summary.get(), report.footer.get(), report.foreground.get()})
+        bands.push_back(band && !band->objects.empty() ? band : nullptr);
+    const auto isWritten = [&](const RFBand* band) {
+        return band &&
+               (isLayer(*band) || band->height > 0 || (!band->objects.empty() && args.renderGobsInZeroHeightBand));
+    };
+    return rfJoined(u"band_", int(std::count_if(bands.begin(), std::ranges::find(bands, &wanted), isWritten)));
+}
+
 void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& band, const RFWebStyle& style) {
     const bool isDetail = band.kind == RFBandKind::detail;
-    const std::u16string key = isDetail ? u"detail_0" : u"band_" + bandKey(band);
-    const bool isNumbered = !args.xmlWeb && !args.buildingTemplate;
+    const bool isInTemplate = args.xmlWeb || args.buildingTemplate;
+    const std::u16string key = m_template ? templateKeyOf(band) : u"";
+    std::u16string name = args.clientObjectId;
+    if (!isDetail || !isInTemplate)
+        name += rfJoined(u"_band_", m_bandContainerCount++);
+    else if (args.buildingTemplate)
+        name += u"_detail_0";
+    else
+        name += std::u16string(u"_detail_") + kRowMark + u'0' + kRowMark;
     const bool hasLine =
         args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
-    m_css.apply(element,
-                isNumbered ? rfJoined(args.clientObjectId, u"_band_", m_bandContainerCount++)
-                           : rfJoined(args.clientObjectId, u'_', key),
+    m_css.apply(element, name,
                 {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
-                 m_template ? m_template->ReadStyle(key) : u"", isNumbered});
+                 m_template ? m_template->ReadStyle(key) : u"", !isInTemplate});
     if (m_template)
         m_template->MergeAttributes(element, key);
-    if (args.buildingTemplate && isDetail)
+    if (isDetail && isInTemplate)
         element.setAttribute(u"__cvband", u"detail");
     if (args.buildingTemplate)
         return;
@@ -169,6 +195,8 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
         script.sections.ExpandSection(m_scratch.clear(), u"RegionEvents", of);
         rfApplyAttributeText(element, m_scratch.view());
     }
+    if (args.xmlWeb)
+        element.setAttribute(u"row", rfJoined(m_row));
 }
 
 RFXHTMLRenderer::Grown RFXHTMLRenderer::MeasureNestedReport(RFReportGob& object, const RFWebStyle& style) {
@@ -255,11 +283,21 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
         for (key->second = rfScriptIdentifier(script.nameOf(object)); !m_takenKeys.insert(key->second).second;)
             key->second += u'_';
     beginObject(key->second, item.row, object.band->kind == RFBandKind::detail);
+    m_differsByRow = differsByRow(object);
     const RFEvaluationRow evaluation(m_instance, object.kind == RFObjectKind::column ? item.row : std::max(m_row, 0));
     const size_t before = m_band->children.size();
     WriteObject(object, item);
     if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
         m_template->MergeTree(m_band->children.back(), m_key);
+}
+
+// The style sheet of a tree has such objects for each row.
+bool RFXHTMLRenderer::differsByRow(const RFGob& object) const {
+    if (!args.xmlWeb || !args.treeView || object.band->kind != RFBandKind::detail)
+        return false;
+    const auto* column = dynamic_cast<const RFColumnGob*>(&object);
+    const RFProperty* const color = column ? &column->background.color : nullptr;
+    return (object.visible && !object.visible->isConstant()) || (color && *color && !(*color)->isConstant());
 }
 
 void RFXHTMLRenderer::WriteLabelOutlines() {
@@ -297,6 +335,7 @@ void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about
         style.y = tree->buttonAlignment == 1 ? 0 : tree->buttonAlignment == 2 ? room : room / 2;
         style.hasPointer = pixels == kToggleSize;
         beginObject(rfJoined(kind, level + 1), m_row, false);
+        m_baseName = rfJoined(args.objectName, u'_', m_key);
         ShrXmlNode& icon = addField(u"img").setAttribute(u"src", source).setAttribute(u"alt", u"");
         SetCommonAttributes(icon, style, {}, u"z-index:1;");
         if (about.node)
@@ -311,10 +350,8 @@ void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about
         icon.setAttribute(rfJoined(kOfRow, u"rfnode"), rfJoined(*about.node));
     };
     if (about.node) {
-        addToggle(addIcon(u"plusicon", args.treeViewPlusIconUrl, kToggleLeft, kToggleSize, u"closed"),
-                  u"TVExpandIconEvents");
-        addToggle(addIcon(u"minusicon", args.treeViewMinusIconUrl, kToggleLeft, kToggleSize, u"open"),
-                  u"TVCollapseIconEvents");
+        addToggle(addIcon(u"plusicon", kPlusIcon, kToggleLeft, kToggleSize, u"closed"), u"TVExpandIconEvents");
+        addToggle(addIcon(u"minusicon", kMinusIcon, kToggleLeft, kToggleSize, u"open"), u"TVCollapseIconEvents");
     }
     if (!tree->showsIcons || size_t(level) >= tree->levels.size())
         return;

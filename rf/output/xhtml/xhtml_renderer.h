@@ -59,10 +59,12 @@ private:
     // Bands (xhtml_renderer.cpp)
     RFXSLTBand describe(const RFBand&, int row);
     RFWebStyle bandStyle(const RFBand&) const;
+    std::u16string templateKeyOf(const RFBand&) const;
     void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
     void measureGrowth(const RFBand&);
     Grown MeasureNestedReport(RFReportGob&, const RFWebStyle&);
     void RenderObject(const RFGob&, int32_t& bandHeight);
+    bool differsByRow(const RFGob&) const;
     void WriteLabelOutlines();
     void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
     int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
@@ -120,7 +122,7 @@ private:
     std::vector<Grown> m_grown;
     std::u16string m_key, m_baseName; // without and with the client's name
     int m_itemRow = 0;
-    bool m_isOfRow = false;
+    bool m_isOfRow = false, m_differsByRow = false;
     std::unordered_map<const RFGob*, std::u16string> m_keys;
     std::set<std::u16string> m_takenKeys;
     RFMarkup m_scratch;

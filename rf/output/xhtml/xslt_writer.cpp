@@ -5,6 +5,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/output/web/markup.h"
+#include "rf/output/xhtml/elements.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -60,7 +61,7 @@ bool isRowPlaceholder(Text value) {
 std::u16string ProtectBraces(const ShrXmlAttribute& attribute) {
     if (attribute.name == u"rowno" && isRowPlaceholder(attribute.value))
         return attribute.value;
-    const bool isName = attribute.name == u"name" || attribute.name == u"id";
+    const bool isName = attribute.name == u"name" || attribute.name == u"id" || attribute.name == u"class";
     std::u16string text;
     for (Text rest = attribute.value; !rest.empty(); rest.remove_prefix(1)) {
         const size_t end = rest.front() == kRowMark && isName ? rest.find_first_not_of(u"0123456789", 1) : rest.npos;
@@ -175,6 +176,11 @@ RFXSLTWriter::RFXSLTWriter(const RFXHTMLGenArgs& args) : m_args(args) {}
 
 void RFXSLTWriter::takeAttributes(ShrXmlNode& element, bool isOutermost) {
     bool hasOwn = false;
+    for (const Text mark : {u"__cvband", u"row", u"colsrc", u"visexp"})
+        element.removeAttribute(mark);
+    for (ShrXmlAttribute& attribute : element.attributes)
+        if (attribute.name == u"src" && (attribute.value == kPlusIcon || attribute.value == kMinusIcon))
+            attribute.value = attribute.value == kPlusIcon ? m_args.treeViewPlusIconUrl : m_args.treeViewMinusIconUrl;
     std::erase_if(element.attributes, [&](ShrXmlAttribute& attribute) {
         const bool isOfRow = attribute.name.starts_with(kOfRow);
         if (!isOfRow && !isCarried(element, attribute.name, isOutermost))
@@ -313,7 +319,9 @@ void RFXSLTWriter::translateField(ShrXmlNode& element) {
 void RFXSLTWriter::TranslateNode(ShrXmlNode& band, const RFXSLTBand& about) {
     std::list<ShrXmlNode> fields;
     fields.splice(fields.end(), band.children);
-    band.removeAttribute(u"row");
+    const auto name = std::ranges::find(band.attributes, Text(u"class"), &ShrXmlAttribute::name);
+    if (name != band.attributes.end() && name->value.find(kRowMark) == name->value.npos)
+        name->name = std::u16string(kOfRow) + u"class";
     if (const auto id = band.attribute(u"id"); id && band.value == u"numbered")
         band.setAttribute(u"id", std::u16string(id->substr(0, id->rfind(u'_') + 1)));
     m_row = -1;

@@ -14,13 +14,6 @@
 
 #include <unordered_map>
 
-// How the renderer tells what belongs to the data.
-inline constexpr char16_t kRowMark = 1;                        // in names, around the place of a row in its line
-inline constexpr std::u16string_view kValueText = u"value";    // the name of a text node that is the object's value
-inline constexpr std::u16string_view kOfRow = u"x.";           // before the name of an attribute that a row gives
-inline constexpr std::u16string_view kMarkup = u"valueishtml"; // on an element whose content is the value
-inline constexpr std::u16string_view kWhen = u"rf.when";       // "open" or "closed": of the icon of a tree's node
-
 struct RFXSLTBand {
     std::u16string name; // of its element in the data
     int row = 0;
