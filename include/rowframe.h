@@ -394,23 +394,40 @@ enum {
     RF_MOUSE_RELEASED = 2313, /* 1: what was dragged stays as it was */
     RF_RIGHT_PRESSED = 2314,
     RF_RIGHT_RELEASED = 2315,
-    RF_TEXT_EDITED = 2316,       /* row, RFObjectInfo*, the editor's text, column */
-    RF_SQL_PREVIEW = 2319,       /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
-                                    buffer, row; 1: stop, 2: leave this statement out */
-    RF_SCROLLED_ACROSS = 2317,   /* position in the report's units, pane */
-    RF_SCROLLED_DOWN = 2318,     /* position */
-    RF_RESIZED = 2320,           /* how, width, height */
+    RF_TEXT_EDITED = 2316,     /* row, RFObjectInfo*, the editor's text, column */
+    RF_SQL_PREVIEW = 2319,     /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
+                                  buffer, row; 1: stop, 2: leave this statement out */
+    RF_SCROLLED_ACROSS = 2317, /* position in the report's units, pane */
+    RF_SCROLLED_DOWN = 2318,   /* position */
+    RF_RESIZED = 2320,         /* how, width, height */
+    RF_MOVED = 2321,
+    RF_SYSTEM_CHARACTER = 2322,  /* with Alt; 1: it goes no further */
     RF_KEY_PRESSED = 2326,       /* key, 1 for Shift + 2 for Ctrl; 1: the window leaves the key alone */
     RF_DROP_DOWN_OPENING = 2327, /* 1: the list stays closed */
+    RF_GRAPH_MADE = 2328,        /* its name; the chart is new, and takes what rowframe/graph.h offers */
     RF_MARGINS_CHANGED = 2329,   /* by dragging, in a print preview */
-    RF_BUTTON_CLICKING = 2355,   /* row, RFObjectInfo*; 1: its action is left out */
-    RF_BUTTON_CLICKED = 2356,    /* row, the action's result, RFObjectInfo* */
-    RF_OBJECT_DRAGGED = 2357,    /* an object or the column of a grid was moved or sized */
+    RF_FRAME_HIT_TEST = 2336,    /* the window's frame, as the messages RF_WM_NC... tell; the answer is theirs */
+    RF_FRAME_RIGHT_PRESSED = 2337,
+    RF_FRAME_PRESSED = 2339,
+    RF_FRAME_DOUBLE_CLICKED = 2340,
+    RF_BUTTON_CLICKING = 2355, /* row, RFObjectInfo*; 1: its action is left out */
+    RF_BUTTON_CLICKED = 2356,  /* row, the action's result, RFObjectInfo* */
+    RF_OBJECT_DRAGGED = 2357,  /* an object or the column of a grid was moved or sized */
     RF_COLUMN_RESIZED = 2358,
-    RF_PRINT_START = 2323,   /* number of pages */
-    RF_PRINT_PAGE = 2324,    /* page, copy; 1 leaves the page out */
-    RF_PRINT_END = 2325,     /* pages printed */
-    RF_NO_TRANSACTION = 2341 /* the host may call rfSetTrans */
+    RF_PRINT_START = 2323,    /* number of pages */
+    RF_PRINT_PAGE = 2324,     /* page, copy; 1 leaves the page out */
+    RF_PRINT_END = 2325,      /* pages printed */
+    RF_NO_TRANSACTION = 2341, /* the host may call rfSetTrans */
+    RF_WEB_ACTION = 3072,     /* its name, before it is carried out; 1 refuses it */
+    RF_NODE_EXPANDING = 3073, /* row, level, -1 for all, like all events of trees; 1: the node stays as it is */
+    RF_NODE_COLLAPSING = 3074,
+    RF_NODE_EXPANDED = 3075,
+    RF_NODE_COLLAPSED = 3076,
+    RF_NODE_SELECTING = 3077,
+    RF_NODE_SELECTED = 3078,
+    RF_RICH_TEXT_FULL = 3088,   /* row, RFObjectInfo*, text; 1: the change is undone, more: no message */
+    RF_RICH_TEXT_EDITED = 3089, /* row, RFObjectInfo* */
+    RF_DROP_DOWN_CLOSED = 3090  /* row, RFObjectInfo* */
 };
 
 /* Called when something happens in a report, and when it asks whether it may go on. The event's number stands in the
@@ -425,12 +442,15 @@ RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
  *     first mask    0 RETRIEVE_START   1 RETRIEVE_ROW   2 RETRIEVE_END   3 RESIZED   8 PRINT_START   9 PRINT_PAGE
  *                  11 PRINT_END   18 KEY_PRESSED   19 ITEM_REFUSED   20 ITEM_FOCUS_CHANGED   21 ITEM_CHANGING
  *                  22 SCROLLED_ACROSS   29 DB_ERROR
- *     second mask  22 ROW_FOCUS_CHANGING   23 SCROLLED_DOWN   24 UPDATE_START   25 UPDATE_END   29 SQL_PREVIEW
- *                  31 ROW_FOCUS_CHANGED
+ *     second mask  14 WEB_SERVICE_ERROR   21 WEB_ACTION   22 ROW_FOCUS_CHANGING   23 SCROLLED_DOWN
+ *                  24 UPDATE_START   25 UPDATE_END   29 SQL_PREVIEW   31 ROW_FOCUS_CHANGED
  *     mouse and keys, first mask: 4 RIGHT_RELEASED   5 RIGHT_PRESSED   6 RIGHT_DOUBLE_CLICKED   7 ENTER_PRESSED
  *                  10 MARGINS_CHANGED   12 MOUSE_MOVED   14 MOUSE_RELEASED   15 DOUBLE_CLICKED   16 CLICKED
  *                  24 DROP_DOWN_OPENING   30 TEXT_EDITED   31 TABBED_BACK_OUT
  *     second mask  26 MOVED_UP_OUT   27 TABBED_OUT   28 MOVED_DOWN_OUT   30 FOCUS_GOT
+ *     others, first mask: 13 CROSSTAB_MESSAGE   23 GRAPH_MADE
+ *     second mask  11 DROP_DOWN_CLOSED   12 RICH_TEXT_EDITED   13 RICH_TEXT_FULL   15 NODE_SELECTED
+ *                  16 NODE_SELECTING   17 NODE_COLLAPSED   18 NODE_EXPANDED   19 NODE_COLLAPSING   20 NODE_EXPANDING
  *
  * This function and the next two take a window and null, or 0 and a report. */
 enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */

@@ -1,4 +1,5 @@
 #include "rf/gen/generate.h"
+#include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/transaction.h"
 #include "runtime/text/text.h"
@@ -20,9 +21,8 @@ std::u16string defaultLiteral(RFValueType type, const CVTransaction* transaction
 // "top 0" would give a result that nobody describes.
 void askForOneRow(std::u16string& sql) {
     constexpr std::u16string_view kBlanks = u" \t\r\n";
-    const std::u16string capitals = ShrUpper(sql);
-    const size_t top = capitals.find(u"TOP");
-    if (top == sql.npos || capitals.find(u"SELECT") == sql.npos)
+    const size_t top = ShrSqlFindClause(sql, u"top", ShrSqlDepth::anywhere);
+    if (top == sql.npos || ShrSqlFindClause(sql, u"select", ShrSqlDepth::anywhere) == sql.npos)
         return;
     const size_t count = sql.find_first_not_of(kBlanks, top + 3);
     if (count != sql.npos && sql[count] == u'0' && kBlanks.find(sql[count + 1]) != sql.npos)

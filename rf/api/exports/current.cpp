@@ -1,5 +1,6 @@
 // Exported functions: the item that people look at, and the text in it.
 #include "rf/api/entry.h"
+#include "rf/control/mouse/cell_selection.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/store/column_table.h"
@@ -38,8 +39,12 @@ int64_t rfGetCurrentCol(RFWindow window, int16_t asName) {
 }
 
 int16_t rfSetCurrentRowCol(RFWindow window, int32_t row, int16_t column) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [&](RFRowframe& report) { return rfSetCurrentItem(report, row, column); });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        const int result = rfSetCurrentItem(report, row, column);
+        if (result == 0)
+            rfClearCellSelection(report.instance);
+        return result;
+    });
 }
 
 int16_t rfGetCurrentText(RFWindow window, char16_t* buffer, int16_t capacity) {

@@ -12,9 +12,10 @@
 
 namespace {
 
-int setRowIndicator(RFInstance& instance, int32_t kind, CVPicture picture) {
+int setRowIndicator(RFInstance& instance, int32_t kind, bool namesPicture, CVPicture picture) {
     using Kind = RFRowIndicator::Kind;
-    const bool isPicture = kind < int(Kind::none) || kind > int(Kind::hand);
+    const bool isPicture =
+        kind < int(Kind::none) || kind > int(Kind::hand) || (kind == int(Kind::none) && namesPicture);
     if (isPicture && !picture)
         return RF_FAILED;
     instance.view.rowIndicator = {.kind = isPicture ? Kind::picture : Kind(kind),
@@ -102,13 +103,14 @@ int32_t Scroll(RFInstance* instance, int32_t message, int32_t row, int32_t* resu
 int32_t SetRowFocusIndicatorByName(RFInstance* instance, RFText pictureFile, int32_t kind, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
         const std::u16string file = rfPictureFile(report.instance, report.ResolveResourceName(rfHostText(pictureFile)));
-        return setRowIndicator(report.instance, kind, rfRendererOf(report.instance).pictures.find({file}));
+        return setRowIndicator(report.instance, kind, pictureFile && *pictureFile,
+                               rfRendererOf(report.instance).pictures.find({file}));
     });
 }
 
 int32_t SetRowFocusIndicator(RFInstance* instance, const RFCanvas* picture, int32_t kind, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
-        return setRowIndicator(report.instance, kind, rfPictureOf(picture));
+        return setRowIndicator(report.instance, kind, picture != nullptr, rfPictureOf(picture));
     });
 }
 

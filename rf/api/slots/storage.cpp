@@ -40,15 +40,16 @@ bool restore(RFInstance* old, const void* block, int32_t length, void* context, 
 }
 
 // In the place of the old one, which stays until the host destroys it.
-RFWindow windowLike(RFWindow old, RFInstance& report) {
+RFWindow windowLike(RFWindow old, RFInstance& report, bool isDataStore) {
     const RFRowframeCtrl* control = rfWindowGetRowframeCtrl(old);
+    const uint32_t kind = isDataStore ? RF_DATA_STORE : 0;
     if (!control)
-        return rfCreateWindow(nullptr, nullptr, 0, 0, 0, 0, 0, 0, nullptr, nullptr, &report);
-    const CVWindow* window = control->window();
+        return rfCreateWindow(nullptr, nullptr, kind, 0, 0, 0, 0, 0, nullptr, nullptr, &report);
+    const CVWindow* window = isDataStore ? nullptr : control->window();
     const CVPoint corner = window ? window->corner() : CVPoint();
     const CVSize size = window ? window->size() : CVSize();
     const uint32_t style = (control->style() & ~uint32_t(RF_REPORT_IN_RECORD | RF_REPORT_BY_NAME | RF_VISIBLE)) |
-                           (window && window->isShown() ? RF_VISIBLE : 0);
+                           (window && window->isShown() ? RF_VISIBLE : 0) | kind;
     const auto number = std::bit_cast<void*>(uintptr_t(control->instance().events.controlNumber));
     return rfCreateWindowEx(control->extendedStyle(), nullptr, nullptr, style, corner.x, corner.y, size.width,
                             size.height, control->parent(), number, nullptr, &report);
@@ -100,10 +101,8 @@ int32_t RestoreFullStateInWindow(RFInstance* old, RFWindow oldWindow, const void
     if (!*made)
         return 1;
     const RFWindow replaced = rfLiveReport(old) && rfControlOf(*old) ? rfControlOf(*old) : oldWindow;
-    if (isWindowless || (rfLiveReport(old) && old->isDataStore))
-        RFExternalFunctions::InitRuntime(*made);
-    else
-        rfPut(window, windowLike(replaced, **made));
+    const bool isDataStore = isWindowless || (rfLiveReport(old) && old->isDataStore);
+    rfPut(window, windowLike(replaced, **made, isDataStore));
     return 1;
 }
 

@@ -109,6 +109,8 @@ TEST(Dragging, SelectsRangesOfCells) {
         EXPECT_NE(form.modify((u"rowframe.selected='" + std::u16string(wrong) + u"'").c_str()), "") << ShrToUtf8(wrong);
     EXPECT_EQ(form.modify(u"rowframe.selected='1/2/c/;2/1/a/c;3/3/b;' destroy b"), "");
     EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/a/c");
+    EXPECT_EQ(rfSetCurrentRowCol(form.window, 2, 0), 0);
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "");
 }
 
 TEST(Dragging, EveryEdgeOfAnObjectMovesAlone) {

@@ -375,6 +375,9 @@ TEST(DefaultArguments, StandForEveryReference) {
     EXPECT_EQ(ShrToUtf8(tried->sql), "select top 1 ':n''', a::text /* :x */ where NULL in ('0') and '1990-07-14'");
     EXPECT_EQ(tried->firstUnused, 1);
     EXPECT_FALSE(rfDefaultArgs(u"select :n", nullptr, {}));
+    for (const std::u16string_view unchanged :
+         {u"select stop 0 from t", u"select 'top 0 ' from t", u"select /* top 0 */ a from t", u"select top 0"})
+        EXPECT_EQ(rfDefaultArgs(unchanged, nullptr, {})->sql, unchanged);
 }
 
 TEST(Headings, AreMadeOfNames) {

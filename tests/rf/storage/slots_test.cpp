@@ -32,6 +32,17 @@ TEST_F(StorageSlots, AFullStateComesBackInAWindowLikeTheOld) {
     EXPECT_EQ(rfRowCount(window, RF_DELETED), 1);
     EXPECT_EQ(made->view.height, old.report->view.height);
     rfFree(made);
+
+    for (const int32_t givesWindows : {1, 0}) {
+        const int32_t before = rfSetDataStoreHWndBehavior(givesWindows);
+        RestoreFullStateInWindow(old.report, 0, block, length, 1, nullptr, nullptr, nullptr, &storage, &made, &window,
+                                 &result);
+        rfSetDataStoreHWndBehavior(before);
+        EXPECT_EQ(window != 0, givesWindows != 0);
+        EXPECT_EQ(made->rowframe->RowCount(), 1);
+        EXPECT_TRUE(made->isDataStore);
+        rfFree(made);
+    }
     rfStgFree(0, static_cast<char16_t*>(block));
 }
 

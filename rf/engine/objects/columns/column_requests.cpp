@@ -63,7 +63,8 @@ int rfSetTabOrder(RFRowframe& report, int column, int order) {
     RFColumnGob* object = table.columns[size_t(column)].object;
     if (!object)
         return RF_FAILED;
-    if (!object->band || object->band->kind != RFBandKind::detail)
+    const bool isLetter = report.instance.presentation == RFPresentation::richText; // its fields stand in any part
+    if (!isLetter && (!object->band || object->band->kind != RFBandKind::detail))
         return RF_NO_COLUMN;
     const int before = std::exchange(object->tabSequence, int16_t(order == 0 ? kNotInTabOrder : order));
     report.hasTabOrder = true;
