@@ -162,6 +162,10 @@ RFItemPreparer::Known& RFItemPreparer::known(const RFGob& object) {
     return found->second;
 }
 
+bool RFItemPreparer::variesByRow(const RFGob& object) {
+    return known(object).varies || (object.visible && !object.visible->isConstant());
+}
+
 RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     Known& own = known(object);
     if (own.varies || own.forBandColor != m_bandColor) {

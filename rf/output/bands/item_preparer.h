@@ -48,6 +48,7 @@ public:
 
     bool hasRow(const RFGob&) const; // its row is part of the line
     bool isVisible(const RFGob&) const;
+    bool variesByRow(const RFGob&); // in more than its text
     RFWebItem prepare(const RFGob&);
     std::u16string_view text(const RFGob&); // alone
 

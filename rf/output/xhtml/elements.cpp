@@ -85,23 +85,6 @@ std::u16string rfWithRowNumbers(std::u16string_view text, int firstRow) {
     return result += text;
 }
 
-void rfNumberRows(ShrXmlNode& element, int firstRow) {
-    element.removeAttribute(kWhen);
-    for (size_t index = 0; index < element.attributes.size(); ++index) {
-        ShrXmlAttribute& attribute = element.attributes[index];
-        if (attribute.name == u"name" || attribute.name == u"id" || attribute.name == u"class")
-            attribute.value = rfWithRowNumbers(attribute.value, firstRow);
-        if (!attribute.name.starts_with(kOfRow))
-            continue;
-        const ShrXmlAttribute plain{attribute.name.substr(kOfRow.size()), std::move(attribute.value)};
-        element.attributes.erase(element.attributes.begin() + ptrdiff_t(index--));
-        element.setAttribute(plain.name, plain.value);
-    }
-    for (ShrXmlNode& child : element.children)
-        if (child.isElement())
-            rfNumberRows(child, firstRow);
-}
-
 void rfAppendStartTag(std::u16string& page, const ShrXmlNode& element) {
     appendOpenTag(page, element);
     page += u'>';

@@ -12,8 +12,7 @@ inline constexpr std::u16string_view kMarkup = u"valueishtml"; // on an element 
 inline constexpr std::u16string_view kWhen = u"rf.when";       // "open" or "closed": of the icon of a tree's node
 inline constexpr std::u16string_view kPlusIcon = u"{$plusicon}", kMinusIcon = u"{$minusicon}"; // the style sheet's
 
-// Puts numbers in the place of these marks, from that of the line's first row on the page.
-void rfNumberRows(ShrXmlNode& band, int firstRow);
+// The name that such an element has in a line whose first row has that number on the page.
 std::u16string rfWithRowNumbers(std::u16string_view name, int firstRow);
 
 // Sets what a text like  a=1 b='x y' nowrap  names, in lower case and behind the prefix. What is no name of XML is

@@ -124,6 +124,8 @@ private:
         m_holder = &m_frame.addElement(m_args.fourGLWeb ? u"div" : u"form");
         if (!m_args.fourGLWeb)
             asDataForm(*m_holder, m_renderer.formName()).setAttribute(u"style", u"margin:0");
+        if (m_args.xmlWeb && !m_args.treeView) // the bands' rules say their order
+            m_holder->setAttribute(u"style", u"margin:0;display:flex;flex-direction:column");
         m_frame.setAttribute(u"id", m_args.objectName + u"_rowframe");
         m_renderer.addGridLines(m_frame);
         if (hasControl() && m_args.rowFocusIndicator)

@@ -11,6 +11,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
@@ -164,6 +165,23 @@ std::u16string RFXHTMLRenderer::templateKeyOf(const RFBand& wanted) const {
     return rfJoined(u"band_", int(std::count_if(bands.begin(), std::ranges::find(bands, &wanted), isWritten)));
 }
 
+// A style sheet gives all other bands before the rows. Headers keep their place in front.
+std::u16string RFXHTMLRenderer::orderOf(const RFBand& band) const {
+    constexpr int kBehindRows = 2'000'000'000;
+    if (!args.xmlWeb || args.treeView || band.kind == RFBandKind::header || isLayer(band))
+        return u"";
+    if (!isRepeated(band))
+        return rfJoined(u"order:", kBehindRows, u';');
+    const int groups = int(m_instance.rowframe->groups.size());
+    const int place = band.kind == RFBandKind::groupHeader    ? band.index
+                      : band.kind == RFBandKind::groupTrailer ? 2 * groups - band.index
+                                                              : groups;
+    const int64_t line = std::max(m_row - args.rows.first, 0);
+    return rfJoined(u"order:",
+                    groups == 0 ? 1 : int(std::min<int64_t>(line * (2 * groups + 1) + place + 1, kBehindRows - 1)),
+                    u';');
+}
+
 void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& band, const RFWebStyle& style) {
     const bool isDetail = band.kind == RFBandKind::detail;
     const bool isInTemplate = args.xmlWeb || args.buildingTemplate;
@@ -177,6 +195,10 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
         name += std::u16string(u"_detail_") + kRowMark + u'0' + kRowMark;
     const bool hasLine =
         args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
+    if (const std::u16string order = orderOf(band); !order.empty() && (!isDetail || m_row == args.rows.first))
+        m_css.addRule(name, order);
+    else if (isDetail && !order.empty() && !m_instance.rowframe->groups.empty())
+        m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
     m_css.apply(element, name,
                 {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
                  m_template ? m_template->ReadStyle(key) : u"", !isInTemplate});
@@ -291,13 +313,14 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
         m_template->MergeTree(m_band->children.back(), m_key);
 }
 
-// The style sheet of a tree has such objects for each row.
-bool RFXHTMLRenderer::differsByRow(const RFGob& object) const {
-    if (!args.xmlWeb || !args.treeView || object.band->kind != RFBandKind::detail)
+// The style sheet keeps one copy of an object for all rows, unless it is marked.
+bool RFXHTMLRenderer::differsByRow(const RFGob& object) {
+    if (!args.xmlWeb || object.band->kind != RFBandKind::detail)
         return false;
     const auto* column = dynamic_cast<const RFColumnGob*>(&object);
-    const RFProperty* const color = column ? &column->background.color : nullptr;
-    return (object.visible && !object.visible->isConstant()) || (color && *color && !(*color)->isConstant());
+    const auto* field = dynamic_cast<const RFComputeGob*>(&object);
+    return m_items.variesByRow(object) || (column && column->options.has(RFDataOption::isPicture)) ||
+           (field && field->expression->kind == RFExprKind::bitmap);
 }
 
 void RFXHTMLRenderer::WriteLabelOutlines() {

@@ -60,11 +60,12 @@ private:
     RFXSLTBand describe(const RFBand&, int row);
     RFWebStyle bandStyle(const RFBand&) const;
     std::u16string templateKeyOf(const RFBand&) const;
+    std::u16string orderOf(const RFBand&) const;
     void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
     void measureGrowth(const RFBand&);
     Grown MeasureNestedReport(RFReportGob&, const RFWebStyle&);
     void RenderObject(const RFGob&, int32_t& bandHeight);
-    bool differsByRow(const RFGob&) const;
+    bool differsByRow(const RFGob&);
     void WriteLabelOutlines();
     void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
     int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
