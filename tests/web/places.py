@@ -96,6 +96,25 @@ class Places(BrowserTest):
                 self.assertEqual(self.boxes(heading)[0][0], self.boxes(value)[0][0])
             self.assertAlmostEqual(self.boxes("one")[0][2] / self.boxes("A")[0][2], 2, delta=0.15)
 
+    def test_no_grid_line_cuts_a_heading_of_a_crosstab(self):
+        subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", FOLDER / "sales.db"], check=True, capture_output=True)
+        subprocess.run([LIBRARY.parent / "rowframe", SOURCES / "examples/crosstab.srf", "--db", FOLDER / "sales.db", "-o",
+                        FOLDER / "x.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "x.html").as_uri())
+        (heading,), lines = self.boxes("Second half")[:1], self.boxes(selector="span > div")
+        edges = {left + width for left, top, width, _ in lines if top == 0}
+        self.assertTrue(any(heading[0] + 4 < edge < heading[0] + heading[2] - 4 for edge in edges))
+        level = [left + width for left, top, width, height in lines if top <= heading[1] < top + height]
+        self.assertFalse([edge for edge in level if heading[0] + 4 < edge < heading[0] + heading[2] - 4])
+
+    def test_shapes_have_the_colour_that_is_painted(self):
+        self.open(f"""release 25; rowframe(units=1) header(height=90) detail(height=20) {TABLE}
+            rectangle(band=header x="0" y="0" width="50" height="20" pen.style="5" brush.hatch="6" brush.color="255" background.color="65280")
+            rectangle(band=header x="0" y="30" width="50" height="20" pen.style="5" brush.hatch="8" brush.color="255" background.color="65280")
+            rectangle(band=header x="0" y="60" width="50" height="20" pen.style="5" brush.hatch="7" brush.color="255" background.color="65280")""")
+        self.assertEqual(self.js("return [...document.querySelectorAll('span > div')].map(each => getComputedStyle(each).backgroundColor)"),
+                         ["rgb(255, 0, 0)", "rgb(0, 255, 0)", "rgba(0, 0, 0, 0)"])
+
     def test_graphs_and_rich_text_appear(self):
         self.settings = "rowframe.htmlgen.rendergraph=yes"
         self.open(f"""release 25; rowframe(units=1) detail(height=30) summary(height=220) {TABLE}

@@ -190,12 +190,14 @@ void RFItemPreparer::setLine(RFWebStyle& style, const RFLineGob& line) const {
 }
 
 void RFItemPreparer::setRectangle(RFWebStyle& style, const RFShapeGob& shape) {
-    constexpr int kNoBrush = 7, kLastDashedPen = 4;
+    constexpr int kNoBrush = 7, kGroundAsBrush = 8, kLastDashedPen = 4;
     setBox(style, shape);
     style.font = font({.isPlaceholder = true});
     style.textColor = rfResolveColor(uint32_t(number(shape.pen.color)));
-    style.backgroundColor = rfResolveColor(uint32_t(number(shape.brush.color)));
-    style.isTransparent = number(shape.brush.hatch) == kNoBrush;
+    const int32_t hatch = number(shape.brush.hatch);
+    const auto fill = uint32_t(number(hatch == kGroundAsBrush ? shape.background.color : shape.brush.color));
+    style.backgroundColor = rfResolveColor(fill);
+    style.isTransparent = hatch == kNoBrush || (hatch == kGroundAsBrush && (fill & kNoColor));
     style.isColorOnly = true;
     const int32_t pen = number(shape.pen.style);
     style.border = pen >= 0 && pen <= kLastDashedPen ? kBox : kNone;

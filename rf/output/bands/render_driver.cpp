@@ -40,6 +40,10 @@ bool rfIsGroupBandShown(const RFBand& band) {
     return band.height > 1 && !band.objects.empty();
 }
 
+bool rfIsLayerBand(const RFBand& band) {
+    return band.kind == RFBandKind::background || band.kind == RFBandKind::foreground;
+}
+
 std::optional<int> rfNumberOfGroupHeader(const RFInstance& instance, int firstRow, int row, int level) {
     const RFRowframe& report = *instance.rowframe;
     std::optional<int> found;

@@ -61,6 +61,8 @@ size_t rfFirstGroupAt(const RFRowframe&, int row, int RFGroupBreak::*which);
 int rfEndOfLine(const RFRowframe&, int row, const RFRenderedRows&);
 // The band of a group takes room and shows something.
 bool rfIsGroupBandShown(const RFBand&);
+// The band lies behind or before all others.
+bool rfIsLayerBand(const RFBand&);
 
 // The headers of a page that begins with a row are numbered from 0 as they are written, the report's own first. This is
 // the number of the one under which a row stands at a level; nothing when that group shows none.

@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/output/bands/render_driver.h"
 
 #include <algorithm>
 #include <tuple>
@@ -65,6 +66,22 @@ void moveApart(Cell& a, Cell& b) {
     b.left = a.right;
 }
 
+// Of those that began before and reach into its lines. Which one it is decides where everything goes: the earliest,
+// then rather one above it than one below. Sorted by their tops, `active` would be a search tree; here it is short.
+Cell* findOverlapping(std::vector<Cell*> active, const Cell& cell) {
+    while (!active.empty()) {
+        Cell* const first = active.front();
+        if (std::max(first->top, cell.top) < std::min(first->bottom, cell.bottom))
+            return first;
+        const auto below = std::stable_partition(active.begin() + 1, active.end(),
+                                                 [&](const Cell* other) { return other->top < first->top; });
+        const bool reachesDown =
+            std::any_of(active.begin() + 1, below, [&](const Cell* other) { return other->bottom > cell.top; });
+        active = reachesDown ? std::vector(active.begin() + 1, below) : std::vector(below, active.end());
+    }
+    return nullptr;
+}
+
 bool resolveOneOverlap(std::span<Cell> cells) {
     std::vector<Cell*> active;
     for (const Edge& edge : edgesOf(cells)) {
@@ -73,11 +90,9 @@ bool resolveOneOverlap(std::span<Cell> cells) {
             std::erase(active, &cell);
             continue;
         }
-        for (Cell* other : active) {
-            if (std::max(other->top, cell.top) < std::min(other->bottom, cell.bottom)) {
-                moveApart(*other, cell);
-                return true;
-            }
+        if (Cell* const other = findOverlapping(active, cell)) {
+            moveApart(*other, cell);
+            return true;
         }
         active.push_back(&cell);
     }
@@ -135,7 +150,7 @@ void RFSGMLTableRenderer::BuildColumns(RFInstance& instance) {
     for (auto first = cells.begin(); first != cells.end();) {
         const RFBand* band = first->object->band;
         const auto end = std::find_if(first, cells.end(), [&](const Cell& cell) { return cell.object->band != band; });
-        if (band->kind != RFBandKind::background && band->kind != RFBandKind::foreground)
+        if (!rfIsLayerBand(*band))
             resolveOverlaps({first, end});
         first = end;
     }

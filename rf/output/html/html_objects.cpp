@@ -271,8 +271,11 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     item.style.isEnabled = button.isEnabled(m_instance);
     if (args.isLive && !args.generateScript && !action.empty() && item.style.isEnabled)
         return writePostBackLink(button, item, action);
-    if (args.isLive ? !args.generateScript : !args.inputForm)
-        return WriteText(button, item, true);
+    if (args.isLive ? !args.generateScript : !args.inputForm) {
+        if (!item.text.empty()) // a picture alone tells nothing about what cannot be pressed
+            WriteText(button, item, true);
+        return;
+    }
 
     const std::u16string caption = rfCaptionText(item.text);
     const std::u16string picture = rfWebButtonPicture(args, button, action);

@@ -9,6 +9,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/web_pictures.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -134,8 +135,8 @@ void RFHTMLRenderer::writeRowFocusIndicator() {
         return;
     }
     for (const std::u16string_view side : {u"left", u"top", u"right", u"bottom"}) {
-        writeBox(side,
-                 rfJoined(u" WIDTH:0px; HEIGHT:0px; BACKGROUND-COLOR:transparent; BORDER-", side, u":1px dotted;"));
+        writeBox(side, rfJoined(u" WIDTH:0px; HEIGHT:0px; BACKGROUND-COLOR:transparent; BORDER-", ShrUpper(side),
+                                u":1px dotted;"));
         m_out << u"</DIV>\r\n";
     }
 }

@@ -52,11 +52,26 @@ void RFHTMLAbsPositionRenderer::writeBox(RFWebStyle style, uint32_t color) {
     m_out << u"</DIV>\r\n";
 }
 
-void RFHTMLAbsPositionRenderer::writeGridLines(int32_t height) {
+// The keys in an upper header of a crosstab: each has one cell over all its columns.
+bool RFHTMLAbsPositionRenderer::isUnderHeading(const RFBand& band, int32_t edge) const {
+    if (m_instance.presentation != RFPresentation::crosstab || band.kind != RFBandKind::header || band.index == 0)
+        return false;
+    return std::ranges::any_of(band.objects, [&](const auto& object) {
+        if (object->kind != RFObjectKind::text)
+            return false;
+        const auto& text = static_cast<const RFBoxGob&>(*object);
+        const int32_t left = rfDesignedValue(text.x), right = left + rfDesignedValue(text.width);
+        return m_items.fromUnitsX(left) < edge && edge + m_items.fromPixels(4) < m_items.fromUnitsX(right);
+    });
+}
+
+void RFHTMLAbsPositionRenderer::writeGridLines(const RFBand& band, int32_t height) {
     RFWebStyle cell;
     cell.x = cell.y = 0;
     cell.height = height;
     for (const int32_t edge : m_gridEdges) {
+        if (edge != m_gridEdges.back() && isUnderHeading(band, edge))
+            continue;
         cell.width = edge - cell.x;
         writeBox(cell, GetSysColor(CVSystemColor::buttonFace));
         cell.x = std::max(edge, 0);
@@ -94,8 +109,9 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     highlight(object, style);
     const int32_t border =
         style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;
-    m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
-    if (bandHeight == 0)
+    if (bandHeight > 0 || rfIsLayerBand(*object.band))
+        m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
+    if (rfIsLayerBand(*object.band))
         m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
     m_out << u"     ";
     WriteObject(object, item);
@@ -106,9 +122,11 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
 void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isHeading, int rowLimit) {
     RFWebStyle style = beginBand(band, row, rowLimit);
     m_isHeading = isHeading;
-    const bool isLayer = band.kind == RFBandKind::background || band.kind == RFBandKind::foreground;
+    const bool isLayer = rfIsLayerBand(band);
     const int32_t height = isLayer ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest - m_contentHeight);
-    if (height == 0 && !isLayer)
+    // The script of a live page finds the objects of a band without height; neither the eye nor the tab key does.
+    const bool isFlat = height == 0 && !isLayer;
+    if (isFlat && (band.objects.empty() || !args.isLive || !args.renderGobsInZeroHeightBand))
         return;
     style.x = 0;
     style.y = isLayer ? 0 : m_contentHeight;
@@ -117,11 +135,12 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     style.height = height;
     // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.
     style.overflow = isLayer ? RFWebOverflow::unset : RFWebOverflow::hidden;
+    style.isHidden = isFlat;
     m_contentHeight += height;
 
     m_writer->WriteElement(u"SPAN", bandTag(band, style));
-    if (!isLayer && band.kind != RFBandKind::footer)
-        writeGridLines(height);
+    if (height > 0 && band.kind != RFBandKind::footer)
+        writeGridLines(band, height);
     if (m_instance.presentation == RFPresentation::label && band.kind == RFBandKind::detail)
         WriteLabelOutlines();
     for (size_t index = 0; index < band.objects.size(); ++index)

@@ -56,14 +56,15 @@ const RFSGMLBandGrid& RFHTMLTableRenderer::gridOf(const RFBand& band) {
     return m_grids.try_emplace(&band, m_instance, static_cast<const RFSGMLTableRenderer&>(*this), band).first->second;
 }
 
-// What cannot be seen keeps its cell, but its text stays at home.
+// What cannot be seen keeps its cell. Only a live page, whose script may ask for it, gets more than that.
 void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int percent, bool isNested) {
     RFCellTag tag{{}, m_isHeading && entry.cell, args.noWrap && entry.cell, 1, entry.rowSpan, percent};
     const RFGob* object = entry.cell ? entry.cell->object : nullptr;
     if (object)
         tag.columnSpan = entry.cell->endColumn - entry.cell->firstColumn;
     m_out << u"    ";
-    if (!object || !m_items.hasRow(*object) || !m_items.isVisible(*object)) {
+    const bool hasRow = object && m_items.hasRow(*object), isVisible = hasRow && m_items.isVisible(*object);
+    if (!isVisible && !(hasRow && args.isLive)) {
         RFWebStyle hidden;
         hidden.isHidden = true;
         hidden.isPlaced = false;
@@ -73,13 +74,14 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         RFWebItem item = m_items.prepare(*object);
         item.style.isPlaced = false;
         item.style.isAtTop = isNested;
+        item.style.isHidden = !isVisible;
         highlight(*object, item.style);
         const bool isText = (args.hasEvents() || isNested || object->kind != RFObjectKind::column ||
                              static_cast<const RFTextualGob*>(object)->appendedHtml) &&
                             isStaticText(*object, item);
         if (isText)
             static_cast<RFTag&>(tag) = staticCellTag(*object, item);
-        if (object->kind != RFObjectKind::button && object->kind != RFObjectKind::rectangle)
+        if (!isVisible || (object->kind != RFObjectKind::button && object->kind != RFObjectKind::rectangle))
             tag.style = &item.style;
         m_writer->WriteCell(tag);
         if (isText && isNested && item.text.empty())
@@ -163,7 +165,8 @@ void RFHTMLGridRenderer::RenderLine(const RFBand& band, int row, bool isHeading,
     if (band.kind == RFBandKind::footer && grid.rowCount() > 0) {
         const RFWebStyle style = tableStyle();
         m_out << u"</TABLE>\r\n";
-        m_writer->WriteTable({&style, {}, 0, 0, 0, totalWidth});
+        beginBand(band, row, rowLimit);
+        m_writer->WriteTable({&style, bandTag(band, style).id, 0, 0, 0, totalWidth});
         writeSizingRow();
         return RFHTMLTableRenderer::RenderLine(band, row, isHeading, rowLimit);
     }

@@ -38,10 +38,6 @@ private:
     const RFBand& m_band;
 };
 
-bool isLayer(const RFBand& band) {
-    return band.kind == RFBandKind::background || band.kind == RFBandKind::foreground;
-}
-
 bool isRepeated(const RFBand& band) {
     return band.kind == RFBandKind::detail || RFWebBand::of(band).level >= 0;
 }
@@ -133,14 +129,14 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
     style.isTransparent = !m_isSelected && (band.height == 0 || (m_items.bandColor() & kNoColor));
     style.backgroundColor = m_isSelected ? GetSysColor(CVSystemColor::highlight) : m_items.bandColor();
     // Bands that the browser picks, sorts or folds follow each other.
-    style.isAbsolute = isLayer(band) || !(args.xmlWeb || args.treeView);
+    style.isAbsolute = rfIsLayerBand(band) || !(args.xmlWeb || args.treeView);
     style.isRightToLeft = m_isRightToLeft;
     style.x = 0;
-    style.y = isLayer(band) ? 0 : style.isAbsolute ? m_contentHeight : kUnset;
+    style.y = rfIsLayerBand(band) ? 0 : style.isAbsolute ? m_contentHeight : kUnset;
     style.width = 100;
     style.isWidthInPercent = true;
     // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.
-    style.overflow = isLayer(band) ? RFWebOverflow::unset : RFWebOverflow::hidden;
+    style.overflow = rfIsLayerBand(band) ? RFWebOverflow::unset : RFWebOverflow::hidden;
     return style;
 }
 
@@ -294,7 +290,7 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     }
     const int32_t border = style.border > 0 ? m_items.fromPixels(2 * std::max<int>(style.borderWidth, 2)) : 0;
     m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
-    if (isLayer(*object.band))
+    if (rfIsLayerBand(*object.band))
         m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
     else if (bandHeight == 0)
         style.height = 0;
@@ -390,16 +386,16 @@ void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about
 void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     const bool isDetail = band.kind == RFBandKind::detail;
-    if (args.nestedGeneration && rows.rowCount() == 0 && !isLayer(band))
+    if (args.nestedGeneration && rows.rowCount() == 0 && !rfIsLayerBand(band))
         return;
     m_row = rows.isRow(row) ? row : -1;
     m_instance.evaluationRow = std::max(m_row, 0);
     m_items.beginBand(band, m_instance.evaluationRow, rowLimit);
     if (isDetail && takeRows && !m_isSpare)
         takeRows(row, rowLimit);
-    int32_t height = isLayer(band) ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest);
+    int32_t height = rfIsLayerBand(band) ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest);
     // Scripts find the objects of a band without height; neither the eye nor the tab key does.
-    const bool isFlat = height == 0 && !isLayer(band);
+    const bool isFlat = height == 0 && !rfIsLayerBand(band);
     if (isFlat && (band.objects.empty() || !args.renderGobsInZeroHeightBand))
         return;
     m_isSelected = isDetail && m_instance.rowsPerDetail == 1 && !args.nestedGeneration && !args.treeView &&

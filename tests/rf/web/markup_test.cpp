@@ -85,6 +85,20 @@ TEST(Markup, ATableTakesNoInputAndShowsNoPassword) {
     EXPECT_EQ(report.ask("rowframe.htmltable.stylesheet"), table);
 }
 
+TEST(Markup, OnlyLivePagesHoldWhatNobodySees) {
+    constexpr std::string_view kField = "NAME=\"name_0\"";
+    WebReport table(kPeople, "name.visible='0'");
+    EXPECT_THAT(table.page(), testing::AllOf(HasSubstr("visibility:hidden"), HasSubstr(kField)));
+    EXPECT_THAT(table.ask("rowframe.data.htmltable"), testing::AllOf(HasSubstr(">20<"), Not(HasSubstr("Ann"))));
+
+    WebReport places(kPeople, "rowframe.htmlgen.htmlversion='4.0' rowframe.detail.height=0");
+    EXPECT_THAT(places.page(), HasSubstr(kField));
+    places.modify("rowframe.htmlgen.rendergobsinzeroheightband=no");
+    EXPECT_THAT(places.page(), Not(HasSubstr(kField)));
+    places.modify("rowframe.htmlgen.rendergobsinzeroheightband=yes rowframe.htmlrf=no");
+    EXPECT_THAT(places.page(), Not(HasSubstr("Ann")));
+}
+
 TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
     WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
                                  expression="len(describe('rowframe.data.html'))"))x");
