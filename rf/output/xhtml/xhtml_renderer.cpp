@@ -156,7 +156,7 @@ std::u16string RFXHTMLRenderer::templateKeyOf(const RFBand& wanted) const {
         bands.push_back(band && !band->objects.empty() ? band : nullptr);
     const auto isWritten = [&](const RFBand* band) {
         return band &&
-               (isLayer(*band) || band->height > 0 || (!band->objects.empty() && args.renderGobsInZeroHeightBand));
+               (rfIsLayerBand(*band) || band->height > 0 || (!band->objects.empty() && args.renderGobsInZeroHeightBand));
     };
     return rfJoined(u"band_", int(std::count_if(bands.begin(), std::ranges::find(bands, &wanted), isWritten)));
 }
@@ -164,7 +164,7 @@ std::u16string RFXHTMLRenderer::templateKeyOf(const RFBand& wanted) const {
 // A style sheet gives all other bands before the rows. Headers keep their place in front.
 std::u16string RFXHTMLRenderer::orderOf(const RFBand& band) const {
     constexpr int kBehindRows = 2'000'000'000;
-    if (!args.xmlWeb || args.treeView || band.kind == RFBandKind::header || isLayer(band))
+    if (!args.xmlWeb || args.treeView || band.kind == RFBandKind::header || rfIsLayerBand(band))
         return u"";
     if (!isRepeated(band))
         return rfJoined(u"order:", kBehindRows, u';');
