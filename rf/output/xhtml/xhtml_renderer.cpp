@@ -155,8 +155,8 @@ std::u16string RFXHTMLRenderer::templateKeyOf(const RFBand& wanted) const {
     for (const auto* band : {report.summary.get(), report.footer.get(), report.foreground.get()})
         bands.push_back(band && !band->objects.empty() ? band : nullptr);
     const auto isWritten = [&](const RFBand* band) {
-        return band &&
-               (rfIsLayerBand(*band) || band->height > 0 || (!band->objects.empty() && args.renderGobsInZeroHeightBand));
+        return band && (rfIsLayerBand(*band) || band->height > 0 ||
+                        (!band->objects.empty() && args.renderGobsInZeroHeightBand));
     };
     return rfJoined(u"band_", int(std::count_if(bands.begin(), std::ranges::find(bands, &wanted), isWritten)));
 }
