@@ -3,8 +3,9 @@
 function CV_ShowMask() { document.documentElement.style.cursor = "wait"; }
 function CV_HideMask() { document.documentElement.style.cursor = ""; }
 
-// Makes a report's elements from its rows as XML and an XSL style sheet, inside the element with the report's name.
-// The rows say themselves what is shown: from which row on, in which order, and which nodes of a tree are open.
+// Makes a report's elements from its rows as XML and an XSL style sheet, inside the element with the report's name. Which
+// rows are shown, in which order, and which nodes of a tree are open is kept here, and told to the style sheet.
+var RF_XSL = "http://www.w3.org/1999/XSL/Transform";
 function XMLRF_RendererClass(parentRF, rfName, cssName, maxGroup, bMsxml25, bMozilla) {
     Object.assign(this, {parentRF, rfName, cssName, maxGroup, bMsxml25, bMozilla, rfXML: null, rfXSL: null, rfXSLT: null,
                          rfXSLfile: null, sortKey: null, isDescending: false, expanded: null, selectedNode: null});
@@ -38,9 +39,14 @@ Object.assign(XMLRF_RendererClass.prototype, {
         return request.responseXML;
     },
     loadStylesheet(address) { return this.loadDocument(address); },
+    instructions(name) { return Array.from(this.rfXSL.getElementsByTagNameNS(RF_XSL, name)); },
     createXSLT() {
         this.rfXSL = this.rfXSL || this.loadStylesheet(this.rfXSLfile);
         var processor = window.XSLTProcessor && this.rfXSL ? new XSLTProcessor() : null;
+        if (processor && this.maxGroup)
+            this.letNodesOpen();
+        else if (processor)
+            this.letRowsMove();
         if (processor)
             processor.importStylesheet(this.rfXSL);
         return processor;
@@ -49,7 +55,9 @@ Object.assign(XMLRF_RendererClass.prototype, {
         if (!this.expanded)
             this.restoreTreeContext();
         var place = document.getElementById(this.rfName), processor = this.rfXSLT = this.rfXSLT || this.createXSLT(), rf = this.parentRF;
-        var fragment = processor && this.rfXML && processor.transformToFragment(this.rfXML, document);
+        var fragment = null;
+        if (processor && this.rfXML && this.bands())
+            fragment = processor.transformToFragment(this.maxGroup ? this.openBands() : this.rfXML, document);
         place.replaceChildren(fragment || (window.XSLTProcessor ? "The report could not be loaded." :
                                            "This browser cannot show the report: it does not transform XML."));
         if (!fragment || !rf)
@@ -73,16 +81,29 @@ Object.assign(XMLRF_RendererClass.prototype, {
     },
 
     // Sorting and paging. A band's "row" is its number for the server, "at" its place here.
-    bands() { return Array.from(this.rfXML.documentElement.children); },
-    lines() { return this.bands().filter(band => band.tagName == "detail" && band.hasAttribute("at") && band.getAttribute("at") >= 0); },
-    firstRow() { return +this.rfXML.documentElement.getAttribute("firstRow"); },
+    bands() {
+        var bands = Array.from(this.rfXML.documentElement.children);
+        if (!this.rfXML.isPlaced)
+            bands.forEach(band => band.setAttribute("at", band.getAttribute("row")));
+        this.rfXML.isPlaced = true;
+        return bands;
+    },
+    lines() { return this.bands().filter(band => band.tagName == "detail" && band.getAttribute("at") >= 0); },
+    letRowsMove() {
+        for (var sort of this.instructions("sort")) {
+            sort.setAttribute("select", "@at");
+            this.pageCall = sort.parentNode;
+            this.pageCall.setAttribute("select", this.pageCall.getAttribute("select").replace(/@row/g, "@at"));
+        }
+    },
+    firstRow() { return +/@at >= (\d+)/.exec(this.pageCall.getAttribute("select"))[1]; },
     arrange(lines, first) {
         var last = this.lines().pop(), end = last.nextSibling;
         lines.forEach((line, index) => {
             line.setAttribute("at", first + index);
             this.rfXML.documentElement.insertBefore(line, end);
         });
-        for (var band of this.bands().filter(each => each.tagName == "band_summary" && each.hasAttribute("at")))
+        for (var band of this.bands().filter(each => each.tagName == "band_summary"))
             band.setAttribute("at", lines.length - 1);
     },
     sortValue(line, key, type) {
@@ -108,7 +129,9 @@ Object.assign(XMLRF_RendererClass.prototype, {
     },
     showFrom(place) {
         var rf = this.parentRF;
-        this.rfXML.documentElement.setAttribute("firstRow", place);
+        var range = "[@at >= " + place + " and @at <= " + (place + rf.pageRows - 1) + "]";
+        this.pageCall.setAttribute("select", this.pageCall.getAttribute("select").replace(/\[@at >= .*/, range));
+        this.rfXSLT = null;
         var shown = this.lines().filter(line => line.getAttribute("at") >= place && line.getAttribute("at") < place + rf.pageRows);
         if (shown.length && !shown.some(line => line.getAttribute("row") == rf.currentRow))
             rf.goTo(+shown[0].getAttribute("row"));
@@ -161,11 +184,43 @@ Object.assign(XMLRF_RendererClass.prototype, {
         this.renderTreeView();
     },
 
-    // The nodes of a tree that are open, and the selected one, travel in the context.
+    // The nodes of a tree that are open, and the selected one, travel in the context. Without one all are open.
     restoreTreeContext() {
         var nodes = /^\([^)]*\)\(xsl \d+ \d+ \(tree([ \d]*)\)(?:\(SelectNode (\w+)\))?/.exec(this.parentRF ? this.parentRF.context : "");
-        this.expanded = new Set((nodes ? nodes[1] : this.rfXML?.documentElement.getAttribute("expanded") || "").match(/\d+/g));
+        this.expanded = new Set(nodes && nodes[1].match(/\d+/g));
+        this.expandsAll = !nodes;
         this.selectedNode = nodes && nodes[2];
+    },
+    // The style sheet gives a node the icons of a closed one.
+    letNodesOpen() {
+        for (var call of this.instructions("call-template").filter(each => /^plus\d/.test(each.getAttribute("name")))) {
+            var opened = call.cloneNode(), name = call.getAttribute("name").replace("plus", "minu");
+            opened.setAttribute("name", name);
+            for (var [each, test] of [[call, "not(@open)"], [opened, "@open"]]) {
+                var condition = this.rfXSL.createElementNS(RF_XSL, "xsl:if");
+                condition.setAttribute("test", test);
+                call.parentNode.insertBefore(condition, call.nextSibling);
+                condition.appendChild(each);
+                call = condition;
+            }
+        }
+    },
+    // The bands that are seen, one behind the other: the style sheet passes over those inside another.
+    openBands() {
+        var page = document.implementation.createDocument(null, this.rfXML.documentElement.tagName), isBand = each => /^(band_.*|detail)$$/.test(each.tagName);
+        var add = bands => bands.forEach(band => {
+            var copy = page.documentElement.appendChild(page.importNode(band, false)), inner = Array.from(band.children);
+            inner.filter(each => !isBand(each)).forEach(each => copy.appendChild(page.importNode(each, true)));
+            if (!inner.some(isBand))
+                return;
+            copy.setAttribute("node", band.getAttribute("node") || band.tagName.slice(5));
+            if (!this.expandsAll && !this.expanded.has(copy.getAttribute("node")))
+                return;
+            copy.setAttribute("open", "true");
+            add(inner.filter(isBand));
+        });
+        add(Array.from(this.rfXML.documentElement.children));
+        return page;
     },
     setExpanded(node, isExpanded) {
         if (!this.parentRF.acceptTyped())
@@ -179,10 +234,7 @@ Object.assign(XMLRF_RendererClass.prototype, {
                 document.getElementById(each).style.backgroundColor = color;
         this.selectedNode = id;
     },
-    renderTreeView() {
-        this.rfXML?.documentElement.setAttribute("expanded", " " + Array.from(this.expanded).join(" ") + " ");
-        this.doTransform();
-    },
+    renderTreeView() { this.doTransform(); },
     withState(context) {
         var state = "(tree " + Array.from(this.expanded).join(" ") + ")" + (this.selectedNode ? "(SelectNode " + this.selectedNode + ")" : "");
         return context.replace(/^(\([^)]*\)\(xsl \d+ \d+ )\(tree[ \d]*\)(\(SelectNode \w+\))?/, (all, head) => head + state);

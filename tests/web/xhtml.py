@@ -19,12 +19,21 @@ def judged(*command, text=None):
 
 
 class Fields(html.parser.HTMLParser):
-    """All elements and texts of the bands, without what only says how they look."""
+    """All elements and texts of each band, by its id, without what only says how they look. XML has a page's rows behind
+    its other bands, its style sheet counts the tab stops from the page's first, and its lists offer an empty choice."""
 
     def __init__(self, markup):
         super().__init__()
-        self.found = []
+        self.found, self.bands = [], {}
         self.feed(re.search(r'<form name="htmlrf_dataForm".*?</form>', markup, re.S)[0])
+        stops = sorted({int(each[1]["tabindex"]) for each in self.found if each[0] != "text" and int(each[1].get("tabindex", -1)) > 0})
+        for kind, content in self.found:
+            if kind != "text" and int(content.get("tabindex", -1)) > 0:
+                content["tabindex"] = stops.index(int(content["tabindex"]))
+            if kind == "div" and "bandid" in content and "gobname" not in content:
+                band = self.bands.setdefault(content["id"], [])
+            if kind != "form" and (kind, content) != ("option", {"value": ""}):
+                band.append((kind, content))
 
     def handle_starttag(self, tag, attributes):
         kept = {name: value or (name if name in ("checked", "selected", "readonly", "disabled") else "")
@@ -34,7 +43,7 @@ class Fields(html.parser.HTMLParser):
         self.found.append((tag, kept))
 
     def handle_data(self, text):
-        self.found.append(text)
+        self.found.append(("text", text))
 
 
 class Published(WithOrders):
@@ -115,13 +124,14 @@ class Transformed(Published):
         self.database.execute("insert into towns values (4, ?)", (HOSTILE,))
 
     def compare(self, stylesheet=None):
-        wanted = Fields(self.page("xhtml")).found
+        wanted = Fields(self.page("xhtml")).bands
         self.page("xmlweb")
         own, data = self.files()
-        found = Fields(judged("xsltproc", stylesheet or own, data)).found
-        # A short last page is filled with empty bands.
-        is_band = lambda each: each[0] == "div" and "_detail_" in each[1].get("id", "")
-        self.assertEqual([each for index, each in enumerate(found) if not (is_band(each) and each in found[:index])], wanted)
+        found = Fields(judged("xsltproc", stylesheet or own, data)).bands
+        self.assertEqual(list(found), sorted(wanted, key=lambda band: "_detail_" in band))
+        for band in wanted:
+            # A short last page is filled with empty bands, which have the number of the last.
+            self.assertEqual([each for index, each in enumerate(found[band]) if not index or each != found[band][0]], wanted[band])
         return own
 
     def test_one_style_sheet_serves_all_pages(self):

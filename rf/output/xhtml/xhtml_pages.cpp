@@ -90,7 +90,7 @@ public:
         m_rules =
             m_css.WriteString(m_args.pageRows > 0 ? m_args.pageRows : std::max(m_args.rows.end, 1), m_args.rows.step);
         if (m_args.xmlWeb)
-            m_stylesheet = m_xslt.stylesheetText(m_frame, *m_holder);
+            m_stylesheet = m_xslt.stylesheetText(m_frame.setAttribute(u"style", m_renderer.frameStyle()), *m_holder);
         if (wantsData && !browserHasStyleSheets())
             return m_posted.generation = generation, u"<XSL-Required />";
         std::u16string page = wantsData ? dataAlone() : m_args.xmlWeb ? xmlPage() : xhtmlPage();
@@ -349,10 +349,6 @@ private:
         return finish();
     }
 
-    std::string data(Text stylesheetAddress, Text rowsScript = {}) {
-        return m_xslt.dataText(stylesheetAddress, m_renderer.frameStyle(), m_publisher.series().treeNodes, rowsScript);
-    }
-
     std::u16string xmlPage() {
         m_out = u"<div>";
         writeRules();
@@ -360,8 +356,8 @@ private:
         writeRowsScript();
         const std::u16string stylesheet = m_publisher.publish(Kind::xsl, m_stylesheet, m_args.regenerateStyleSheets);
         const bool isInline = m_args.xmlInline && !m_args.xslFlavourOld;
-        const std::u16string rows =
-            isInline ? ShrFromUtf8(data(stylesheet)) : m_publisher.publish(Kind::data, data(stylesheet), true);
+        const std::u16string rows = isInline ? ShrFromUtf8(m_xslt.dataText(stylesheet))
+                                             : m_publisher.publish(Kind::data, m_xslt.dataText(stylesheet), true);
         if (!m_args.hasEvents()) { // it takes script all the same to transform
             RFMarkup least;
             script().WriteScriptFunction(least, u"CommonClass");
@@ -380,6 +376,7 @@ private:
                                          .b = inScript(rows),
                                          .d = m_args.clientObjectId});
         m_out += transform.view();
+        m_out += m_xslt.GetFragmentText();
         return finish();
     }
 
@@ -392,7 +389,7 @@ private:
 
     std::u16string dataAlone() {
         writeRules(); // they stay published
-        return ShrFromUtf8(data(m_publisher.publish(Kind::xsl, m_stylesheet, false), m_rows.view()));
+        return ShrFromUtf8(m_xslt.dataText(m_publisher.publish(Kind::xsl, m_stylesheet, false), m_rows.view()));
     }
 
     RFInstance& m_instance;

@@ -1,431 +1,330 @@
-// An element is first stripped of all that its row gave it, and left with marks where that stood. What remains is its
-// shape; only the first of each shape becomes a template.
 #include "rf/output/xhtml/xslt_writer.h"
 
 #include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/xhtml/elements.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
+#include "runtime/xml/characters.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
 using Text = std::u16string_view;
 
-constexpr int kTabIndexes = 32768;
-// Marks. No attribute of XML has such a name.
-constexpr Text kValueHere = u"<value", kMarkupHere = u"<markup", kRowAttributes = u"<attributes", kTest = u"<test",
-               kTabIndex = u"<tabindex", kUnlisted = u"<unlisted";
-
-// The attributes that travel in the data under their own names, and the elements that they are on.
-struct Carried {
-    Text element, select;
-};
-constexpr Carried kCarried[] = {{u"a", u"@href|@target"}, {u"img", u"@src"}};
-constexpr Text kCarriedByOutermost = u"@style|@readonly|@disabled";
-
-bool isCarried(const ShrXmlNode& element, Text attribute, bool isOutermost) {
-    return (isOutermost && (attribute == u"style" || attribute == u"readonly" || attribute == u"disabled")) ||
-           (element.name == u"a" && (attribute == u"href" || attribute == u"target")) ||
-           (element.name == u"img" && attribute == u"src");
+bool looksAlike(const ShrXmlNode& one, const ShrXmlNode& other) {
+    const auto isSame = [](const ShrXmlAttribute& a, const ShrXmlAttribute& b) {
+        return a.value == b.value && a.name == b.name;
+    };
+    return one.kind == other.kind && one.name == other.name && one.value == other.value &&
+           std::ranges::equal(one.attributes, other.attributes, isSame) &&
+           std::ranges::equal(one.children, other.children, looksAlike);
 }
 
-// XPath has no escapes.
-std::u16string literalOf(Text text) {
-    if (text.find(u'\'') == text.npos)
-        return rfJoined(u'\'', text, u'\'');
-    if (text.find(u'"') == text.npos)
-        return rfJoined(u'"', text, u'"');
-    std::u16string pieces = u"concat('";
-    for (const char16_t c : text)
-        c == u'\'' ? pieces += u"',\"'\",'" : pieces += c;
-    return pieces + u"')";
+std::u16string matchOf(Text name, int place, int variant) {
+    std::u16string match(name);
+    if (place)
+        match += rfJoined(u"[@place=", place, u']');
+    return variant ? match + rfJoined(u"[@variant=", variant, u']') : match;
 }
 
-std::u16string testFor(Text value) {
-    return u"not(@notinoption) and " + (value.empty() ? u"not(node())" : u"text()=" + literalOf(value));
+// For what is shown as this page has it.
+void resolveRows(ShrXmlNode& element, int row) {
+    element.removeAttribute(kMarkup);
+    element.removeAttribute(kBand);
+    for (ShrXmlAttribute& attribute : element.attributes) {
+        if (attribute.name.starts_with(kOfRow))
+            attribute.name.erase(0, kOfRow.size());
+        if (const size_t offset = attribute.value.find(u"@row+"); attribute.name == u"rowno" && offset != Text::npos)
+            attribute.value = ShrIntegerText(row + rfReadLeadingInteger(Text(attribute.value).substr(offset + 5)));
+        std::erase(attribute.value, kRowMark);
+    }
+    for (ShrXmlNode& child : element.children)
+        resolveRows(child, row);
 }
-
-bool isRowPlaceholder(Text value) {
-    for (const Text start : {Text(u"{@row+"), Text(u"{../@row+")})
-        if (value.starts_with(start) && value.size() > start.size() + 1 && value.ends_with(u'}'))
-            return value.find_first_not_of(u"0123456789", start.size()) == value.size() - 1;
-    return false;
-}
-
-// Only what this writer puts between braces is an expression.
-std::u16string ProtectBraces(const ShrXmlAttribute& attribute) {
-    if (attribute.name == u"rowno" && isRowPlaceholder(attribute.value))
-        return attribute.value;
-    const bool isName = attribute.name == u"name" || attribute.name == u"id" || attribute.name == u"class";
-    std::u16string text;
-    for (Text rest = attribute.value; !rest.empty(); rest.remove_prefix(1)) {
-        const size_t end = rest.front() == kRowMark && isName ? rest.find_first_not_of(u"0123456789", 1) : rest.npos;
-        if (end != rest.npos && end > 1 && rest[end] == kRowMark) {
-            const Text offset = rest.substr(1, end - 1);
-            text += offset == u"0" ? u"{$pagerow}" : rfJoined(u"{$pagerow+", offset, u'}');
-            rest.remove_prefix(end);
-        } else {
-            text.append(rest.front() == u'{' || rest.front() == u'}' ? 2 : 1, rest.front());
-        }
-    }
-    return text;
-}
-
-void appendShape(std::u16string& shape, const ShrXmlNode& node) {
-    const auto add = [&](Text text) { (shape += char16_t(text.size())) += text; };
-    add(node.name);
-    add(node.isElement() ? Text() : node.value);
-    shape += char16_t(node.attributes.size());
-    for (const ShrXmlAttribute& attribute : node.attributes)
-        add(attribute.name), add(attribute.value);
-    shape += char16_t(node.children.size());
-    for (const ShrXmlNode& child : node.children)
-        appendShape(shape, child);
-}
-
-// Writes instructions of XSLT; each call of open() wants its close().
-class Instructions {
-public:
-    explicit Instructions(ShrXmlWriter& out) : m_out(out) {}
-
-    Instructions& open(Text name, std::initializer_list<std::pair<Text, Text>> attributes = {}) {
-        m_out.startElement(rfJoined(u"xsl:", name));
-        for (const auto& [attribute, value] : attributes)
-            m_out.attribute(attribute, value);
-        return *this;
-    }
-    Instructions& close() { return m_out.endElement(), *this; }
-    Instructions& select(Text name, Text expression) { return open(name, {{u"select", expression}}).close(); }
-    Instructions& variable(Text kind, Text name, Text value) {
-        return open(kind, {{u"name", name}, {u"select", value}}).close();
-    }
-    void applyTemplates(Text nodes, bool withPageRow = false) {
-        open(u"apply-templates", {{u"select", nodes}});
-        if (withPageRow)
-            variable(u"with-param", u"pagerow", u"$pagerow");
-        close();
-    }
-
-    void startElement(const ShrXmlNode& element, bool isOutermost, int columns) {
-        m_out.startElement(element.name);
-        for (const ShrXmlAttribute& attribute : element.attributes) {
-            if (attribute.name == kTabIndex)
-                m_out.attribute(u"tabindex", rfJoined(u"{(", attribute.value, u"+($firstRow+$pagerow)*", columns,
-                                                      u") mod ", kTabIndexes, u'}'));
-            else if (!attribute.name.starts_with(u'<') && attribute.name != kWhen)
-                m_out.attribute(attribute.name, ProtectBraces(attribute));
-        }
-        if (isOutermost)
-            select(u"copy-of", kCarriedByOutermost);
-        for (const Carried& carried : kCarried)
-            if (carried.element == element.name)
-                select(u"copy-of", carried.select);
-        if (element.attribute(kRowAttributes)) {
-            open(u"for-each", {{u"select", rfJoined(u"@*[starts-with(name(),'", kOfRow, u"')]")}});
-            open(u"attribute", {{u"name", u"{substring-after(name(),'.')}"}}).select(u"value-of", u".").close().close();
-        }
-    }
-
-    void node(const ShrXmlNode& node, bool isOutermost, int columns) {
-        if (!node.isElement()) {
-            node.name == kValueText ? void(select(u"value-of", u"text()")) : text(node.value);
-            return;
-        }
-        startElement(node, isOutermost, columns);
-        if (node.attribute(kValueHere))
-            open(u"attribute", {{u"name", u"value"}}).select(u"value-of", u"text()").close();
-        if (const auto test = node.attribute(kTest)) {
-            const Text state = node.name == u"option" ? Text(u"selected") : Text(u"checked");
-            open(u"if", {{u"test", *test}}).open(u"attribute", {{u"name", state}}).text(state);
-            close().close();
-        }
-        if (node.attribute(kMarkupHere))
-            select(u"copy-of", u"node()");
-        for (const ShrXmlNode& child : node.children)
-            this->node(child, false, columns);
-        if (node.attribute(kUnlisted))
-            AddUnlistedValueOption();
-        close();
-    }
-
-private:
-    void text(Text content) {
-        open(u"text");
-        m_out.text(content);
-        close();
-    }
-    void AddUnlistedValueOption() {
-        open(u"if", {{u"test", u"@notinoption"}});
-        m_out.startElement(u"option");
-        m_out.attribute(u"value", u"{text()}");
-        m_out.attribute(u"selected", u"selected");
-        select(u"value-of", u"text()").close().close();
-    }
-
-    ShrXmlWriter& m_out;
-};
 
 } // namespace
 
-RFXSLTWriter::RFXSLTWriter(const RFXHTMLGenArgs& args) : m_args(args) {}
-
-void RFXSLTWriter::takeAttributes(ShrXmlNode& element, bool isOutermost) {
-    bool hasOwn = false;
-    for (const Text mark : {u"__cvband", u"row", u"colsrc", u"visexp"})
-        element.removeAttribute(mark);
-    for (ShrXmlAttribute& attribute : element.attributes)
-        if (attribute.name == u"src" && (attribute.value == kPlusIcon || attribute.value == kMinusIcon))
-            attribute.value = attribute.value == kPlusIcon ? m_args.treeViewPlusIconUrl : m_args.treeViewMinusIconUrl;
-    std::erase_if(element.attributes, [&](ShrXmlAttribute& attribute) {
-        const bool isOfRow = attribute.name.starts_with(kOfRow);
-        if (!isOfRow && !isCarried(element, attribute.name, isOutermost))
-            return false;
-        hasOwn |= isOfRow;
-        if (std::ranges::count(m_attributes, attribute.name, &ShrXmlAttribute::name) == 0)
-            m_attributes.push_back(std::move(attribute));
-        return true;
-    });
-    if (hasOwn)
-        element.setAttribute(kRowAttributes, {});
-
-    // The tab index grows with the row, by the count of columns.
-    const auto index = std::ranges::find(element.attributes, Text(u"tabindex"), &ShrXmlAttribute::name);
-    if (index == element.attributes.end() || index->value.starts_with(u'-') || m_row < 0)
-        return;
-    const int64_t first = rfReadLeadingInteger(index->value) - int64_t(m_row) * m_args.instance->columns->count();
-    *index = {std::u16string(kTabIndex), ShrIntegerText((first % kTabIndexes + kTabIndexes) % kTabIndexes)};
+RFXSLTWriter::RFXSLTWriter(const RFXHTMLGenArgs& args) : m_args(args) {
+    m_stylesheet.setAttribute(u"version", u"1.0");
+    m_stylesheet.setAttribute(u"xmlns:xsl", args.xslFlavourOld ? u"http://www.w3.org/TR/WD-xsl"
+                                                               : u"http://www.w3.org/1999/XSL/Transform");
 }
 
-void RFXSLTWriter::takeChoice(ShrXmlNode& input) {
-    const bool isChecked = input.attribute(u"checked").has_value();
-    input.removeAttribute(u"checked");
-    if (input.attribute(u"type") == u"checkbox") {
-        if (isChecked)
-            m_attributes.push_back({u"checked", u"checked"});
-        input.setAttribute(kTest, u"@checked");
-        return;
-    }
-    const std::u16string value(input.attribute(u"value").value_or(u""));
-    input.setAttribute(kTest, testFor(value));
-    m_hasRadioButtons = true;
-    if (isChecked)
-        m_value = value, m_hasChosen = true;
+bool RFXSLTWriter::Look::isLike(const ShrXmlNode& element) const {
+    return looksAlike(example.children.front(), element);
 }
 
-void RFXSLTWriter::takeList(ShrXmlNode& list) {
-    list.setAttribute(kUnlisted, {});
-    std::set<std::u16string> values;
-    list.children.remove_if([&](ShrXmlNode& option) {
-        const std::u16string value(option.attribute(u"value").value_or(u""));
-        if (option.attribute(u"selected"))
-            m_value = value;
-        if (option.attribute(u"notinoption"))
-            return m_attributes.push_back({u"notinoption", u"true"}), true;
-        option.removeAttribute(u"selected");
-        if (values.insert(value).second)
-            option.setAttribute(kTest, testFor(value));
-        return false;
-    });
-}
+// Bands
 
-void RFXSLTWriter::takeData(ShrXmlNode& element, bool isOutermost) {
-    takeAttributes(element, isOutermost);
-    if (element.name == u"select")
-        return takeList(element);
-    if (element.attribute(kMarkup)) {
-        element.removeAttribute(kMarkup);
-        element.setAttribute(kMarkupHere, {});
-        return m_markup.splice(m_markup.end(), element.children);
+RFXSLTWriter::Look& RFXSLTWriter::bandFor(const std::u16string& name, ShrXmlNode& band) {
+    // The browser numbers the bands of rows.
+    std::u16string id;
+    if (m_line.isDetail) {
+        id = band.attribute(u"id").value_or(u"");
+        id.resize(id.rfind(u'_') + 1);
+        band.removeAttribute(u"id");
     }
-    if (element.name == u"input") {
-        const Text type = element.attribute(u"type").value_or(u"");
-        const bool isRadioButton = type == u"radio";
-        if (isRadioButton || type == u"checkbox")
-            takeChoice(element);
-        if (!isRadioButton) {
-            m_value = element.attribute(u"value").value_or(u"");
-            element.removeAttribute(u"value");
-            element.setAttribute(kValueHere, {});
-        }
-    }
-    for (ShrXmlNode& child : element.children) {
-        if (child.isElement())
-            takeData(child, false);
-        else if (child.name == kValueText)
-            m_value = std::exchange(child.value, {});
-    }
-}
+    Looks& known = m_bands[name];
+    const auto found = std::ranges::find_if(known, [&](const Look& look) { return look.isLike(band); });
+    m_isNewBand = found == known.end();
+    if (!m_isNewBand)
+        return *found;
 
-int RFXSLTWriter::variantOf(const std::u16string& name, const ShrXmlNode& element, bool isBand) {
-    m_shape.clear();
-    appendShape(m_shape, element);
-    auto& variants = m_variants[name];
-    const auto [variant, isNew] = variants.try_emplace(m_shape, int(variants.size()));
-    if (!isNew)
-        return variant->second;
-
-    const int columns = m_args.instance->columns->count();
-    const std::u16string match = variant->second ? rfJoined(name, u"[@variant=", variant->second, u']') : name;
-    Instructions xsl(m_templates);
-    xsl.open(u"template", {{u"match", match}});
-    if (isBand) {
-        xsl.variable(u"variable", u"pagerow", u"sum(@at)-$firstRow");
-        const auto id = element.attribute(u"id");
-        ShrXmlNode copy(ShrXmlNode::Kind::element, element.name);
-        copy.attributes = element.attributes;
-        copy.removeAttribute(u"id");
-        xsl.startElement(copy, true, columns);
-        if (id) {
-            xsl.open(u"attribute", {{u"name", u"id"}});
-            xsl.select(u"value-of", id->ends_with(u'_') ? rfJoined(u"concat('", *id, u"',@row)") : literalOf(*id));
-            xsl.close();
-        }
-        xsl.applyTemplates(u"*[not(@row)]", true);
-        xsl.close();
-        if (m_args.treeView) {
-            xsl.open(u"if", {{u"test", u"contains($expanded,concat(' ',@node,' '))"}}).applyTemplates(u"*[@row]");
-            xsl.close();
-        }
-    } else if (xsl.open(u"param", {{u"name", u"pagerow"}}).close(); const auto when = element.attribute(kWhen)) {
-        const Text isOpen = u"contains($expanded,concat(' ',../@node,' '))";
-        xsl.open(u"if", {{u"test", when == u"open" ? rfJoined(isOpen) : rfJoined(u"not(", isOpen, u')')}});
-        xsl.node(element, true, columns);
-        xsl.close();
-    } else {
-        xsl.node(element, true, columns);
+    Look& look = known.emplace_back(band, int(known.size()));
+    ShrXmlNode& added = rfAddXsl(m_stylesheet, u"template", {{u"match", matchOf(name, 0, look.variant)}});
+    if (m_line.isDetail) {
+        const int step = std::max(m_args.rows.step, 1);
+        const std::u16string line = step > 1 ? rfJoined(u"(position()-1)*", step) : u"position()-1";
+        rfAddXsl(added, u"variable", {{u"name", u"pagerow"}, {u"select", m_args.treeView ? Text(u"@row") : line}});
     }
-    xsl.close();
-    m_templates.markup(u"\n");
-    return variant->second;
-}
-
-void RFXSLTWriter::translateField(ShrXmlNode& element) {
-    m_attributes.clear();
-    m_value.clear();
-    m_markup.clear();
-    m_hasRadioButtons = m_hasChosen = false;
-    takeData(element, true);
-    if (m_hasRadioButtons && !m_hasChosen)
-        m_attributes.push_back({u"notinoption", u"true"});
-    if (const int variant = variantOf(element.value, element, false))
-        m_attributes.push_back({u"variant", ShrIntegerText(variant)});
+    ShrXmlNode empty(ShrXmlNode::Kind::element, u"div");
+    const Field plain(empty, m_args, m_line);
+    look.copy = &copyElement(added, band, plain);
+    if (!id.empty())
+        look.copy->setAttribute(u"id", ProtectBraces({u"id", id}, plain) + u"{@row}");
+    return look;
 }
 
 void RFXSLTWriter::TranslateNode(ShrXmlNode& band, const RFXSLTBand& about) {
-    std::list<ShrXmlNode> fields;
-    fields.splice(fields.end(), band.children);
-    const auto name = std::ranges::find(band.attributes, Text(u"class"), &ShrXmlAttribute::name);
-    if (name != band.attributes.end() && name->value.find(kRowMark) == name->value.npos)
-        name->name = std::u16string(kOfRow) + u"class";
-    if (const auto id = band.attribute(u"id"); id && band.value == u"numbered")
-        band.setAttribute(u"id", std::u16string(id->substr(0, id->rfind(u'_') + 1)));
-    m_row = -1;
-    m_attributes.clear();
-    takeAttributes(band, true);
-    const int variant = variantOf(about.name, band, true);
-    const auto writeAttributes = [&] {
-        for (const auto& [name, value] : m_attributes)
-            m_data.attribute(name, value);
-    };
+    const bool isDetail = about.name == u"detail", isRepeated = isDetail || band.value == u"numbered";
+    const int number = isDetail ? 0 : m_bandNumber++;
+    if (about.name == u"band_foreground")
+        return CopyForeground(band, about.row);
+    const std::u16string name = isRepeated && !isDetail ? rfJoined(u"band_", number) : about.name;
+    m_line = {about.at.value_or(-1), isDetail, isRepeated};
+    m_details += isDetail && !about.isSpare;
+
+    std::list<ShrXmlNode> objects;
+    objects.splice(objects.end(), band.children);
+    band.removeAttribute(u"row");
+    band.removeAttribute(kBand);
+    band.value.clear();
+    std::vector<ShrXmlAttribute> attributes;
+    rfTakeRowAttributes(band, attributes, true);
+    m_band = &bandFor(name, band);
 
     if (about.hasData) {
         for (; m_openNodes > about.depth.value_or(0); --m_openNodes)
             m_data.endElement();
-        m_data.startElement(about.name);
+        m_data.startElement(name);
         m_data.attribute(u"row", ShrIntegerText(about.isSpare ? -1 : about.row));
-        if (about.at)
-            m_data.attribute(u"at", ShrIntegerText(about.isSpare ? -1 : *about.at));
-        if (about.node)
+        if (about.node && *about.node != number)
             m_data.attribute(u"node", ShrIntegerText(*about.node));
-        if (variant)
-            m_data.attribute(u"variant", ShrIntegerText(variant));
-        writeAttributes();
+        if (m_band->variant)
+            m_data.attribute(u"variant", ShrIntegerText(m_band->variant));
+        for (const auto& [attribute, value] : attributes)
+            m_data.attribute(attribute, value);
     }
-    m_row = about.at.value_or(-1);
-    m_details += about.name == u"detail";
-    for (ShrXmlNode& field : fields) {
-        translateField(field);
-        if (!about.hasData)
-            continue;
-        m_data.startElement(field.value);
-        writeAttributes();
-        if (!m_value.empty())
-            m_data.text(m_value);
-        for (const ShrXmlNode& node : m_markup)
-            m_data.node(node);
-        m_data.endElement();
-    }
+    for (ShrXmlNode& object : objects)
+        translateField(object, about.hasData);
     if (about.node)
         ++m_openNodes;
     else if (about.hasData)
         m_data.endElement();
 }
 
+// What no row changes stands in the band's template.
+void RFXSLTWriter::PlaceStaticElement(const ShrXmlNode& element, const Field& field) {
+    if (m_isNewBand)
+        copyNode(*m_band->copy, element, field);
+}
+
+// The icons of a node that is closed, and those of an open one, have a template for each level. The style sheet shows
+// all nodes closed; the script knows which are not.
+bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
+    const Text word = Text(icon.value).substr(icon.value.rfind(u'_') + 1);
+    const bool isOpen = word.starts_with(u"minusicon") || word.starts_with(u"expdicon");
+    if (!m_args.treeView || icon.name != u"img" ||
+        !(isOpen || word.starts_with(u"plusicon") || word.starts_with(u"clpsdicon")))
+        return false;
+    if (m_line.isDetail) {
+        icon.setAttribute(kBand, u"detail");
+        return false;
+    }
+    const std::u16string name = rfJoined(isOpen ? u"minu" : u"plus", word.substr(word.find_first_of(u"0123456789")));
+    const auto [icons, isNew] = addNamedTemplate(name);
+    if (!isOpen && m_isNewBand && std::ranges::none_of(m_band->copy->children, [&](const ShrXmlNode& child) {
+            return child.attribute(u"name") == name;
+        }))
+        rfAddXsl(*m_band->copy, u"call-template", {{u"name", name}});
+    if (!m_named.try_emplace(rfJoined(name, u' ', word)).second)
+        return true;
+
+    const std::u16string source(icon.attribute(u"src").value_or(u""));
+    std::erase_if(icon.attributes, [](const ShrXmlAttribute& attribute) {
+        return attribute.name.starts_with(kOfRow) || attribute.name == u"id" || attribute.name.starts_with(u'<');
+    });
+    const Field plain(icon, m_args, m_line);
+    ShrXmlNode& copy = copyElement(*icons, icon, plain);
+    copy.setAttribute(u"id", rfJoined(m_args.objectName, u'_', word, u"_{@row}"));
+    if (icon.attribute(u"rftree"))
+        copy.setAttribute(u"rfnode", u"{@node}"); // the script numbers the nodes that it shows
+    if (word.starts_with(u"plusicon") || word.starts_with(u"minusicon"))
+        copy.setAttribute(u"src", isOpen ? u"{$minusicon}" : u"{$plusicon}");
+    return true;
+}
+
+void RFXSLTWriter::CopyForeground(ShrXmlNode& band, int row) {
+    resolveRows(band, std::max(row, 0));
+    band.removeAttribute(u"row");
+    m_fragment.attributes = std::move(band.attributes);
+    m_fragment.children.splice(m_fragment.children.end(), band.children);
+}
+
+std::u16string RFXSLTWriter::GetFragmentText() const {
+    std::u16string text;
+    if (!m_fragment.children.empty())
+        rfAppendXhtml(text, m_fragment);
+    return text;
+}
+
 void RFXSLTWriter::FillDataRows() {
     constexpr int kMostLines = 1000;
-    const bool isPadded = m_args.rows.first > 0 && !m_args.treeView && m_details > 0;
-    const int lines = isPadded ? std::min(m_args.pageRows / m_args.rows.step, kMostLines) : 0;
-    for (; m_details < lines; ++m_details) {
+    const RFBand* summary = m_args.instance->rowframe->summary.get();
+    const bool isPadded =
+        m_args.rows.first > 0 && !m_args.treeView && m_details > 0 && (!summary || summary->objects.empty());
+    const int lines = isPadded ? std::min(m_args.pageRows / std::max(m_args.rows.step, 1), kMostLines) : 0;
+    for (int line = m_details; line < lines; ++line) {
         m_data.startElement(u"detail");
         m_data.attribute(u"row", ShrIntegerText(m_args.rows.end - 1));
         m_data.endElement();
     }
 }
 
-std::string RFXSLTWriter::stylesheetText(ShrXmlNode& frame, ShrXmlNode& holder) const {
-    ShrXmlWriter out;
-    Instructions xsl(out);
-    out.declaration({.encoding = u"UTF-8"});
-    const Text dialect =
-        m_args.xslFlavourOld ? Text(u"http://www.w3.org/TR/WD-xsl") : Text(u"http://www.w3.org/1999/XSL/Transform");
-    xsl.open(u"stylesheet", {{u"version", u"1.0"}, {u"xmlns:xsl", dialect}});
-    xsl.open(u"output", {{u"method", u"html"}, {u"encoding", u"UTF-8"}, {u"indent", u"no"}}).close();
-    xsl.variable(u"variable", u"firstRow", u"number(/*/@firstRow)");
-    if (m_args.treeView)
-        xsl.variable(u"variable", u"expanded", u"string(/*/@expanded)");
+// Objects
 
-    xsl.open(u"template", {{u"match", u"/*"}});
-    xsl.startElement(frame, true, 0);
-    for (const ShrXmlNode& child : frame.children) {
-        if (&child != &holder) {
-            xsl.node(child, false, 0);
-            continue;
-        }
-        xsl.startElement(holder, false, 0);
-        xsl.applyTemplates(m_args.pagesInBrowser() ? rfJoined(u"*[not(@at) or (@at >= $firstRow and @at < $firstRow+",
-                                                              m_args.pageRows, u")]")
-                                                   : u"*");
-        xsl.close();
-    }
-    xsl.close().close();
-    out.markup(u"\n");
-    return out.utf8() + m_templates.utf8() + "</xsl:stylesheet>\n";
+std::u16string RFXSLTWriter::GetShortName(const std::u16string& key) {
+    const auto [known, isNew] = m_shortNames.try_emplace(key);
+    if (isNew)
+        known->second = rfJoined(u'c', int(m_shortNames.size()));
+    return known->second;
 }
 
-std::string RFXSLTWriter::dataText(Text stylesheetAddress, Text frameStyle, const std::vector<int32_t>& openNodes,
-                                   Text script) {
+RFXSLTWriter::Look& RFXSLTWriter::lookOf(const Field& field, const ShrXmlNode& element, const std::u16string& name) {
+    // A check box is tested for the value that the first row had, or for any other.
+    const auto serves = [&](const Look& look) {
+        if (!look.isLike(element))
+            return false;
+        const bool holdsIt = field.value == look.testedValue;
+        return field.kind != Field::Kind::checkBox ||
+               field.isChosen == (look.testsForIt ? holdsIt : !holdsIt && !field.value.empty());
+    };
+    Looks& known = m_fields[field.place ? rfJoined(name, u' ', field.place) : name];
+    if (const auto found = std::ranges::find_if(known, serves); found != known.end())
+        return *found;
+
+    Look& look = known.emplace_back(element, int(known.size()));
+    look.testedValue = field.value;
+    look.testsForIt = field.isChosen;
+    m_variant = look.variant;
+    ShrXmlNode& added = rfAddXsl(m_stylesheet, u"template", {{u"match", matchOf(name, field.place, look.variant)}});
+    if (field.isOfRow)
+        rfAddXsl(added, u"param", {{u"name", u"pagerow"}});
+    copyNode(added, element, field);
+    return look;
+}
+
+void RFXSLTWriter::translateField(ShrXmlNode& element, bool hasData) {
+    using enum Field::Kind;
+    if (BuildTreeToggleTemplate(element))
+        return;
+    const Field field(element, m_args, m_line);
+    if (field.kind == fixed)
+        return PlaceStaticElement(element, field);
+
+    const bool isText = field.kind == text || field.kind == textInput;
+    const std::u16string name = m_args.treeView && isText ? GetShortName(field.name) : field.name;
+    const Look& look = lookOf(field, element, name);
+    m_band->hasFields = true;
+    if (!hasData)
+        return;
+    m_data.startElement(name);
+    if (field.place)
+        m_data.attribute(u"place", ShrIntegerText(field.place));
+    if (look.variant)
+        m_data.attribute(u"variant", ShrIntegerText(look.variant));
+    if (m_args.pagesInBrowser() && m_args.rows.step > 1 && isText &&
+        (field.kind == text ? element.name != u"textarea" : element.attribute(u"readonly").has_value()))
+        m_data.attribute(u"gob", u"text");
+    for (const auto& [attribute, value] : field.attributes)
+        m_data.attribute(attribute, value);
+    if (!field.value.empty())
+        m_data.text(field.value);
+    for (const ShrXmlNode& node : field.markup)
+        m_data.node(node);
+    m_data.endElement();
+}
+
+// The documents
+
+void RFXSLTWriter::addBandCalls(ShrXmlNode& holder) const {
+    const auto call = [&](Text select) -> ShrXmlNode& {
+        return rfAddXsl(holder, u"apply-templates", {{u"select", select}});
+    };
+    if (m_args.treeView) {
+        rfAddXsl(holder, u"apply-templates");
+        return;
+    }
+    std::u16string rows = u"detail";
+    if (m_args.pagesInBrowser()) {
+        call(u"band_header");
+        rows = rfJoined(u"*[not(self::band_header or self::band_footer)][@row >= ", m_args.rows.first, u" and @row <= ",
+                        m_args.rows.first + m_args.pageRows - 1, u']');
+    } else {
+        call(u"*[not(self::detail)]");
+    }
+    rfAddXsl(call(rows), u"sort", {{u"select", u"@row"}, {u"data-type", u"number"}});
+    if (m_args.pagesInBrowser())
+        call(u"band_footer");
+}
+
+std::string RFXSLTWriter::stylesheetText(const ShrXmlNode& frame, const ShrXmlNode& holder) {
+    for (const TabStop& stop : m_tabStops)
+        addRowTests(stop);
+    for (const auto& [name, looks] : m_bands)
+        for (const Look& look : looks) {
+            if (!look.hasFields)
+                continue;
+            ShrXmlNode& call = rfAddXsl(*look.copy, u"apply-templates");
+            if (name == u"detail")
+                rfAddXsl(call, u"with-param", {{u"name", u"pagerow"}, {u"select", u"$pagerow"}});
+            else if (m_args.treeView)
+                call.setAttribute(u"select", u"*[not(starts-with(name(),'band') or self::detail)]");
+        }
+
+    ShrXmlNode root(ShrXmlNode::Kind::element, u"xsl:stylesheet");
+    root.attributes = m_stylesheet.attributes;
+    if (m_args.treeView)
+        for (const auto& [name, address] : {std::pair(Text(u"minusicon"), m_args.treeViewMinusIconUrl),
+                                            std::pair(Text(u"plusicon"), m_args.treeViewPlusIconUrl)})
+            rfAddXsl(root, u"variable", {{u"name", name}, {u"select", rfXPathLiteral(address)}});
+    ShrXmlNode empty(ShrXmlNode::Kind::element, u"div");
+    const Field plain(empty, m_args, {-1, false, false});
+    ShrXmlNode& top = rfAddXsl(root, u"template", {{u"match", ShrXmlName(m_args.objectName)}});
+    ShrXmlNode& page = copyElement(top, frame, plain);
+    for (const ShrXmlNode& child : frame.children)
+        &child == &holder ? addBandCalls(copyElement(page, holder, plain)) : copyNode(page, child, plain);
+    root.children.splice(root.children.end(), m_stylesheet.children);
+
+    ShrXmlWriter out;
+    out.declaration({.encoding = u"UTF-8"});
+    out.node(root);
+    return out.utf8();
+}
+
+std::string RFXSLTWriter::dataText(Text stylesheetAddress, Text script) {
     for (; m_openNodes > 0; --m_openNodes)
         m_data.endElement();
+    const std::u16string name = ShrXmlName(m_args.objectName);
     ShrXmlWriter head, tail;
     head.declaration({.encoding = u"UTF-8"});
     head.instruction(u"xml-stylesheet",
                      rfJoined(u"type=\"text/xsl\" href=\"", RFAttributeText{stylesheetAddress}, u'"'));
-    head.startElement(m_args.objectName);
-    head.attribute(u"firstRow", ShrIntegerText(m_args.rows.first));
-    head.attribute(u"style", frameStyle);
-    if (m_args.treeView) {
-        RFMarkup nodes;
-        for (const int32_t node : openNodes)
-            nodes << u' ' << node;
-        head.attribute(u"expanded", (nodes << u' ').view());
-    }
-    head.markup(u"\n");
     if (!script.empty())
         tail.cdata(script);
-    return head.utf8() + m_data.utf8() + tail.utf8() + "</" + ShrToUtf8(m_args.objectName) + ">";
+    return head.utf8() + ShrToUtf8(rfJoined(u'<', name, u'>')) + m_data.utf8() + tail.utf8() +
+           ShrToUtf8(rfJoined(u"</", name, u'>'));
 }
