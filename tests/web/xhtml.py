@@ -123,7 +123,7 @@ class Transformed(Published):
         self.database.execute("update orders set size = null, state = null, town = 9, paid = null where id = 6")
         self.database.execute("insert into towns values (4, ?)", (HOSTILE,))
 
-    def compare(self, stylesheet=None):
+    def compare(self, stylesheet=None, arranged=list):
         wanted = Fields(self.page("xhtml")).bands
         self.page("xmlweb")
         own, data = self.files()
@@ -131,7 +131,8 @@ class Transformed(Published):
         self.assertEqual(list(found), sorted(wanted, key=lambda band: "_detail_" in band))
         for band in wanted:
             # A short last page is filled with empty bands, which have the number of the last.
-            self.assertEqual([each for index, each in enumerate(found[band]) if not index or each != found[band][0]], wanted[band])
+            content = [each for index, each in enumerate(found[band]) if not index or each != found[band][0]]
+            self.assertEqual(arranged(content), arranged(wanted[band]))
         return own
 
     def test_one_style_sheet_serves_all_pages(self):
@@ -167,6 +168,15 @@ class Transformed(Published):
                   f'column(band=detail id=2 name=beside row_in_detail=2 tabsequence=140 {at(1110, 50)})')
         self.compare()
         self.assertIn('name="htmlrf_beside_5"', self.page("xhtml"))
+
+
+    def test_pictures_buttons_and_shapes_are_those_of_their_row(self):
+        self.make(ORDERS + f"""rectangle(band=detail name=box x="1110" y="0" width="9" height="9")
+            bitmap(band=detail name=icon filename="a.gif\t'{{1 div 0}}' + string(id) + '.gif'" x="1120" y="0" width="20" height="9")
+            button(band=detail name=hidden text="Go" action="0" visible="1\tmod(id, 2)" {at(1150, 50)})
+            button(band=detail name=named text="a\t'No ' + string(id)" action="0" {at(1210, 50)})
+            button(band=detail name=plain text="All" action="0" {at(1270, 20)})""")
+        self.compare(arranged=lambda band: sorted(band, key=repr))  # what all rows share stands in front
 
 
 class Paging(Published):
@@ -290,6 +300,13 @@ class XhtmlFeatures(Published):
         self.settings += "rowframe.htmlgen.rendergobsinzeroheightband=no"
         self.open(flat)
         self.assertEqual(titles(), [])
+
+    def test_the_foreground_lies_over_the_page(self):
+        self.settings += "rowframe.htmlgen.renderforeground=yes"
+        self.open(ORDERS + f'text(band=foreground name=over text="Over {{1}}" {at(7, 90, 40)})')
+        over, frame = chromium.find_element(By.CSS_SELECTOR, "[gobname=over]"), chromium.find_element(By.ID, "htmlrf_rowframe")
+        self.assertEqual(over.text, "Over {1}")
+        self.assertEqual([over.rect[side] - frame.rect[side] for side in "xy"], [7, 40])
 
     def test_criteria_narrow_and_sort_the_rows(self):
         self.settings += "rowframe.htmlgen.querymoderendering=yes"

@@ -33,9 +33,12 @@ bool looksOtherByRow(const RFGob& object) {
     using enum RFObjectFlag;
     bool varies = object.flags.hasAny({heightAutosize, slideLeft, slideUpAllAbove, slideUpDirectlyAbove});
     const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object);
+    const bool isField =
+        dynamic_cast<const RFTextualGob*>(&object); // its text is a value, a button's belongs to its look
     object.attributes().forEachProperty(const_cast<RFGob&>(object), [&](RFProperty& property, const RFAttribute&) {
         if (property && !property->isConstant() && &property != &object.visible)
-            varies |= property->expected == RFExprKind::longInteger || (lettered && &property == &lettered->font.face);
+            varies |= !isField || property->expected == RFExprKind::longInteger ||
+                      (lettered && &property == &lettered->font.face);
     });
     return varies;
 }

@@ -260,7 +260,7 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
     ShrXmlNode& outer = addField(u"a");
     const bool isLinked = link.link && addLink(outer, link);
     if (!isLinked)
-        outer.name = u"img", outer.attributes.clear();
+        outer.name = u"img", outer.removeAttribute(u"name");
     ShrXmlNode& image = isLinked ? outer.addElement(u"img") : outer;
     SetCommonAttributes(image.setAttribute(u"src", source).setAttribute(u"alt", u""), item.style);
     // The pictures that a tree's style sheet has for each row

@@ -350,7 +350,7 @@ private:
     }
 
     std::u16string xmlPage() {
-        m_out = u"<div>";
+        m_out = u"<div style=\"position:relative\">"; // the foreground is placed in it
         writeRules();
         writeControl();
         writeRowsScript();

@@ -155,7 +155,8 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
 
     const std::u16string source(icon.attribute(u"src").value_or(u""));
     std::erase_if(icon.attributes, [](const ShrXmlAttribute& attribute) {
-        return attribute.name.starts_with(kOfRow) || attribute.name == u"id" || attribute.name.starts_with(u'<');
+        return attribute.name.starts_with(kOfRow) || attribute.name == u"id" || attribute.name == kWhen ||
+               attribute.name.starts_with(u'<');
     });
     const Field plain(icon, m_args, m_line);
     ShrXmlNode& copy = copyElement(*icons, icon, plain);
