@@ -92,9 +92,12 @@ enum {
 RF_API int64_t rfWinProcEdit(RFWindow window, uint32_t message, int64_t first, int64_t second);
 RF_API int64_t rfWinProcStatic(RFWindow window, uint32_t message, int64_t first, int64_t second);
 RF_API int64_t rfWinProcListbox(RFWindow window, uint32_t message, int64_t first, int64_t second);
-/* The order of a sorted list, and that of the objects in a range of cells: -1, 0 or 1. */
+/* The order of a sorted list, that of the objects in a range of cells, and that of a grid's columns when it is made and
+ * after they were moved: -1, 0 or 1. */
 RF_API int32_t rfLBSortCmp(const char16_t* left, const char16_t* right);
 RF_API int32_t rfSelectNormalizeComp(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
+RF_API int32_t rfSpreadSheetInitSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
+RF_API int32_t rfSpreadSheetModifyXSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right);
 
 #ifdef __cplusplus
 }

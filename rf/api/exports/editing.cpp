@@ -7,6 +7,7 @@
 #include "rf/control/edit/list_box.h"
 #include "rf/control/host_window.h"
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/engine/render/grid/grid_columns.h"
 
 #include <bit>
 
@@ -15,6 +16,15 @@ namespace {
 template <typename Window>
 int64_t sendTo(RFWindow window, uint32_t message, int64_t first, int64_t second) {
     return dynamic_cast<Window*>(rfFindWindow(window)) ? rfSendMessage(window, message, first, second) : 0;
+}
+
+template <typename Compare>
+int32_t compareObjects(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right, Compare compare) {
+    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& alive) {
+        const RFGob* a = left ? alive.FindObjectByName(rfHostText(left->name)) : nullptr;
+        const RFGob* b = right ? alive.FindObjectByName(rfHostText(right->name)) : nullptr;
+        return a && b ? compare(alive.instance, *a, *b) : 0;
+    });
 }
 
 } // namespace
@@ -52,9 +62,16 @@ int32_t rfLBSortCmp(const char16_t* left, const char16_t* right) {
 }
 
 int32_t rfSelectNormalizeComp(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right) {
-    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& alive) {
-        const RFGob* a = left ? alive.FindObjectByName(rfHostText(left->name)) : nullptr;
-        const RFGob* b = right ? alive.FindObjectByName(rfHostText(right->name)) : nullptr;
-        return a && b ? rfCompareCellObjects(alive.instance, *a, *b) : 0;
+    return compareObjects(report, left, right, rfCompareCellObjects);
+}
+
+int32_t rfSpreadSheetInitSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right) {
+    return compareObjects(report, left, right, [](RFInstance& instance, const RFGob& a, const RFGob& b) {
+        const auto first = rfGridOrderOf(instance, a), second = rfGridOrderOf(instance, b);
+        return (first > second) - (first < second);
     });
+}
+
+int32_t rfSpreadSheetModifyXSort(RFInstance* report, const RFObjectInfo* left, const RFObjectInfo* right) {
+    return rfSpreadSheetInitSort(report, left, right);
 }

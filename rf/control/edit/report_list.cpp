@@ -120,12 +120,16 @@ int RFReportList::wantedHeight() {
     RFRowframeCtrl* child = control();
     if (!child)
         return 0;
+    if (m_plan.lines <= 0) {
+        const auto& column = static_cast<const RFColumnGob&>(*m_column.get());
+        return kUsualLines * (column.GetFont(m_parent.instance()).metrics().height + 1) - 1;
+    }
     child->BringUpToDate();
     const RFInstance& instance = child->instance();
     const RFDataBuffer& rows = instance.columns->primary;
     const RFBandPlaces places = rfBandPlaces(instance);
     int height = 0;
-    for (int row = 0, left = m_plan.lines > 0 ? m_plan.lines : kUsualLines; left > 0 && row < rows.rowCount(); ++row) {
+    for (int row = 0, left = m_plan.lines; left > 0 && row < rows.rowCount(); ++row) {
         height += rows.layout(row).height;
         left -= rows.layout(row).height > 0;
     }

@@ -176,6 +176,21 @@ TEST(Dragging, ControlAddsARangeAndShiftStretchesIt) {
     }
 }
 
+TEST(Dragging, GivesAGridTheOrderThatHostsCanAskFor) {
+    Form form(formOf({{"a"}, {"b"}, {"c", "char(9)", R"(visible="0")"}}, kRows, "processing=1"));
+    const auto compare = [&](const char16_t* left, const char16_t* right) {
+        const RFObjectInfo a{.name = left}, b{.name = right};
+        EXPECT_EQ(rfSpreadSheetModifyXSort(form.report, &a, &b), rfSpreadSheetInitSort(form.report, &a, &b));
+        return rfSpreadSheetInitSort(form.report, &a, &b);
+    };
+    form.modify(u"c.x=0");
+    EXPECT_EQ(compare(u"a", u"b"), -1);
+    EXPECT_EQ(compare(u"c", u"a"), 1);
+    form.drag({100, 10}, {10, 10});
+    EXPECT_EQ(compare(u"a", u"b"), 1);
+    EXPECT_EQ(compare(u"a", u"a"), 0);
+}
+
 TEST(Dragging, MovesTheMarginsOfAPreview) {
     Form form(formOf({{"a"}}, "", "print.margin.left=40 print.margin.right=40"));
     form.modify(u"rowframe.print.preview=yes rowframe.print.preview.rulers=yes rowframe.print.preview.zoom=50");

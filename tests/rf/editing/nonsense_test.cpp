@@ -25,6 +25,8 @@ TEST(EditingExports, AnswerNonsense) {
     EXPECT_EQ(rfLBSortCmp(nullptr, u"a"), -1);
     EXPECT_EQ(rfSelectNormalizeComp(form.report, nullptr, nullptr), 0);
     EXPECT_EQ(rfSelectNormalizeComp(nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(rfSpreadSheetInitSort(nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(rfSpreadSheetModifyXSort(form.report, nullptr, nullptr), 0);
     EXPECT_EQ(rfProcessMessages(), 1);
 }
 

@@ -16,11 +16,20 @@
 
 namespace {
 
-// A new value may give other rows another place.
+// A new value may give rows another place, or columns another width.
 bool valuesPlaceRows(const RFRowframe& report) {
+    const RFInstance& instance = report.instance;
+    if (instance.isNestedChild || !report.groups.empty() || !report.nestedReports.empty() ||
+        instance.presentation == RFPresentation::crosstab || instance.presentation == RFPresentation::richText)
+        return true;
     bool grows = false;
     report.forEachBand([&](const RFBand& band) { grows |= band.heightAutosize; });
-    return grows || !report.groups.empty();
+    return grows || std::ranges::any_of(report.detail->objects, [&](const auto& object) {
+               const bool isGridColumn = rfIsGrid(instance.presentation) && (object->kind == RFObjectKind::column ||
+                                                                             object->kind == RFObjectKind::compute);
+               const auto& column = static_cast<const RFDataGob&>(*object);
+               return isGridColumn && (column.widthAutosizeMode != 0 || !column.width->isConstant());
+           });
 }
 
 } // namespace
@@ -84,8 +93,10 @@ void rfTableDismissPeers(RFColumnTable& owner) {
 
 // The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
+    const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
+    const bool staysInPlace = isOneItem && !valuesPlaceRows(*this);
     instance.layout->rowsChanged(event);
-    instance.isLayoutStale = true;
+    instance.isLayoutStale |= !staysInPlace;
     ++instance.changeCount;
     if (auto* shown = instance.states.find<RFShownChanges>()) {
         shown->replacements += event.change == RFRowsChange::replaced;
@@ -100,8 +111,8 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
         digests->rowsChanged(event);
     if (!instance.display->isInWindow() || instance.isRedrawOff)
         return;
-    const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
-    if (isOneItem && !valuesPlaceRows(*this))
+    // An object that moves or a value that repeats another one leaves a trace elsewhere.
+    if (staysInPlace && !instance.hasRowProperties && settings.sparse.empty())
         rfInstanceRefreshDependentObjects(instance, event.column, event.row);
     else
         instance.display->InvalidateAll();

@@ -122,6 +122,10 @@ RFUnits screenUnits(const RFInstance& instance) {
     return units;
 }
 
+bool isAlwaysHidden(const RFGob& object) {
+    return object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
+}
+
 class Mover {
 public:
     explicit Mover(RFInstance& instance) : m_context(instance, u"") {}
@@ -167,11 +171,16 @@ void moveBefore(std::vector<Item>& items, int from, int before) {
 } // namespace
 
 bool RFGridColumn::isHidden() const {
-    return object->visible && object->visible->isConstant() && rfDesignedValue(object->visible) == 0;
+    return isAlwaysHidden(*object);
 }
 
 int32_t RFGridColumn::width(RFInstance& instance) const {
     return std::max(0, object->gridWidth.value_or(unitsOf(instance, object->width)));
+}
+
+std::pair<bool, int32_t> rfGridOrderOf(RFInstance& instance, const RFGob& object) {
+    const bool hasLeftEdge = object.kind != RFObjectKind::line;
+    return {isAlwaysHidden(object), hasLeftEdge ? unitsOf(instance, static_cast<const RFBoxGob&>(object).x) : 0};
 }
 
 void rfBuildGridColumns(RFRowframe& report) {
@@ -295,7 +304,7 @@ void RFGridColumns::sort() {
     // Expressions are asked once: the order must not change while it is made.
     std::unordered_map<const RFGob*, std::pair<bool, int32_t>> keys;
     for (const RFGridColumn& column : m_columns)
-        keys[column.object] = {column.isHidden(), unitsOf(m_instance, column.object->x)};
+        keys[column.object] = rfGridOrderOf(m_instance, *column.object);
     std::ranges::stable_sort(m_columns, {}, [&](const RFGridColumn& column) { return keys[column.object]; });
 }
 

@@ -16,6 +16,9 @@ struct RFGridColumn {
     int32_t width(RFInstance&) const; // in report units
 };
 
+// Smaller ones stand further left. Columns that are hidden in every row come last.
+std::pair<bool, int32_t> rfGridOrderOf(RFInstance&, const RFGob&);
+
 class RFGridColumns {
 public:
     explicit RFGridColumns(RFInstance& instance) : m_instance(instance) {}

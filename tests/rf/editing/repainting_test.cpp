@@ -1,0 +1,48 @@
+// A changed value that moves nothing costs no new layout, and still shows wherever it counts.
+#include "tests/rf/editing/form.h"
+
+#include <QImage>
+#include <QWidget>
+
+namespace {
+
+std::string textOver(const char* band, const char* attributes) {
+    return std::string("compute(name=other band=") + band +
+           R"( x="170" y="1" width="120" height="18" font.height="-9" )" + attributes + ") ";
+}
+
+TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
+    constexpr const char* kRows = R"(data(5, "x", 5, "x", 5, "y", 6, "y",))";
+    for (const std::string& reader : {
+             textOver("detail", R"x(expression="n * 2")x"),
+             textOver("detail", R"x(expression="n[-1]")x"),
+             textOver("detail", R"x(expression="cumulativesum(n for all)")x"),
+             textOver("detail", R"x(expression="1" color="0~tif(n > 5, 255, 0)")x"),
+             textOver("detail", R"x(expression="if(isrowmodified(), 'new', 'old')")x"),
+             textOver("header", R"x(expression="sum(n for all)")x"),
+             textOver("header", R"x(expression="n")x"),
+             textOver("footer", R"x(expression="max(n for page)")x"),
+             textOver("summary", R"x(expression="avg(n for all)")x"),
+             textOver("background", R"x(expression="n")x"),
+             textOver("detail", R"x(expression="describe('evaluate(~'n~', 1)')")x"),
+             std::string(R"x(graph(name=g band=foreground x="170" y="0" width="200" height="150" graphtype="7"
+                            category="s" values="sum(n for graph)"))x"),
+             std::string(R"x(line(band=detail x1="170" y1="2" x2="0~tn * 40" y2="2" pen.width="3"))x"),
+             std::string(R"x(sparse(names="n"))x"),
+         }) {
+        for (const char* settings : {"", "processing=1"}) {
+            Form form(formOf({{"n", "long"}, {"s"}}, reader + kRows, settings));
+            const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+            shown();
+            for (const auto& [row, value] : {std::pair{1, 9}, {3, 6}, {2, 9}, {1, 5}}) {
+                EXPECT_EQ(rfSetItemLong(form.window, row, 1, &value), 0);
+                EXPECT_FALSE(form.report->isLayoutStale);
+                const QImage changed = shown();
+                form.control().window()->invalidateAll();
+                EXPECT_TRUE(changed == shown()) << reader << settings << row;
+            }
+        }
+    }
+}
+
+} // namespace
