@@ -36,8 +36,12 @@ RFRenderedRows rfAllRows(const RFInstance& instance) {
     return {0, instance.columns->primary.rowCount(), std::max(instance.rowsPerDetail, 1)};
 }
 
+bool rfHasRoom(const RFBand& band) {
+    return band.height > 1 || band.heightAutosize;
+}
+
 bool rfIsGroupBandShown(const RFBand& band) {
-    return band.height > 1 && !band.objects.empty();
+    return rfHasRoom(band) && !band.objects.empty();
 }
 
 bool rfIsLayerBand(const RFBand& band) {

@@ -59,6 +59,8 @@ RFRenderedRows rfAllRows(const RFInstance&);
 size_t rfFirstGroupAt(const RFRowframe&, int row, int RFGroupBreak::*which);
 // The end of a group ends a line of rows that stand side by side.
 int rfEndOfLine(const RFRowframe&, int row, const RFRenderedRows&);
+// The band is as high as a line, or grows with its texts.
+bool rfHasRoom(const RFBand&);
 // The band of a group takes room and shows something.
 bool rfIsGroupBandShown(const RFBand&);
 // The band lies behind or before all others.

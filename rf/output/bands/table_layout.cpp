@@ -117,30 +117,33 @@ bool RFSGMLTableRenderer::AcceptsObject(const RFGob& object) const {
 }
 
 void RFSGMLTableRenderer::CollectCells(RFInstance& instance) {
-    constexpr int32_t kFarthest = 1 << 16, kScreenPerInch = 96;
+    constexpr int32_t kFarthest = 1 << 16, kFarthestUnit = 1 << 29, kScreenPerInch = 96;
     const RFUnits grid{.kind = instance.units.kind,
                        .screenX = m_options.stepsAcross,
                        .screenY = m_options.stepsDown,
                        .zoom = instance.units.zoom};
-    const auto extent = [&](int32_t start, int32_t size, int steps) {
-        int64_t from = start, to = from + size;
+    const auto extent = [&](int32_t start, int32_t end, int steps) {
+        int64_t from = start, to = end;
         if (grid.kind == RFUnitKind::pixels)
             from = from * steps / kScreenPerInch, to = to * steps / kScreenPerInch;
         from = std::clamp<int64_t>(from, 0, kFarthest);
         return std::pair(int32_t(from), int32_t(std::clamp<int64_t>(to, from + 1, kFarthest + 1)));
     };
-    const auto number = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, property); };
+    const auto number = [&](const RFProperty& property) {
+        return std::clamp(rfInstanceEvalInteger(instance, property), -kFarthestUnit, kFarthestUnit);
+    };
     const bool isLabel = instance.presentation == RFPresentation::label;
     instance.rowframe->forEachObject([&](RFGob& object) {
         // Of a label only the copies show.
         if (!AcceptsObject(object) || (isLabel && object.band->kind == RFBandKind::detail && !object.labelOriginal))
             return;
         const auto& box = static_cast<const RFBoxGob&>(object);
-        const int32_t width = box.gridWidth ? *box.gridWidth : number(box.width);
+        const int32_t x = number(box.x), y = number(box.y), width = box.gridWidth ? *box.gridWidth : number(box.width);
+        // Both edges are rounded alike, so that neighbours stay neighbours.
         Cell cell{&object};
-        std::tie(cell.left, cell.right) = extent(grid.toPixelsX(number(box.x)), grid.toPixelsX(width), grid.screenX);
+        std::tie(cell.left, cell.right) = extent(grid.toPixelsX(x), grid.toPixelsX(x + width), grid.screenX);
         std::tie(cell.top, cell.bottom) =
-            extent(grid.toPixelsY(number(box.y)), grid.toPixelsY(number(box.height)), grid.screenY);
+            extent(grid.toPixelsY(y), grid.toPixelsY(y + number(box.height)), grid.screenY);
         m_indexes[&object] = cells.size();
         cells.push_back(cell);
     });
@@ -176,7 +179,7 @@ const RFSGMLCell* RFSGMLTableRenderer::cellOf(const RFGob& object) const {
 
 RFSGMLBandGrid::RFSGMLBandGrid(RFInstance& instance, const RFSGMLTableRenderer& table, const RFBand& band)
     : m_edges{0}, m_columnCount(size_t(table.columnCount())) {
-    if (band.height <= 1)
+    if (!rfHasRoom(band))
         return;
     std::vector<const Cell*> cells;
     for (const auto& object : band.objects) {

@@ -3,10 +3,22 @@
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/backgrounds.h"
 
 #include <algorithm>
+
+namespace {
+
+bool isChoice(const RFGob& object) {
+    if (object.kind != RFObjectKind::column)
+        return false;
+    const RFEditStyle style = static_cast<const RFColumnGob&>(object).editStyle();
+    return style == RFEditStyle::checkBox || style == RFEditStyle::radioButtons;
+}
+
+} // namespace
 
 RFWebStyle RFHTMLTableRenderer::tableStyle() const {
     const auto color = uint32_t(m_instance.rowframe->settings.background.color);
@@ -81,8 +93,12 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
                             isStaticText(*object, item);
         if (isText)
             static_cast<RFTag&>(tag) = staticCellTag(*object, item);
+        RFWebStyle cell = item.style;
+        if (args.gridStyle && !isNested && cell.border == 0)
+            cell.border = kUnset; // the table draws the lines of all cells alike
         if (!isVisible || (object->kind != RFObjectKind::button && object->kind != RFObjectKind::rectangle))
-            tag.style = &item.style;
+            tag.style = &cell;
+        tag.isNotWrapped |= isChoice(*object); // a box stays with its word
         m_writer->WriteCell(tag);
         if (isText && isNested && item.text.empty())
             item.text = u"&nbsp;";

@@ -99,6 +99,17 @@ TEST(Markup, OnlyLivePagesHoldWhatNobodySees) {
     EXPECT_THAT(places.page(), Not(HasSubstr("Ann")));
 }
 
+TEST(Markup, RoundingInATableJoinsNoLines) {
+    WebReport report(R"x(release 25; rowframe(units=3) detail(height=0 height.autosize=yes)
+        table(column=(type=char(9) name=a dbname="a") column=(type=char(9) name=b dbname="b"))
+        column(band=detail id=1 x="450" y="900" width="2200" height="480")
+        column(band=detail id=2 x="450" y="1400" width="5450" height="400") data("above", "below"))x");
+    const std::string page = report.page();
+    const size_t above = page.find(">above<"), below = page.find(">below<");
+    ASSERT_TRUE(above < below && below != page.npos) << page;
+    EXPECT_LT(page.find("<TR", above), below);
+}
+
 TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
     WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
                                  expression="len(describe('rowframe.data.html'))"))x");
