@@ -165,7 +165,7 @@ class Paths(WithSales):
             (20536, lambda: report.nothing.color.value), (20539, lambda: report.city.nothing.value),
             (20538, lambda: report.Data[1, 1, 1]), (20538, lambda: report.city[1, 2, 3]), (20559, lambda: report.Data[1, 0]),
             (20559, lambda: report.Data[1, 5, 2, 6]), (20560, lambda: report.Data[4]), (20560, lambda: report.city[0]),
-            (20506, lambda: report.id[4]), (20539, lambda: report.city.Filter.value),
+            (20506, lambda: report.id[4]), (20539, lambda: report.city.Filter.value), (20539, lambda: report.title.text[1]),
             (20539, lambda: report.city.Delete.Primary.value), (20539, lambda: report.twice.Filter.value),
         ]:
             self.fails(number, action)

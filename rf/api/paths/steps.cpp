@@ -77,10 +77,10 @@ RFPathResult giveObject(VmCall& call, RFPath path) {
 }
 
 RFPathResult giveProperty(VmCall& call, const RFPath& path) {
-    const std::u16string answer = rfInstanceDescribe(*path.instance, path.text);
-    if (answer == u"!" || answer.ends_with(u"\n!"))
+    const RFDescribeResult answer = rfInstanceDescribeEx(*path.instance, path.text);
+    if (!answer.isAnswered)
         return failed;
-    call.record.result = call.make(RFValueView::ofText(answer));
+    call.record.result = call.make(RFValueView::ofText(answer.text));
     return done;
 }
 

@@ -125,13 +125,12 @@ RFDescribeResult rfInstanceDescribeEx(RFInstance& instance, std::u16string_view 
     if (auto result = rfDesignCopyOf(instance) ? describeThroughDesignCopy(instance, request) : std::nullopt)
         return std::move(*result);
     RFDescribeContext context(instance, request);
-    while (context.scanner.peek() != ShrTokenClass::end) {
-        if (!describeItem(context)) {
-            context.answer += u'!';
-            break;
-        }
-    }
-    return {std::move(context.answer), context.object, context.column};
+    bool isAnswered = true;
+    while (isAnswered && context.scanner.peek() != ShrTokenClass::end)
+        isAnswered = describeItem(context);
+    if (!isAnswered)
+        context.answer += u'!';
+    return {std::move(context.answer), context.object, context.column, isAnswered};
 }
 
 std::u16string rfInstanceDescribe(RFInstance& instance, std::u16string_view request) {
