@@ -12,7 +12,7 @@ struct RFDescribeResult {
     std::u16string text;           // an answer a line; "!" behind the last one when an item could not be answered
     const RFGob* object = nullptr; // what the last item asked about
     int column = 0;
-    bool isAnswered = true; // all of it; an answer may end with "!" itself
+    bool isAnswered = true; // every item of the request
 };
 RFDescribeResult rfInstanceDescribeEx(RFInstance&, std::u16string_view request);
 std::u16string rfInstanceDescribe(RFInstance&, std::u16string_view request);
