@@ -139,11 +139,6 @@ std::optional<int32_t> VmCall::VmPopLongArg() {
     return value ? std::optional(int32_t(wholeNumber(*value))) : std::nullopt;
 }
 
-std::optional<double> VmCall::VmPopDoubleArg() {
-    const auto value = popSingle(rfIsNumeric);
-    return value ? std::optional(value->asNumber()) : std::nullopt;
-}
-
 std::optional<std::u16string_view> VmCall::VmPopStringArg() {
     const auto value = popSingle(rfIsText);
     return value ? std::optional(value->text) : std::nullopt;
@@ -219,6 +214,12 @@ RFHostValue VmCall::copy(const RFHostValue& value) {
         RFHostArray* array = makeArray(items.size()).array;
         std::ranges::transform(items, array->items, [&](const RFHostValue& item) { return copy(item); });
         return {.array = array, .form = value.form, .type = value.type};
+    }
+    if (value.type == RF_TYPE_BLOB && !VmIsNull(value) && value.pointer) {
+        const auto* block = static_cast<const std::byte*>(value.pointer);
+        uint32_t length = 0;
+        std::memcpy(&length, block, sizeof(length));
+        return makeBlob({block + sizeof(length), length});
     }
     const std::optional<RFValueView> single = VmValueView(value);
     return single && value.type < RF_TYPE_ENUMERATED ? make(VmType(value.type), *single) : value;

@@ -28,8 +28,6 @@ public:
     const RFHostValue& VmPopValueArg();
     RFHostValue* VmPopRefArg(); // to be written with VmSetRef; null when it is missing
     std::optional<int32_t> VmPopLongArg();
-    std::optional<int32_t> VmPopIntArg() { return VmPopLongArg(); }
-    std::optional<double> VmPopDoubleArg();
     std::optional<std::u16string_view> VmPopStringArg();
     void* VmPopObjectArg(uint16_t type);
     int remaining() const;
