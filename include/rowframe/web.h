@@ -28,6 +28,15 @@ typedef struct RFWebPicture {
 typedef int32_t (*RFWebImageCallback)(const RFWebPicture* picture, const char16_t* object, int32_t row,
                                       char16_t* address, int32_t capacity);
 
+/* For the slot SetReportHostValue: hears of the client script and the style sheets of each page while it is made, so
+ * that a host which takes a page apart can place them itself. They stand in the page all the same. */
+enum RFWebTextKind {
+    RF_WEB_SCRIPT = 0,
+    RF_WEB_STYLES = 1,
+    RF_WEB_SCRIPT_FILES = 2 /* addresses, each with a line feed behind it */
+};
+typedef void (*RFWebTextCallback)(void* reserved, int32_t kind, const char16_t* text);
+
 #ifdef __cplusplus
 }
 #endif

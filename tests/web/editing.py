@@ -187,18 +187,60 @@ class Features(WithOrders):
 
     def test_criteria_narrow_and_sort_the_rows(self):
         self.settings = "rowframe.htmlgen.querymoderendering=yes"
-        self.open(ORDERS.replace('protect="0\tif(isrownew(),0,1)"', "").replace(" order by id", ""))
-        self.press("order")
-        Select(self.field("id_0")).select_by_visible_text("Descending")
-        self.type("id_1", "> x")
-        self.assertEqual(self.refusal(), "Specified criterion is invalid.")
-        self.type("id_1", "in (2, 5, 6)")
-        self.type("name_1", "not like %5")
-        self.press("query")
-        self.assertEqual((self.press("retrieve"), self.ids()), (2, ["6", "2"]))
-        for action in "query", "clear", "query":
-            self.press(action)
-        self.assertEqual(self.press("retrieve"), 7)
+        for self.is_fresh in False, True:
+            self.open(ORDERS.replace('protect="0\tif(isrownew(),0,1)"', "").replace(" order by id", ""))
+            self.press("order")
+            Select(self.field("id_0")).select_by_visible_text("Descending")
+            self.type("id_1", "> x")
+            self.assertEqual(self.refusal(), "Specified criterion is invalid.")
+            self.type("id_1", "in (2, 5, 6)")
+            self.type("name_1", "not like %5")
+            self.assertEqual((self.press("retrieve"), self.value("name_1")), (0, "not like %5"))
+            self.press("query")
+            self.assertEqual(self.ids()[0], "1")
+            self.assertEqual((self.press("retrieve"), self.ids()), (2, ["6", "2"]))
+            self.type("amount_1", "5")
+            self.press("first")
+            self.assertEqual((self.ids(), self.press("update"), self.ids()), (["6", "2"], 1, ["6", "2"]))
+            for action in "query", "clear", "query":
+                self.press(action)
+            self.assertEqual(self.ids(), ["6", "2"])
+            self.assertEqual(self.press("retrieve"), 7)
+        self.assertEqual(self.select("select id from orders where amount = 5"), [(2,)])
+
+    def test_a_posted_order_stays(self):
+        self.settings = "rowframe.htmlgen.clientscriptable='1'"
+        for self.is_fresh in False, True:
+            self.open(ORDERS)
+            self.js("htmlrf.SetSort('amount A, id D')")
+            self.posting(lambda: self.js("htmlrf.Sort()"))
+            self.press("next")
+            self.assertEqual(self.ids(), ["4", "3", "2"])
+            self.press("append")
+            self.press("first")
+            self.assertEqual(self.ids(), ["7", "6", "5"])
+
+    def test_names_of_the_page_make_no_client_object(self):
+        for name in "class", "name", "location", "Map", "RF_Page", "my-report":
+            self.settings = f"rowframe.htmlgen.objectname='{name}'"
+            self.open(ORDERS)
+            self.type("amount_0", "10")
+            self.assertEqual((self.value("total_0"), self.js("return document.forms[0].name")),
+                             ("$25.00", (name + "_" if "-" not in name else "my_report") + "_submitForm"))
+
+    def test_the_host_hears_script_and_styles(self):
+        heard = []
+        listener = rf.callbacks["RFWebTextCallback"](lambda reserved, kind, text: heard.append((kind, rowframe.read_text(text))))
+        self.browser, self.has_callback, self.settings = MSIE6, True, "rowframe.htmlgen.userjsfile='/own.js'"
+        (FOLDER / "own.js").write_text("var own = 1;")
+        self.open(ORDERS)
+        self.report.SetReportHostValue(listener)
+        page = self.page()
+        self.assertEqual([kind for kind, _ in heard], [rf.RF_WEB_STYLES] + [rf.RF_WEB_SCRIPT_FILES, rf.RF_WEB_SCRIPT] * 2 + [rf.RF_WEB_SCRIPT])
+        self.assertEqual((heard[1][1], heard[3][1]), ("/own.js\n", ""))
+        for (_, text), part in zip((heard[0], heard[2], heard[4], heard[5]), ("{", "htmlrf.rows[2] = ", "htmlrf.complete(", "].frame = ")):
+            self.assertIn(part, text)
+            self.assertIn(text.strip().splitlines()[-1], page)
 
     def test_the_pages_own_script_has_its_say(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1' rowframe.htmlgen.doubleclickedevent=yes"

@@ -77,8 +77,9 @@ int32_t SetCriteriaCallback(RFInstance* instance, RFCriteriaCallback callback) {
     return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).askCriteria = callback; });
 }
 
-int32_t SetReportValue16(RFInstance* instance, int32_t value) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).renderingOption = int16_t(value); });
+// Taken, and never asked for: objects of a page always have the places that its markup can give them.
+int32_t SetReportValue16(RFInstance* instance, int32_t) {
+    return rfLiveReport(instance) != nullptr;
 }
 
 int32_t SetReportValue32(RFInstance* instance, int32_t value) {
@@ -86,7 +87,7 @@ int32_t SetReportValue32(RFInstance* instance, int32_t value) {
 }
 
 int32_t SetReportHostValue(RFInstance* instance, void* value) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webIdentity = value; });
+    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webTextCallback = value; });
 }
 
 int32_t SetWebImageCallback(RFInstance* instance, void* callback) {
@@ -101,10 +102,6 @@ int32_t GetWebPageValue(RFInstance* instance, int32_t* value) {
     return rfSlotGives(instance, value, [&](RFRowframe& report) { return settingsOf(report).webPage; });
 }
 
-int32_t SetWebStateText(RFInstance* instance, RFText text) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webState = rfHostText(text); });
-}
-
 int32_t MarkGroupHeader(RFInstance* instance, int32_t number) {
     return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).markedGroupHeaders.insert(number); });
 }
@@ -113,8 +110,9 @@ int32_t UnmarkGroupHeader(RFInstance* instance, int32_t number) {
     return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).markedGroupHeaders.extract(number); });
 }
 
-int32_t SetRichTextNotifyMode(RFInstance* instance, int32_t mode) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).richTextNotifyMode = mode; });
+// Told editors of their own kind to look at their window again; ours see it by themselves.
+int32_t SetRichTextNotifyMode(RFInstance* instance, int32_t) {
+    return rfLiveReport(instance) != nullptr;
 }
 
 int32_t DisableRichTextEditors(RFInstance* instance) {

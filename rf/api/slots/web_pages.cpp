@@ -35,6 +35,12 @@ int32_t GenerateHTMLFragment(RFInstance* instance, void* column, char16_t** text
     });
 }
 
+// The node that is selected when a tree is shown, by the id of its band.
+int32_t SetWebStateText(RFInstance* instance, RFText text) {
+    return rfSlotDoes(instance,
+                      [&](RFRowframe& report) { RFWebGenState::of(report.instance).selectedNode = rfHostText(text); });
+}
+
 int32_t IsGroupHeaderMarked(RFInstance* instance, int32_t row, int32_t level, int32_t* flag) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
         const auto number = rfNumberOfGroupHeader(*instance, RFWebGenState::of(*instance).firstRow, row, level);

@@ -76,7 +76,7 @@ void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const
            << report->child().columns->numberOf(settings.displayColumn) << u',' << RFScriptText{m_script.nameOf(column)}
            << u',' << int(column.column) << u");\r\n";
     if (child.shareDataRenderingAsSlave)
-        script << member << u"_DDRFObj.share(window." << rfScriptIdentifier(child.masterObjectName) << u");\r\n";
+        script << member << u"_DDRFObj.share(window." << rfScriptVariable(child.masterObjectName) << u");\r\n";
 }
 
 void RFHTMLRenderer::writeDynamicList(const RFColumnGob& column, RFWebItem& item, std::span<const ListEntry> entries) {
@@ -155,6 +155,8 @@ void RFHTMLRenderer::writeDropDownFrame(const RFColumnGob& column, const RFWebSt
     m_script.sections.ExpandSection(frame, u"InputEventsDDRF", of);
     m_script.sections.ExpandSection(frame << u">\r\n<script language=\"JavaScript\">\r\n", u"DropDownRFFrame", of);
     frame << u"\r\n</script>\r\n";
+    m_script.sections.ExpandSection(m_frameScript, u"DropDownRFFrame", of);
+    m_frameScript << u"\r\n";
     if (rows.empty())
         frame << u"<div id=\"" << id << u"_ddrf_rows\"></div>\r\n";
     m_frames += (frame << rows << u"</div>\r\n").view();

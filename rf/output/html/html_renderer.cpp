@@ -1,6 +1,7 @@
 // The document and its bands.
 #include "rf/output/html/html_renderer.h"
 
+#include "include/rowframe/web.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -178,13 +179,15 @@ void RFHTMLRenderer::EndDocument(std::u16string& output) {
     if (args.hasEvents())
         WriteControlCompletion();
     m_writer->Finish(output);
-    if (m_hasCalendar && args.isLevel4 && args.hasEvents() && !args.pageCallbackRendering)
+    if (m_hasCalendar && args.isLevel4 && args.hasEvents())
         m_frames += rfJoined(u"<iframe src=\"javascript:false;\" style=\"display:none;position:absolute;width:172px;"
                              u"height:182px;z-index:32767;\" id=\"",
                              args.objectName,
                              u"_calFrame\" marginheight=\"0\" marginwidth=\"0\" noresize frameborder=\"0\" "
                              u"scrolling=\"no\" onblur=\"{this.style.display='none';}\"></iframe>\r\n");
     output += m_frames;
+    if (!m_frameScript.empty())
+        args.tellHost(RF_WEB_SCRIPT, m_frameScript.view());
 }
 
 void RFHTMLRenderer::writeClientRows(int first, int end) {

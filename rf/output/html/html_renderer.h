@@ -113,6 +113,7 @@ private:
     bool m_isSelected = false;
     RFMarkup m_name, m_id, m_events, m_guard, m_bandId, m_bandEvents, m_scratch;
     std::u16string m_frames; // of lists and the calendar: they follow the page
+    RFMarkup m_frameScript;  // it stands in them
     std::set<std::u16string> m_listsWritten;
     bool m_hasCalendar = false;
     int m_linesBegun = 0;

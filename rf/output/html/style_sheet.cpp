@@ -1,4 +1,5 @@
 // The writers that know style sheets and places.
+#include "include/rowframe/web.h"
 #include "platform/draw/color.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
@@ -156,6 +157,7 @@ void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
 }
 
 void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
+    m_args.tellHost(RF_WEB_STYLES, m_rules.view());
     output += rfJoined(u"<STYLE ID=\"", m_args.objectName, u"_stylesheet\" TYPE=\"text/css\">\r\n<!--\r\n", m_rules,
                        u"-->\r\n</STYLE>\r\n\r\n");
     RFHTML32::Finish(output);

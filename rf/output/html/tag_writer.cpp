@@ -1,5 +1,6 @@
 #include "rf/output/html/tag_writer.h"
 
+#include "include/rowframe/web.h"
 #include "platform/draw/color.h"
 
 namespace {
@@ -28,8 +29,22 @@ void RFHTML32::includeScript(std::u16string_view address) {
     m_scripts[0].emplace_back().source = address;
 }
 
+void RFHTML32::tellHost(const std::deque<Script>& scripts) const {
+    if (!m_args.hasListener())
+        return;
+    RFMarkup files, texts;
+    for (const Script& script : scripts) {
+        texts << script.text;
+        if (!script.source.empty())
+            files << script.source << u'\n';
+    }
+    m_args.tellHost(RF_WEB_SCRIPT_FILES, files.view());
+    m_args.tellHost(RF_WEB_SCRIPT, texts.view());
+}
+
 void RFHTML32::Finish(std::u16string& output) {
-    const auto writeScripts = [](RFMarkup& out, const std::deque<Script>& scripts) {
+    const auto writeScripts = [&](RFMarkup& out, const std::deque<Script>& scripts) {
+        tellHost(scripts);
         for (const Script& script : scripts) {
             const std::u16string_view text = script.text.view();
             if (text.empty() && script.source.empty())

@@ -95,6 +95,7 @@ private:
         std::u16string source;
         RFMarkup text;
     };
+    void tellHost(const std::deque<Script>&) const;
     void writeFieldStyle(const RFControlTag&, bool takesBrowserLook);
 
     std::deque<Script> m_scripts[2];

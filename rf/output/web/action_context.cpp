@@ -41,6 +41,7 @@ public:
         bool isSound = open() && m_scanner.expect(Token::word) && integer(m_context.firstRow) && close();
         if (isSound && open()) {
             isSound = head() && entries(m_context.history);
+            m_context.knownSort.swap(m_context.sortText);
             if (isSound && open())
                 isSound = entries(m_context.changes);
         }
@@ -136,6 +137,9 @@ private:
         case selectRow:
             return items(change.keys) && integer(change.row) && integer(change.rowId) && integer(flag) &&
                    (change.selects = flag != 0, keep());
+        case queryClear:
+        case retrieve:
+            return keep();
         case row:
             return integer(change.row) &&
                    (m_context.actionRow = change.row, !open() || (items(change.keys) && close() && keep()));

@@ -172,6 +172,31 @@ std::u16string rfScriptIdentifier(std::u16string_view name) {
     return identifier;
 }
 
+std::u16string rfScriptVariable(std::u16string_view name) {
+    constexpr std::u16string_view kTaken =
+        u" arguments await break case catch class const continue debugger default delete do else enum eval export "
+        u"extends"
+        u" false finally for function if implements import in instanceof interface let new null package private "
+        u"protected"
+        u" public return static super switch this throw true try typeof undefined var void while with yield "
+        // Of the window: what cannot be replaced, or would lead elsewhere
+        u" addEventListener alert closed credentialless crossOriginIsolated crypto customElements document event fence"
+        u" fetch frameElement frames history indexedDB isFinite isNaN isSecureContext launchQueue length localStorage"
+        u" location name navigator onblur onchange onclick onerror onfocus oninput onkeydown onload onmessage "
+        u"onmousedown"
+        u" onresize onscroll onsubmit onunload opener origin originAgentCluster parent parseFloat print screen self"
+        u" sessionStorage setTimeout speechSynthesis status styleMedia top trustedTypes window "
+        // Of the language, as the client script uses it
+        u" Array BigInt Boolean CSS DOMParser Date Element FormData HTMLFormElement Infinity Intl JSON Map Math NaN "
+        u"Node"
+        u" Number Object Option RegExp Set String URLSearchParams XMLHttpRequest XSLTProcessor ";
+    std::u16string variable = rfScriptIdentifier(name);
+    const bool isOurs = variable.starts_with(u"RF_") || variable.starts_with(u"HTRF_") || variable.starts_with(u"CV_");
+    if (isOurs || kTaken.find(u' ' + variable + u' ') != kTaken.npos)
+        variable += u'_';
+    return variable;
+}
+
 bool rfIsHarmlessAddress(std::u16string_view address, std::u16string_view definedAs) {
     // Browsers pass over blanks and control characters.
     std::u16string scheme = ShrLower(address.substr(0, address.find(u':') + 1));

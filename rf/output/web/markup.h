@@ -123,5 +123,7 @@ struct RFLengthText {
 
 // With "_" for what cannot stand in a name of a script.
 std::u16string rfScriptIdentifier(std::u16string_view name);
+// The same for a variable of the page: no word of the language, and nothing that every page has already.
+std::u16string rfScriptVariable(std::u16string_view name);
 // False for an address that runs script or brings its own document, unless the definition's own text says so.
 bool rfIsHarmlessAddress(std::u16string_view address, std::u16string_view definedAs);

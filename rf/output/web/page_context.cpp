@@ -4,23 +4,11 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/output/web/expr_script.h"
+#include "rf/output/web/page_request.h"
 
 #include <cstdio>
 
 namespace {
-
-void appendEscaped(RFMarkup& out, std::u16string_view text) {
-    for (const char16_t c : text) {
-        if (c == u'\n' || c == u'\r')
-            out << u'~' << (c == u'\n' ? u'n' : u'r');
-        else if (c == u'<')
-            out << u"~060";
-        else if (c == u'\'' || c == u'"' || c == u'~')
-            out << u'~' << c;
-        else
-            out << c;
-    }
-}
 
 void appendDateTime(RFMarkup& out, const RFValueView& value) {
     const RFDateTime at = value.dateTime.withMidnight();
@@ -36,22 +24,6 @@ void appendDateTime(RFMarkup& out, const RFValueView& value) {
     out.ascii({text, size_t(length)});
 }
 
-void appendItem(RFMarkup& out, int column, const RFValueView& value) {
-    out << u'(' << column;
-    if (value.isNull()) {
-        out << u" 1 )";
-        return;
-    }
-    out << u" 0 '";
-    if (rfIsNumeric(value.type))
-        rfWriteExactNumber(out, value);
-    else if (rfIsDateTime(value.type))
-        appendDateTime(out, value);
-    else
-        appendEscaped(out, value.text);
-    out << u"')";
-}
-
 // Of a new row all of them, of another one those that changed.
 void appendValues(RFMarkup& out, const RFColumnTable& table, const RFRow& row) {
     out << u" (";
@@ -59,7 +31,7 @@ void appendValues(RFMarkup& out, const RFColumnTable& table, const RFRow& row) {
         const RFColumnDef& definition = table.columns[size_t(column)];
         const bool isValue = !definition.isDeleted() && !definition.isBlob() && !definition.compute;
         if (isValue && (row.isNew() || !row.originals || row.hasOriginal(column)))
-            appendItem(out, column, row.item(column).view(definition.type));
+            rfAppendContextItem(out, column, row.item(column).view(definition.type));
     }
     out << u"))";
 }
@@ -89,20 +61,51 @@ void appendChangesOf(RFMarkup& out, const RFColumnTable& table, const RFDataBuff
 
 } // namespace
 
+void RFContextText::writeTo(RFMarkup& out) const {
+    for (const char16_t c : text) {
+        if (c == u'\n' || c == u'\r')
+            out << u'~' << (c == u'\n' ? u'n' : u'r');
+        else if (c == u'<')
+            out << u"~060";
+        else if (c == u'\'' || c == u'"' || c == u'~')
+            out << u'~' << c;
+        else
+            out << c;
+    }
+}
+
+void rfAppendContextItem(RFMarkup& out, int column, const RFValueView& value) {
+    out << u'(' << column;
+    if (value.isNull()) {
+        out << u" 1 )";
+        return;
+    }
+    out << u" 0 '";
+    if (rfIsNumeric(value.type))
+        rfWriteExactNumber(out, value);
+    else if (rfIsDateTime(value.type))
+        appendDateTime(out, value);
+    else
+        out << RFContextText{value.text};
+    out << u"')";
+}
+
 void rfAppendRowKey(RFMarkup& out, const RFColumnTable& table, const RFRow& row) {
     const std::vector<RFColumnDef>& columns = table.owner().columns;
     const bool isKnown = !row.isNew() && !table.instance.isQueryMode;
     out << u'(';
     for (int column = 1; column < int(columns.size()); ++column)
         if (const RFColumnDef& key = columns[size_t(column)]; key.flags.has(RFColumnFlag::key) && !key.isBlob())
-            appendItem(out, column, isKnown ? row.original(column).view(key.type) : RFValueView());
+            rfAppendContextItem(out, column, isKnown ? row.original(column).view(key.type) : RFValueView());
     out << u')';
 }
 
 void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args) {
+    out << RFWebGenState::of(*args.instance).generation << u' ';
+    if (!args.disableDataContext)
+        rfAppendPageRequest(out, *args.instance);
     const RFDataRows dataRows(*args.instance);
     const RFColumnTable& table = *args.instance->columns;
-    out << RFWebGenState::of(*args.instance).generation << u' ';
     if (!args.disableDataContext) {
         for (int index = 0; index < table.deleted.rowCount(); ++index) {
             if (table.deleted.row(index).isNew())

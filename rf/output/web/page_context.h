@@ -18,6 +18,12 @@ void rfAppendPageContext(RFMarkup&, const RFWebGenArgs&);
 void rfAppendRowChanges(RFMarkup&, const RFWebGenArgs&);
 // By which the row is found again: its keys as retrieved. Those of a new row are null, it goes by its number.
 void rfAppendRowKey(RFMarkup&, const RFColumnTable&, const RFRow&);
+void rfAppendContextItem(RFMarkup&, int column, const RFValueView&);
+// Between single quotes.
+struct RFContextText {
+    std::u16string_view text;
+    void writeTo(RFMarkup&) const;
+};
 
 // Of actions and of entries.
 enum class RFWebKeyword {
@@ -70,6 +76,6 @@ struct RFActionContext {
     int32_t generation = 0;
     std::vector<RFActionChange> history, changes;
     int actionRow = -1, currentRow = -1, currentColumn = -1;
-    std::optional<std::u16string> sortText;
-    RFWebGenState posted; // of pages that are transformed in the browser
+    std::optional<std::u16string> sortText, knownSort; // asked for now, and before
+    RFWebGenState posted;                              // of pages that are transformed in the browser
 };

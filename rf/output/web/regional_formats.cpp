@@ -89,6 +89,9 @@ RFClientMask rfClientMask(std::u16string_view defined, RFValueType type, const S
         client.mask = GetClientDateMask(region);
     else if (name == u"[time]")
         client.mask = region.timePattern();
+    constexpr std::u16string_view kHalves = u"AM/PM"; // of the day, typed in capitals
+    if (const size_t at = ShrLower(client.mask).find(u"am/pm"); rfIsDateTime(type) && at != client.mask.npos)
+        client.mask.replace(at, kHalves.size(), kHalves);
     client.kind.insert(0, 1, kindOf(type));
     return client;
 }

@@ -10,6 +10,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/tab_order.h"
+#include "rf/output/web/page_request.h"
 #include "rf/output/web/posted_rows.h"
 #include "runtime/log.h"
 
@@ -58,7 +59,9 @@ private:
     int replay(const RFActionChange& change) {
         using enum RFWebKeyword;
         if (change.kind == query || change.kind == querySort)
-            return m_isTrusted ? 0 : setCriteria(change);
+            return m_isTrusted || rfAcceptPostedCriteria(m_instance, change) ? 0 : kRefused;
+        if (change.kind == queryClear || change.kind == retrieve)
+            return 0;
         const RFDataRows dataRows(m_instance);
         if (change.kind == selectRow)
             return select(change);
@@ -176,22 +179,6 @@ private:
             return value && rfIsSameValue(*value, table().buffer(buffer).item(row, item.column));
         };
         return std::ranges::all_of(waiting, changesNothing) ? 0 : kRefused;
-    }
-
-    int setCriteria(const RFActionChange& change) {
-        RFQueryMode& query = RFQueryMode::of(m_instance);
-        const bool isSort = change.kind == RFWebKeyword::querySort;
-        if ((!m_instance.isQueryMode && !query.Toggle()) || (isSort && !query.hasSortRow() && !query.ToggleSortRow()))
-            return kRefused;
-        const int row = isSort ? 0 : change.row;
-        for (const Item& item : change.values) {
-            if (!table().isColumn(item.column) || !table().primary.isRow(row) || !query.isShown(item.column))
-                return kRefused;
-            const std::u16string text = item.text.value_or(u"");
-            if (query.text(row, item.column).value_or(u"") != text && !query.AcceptCriteriaText(text, item.column, row))
-                return kRefused;
-        }
-        return 0;
     }
 
     RFInstance& m_instance;

@@ -6,11 +6,14 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/output/web/page_request.h"
 #include "rf/output/web/replay.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -26,6 +29,10 @@ bool reachesOutside(const RFSortKey& key) {
     });
 }
 
+bool isCriteria(const RFActionChange& change) {
+    return change.kind == RFWebKeyword::query || change.kind == RFWebKeyword::querySort;
+}
+
 class WebAction {
 public:
     explicit WebAction(RFRowframe& report)
@@ -37,7 +44,9 @@ public:
         if (!parsed)
             return kRefused;
         m_context = std::move(*parsed);
-        const int result = rfReplayContext(m_instance, m_context);
+        int result = followRequest(true);
+        if (result == 0)
+            result = rfReplayContext(m_instance, m_context);
         const RFDataBuffer& rows = m_instance.columns->primary;
         if (rows.isRow(m_context.currentRow) || m_context.currentColumn > 0) {
             rfSetCurrentItem(m_report,
@@ -51,6 +60,20 @@ public:
         if (m_context.firstRow != -1)
             showFrom(m_context.firstRow);
         return result;
+    }
+
+    // A retrieve drops all changes, but not what it shall ask for.
+    int applyCriteria(std::u16string_view text) {
+        std::optional<RFActionContext> parsed = RFActionContext::Parse(text);
+        if (!parsed)
+            return 0;
+        m_context = std::move(*parsed);
+        if (const int result = followRequest(false))
+            return result;
+        const bool isAccepted = std::ranges::all_of(m_context.changes, [&](const RFActionChange& change) {
+            return !isCriteria(change) || rfAcceptPostedCriteria(m_instance, change);
+        });
+        return isAccepted ? 0 : kRefused;
     }
 
     int perform(RFWebKeyword action) {
@@ -80,7 +103,7 @@ public:
         case retrieve:
             return m_instance.isQueryMode ? 0 : retrieveRows();
         case sort:
-            return sortRows();
+            return sortRows(m_context.sortText.value_or(m_report.table ? m_report.table->sort : u""));
         case update:
             return m_instance.isQueryMode ? 0 : updateRows();
         default:
@@ -93,6 +116,34 @@ private:
         m_guard.requireAlive();
         m_page.firstRow = m_step > 0 ? std::clamp(row, 0, std::max(m_report.RowCount() - 1, 0)) : 0;
         return 0;
+    }
+
+    // Brings a report that has made no page yet to the rows of the one that was posted.
+    int followRequest(bool mayRetrieve) {
+        if (m_page.generation != 0 || m_report.output->htmlGen->runtime.disableDataContext)
+            return 0;
+        if (m_context.knownSort && *m_context.knownSort != (m_report.table ? m_report.table->sort : u""))
+            sortRows(*m_context.knownSort); // what is refused leaves the order that the report has
+        for (const RFActionChange& change : m_context.history) {
+            if (isCriteria(change) && !rfAcceptPostedCriteria(m_instance, change))
+                return kRefused;
+            if (change.kind == RFWebKeyword::queryClear)
+                RFQueryMode::of(m_instance).Clear();
+            if (change.kind != RFWebKeyword::retrieve || !std::exchange(mayRetrieve, false))
+                continue;
+            leaveQueryMode();
+            if (const int result = retrieveRows(); result < 0)
+                return result;
+        }
+        leaveQueryMode();
+        return 0;
+    }
+
+    void leaveQueryMode() {
+        m_guard.requireAlive();
+        if (m_instance.isQueryMode)
+            RFQueryMode::of(m_instance).Toggle();
+        m_guard.requireAlive();
     }
 
     int changeRows(RFWebKeyword action) {
@@ -129,6 +180,9 @@ private:
             hasAll &= !known.values.empty();
         }
         const int rows = m_report.Retrieve(false, hasAll && !arguments.empty() ? &arguments : nullptr);
+        m_guard.requireAlive();
+        if (rows >= 0)
+            RFPageRequest::of(m_instance).retrievedBy = rfPostedCriteriaText(m_instance);
         if (rows > 0)
             endWork(ShrDbCommit);
         return rows;
@@ -152,8 +206,7 @@ private:
         return showFrom(firstRow), 1;
     }
 
-    int sortRows() {
-        const std::u16string text = m_context.sortText.value_or(m_report.table ? m_report.table->sort : u"");
+    int sortRows(std::u16string text) {
         RFInstance& owner = m_report.RowOwner().instance;
         std::u16string message;
         const std::vector<RFSortKey> keys = rfReadSortKeys(owner, text, false, message);
@@ -168,6 +221,7 @@ private:
             return kRefused;
         const int result = m_report.SetSort(text);
         m_guard.requireAlive();
+        RFPageRequest::of(m_instance).hasSort |= result >= 0;
         return result < 0 ? result : m_report.Sort();
     }
 
@@ -186,9 +240,11 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     constexpr int kRefuses = 1;
     const RFWebKeyword keyword = rfWebKeywordOf(name);
     WebAction action(report);
-    if (keyword != RFWebKeyword::retrieve && !context.empty())
-        if (const int result = action.ApplyHTMLContext(context))
-            return result;
+    const bool isRetrieve = keyword == RFWebKeyword::retrieve;
+    if (const int result = context.empty() ? 0
+                           : isRetrieve    ? action.applyCriteria(context)
+                                           : action.ApplyHTMLContext(context))
+        return result;
     if (name.empty())
         return 0;
     if (report.FireEvent(kWebAction, {name}) == kRefuses)

@@ -1,5 +1,6 @@
 #include "rf/output/web/web_args.h"
 
+#include "include/rowframe/web.h"
 #include "rf/engine/common/above/row_digest.h"
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
@@ -94,9 +95,9 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& report)
         if (!file.empty())
             file = ResolveResourcePath(file);
     if (const std::u16string name = text(gen.objectName); !name.empty())
-        objectName = rfScriptIdentifier(name);
+        objectName = rfScriptVariable(name);
     if (!masterObjectName.empty())
-        masterObjectName = rfScriptIdentifier(masterObjectName);
+        masterObjectName = rfScriptVariable(masterObjectName);
     if (treeViewMinusIconUrl.empty())
         treeViewMinusIconUrl = u"./fn1498minusxp.bmp";
     if (treeViewPlusIconUrl.empty())
@@ -125,6 +126,20 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& report)
     pagingMethod = gen.paging;
     pageSize = pageSizeOf(report);
     tabIndexBase = rfInstanceEvalInteger(report, gen.tabIndexBase);
+}
+
+bool RFWebGenArgs::hasListener() const {
+    const auto* host = instance ? instance->states.find<RFHostSettings>() : nullptr;
+    return host && host->webTextCallback;
+}
+
+void RFWebGenArgs::tellHost(int32_t kind, std::u16string_view text) const {
+    if (!hasListener())
+        return;
+    const RFInstanceGuard guard(*instance);
+    const auto callback = reinterpret_cast<RFWebTextCallback>(instance->states.find<RFHostSettings>()->webTextCallback);
+    callback(nullptr, kind, std::u16string(text).c_str());
+    guard.requireAlive();
 }
 
 std::u16string RFWebGenArgs::ResolveResourcePath(std::u16string_view address) const {

@@ -44,6 +44,9 @@ struct RFWebGenArgs : RFHtmlGenRuntimeOptions {
     std::u16string ResolveResourcePath(std::u16string_view address) const;
     // For a name in the definition: what the host's callback makes of it, when it has one.
     std::u16string ResolveResourceName(std::u16string_view name) const;
+    // Of script and style sheets, when the host listens. It may end the report.
+    bool hasListener() const;
+    void tellHost(int32_t kind, std::u16string_view text) const;
     bool hasDocumentModel() const { return browser.isNetscape() ? browser.version > 4 : scriptLevel4; }
 
     RFInstance* instance = nullptr;

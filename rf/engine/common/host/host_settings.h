@@ -18,20 +18,17 @@ struct RFHostSettings {
     std::vector<std::u16string> months, shortMonths, days, shortDays; // empty: those of the locale
 
     // For web pages
-    void* webIdentity = nullptr;
+    void* webTextCallback = nullptr;
     void* webImageCallback = nullptr;
-    int16_t renderingOption = 0;
-    int32_t webPage = 0;
-    std::u16string webState;
     std::multiset<int32_t> markedGroupHeaders;
 
     std::u16string dataSource; // of a data-source object, with its option
     int32_t dataSourceOption = 0;
 
-    int32_t richTextNotifyMode = 0;
     bool hasRichTextEditors = true;
 
     // Only hosts look at these.
+    int32_t webPage = 0;
     std::optional<uint32_t> style; // as they stored it
     int32_t value32 = 1;
     bool hasPendingEdit = false;
