@@ -104,7 +104,7 @@ void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item)
         controlTag(column, item, section, {.numbers = {options.letterCase}, .autoSelect = options.selectsAll}, marks);
     RFWebStyle& style = item.style;
     tag.size = style.width / style.averageCharWidth;
-    tag.limit = m_instance.isQueryMode ? 0 : column.limit;
+    tag.limit = m_instance.isQueryMode ? 0 : options.limit;
     if (options.isPassword)
         tag.value = secret = rfInstanceGetEditText(m_instance, item.row, column);
 

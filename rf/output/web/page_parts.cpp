@@ -97,7 +97,10 @@ std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& b
 }
 
 RFWebFieldOptions RFWebFieldOptions::of(const RFColumnGob& column) {
-    return std::visit([](const auto& edit) { return optionsOf(edit.options); }, column.edit);
+    RFWebFieldOptions options = std::visit([](const auto& edit) { return optionsOf(edit.options); }, column.edit);
+    if (!column.editAs<RFEditMaskSettings>()) // whose number is the step of spinning
+        options.limit = column.limit;
+    return options;
 }
 
 std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColumnGob& column) {

@@ -25,6 +25,7 @@ struct RFWebFieldOptions {
     static RFWebFieldOptions of(const RFColumnGob&);
 
     int letterCase = -1; // 1 upper, 2 lower
+    int limit = 0;       // in characters; 0: any length
     bool selectsAll = true, isPassword = false, hasCalendar = false;
     bool isOneLine = true, wraps = true;
     RFWebOverflow overflow = RFWebOverflow::hidden;

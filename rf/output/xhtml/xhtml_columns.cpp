@@ -74,8 +74,8 @@ void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item
     if (!isArea)
         field.setAttribute(u"type", options.isPassword ? u"password" : u"text");
     field.setAttribute(u"name", GetElementName());
-    if (column.limit > 0 && !m_instance.isQueryMode)
-        field.setAttribute(u"maxlength", rfJoined(int(column.limit)));
+    if (options.limit > 0 && !m_instance.isQueryMode)
+        field.setAttribute(u"maxlength", rfJoined(options.limit));
     if (isArea) {
         style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : options.overflow;
         if (!column.flags.has(RFObjectFlag::heightAutosize) && style.lineCount > 0)

@@ -110,6 +110,17 @@ TEST(Markup, RoundingInATableJoinsNoLines) {
     EXPECT_LT(page.find("<TR", above), below);
 }
 
+TEST(Markup, TheStepOfSpinningLimitsNoText) {
+    WebReport report(R"x(release 25; rowframe(htmlrf=yes) detail(height=80)
+        table(column=(type=char(9) name=a dbname="a") column=(type=long name=b dbname="b"))
+        column(band=detail id=1 tabsequence=10 x="0" y="0" width="90" height="70" edit.limit=5)
+        column(band=detail id=2 tabsequence=20 x="100" y="0" width="90" height="70" editmask.mask="###"
+               editmask.spin=yes editmask.spinincr=1) data("Ann", 10))x");
+    EXPECT_THAT(report.page(), testing::AllOf(HasSubstr("MAXLENGTH=5"), Not(HasSubstr("MAXLENGTH=1"))));
+    EXPECT_THAT(report.ask("rowframe.data.xhtml"),
+                testing::AllOf(HasSubstr("maxlength=\"5\""), Not(HasSubstr("maxlength=\"1\""))));
+}
+
 TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
     WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
                                  expression="len(describe('rowframe.data.html'))"))x");
