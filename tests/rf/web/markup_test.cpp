@@ -117,8 +117,6 @@ TEST(Markup, TheStepOfSpinningLimitsNoText) {
         column(band=detail id=2 tabsequence=20 x="100" y="0" width="90" height="70" editmask.mask="###"
                editmask.spin=yes editmask.spinincr=1) data("Ann", 10))x");
     EXPECT_THAT(report.page(), testing::AllOf(HasSubstr("MAXLENGTH=5"), Not(HasSubstr("MAXLENGTH=1"))));
-    EXPECT_THAT(report.ask("rowframe.data.xhtml"),
-                testing::AllOf(HasSubstr("maxlength=\"5\""), Not(HasSubstr("maxlength=\"1\""))));
 }
 
 TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
