@@ -19,6 +19,8 @@
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/web_pictures.h"
 
+#include <utility>
+
 namespace {
 
 int evaluationRowOf(const RFGob& object, int lineRow) {
@@ -39,8 +41,10 @@ std::u16string_view RFHTMLRenderer::evaluated(const RFProperty& property, const 
 }
 
 bool RFHTMLRenderer::isValueHtml(const RFTextualGob& object) {
+    if (!object.valueIsHtml)
+        return false;
     const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
-    return object.valueIsHtml && rfInstanceEvalBooleanProperty(m_instance, object.valueIsHtml);
+    return rfInstanceEvalBooleanProperty(m_instance, object.valueIsHtml);
 }
 
 std::u16string_view RFHTMLRenderer::GetElementName(const RFGob& object, int row, int index) {
@@ -52,12 +56,31 @@ std::u16string_view RFHTMLRenderer::GetElementName(const RFGob& object, int row,
     return m_name.view();
 }
 
+// From row to row they differ in its number alone, unless a button takes its action from the data.
 std::u16string_view RFHTMLRenderer::events(const RFGob& object, int row, std::u16string_view section,
                                            RFHTMLTemplateArgs of, std::u16string_view hookAttributes) {
     if (!args.hasEvents())
         return {};
-    const RFWebBand band = RFWebBand::of(*object.band);
     of.row = m_row < 0 ? -1 : row;
+    if (args.hooksEvents() || !of.a.empty())
+        return writeEvents(object, section, of, hookAttributes);
+    KeptEvents& kept = m_keptEvents[(reinterpret_cast<uintptr_t>(&object) >> 4) % m_keptEvents.size()];
+    if (kept.object != &object || kept.section != section.data()) {
+        constexpr int kAnyRow = INT32_MIN;
+        const int thisRow = std::exchange(of.row, kAnyRow);
+        const std::u16string_view text = writeEvents(object, section, of, hookAttributes);
+        const std::u16string number = rfJoined(kAnyRow);
+        const size_t at = text.find(number);
+        kept = {&object, section.data(), std::u16string(text.substr(0, at)),
+                std::u16string(text.substr(at + number.size()))};
+        of.row = thisRow;
+    }
+    return (m_events.clear() << kept.before << of.row << kept.after).view();
+}
+
+std::u16string_view RFHTMLRenderer::writeEvents(const RFGob& object, std::u16string_view section, RFHTMLTemplateArgs of,
+                                                std::u16string_view hookAttributes) {
+    const RFWebBand band = RFWebBand::of(*object.band);
     of.object = (m_scratch.clear() << RFAttributeText{m_script.nameOf(object)}).view();
     of.numbers[1] = band.kind;
     of.numbers[2] = band.level;

@@ -70,6 +70,8 @@ private:
     std::u16string_view GetElementName(const RFGob&, int row, int index = -1);
     std::u16string_view events(const RFGob&, int row, std::u16string_view section, RFHTMLTemplateArgs = {},
                                std::u16string_view hookAttributes = {});
+    std::u16string_view writeEvents(const RFGob&, std::u16string_view section, RFHTMLTemplateArgs,
+                                    std::u16string_view hookAttributes);
     std::u16string_view evaluated(const RFProperty&, const RFGob&);
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
 
@@ -111,6 +113,12 @@ private:
     RFClientScript m_script;
     RFRenderedRows m_range;
     bool m_isSelected = false;
+    struct KeptEvents { // before and behind the number of the row
+        const RFGob* object = nullptr;
+        const char16_t* section = nullptr;
+        std::u16string before = {}, after = {};
+    };
+    std::array<KeptEvents, 127> m_keptEvents;
     RFMarkup m_name, m_id, m_events, m_guard, m_bandId, m_bandEvents, m_scratch;
     std::u16string m_frames; // of lists and the calendar: they follow the page
     RFMarkup m_frameScript;  // it stands in them
