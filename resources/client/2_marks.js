@@ -1,5 +1,5 @@
-// The marks on elements: the report $N, the row, the column, the object $G, its band $1. Pages
-// with DYNAMICEVENTHOOK write the same attributes, but for the first. A section's text begins right behind its name.
+// The marks on elements: the report $N, the row, the column, the object $G and its band $1. Pages with DYNAMICEVENTHOOK
+// have them too, but for the first. A section's text begins right behind its name.
 
 // Controls; $0 is 1 for upper and 2 for lower case, $S holds the values of a check box.
 #s InputEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif#es
