@@ -13,3 +13,20 @@ std::u16string RFWebFont::shorthand(bool quotesFace) const {
         return text + u", monospaced";
     return face.empty() ? text + u", sans-serif" : text; // as it is painted; browsers would take one with serifs
 }
+
+std::u16string_view RFWebFont::decoration() const {
+    if (isUnderlined)
+        return isStruckOut ? u"underline line-through" : u"underline";
+    return isStruckOut ? u"line-through" : u"none";
+}
+
+std::u16string_view rfCssAlignment(RFWebAlignment alignment) {
+    using enum RFWebAlignment;
+    return alignment == right ? u"right" : alignment == center ? u"center" : u"left";
+}
+
+std::u16string_view rfCssBorder(int16_t border) {
+    constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
+                                                u"outset", u"outset", u"inset", u"ridge",  u"groove"};
+    return size_t(border) < std::size(kBorders) ? kBorders[border] : u"";
+}

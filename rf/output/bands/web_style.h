@@ -19,10 +19,12 @@ struct RFWebFont {
 
     // 10pt "Arial", sans-serif
     std::u16string shorthand(bool quotesFace) const;
+    std::u16string_view decoration() const; // underline, line-through
     auto operator<=>(const RFWebFont&) const = default;
 };
 
 enum class RFWebAlignment : uint8_t { left = 0, right = 1, center = 2, justify = 3 };
+std::u16string_view rfCssAlignment(RFWebAlignment);
 enum class RFWebOverflow : uint8_t { unset, scroll, hidden, automatic, scrollAcross, scrollDown };
 
 // What elements share that look alike: one class of a style sheet.
@@ -46,6 +48,9 @@ struct RFWebLook {
 
     bool operator==(const RFWebLook&) const = default;
 };
+
+// As style sheets name the border's code; empty for one that is not set.
+std::u16string_view rfCssBorder(int16_t border);
 
 struct RFWebStyle : RFWebLook {
     // In the preparer's output unit; an object left of or above its band stands at its edge.

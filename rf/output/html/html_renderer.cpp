@@ -76,12 +76,8 @@ void RFHTMLRenderer::addScript(const RFMarkup& script) {
 
 void RFHTMLRenderer::writeSubmitForm() {
     m_writer->WriteForm(args.objectName + u"_submitForm", u"POST", rfWebSelfLink(m_instance));
-    for (const RFHtmlLink::Argument& argument : m_instance.rowframe->output->htmlGen->selfLink.arguments) {
-        const std::u16string value = rfWebArgumentText(m_instance, argument.value);
-        m_writer->WriteHidden(argument.name, args.encodeSelfLinkArgs ? value : rfJoined(RFScriptText{value, 0}));
-    }
-    m_writer->WriteHidden(args.objectName + u"_action", u"none");
-    m_writer->WriteHidden(args.objectName + u"_context", u"");
+    for (const auto& [name, value] : rfWebPostedFields(args))
+        m_writer->WriteHidden(name, value);
     m_out << u"</FORM>\r\n";
 }
 

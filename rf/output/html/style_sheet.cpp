@@ -30,16 +30,13 @@ constexpr std::pair<uint32_t, std::u16string_view> kDesktopColors[] = {
     {0x40000000, u"window"},
 };
 
-// By RFWebOverflow, RFWebAlignment and border
+// By RFWebOverflow
 constexpr std::u16string_view kOverflows[] = {u"",
                                               u";OVERFLOW:scroll",
                                               u";OVERFLOW:hidden",
                                               u";OVERFLOW:auto",
                                               u";OVERFLOW-X:scroll;OVERFLOW-Y:hidden",
                                               u";OVERFLOW-X:hidden;OVERFLOW-Y:scroll"};
-constexpr std::u16string_view kAlignments[] = {u"left", u"right", u"center", u"left"};
-constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
-                                            u"outset", u"outset", u"inset", u"ridge",  u"groove"};
 
 std::u16string hexText(uint32_t number) {
     char digits[8];
@@ -81,25 +78,21 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
         out << u";FONT:" << font.shorthand(true);
     out.ascii(font.isItalic ? ";FONT-STYLE:italic" : ";FONT-STYLE:normal");
     out.ascii(font.weight > 500 ? ";FONT-WEIGHT:bold" : ";FONT-WEIGHT:normal");
-    out << u";TEXT-DECORATION:";
-    out.ascii(font.isUnderlined && font.isStruckOut ? "underline line-through"
-              : font.isUnderlined                   ? "underline"
-              : font.isStruckOut                    ? "line-through"
-                                                    : "none");
+    out << u";TEXT-DECORATION:" << font.decoration();
     if (!look.isRightToLeft)
-        out << u";TEXT-ALIGN:" << kAlignments[size_t(look.alignment)] << u";padding:0px";
+        out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
     if (look.breaksAnywhere)
         out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
 }
 
 void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
     constexpr int kBox = 2;
-    if (size_t(look.border) >= std::size(kBorders))
+    std::u16string_view name = rfCssBorder(look.border);
+    if (name.empty())
         return;
-    if (m_args.controlsAsCvStyle && kBorders[look.border] == u"inset" && look.borderWidth < 0 &&
-        look.borderColor == kNoWebColor)
-        look.border = kBox, look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
-    out << u";BORDER-STYLE:" << kBorders[look.border];
+    if (m_args.controlsAsCvStyle && name == u"inset" && look.borderWidth < 0 && look.borderColor == kNoWebColor)
+        name = rfCssBorder(kBox), look.borderWidth = 1, look.borderColor = cvRgb(0x7a, 0x96, 0xdf);
+    out << u";BORDER-STYLE:" << name;
     if (look.border == 0)
         return;
     // Controls would take their border out of their size; only for Internet Explorer was it added.

@@ -71,6 +71,17 @@ std::u16string rfWebSelfLink(RFInstance& instance) {
     return std::u16string(isGiven ? address : u"****** ERROR NO SELF LINK SPECIFIED! ******");
 }
 
+std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs& args) {
+    std::vector<RFWebPostedField> fields;
+    for (const RFHtmlLink::Argument& argument : args.instance->rowframe->output->htmlGen->selfLink.arguments) {
+        const std::u16string value = rfWebArgumentText(*args.instance, argument.value);
+        fields.push_back({argument.name, args.encodeSelfLinkArgs ? value : rfJoined(RFScriptText{value, 0})});
+    }
+    fields.push_back({args.objectName + u"_action", u"none"});
+    fields.push_back({args.objectName + u"_context"});
+    return fields;
+}
+
 std::u16string rfWebPostBackAddress(const RFWebGenArgs& args, const RFButtonGob& button, int row,
                                     std::u16string_view action, std::u16string_view pageContext) {
     RFInstance& instance = *args.instance;

@@ -14,6 +14,11 @@ std::u16string rfWebArgumentText(RFInstance&, const RFProperty&);
 // Nothing when there is none, or when a row's value would make it run script.
 std::optional<std::u16string> rfWebLinkAddress(RFInstance&, const RFHtmlLink&);
 std::u16string rfWebSelfLink(RFInstance&);
+// What the form of a live page posts: the link's own arguments, the action, and the context that the script fills in.
+struct RFWebPostedField {
+    std::u16string name, value = {};
+};
+std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs&);
 // What a button of a page without script leads to.
 std::u16string rfWebPostBackAddress(const RFWebGenArgs&, const RFButtonGob&, int row, std::u16string_view action,
                                     std::u16string_view context);

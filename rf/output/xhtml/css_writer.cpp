@@ -14,17 +14,13 @@ namespace {
 // Old browsers take only so many selectors in a rule, and a file can only be cut between rules.
 constexpr size_t kLongestSelectors = 16'000;
 
-// By RFWebOverflow, RFWebAlignment and border
+// By RFWebOverflow
 constexpr std::u16string_view kOverflows[] = {u"",
                                               u"overflow:scroll;",
                                               u"overflow:hidden;",
                                               u"overflow:auto;",
                                               u"overflow-x:scroll;overflow-y:hidden;",
                                               u"overflow-x:hidden;overflow-y:scroll;"};
-constexpr std::u16string_view kAlignments[] = {u"left", u"right", u"center", u"left"};
-constexpr std::u16string_view kMirroredAlignments[] = {u"right", u"left", u"center", u"right"};
-constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
-                                            u"outset", u"outset", u"inset", u"ridge",  u"groove"};
 
 std::u16string_view takePiece(std::u16string_view& text, char16_t end) {
     const std::u16string_view piece = text.substr(0, text.find(end));
@@ -45,21 +41,19 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
         out << u"font:" << shorthand;
     out.ascii(font.isItalic ? ";font-style:italic" : ";font-style:normal");
     out.ascii(font.weight > 500 ? ";font-weight:bold" : ";font-weight:normal");
-    out << u";text-decoration:";
-    out.ascii(font.isUnderlined && font.isStruckOut ? "underline line-through"
-              : font.isUnderlined                   ? "underline"
-              : font.isStruckOut                    ? "line-through"
-                                                    : "none");
-    out << u";text-align:" << (look.isRightToLeft ? kMirroredAlignments : kAlignments)[size_t(look.alignment)]
-        << u";padding:0;";
+    out << u";text-decoration:" << font.decoration();
+    const std::u16string_view alignment = rfCssAlignment(look.alignment);
+    const bool isSwapped = look.isRightToLeft && look.alignment != RFWebAlignment::center;
+    out << u";text-align:" << (!isSwapped ? alignment : alignment == u"left" ? u"right" : u"left") << u";padding:0;";
     if (look.breaksAnywhere)
         out << u"word-break:break-all;white-space:nowrap;";
 }
 
 void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
-    if (size_t(look.border) >= std::size(kBorders))
+    const std::u16string_view name = rfCssBorder(look.border);
+    if (name.empty())
         return;
-    out << u"border-style:" << kBorders[look.border] << u';';
+    out << u"border-style:" << name << u';';
     if (look.border == 0)
         return;
     if (!browser.isMsie())

@@ -252,16 +252,10 @@ private:
         ShrXmlNode form(ShrXmlNode::Kind::element, u"form");
         form.setAttribute(u"name", m_args.objectName + u"_submitForm").setAttribute(u"method", u"POST");
         form.setAttribute(u"action", rfWebSelfLink(m_instance)).setAttribute(u"style", u"margin:0");
-        const auto addHidden = [&](Text name, Text value) {
+        for (const auto& [name, value] : rfWebPostedFields(m_args)) {
             ShrXmlNode& input = form.addElement(u"input").setAttribute(u"type", u"hidden");
             input.setAttribute(u"name", name).setAttribute(u"value", value);
-        };
-        for (const RFHtmlLink::Argument& argument : m_instance.rowframe->output->htmlGen->selfLink.arguments) {
-            const std::u16string value = rfWebArgumentText(m_instance, argument.value);
-            addHidden(argument.name, m_args.encodeSelfLinkArgs ? value : rfJoined(RFScriptText{value, 0}));
         }
-        addHidden(m_args.objectName + u"_action", u"none");
-        addHidden(m_args.objectName + u"_context", u"");
         rfAppendXhtml(m_out, form);
     }
 
