@@ -92,8 +92,9 @@ typedef struct {
 
 /* ---- Reports ---- */
 
-/* Null when the definition does not compile; the error then holds up to 255 characters that say why. The host is
- * a context (rowframe/call.h), or any pointer that shall come back with events. */
+/* Null when the definition does not compile; the error then holds up to 255 characters that say why. Without a place
+ * for it a message box says so. The host is a context (rowframe/call.h), or any pointer that shall come back with
+ * events. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
 /* Gives the report its rows and puts it in order; the host hears all events from now on. Most functions take the
  * window. Class and module are ignored; the parent is 0 or comes from rfAdoptWindow (rowframe/editing.h); the menu is a

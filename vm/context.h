@@ -40,6 +40,10 @@ public:
     // that are printed, and settings that expressions read. Nothing: the name is the file.
     virtual std::optional<std::u16string> VmResolveResourceName(std::u16string_view /*name*/) { return std::nullopt; }
 
+    // For the message boxes of the reports that are made with this context.
+    std::u16string title; // unless a report has its own
+    bool isQuiet = false; // there are none
+
 private:
     ShrLive<VmContext> m_live{this};
 };

@@ -122,6 +122,12 @@ enum { RF_ACTION_FAIL = 0, RF_ACTION_IGNORE = 1, RF_ACTION_SUBSTITUTE = 3 };
 typedef int32_t (*RFErrorEvent)(void* user, RFCall* call);
 RF_API int32_t rfContextSetErrorEvent(RFContext* context, RFErrorEvent event, void* user);
 
+/* For reports that are made with the context from now on: their message boxes have the title, unless a report has its
+ * own (message.title), and quiet reports show none. */
+RF_API int32_t rfContextSetMessages(RFContext* context, const char16_t* title, int32_t is_quiet);
+/* rfCompile with the context of a call, for a host's function that makes reports of its own. */
+RF_API RFInstance* rfCompile2(const char16_t* definition, const RFCall* call);
+
 #ifdef __cplusplus
 }
 #endif

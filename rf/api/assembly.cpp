@@ -36,6 +36,7 @@
 #include "rf/output/import/import.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/print/print_request.h"
+#include "rf/output/print/printer_choice.h"
 #include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
@@ -145,6 +146,7 @@ const RFExtensions& rfExtensions() {
         own<RFRowframe>(rfXmlAnswers()),
         own<RFRowframe>(rfCellSelectionAnswers()),
         own<RFRowframe>(rfCrosstabRequests()),
+        own<RFRowframe>(rfPrinterAnswers()),
     });
     static const RFExtensions extensions = {
         .statements = kStatements,

@@ -1,17 +1,32 @@
 // Exported functions: reports come and go, answer questions and are changed.
+#include "include/rowframe/call.h"
+#include "platform/dialogs/user.h"
 #include "rf/api/assembly.h"
 #include "rf/api/design/dependent_groups.h"
 #include "rf/api/entry.h"
 #include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
+#include "vm/context.h"
 
 #include <algorithm>
 #include <span>
 
 static constexpr size_t kErrorLength = 255;
+
+// For hosts that do not take the error: the user gets to read it, or else the log.
+static void showCompileError(const std::u16string& message, const VmHost& host) {
+    constexpr int kErrorTitle = 130;
+    if (message.empty() || (host && host->isQuiet))
+        return;
+    const std::u16string title = rfLoadMessage(kErrorTitle);
+    if (!cvShowMessageBox(title, message))
+        ShrLog(ShrLogSeverity::error, title + u": " + message);
+}
 
 RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     std::u16string message;
@@ -25,7 +40,13 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     }
     if (error && !report)
         rfCopyEndedToHost(message, error, kErrorLength);
+    else if (!report)
+        rfCaught<int32_t>([&] { return showCompileError(message, static_cast<VmContext*>(host)), 0; });
     return report;
+}
+
+RFInstance* rfCompile2(const char16_t* definition, const RFCall* call) {
+    return rfCompile(definition, nullptr, call ? call->context : nullptr);
 }
 
 int32_t rfFree(RFInstance* report) {

@@ -105,7 +105,9 @@ std::optional<std::vector<RFCellRange>> readRanges(const RFRowframe& report, std
 
 bool SetCellSelectionText(RFCompileContext& context, const RFAttribute&, void*) {
     const std::optional<std::u16string> text = context.readText();
-    auto ranges = text ? readRanges(*context.instance.rowframe, *text) : std::nullopt;
+    if (!text)
+        return true; // nothing to select, and nothing to take back
+    auto ranges = readRanges(*context.instance.rowframe, *text);
     if (ranges)
         rfSetCellSelection(context.instance, std::move(*ranges));
     return ranges.has_value();

@@ -9,6 +9,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
+#include "vm/context.h"
 
 #include <charconv>
 
@@ -82,6 +83,7 @@ void numberGroups(const RFRowframe& report) {
 std::unique_ptr<RFInstance> rfNewInstance(const RFExtensions& extensions, VmContext* host) {
     auto instance = std::make_unique<RFInstance>(extensions);
     instance->host = host;
+    instance->isQuiet = instance->host && instance->host->isQuiet;
     instance->names = std::make_unique<RFReportNames>(*instance);
     instance->rowframe = std::make_unique<RFRowframe>(*instance);
     return instance;

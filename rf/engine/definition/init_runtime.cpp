@@ -3,12 +3,15 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "vm/context.h"
 
 #include <utility>
 
 bool RFRowframe::InitRuntime() {
     if (std::exchange(m_isReady, true))
         return false;
+    if (instance.messageTitle.empty() && instance.host)
+        instance.messageTitle = instance.host->title;
     rfRunStyleStep(*this, &RFStyle::start);
     instance.units.isPreview |= !nestedReports.empty() && !instance.isNestedChild;
     if (instance.units.isPreview)

@@ -60,13 +60,7 @@ void RFRowframe::SetTransaction(CVTransaction* transaction) {
 }
 
 std::optional<std::u16string> RFRowframe::GetSQLText() const {
-    const RFTable& source = *RowOwner().table;
-    if (source.kind != RFTableKind::select)
-        return std::nullopt;
-    const CVTransaction* const transaction = source.connection.transaction;
-    if (!transaction || !transaction->connection)
-        return source.source;
-    return rfSelectWithCriteria(RowOwner().instance, transaction->connection->writer());
+    return rfCurrentSelect(RowOwner().instance);
 }
 
 int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments) {

@@ -53,18 +53,20 @@ private:
     std::u16string m_text;
 };
 
+const std::u16string& nameOf(RFRowframe& report, RFGob& object) {
+    if (object.name.empty()) {
+        object.name = report.MakeUniqueName();
+        report.IndexObjectName(object);
+    }
+    return object.name;
+}
+
 void listObjects(RFRowframe& report, NameList& names, RFBand* band) {
     if (!band)
         return;
-    for (const auto& object : band->objects) {
-        if (isLabelCopy(*object) || object->kind == RFObjectKind::crosstab)
-            continue;
-        if (object->name.empty()) {
-            object->name = report.MakeUniqueName();
-            report.IndexObjectName(*object);
-        }
-        names.add(object->name);
-    }
+    for (const auto& object : band->objects)
+        if (!isLabelCopy(*object) && object->kind != RFObjectKind::crosstab)
+            names.add(nameOf(report, *object));
 }
 
 // A column is listed with its object when both have the same name.
@@ -83,6 +85,15 @@ void listColumns(RFRowframe& report, NameList& names) {
         if (!isListedAsObject(column))
             names.add(column.name);
     }
+}
+
+// The fields of the rich-text style: those that show columns come first.
+void listFields(RFRowframe& report, NameList& names) {
+    for (const RFObjectKind kind : {RFObjectKind::column, RFObjectKind::compute})
+        report.forEachObject([&](RFGob& object) {
+            if (object.kind == kind)
+                names.add(nameOf(report, object));
+        });
 }
 
 // Deleted columns are not written, and those behind them move up.
@@ -205,6 +216,12 @@ std::u16string rfSyntaxDataOf(const RFRowframe& report) {
 std::u16string rfDescribeObjectNames(const RFRowframe& described, bool isVisualOnly) {
     RFRowframe& report = *described.instance.rowframe; // asking for names gives them
     NameList names;
+    if (report.instance.presentation == RFPresentation::richText) {
+        listFields(report, names);
+        if (!isVisualOnly)
+            listColumns(report, names);
+        return names.take();
+    }
     if (!isVisualOnly)
         listColumns(report, names);
     listObjects(report, names, report.background.get());

@@ -55,6 +55,21 @@ std::optional<std::u16string> findPrinter(const RFPrintSettings& print) {
     return name;
 }
 
+// The name itself is one of the report's settings.
+constexpr RFAttributeCodec kPrinter = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
+        RFRowframe& report = *rfattribute::ownerAs<RFRowframe>(owner);
+        const auto [setting, member] = report.attributes().memberOf(report, attribute.name);
+        const bool isSet = setting->codec->parse(context, *setting, member);
+        report.UpdatePrintMetrics();
+        return isSet;
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        const std::u16string name = findPrinter(rfattribute::ownerAs<RFRowframe>(owner)->settings.print).value_or(u"");
+        context.answerText(name.empty() ? u"?" : name);
+    },
+    nullptr};
+
 } // namespace
 
 CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
@@ -83,6 +98,14 @@ std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
     CVPrinterSettings settings = rfPrinterWishes(instance);
     settings.printer = *printer;
     return settings;
+}
+
+std::span<const RFAttribute> rfPrinterAnswers() {
+    static constexpr RFAttribute kAnswers[] = {
+        custom(u"printer", kPrinter).unwritten(),
+        custom(u"print.printername", kPrinter).unwritten(),
+    };
+    return kAnswers;
 }
 
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {

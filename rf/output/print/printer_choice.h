@@ -2,13 +2,14 @@
 #pragma once
 
 #include "platform/printers.h"
-
-struct RFInstance;
+#include "rf/engine/definition/attributes/attributes.h"
 
 // What the report's settings ask for, without asking the system: the printer may not exist.
 CVPrinterSettings rfPrinterWishes(const RFInstance& instance);
 // Nothing when the report's printer is not installed and no other one may take its place, or when there is none at all.
 std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance);
+// "rowframe.printer" answers with that printer, whatever name the report was given.
+std::span<const RFAttribute> rfPrinterAnswers();
 
 // The printer's sheet. Without a printer it is the report's paper, all of it printable, measured on the screen.
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);

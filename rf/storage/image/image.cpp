@@ -174,17 +174,24 @@ void switches(RFImageRecord record, RFRowframe& report) {
     RFReportSettings& settings = report.settings;
     RFPrintSettings& print = settings.print;
     bool selectsByMouse = report.selectsByMouse();
-    record.bits32(252, {{0x100, &selectsByMouse}, {0x1000, &report.instance.units.isPreview}});
+    record.bits32(252, {{0x4, &print.previewHasRulers},
+                        {0x10, &settings.isReadOnly},
+                        {0x20, &settings.showsDefinition},
+                        {0x100, &selectsByMouse},
+                        {0x1000, &report.instance.units.isPreview}});
     if (selectsByMouse != report.selectsByMouse())
         settings.selectsByMouse = selectsByMouse;
     record.bits32(256, {{0x80, &report.instance.isQuiet},
                         {0x20000, &settings.grid.movesColumns},
                         {0x80000, &print.isCollated},
                         {0x10000000, &print.asksFirst}});
-    record.bits32(260, {{0x8, &print.previewHasBackground},
+    record.bits32(260, {{0x2, &settings.pushesCutControlToNextPage},
+                        {0x8, &print.previewHasBackground},
                         {0x10, &print.hasBackground},
                         {0x40, &settings.showsBackColorOnXP},
                         {0x800, &print.previewHasOutline},
+                        {0x4000, &settings.scrollsByPage},
+                        {0x40000, &settings.replacesTabWithSpace},
                         {0x200000, &settings.hidesGrayLine},
                         {0x4000000, &settings.isHtml},
                         {0x40000000, &print.previewHasButtons},
@@ -199,6 +206,7 @@ void numbers(RFImageRecord record, RFRowframe& report) {
     background(record, settings.background);
     record.int32(128, settings.timerInterval);
     record.derived(136, int32_t(instance.contentWidth));
+    record.derived(140, int16_t(report.groups.size())); // the level of the leaves, if it is a tree
     record.int16(142, instance.units.kind);
     record.int32(144, settings.grid.lineColor);
     record.int16s(148, settings.grid.lines, instance.presentation, settings.fontBias, settings.grid.rowResize);

@@ -73,19 +73,44 @@ void saveKeyColumns(RFImageRecord holder, const RFColumnTable& table) {
     for (int number = 1; number < table.count(); ++number)
         if (table.columns[size_t(number)].flags.has(RFColumnFlag::key))
             keys.push_back(int16_t(number));
-    holder.part(12, keys.empty() ? 0 : 2 + 2 * keys.size(), [&](RFImageRecord record) {
+    holder.part(12, 2 + 2 * keys.size(), [&](RFImageRecord record) {
         record.count(0, keys, 2, 2);
         for (size_t index = 0; index < keys.size(); ++index)
             record.int16(2 + 2 * index, keys[index]);
     });
 }
 
+// A select or procedure has a mark where it names an argument; a list has the names, with their colons.
+constexpr char16_t kReferenceMark = 1;
+
 void saveReferences(RFImageRecord holder, RFTable& table) {
     holder.list(4, table.references, 12, [&](RFImageRecord record, RFArgumentRef& reference) {
-        RFRetrieveArgument& argument = table.arguments[size_t(reference.argument)];
-        record.text(0, argument.name);
-        record.int16s(8, reference.argument, argument.isList);
+        std::u16string name = table.source.substr(reference.position, reference.length);
+        record.text(0, name);
+        record.int16(8, reference.argument);
     });
+}
+
+std::u16string markedSource(const RFTable& table) {
+    std::u16string text = table.source;
+    for (auto reference = table.references.rbegin(); reference != table.references.rend(); ++reference)
+        text.replace(reference->position, reference->length, 1, kReferenceMark);
+    return text;
+}
+
+// A mark that no name belongs to stands for itself.
+std::u16string namedSource(RFImageRecord holder, const std::u16string& marked) {
+    std::vector<std::u16string> names;
+    holder.list(4, names, 12, [](RFImageRecord record, std::u16string& name) { record.text(0, name); });
+    std::u16string text;
+    auto name = names.begin();
+    for (const char16_t c : marked) {
+        if (c == kReferenceMark && name != names.end())
+            text += *name++;
+        else
+            text += c;
+    }
+    return text;
 }
 
 void argument(RFImageRecord record, RFRetrieveArgument& argument) {
@@ -164,9 +189,10 @@ void source(RFImageRecord record, RFTable& table) {
     record.int8(128, table.kind);
     record.require(table.kind >= RFTableKind::none && table.kind <= RFTableKind::webService);
     if (table.kind == RFTableKind::select || table.kind == RFTableKind::procedure) {
-        record.text(44, table.source);
+        std::u16string text = record.isLoading() ? std::u16string() : markedSource(table);
+        record.text(44, text);
         if (record.isLoading())
-            record.require(table.setSource(table.kind, std::u16string(table.source)));
+            record.require(table.setSource(table.kind, namedSource(record, text)));
     }
     record.text(48, table.language);
     if (table.kind == RFTableKind::webService)

@@ -1,4 +1,5 @@
 #include "rf/data/classic/arguments.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "runtime/text/text.h"
@@ -283,6 +284,14 @@ TEST_P(Retrieve, PaintedSelectsBecomeSql) {
     EXPECT_EQ(host->heard[1],
               "preview 1 1 SELECT emp.id, emp.name, pay * 2 FROM emp WHERE emp.id >= " + boundOrLiteral("?", "2") +
                   " and emp.id in (SELECT emp.id FROM emp) ORDER BY emp.id DESC");
+    const auto described = [&](const char16_t* request) {
+        return ShrToUtf8(rfInstanceDescribe(report().instance, request));
+    };
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    EXPECT_THAT(described(u"rowframe.table.select"), testing::StartsWith("SELECT emp.id, emp.name, pay * 2 FROM emp"));
+    EXPECT_THAT(described(u"rowframe.table.select.attribute"), testing::StartsWith("CVSELECT( "));
+    report().SetTransaction(nullptr);
 }
 
 class ProcedureRows : public ReportTest {};

@@ -82,6 +82,7 @@ TEST_P(QueryMode, WritesItsSqlAndKeepsArguments) {
     enter(host, {{1, 1, u">5"}, {1, 2, u"x"}, {2, 2, u"like A%"}, {3, 1, u"= :skip"}});
     EXPECT_EQ(selectOf(host), "select id, name, born, 0 from people where id <> :skip and "
                               "(((id >  5) and (name = 'x')) or ((name like 'A%')) or ((id =  :skip))) ");
+    EXPECT_EQ(host.describe(u"rowframe.table.select"), selectOf(host));
     const char16_t* const skip[] = {u"1"};
     EXPECT_GE(rfRetrieve(host.window, skip, 1), 1);
     EXPECT_EQ(host.item(1, 2), "Al");

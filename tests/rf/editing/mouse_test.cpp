@@ -107,7 +107,7 @@ TEST(Dragging, SelectsRangesOfCells) {
 
     for (const char16_t* wrong : {u"2/3/", u"0/2/a", u"2/99999/a", u"2/3/9x", u"2/3/z", u"1/1/a;x"})
         EXPECT_NE(form.modify((u"rowframe.selected='" + std::u16string(wrong) + u"'").c_str()), "") << ShrToUtf8(wrong);
-    EXPECT_EQ(form.modify(u"rowframe.selected='1/2/c/;2/1/a/c;3/3/b;' destroy b"), "");
+    EXPECT_EQ(form.modify(u"rowframe.selected= rowframe.selected='1/2/c/;2/1/a/c;3/3/b;' destroy b"), "");
     EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/a/c");
     EXPECT_EQ(rfSetCurrentRowCol(form.window, 2, 0), 0);
     EXPECT_EQ(form.describe(u"rowframe.selected"), "");

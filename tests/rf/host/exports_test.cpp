@@ -1,5 +1,7 @@
 // The exported functions, called rightly and with nonsense.
+#include "include/rowframe/call.h"
 #include "tests/rf/host/hosted_report.h"
+#include "tests/support/scripted_user.h"
 
 #include <gtest/gtest.h>
 
@@ -22,6 +24,29 @@ TEST(Exports, ADefinitionThatDoesNotCompileSaysWhere) {
     char16_t error[256] = {};
     EXPECT_EQ(rfCompile(u"release 25; table(column=(type=wrong))", error, nullptr), nullptr);
     EXPECT_NE(std::u16string(error).find(u"Line 1"), std::u16string::npos);
+}
+
+TEST(Exports, WithoutAPlaceForTheErrorTheUserReadsIt) {
+    ScriptedUser user;
+    EXPECT_EQ(rfCompile(u"release 26;", nullptr, nullptr), nullptr);
+    EXPECT_EQ(user.messages, std::vector<std::string>{"Rowframe syntax has incorrect release number."});
+    EXPECT_EQ(user.lastMessageTitle, "Rowframe Error");
+
+    RFCall call = {};
+    call.context = rfCreateContext();
+    EXPECT_EQ(rfCompile2(u"release 25; nonsense", &call), nullptr);
+    EXPECT_EQ(user.messages.size(), 2u);
+    EXPECT_EQ(rfContextSetMessages(call.context, u"My application", 1), 0);
+    EXPECT_EQ(rfCompile2(u"release 25; nonsense", &call), nullptr);
+    EXPECT_EQ(user.messages.size(), 2u);
+    RFInstance* const report = rfCompile2(kList, &call);
+    const RFWindow window = rfCreateWindow(nullptr, nullptr, 0, 0, 0, 400, 200, 0, nullptr, nullptr, report);
+    EXPECT_TRUE(RF_User_Prompts_Are_NOT_Allowed(report));
+    char16_t* const title = rfDescribe(window, u"rowframe.message.title");
+    EXPECT_EQ(std::u16string(title), u"My application");
+    rfStgFree(window, title);
+    rfDestroyWindow(window);
+    rfFreeContext(call.context);
 }
 
 TEST(Exports, RowsAndItems) {

@@ -149,7 +149,7 @@ INSTANTIATE_TEST_SUITE_P(Exports, Nonsense, testing::Values(uint32_t(RF_DATA_STO
 constexpr std::optional<int64_t> kAnything;
 
 TEST_P(Nonsense, ContextsAndTransactions) {
-    TRY(kAnything, rfFreeContext, rfContextAddFunction, rfContextSetErrorEvent, rfEndCall);
+    TRY(kAnything, rfFreeContext, rfContextAddFunction, rfContextSetErrorEvent, rfContextSetMessages, rfEndCall);
     TRY(kAnything, rfFreeTransaction, rfTransactionConnect, rfTransactionExecute, rfTransactionCommit);
     TRY(kAnything, rfTransactionRollback, rfTransactionError);
     EXPECT_EQ(rfCreateTransaction(nullptr), nullptr);
@@ -165,7 +165,7 @@ TEST_P(Nonsense, Reports) {
     TRY(0, rfFree, rfDestroyWindow, DS_Destroy, rfGetProgram, RF_User_Prompts_Are_NOT_Allowed, rfGetMessageText);
     TRY(0, rfDescribe, rfModify, rfInitLog);
     TRY(RF_UNKNOWN, rfPosition, rfGroupCalc, rfStorageDump, rfSetLibrary, rfSetWebLoadCallback, rfExprValidate);
-    TRY(kAnything, rfCompile, rfTabSortCmp);
+    TRY(kAnything, rfCompile, rfCompile2, rfTabSortCmp);
     rfStgFree(UINT32_MAX, nullptr);
     WEP();
 }

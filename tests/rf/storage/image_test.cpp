@@ -85,6 +85,9 @@ TEST(Image, HasItsRecordsInTheirPlaces) {
     EXPECT_EQ(image.text(image.at(table, 132 + 60 + 8), 8), "as_edit");
     EXPECT_EQ(image.all[image.at(table, 12)], std::string("\1\0\1\0", 4));
     EXPECT_EQ(image.text(image.at(image.at(table, 20), 4), 4), "add");
+    EXPECT_EQ(image.text(table, 44), "select * from t where id in (\1) and seen > \1");
+    EXPECT_EQ(image.text(image.at(table, 4), 4), ":ids");
+    EXPECT_EQ(image.word(image.at(table, 4), 4 + 12 + 8), 1);
     EXPECT_EQ(image.at(table, 72), 2u);
     EXPECT_EQ(image.text(image.at(image.at(table, 76), 0), 8), "a");
 }

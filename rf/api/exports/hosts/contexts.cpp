@@ -45,6 +45,14 @@ int32_t rfContextAddFunction(RFContext* handle, const char16_t* name, const char
     });
 }
 
+int32_t rfContextSetMessages(RFContext* handle, const char16_t* title, int32_t isQuiet) {
+    return withContext(handle, RF_UNKNOWN, [&](VmHostContext& context) {
+        context.title = rfHostText(title);
+        context.isQuiet = isQuiet != 0;
+        return 0;
+    });
+}
+
 int32_t rfContextSetErrorEvent(RFContext* handle, RFErrorEvent event, void* user) {
     return withContext(handle, RF_UNKNOWN, [&](VmHostContext& context) {
         context.errorEvent = event;

@@ -150,3 +150,13 @@ std::optional<std::u16string> rfSelectWithCriteria(const RFInstance& instance, c
     return conditions ? std::optional(rfMergeOrderBy(rfMergeWhereClause(*select, *conditions), builder.BuildOrderBy()))
                       : std::nullopt;
 }
+
+std::optional<std::u16string> rfCurrentSelect(const RFInstance& instance) {
+    const RFTable& table = *instance.rowframe->table;
+    if (table.kind != RFTableKind::select)
+        return std::nullopt;
+    const CVTransaction* const transaction = table.connection.transaction;
+    if (!transaction || !transaction->connection)
+        return table.source;
+    return rfSelectWithCriteria(instance, transaction->connection->writer());
+}

@@ -53,10 +53,7 @@ constexpr RFAttributeCodec kPrinterName = {
             print.printerName = std::move(*name);
         return true;
     },
-    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        const auto& name = at<RFPrintSettings>(member).printerName;
-        context.answerText(name.empty() ? u"?" : std::u16string_view(name));
-    },
+    nullptr, // the printer that there is, not the one wanted: RFExtensions::reportAnswers
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
         if (!at<RFPrintSettings>(member).printerName.empty())
             writer.quoted(name, at<RFPrintSettings>(member).printerName);

@@ -1,5 +1,6 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "vm/context.h"
 
 #include <utility>
 
@@ -21,7 +22,7 @@ void startAgain(RFRowframe& report) {
 
     report.instance.presentation = RFPresentation::simple;
     report.instance.rowsPerDetail = 1;
-    report.instance.isQuiet = false;
+    report.instance.isQuiet = report.instance.host && report.instance.host->isQuiet;
     report.instance.units.kind = RFUnitKind::engine;
     report.instance.units.isPreview = false;
 }

@@ -1,5 +1,6 @@
 // Where the rows of a table come from: its select, procedure or web service, and their arguments.
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/criteria_sql.h"
 #include "rf/engine/definition/table/table_codecs.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/text/characters.h"
@@ -124,10 +125,17 @@ void describeSource(RFDescribeContext& context, const RFAttribute&, const void* 
     context.answerText(table.kind == Kind ? rfSyntaxEscapeText(table.source) : u"!");
 }
 
+void describeSelect(RFDescribeContext& context, const RFAttribute&, const void* owner) {
+    const auto select = rfCurrentSelect(ownerAs<RFTable>(owner)->instance);
+    context.answerText(select ? rfSyntaxEscapeText(*select) : u"!");
+}
+
+// A painted one keeps its form.
 void describeSelectAsStored(RFDescribeContext& context, const RFAttribute&, const void* owner) {
     const RFTable& table = *ownerAs<RFTable>(owner);
     if (table.kind == RFTableKind::select)
-        return context.answerText(table.source);
+        return context.answerText(
+            ShrIsPaintedSelect(table.source) ? table.source : rfCurrentSelect(table.instance).value_or(table.source));
     context.answerText(table.kind == RFTableKind::unbound ? u"?" : u"!");
 }
 
@@ -194,7 +202,7 @@ std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
 } // namespace
 
 const RFAttributeCodec kRetrieve = {parseSource<RFTableKind::select>, nullptr, writeSource};
-const RFAttributeCodec kSelect = {parseSource<RFTableKind::select>, describeSource<RFTableKind::select>, nullptr};
+const RFAttributeCodec kSelect = {parseSource<RFTableKind::select>, describeSelect, nullptr};
 const RFAttributeCodec kSelectAsStored = {nullptr, describeSelectAsStored, nullptr};
 const RFAttributeCodec kProcedure = {parseSource<RFTableKind::procedure>, describeSource<RFTableKind::procedure>,
                                      nullptr};
