@@ -2,11 +2,13 @@
 import html.parser
 import re
 import subprocess
+import xml.etree.ElementTree as etree
 
 from browser import *
 from editing import ORDERS, WithOrders, at, button
 from selenium.webdriver.support.ui import Select
 
+XSL = "{http://www.w3.org/1999/XSL/Transform}"
 HOSTILE = "</script><img src=x onerror=alert(1)>'\"\\ {1 div 0} }{ {$pagerow} --> ]]> &lt; é"
 PUBLISHING = " ".join(f"rowframe.{kind}gen.publishpath='{FOLDER}/files' rowframe.{kind}gen.resourcebase='/files'"
                       for kind in ("css", "js", "xml", "xslt")) + " rowframe.htmlgen.objectname='htmlrf' "
@@ -179,6 +181,62 @@ class Transformed(Published):
         self.compare(arranged=lambda band: sorted(band, key=repr))  # what all rows share stands in front
 
 
+class Documents(Published):
+    """The texts that style sheets and scripts of others rely on."""
+    SMALL = f"""release 25; rowframe(units=1 htmlrf=yes) header(height=20) detail(height=20)
+        table(column=(type=char(9) name=name dbname="name") column=(type=char(1) name=paid dbname="paid")
+              column=(type=char(1) name=size dbname="size" values="Small\tS/Large\tL/")
+              column=(type=char(1) name=state dbname="state" values="Open\to/It's\t'/"))
+        text(band=header name=title text="Staff" html.link="top?x=Staff&y=1" {at(0, 50)})
+        column(band=detail id=1 tabsequence=10 {at(0, 50)}) column(band=detail id=2 tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" {at(60, 50)})
+        column(band=detail id=3 tabsequence=30 radiobuttons.columns=2 {at(120, 50)}) column(band=detail id=4 tabsequence=40 ddlb.limit=0 {at(180, 50)})
+        rectangle(band=detail name=box x="300" y="0" width="9" height="9") htmlgen(pageSize="2")
+        data("Ann", "Y", "S", "o", "<&>", "N", "", "?", "Cy", "N", "L", "'")"""
+
+    def documents(self):
+        self.report = rf.open(self.SMALL)
+        self.modify("rowframe.xhtmlgen.browser='Mozilla/5.0' " + self.settings)
+        self.page()
+        stylesheet, data = (etree.parse(file).getroot() for file in self.files())
+        return stylesheet, re.sub(r'^<\?xml .*?\?><\?xml-stylesheet type="text/xsl" href="/files/\w+\.xsl"\?>', "", self.files()[1].read_text())
+
+    def test_the_data_names_bands_and_fields(self):
+        self.assertEqual(self.documents()[1], '<htmlrf><band_header row="0"><htmlrf_title_a>Staff</htmlrf_title_a></band_header>'
+            '<detail row="0"><htmlrf_name>Ann</htmlrf_name><htmlrf_paid>Y</htmlrf_paid><htmlrf_size>S</htmlrf_size><htmlrf_state>o</htmlrf_state></detail>'
+            '<detail row="1"><htmlrf_name>&lt;&amp;&gt;</htmlrf_name><htmlrf_paid>N</htmlrf_paid><htmlrf_size/><htmlrf_state notinoption="true">?</htmlrf_state></detail></htmlrf>')
+
+    def test_the_style_sheet_has_a_template_for_each_name(self):
+        stylesheet = self.documents()[0]
+        names = [each.get("match") or each.get("name") for each in stylesheet.findall(XSL + "template")]
+        self.assertEqual(names, "htmlrf band_header htmlrf_title_a detail htmlrf_name htmlrf_paid htmlrf_size_tabindex htmlrf_size "
+                                "htmlrf_state_option htmlrf_state".split())
+
+        def instructions(name):
+            template = stylesheet.findall(XSL + "template")[names.index(name)]
+            return [" ".join([each.tag.removeprefix(XSL), *(each.get(key) for key in ("name", "select", "test") if each.get(key)), (each.text or "").strip()]).strip()
+                    for each in template.iter() if each.tag.startswith(XSL)][1:]
+
+        row_tests = lambda variable, index: [f"if ${variable}=0 {index}", f"if ${variable}=1 {index + 5}"]
+        value = ["param pagerow", "attribute value", "value-of text()", "attribute tabindex"]
+        for name, expected in {
+            "htmlrf": ["apply-templates *[not(self::detail)]", "apply-templates detail", "sort @row"],
+            "htmlrf_title_a": ["attribute href top?x=", "value-of text()", "value-of text()"],
+            "detail": ["variable pagerow position()-1", "apply-templates", "with-param pagerow $pagerow"],
+            "htmlrf_name": value + row_tests("pagerow", 1),
+            "htmlrf_paid": value + row_tests("pagerow", 2) + ["if text()='Y'", "attribute checked checked"],
+            "htmlrf_size_tabindex": ["param tabrow"] + row_tests("tabrow", 3),
+            "htmlrf_state_option": ["param elect", "param notinoption", "if $elect='o'", "attribute selected selected", 'if $elect="\'"',
+                                    "attribute selected selected", "if $notinoption='true'", "value-of $elect", "if not(node())",
+                                    "attribute selected selected"],
+            "htmlrf_state": ["param pagerow", "attribute tabindex", *row_tests("pagerow", 4), "call-template htmlrf_state_option",
+                             "with-param elect text()", "with-param notinoption @notinoption"],
+        }.items():
+            with self.subTest(name):
+                self.assertEqual(instructions(name), expected)
+        detail = stylesheet.find(XSL + "template[@match='detail']/div")
+        self.assertEqual([each.get("class") for each in detail.iter("div")], ["htmlrf_detail_{$pagerow}", "htmlrf_box_{$pagerow}"])
+
+
 class Paging(Published):
     def serve(self):
         form, answer = requests.get(timeout=60)
@@ -191,6 +249,8 @@ class Paging(Published):
 
     def test_a_callback_brings_data_alone_until_the_style_sheets_change(self):
         self.settings += "rowframe.htmlgen.pagingmethod=1"
+        self.database.execute("update orders set paid = 'Y', price = 2.5 where id = 4")
+        self.database.execute("update orders set price = -1 where id = 5")  # in red
         self.open(ORDERS)
         self.js("window.isSame = true")
         self.type("name_0", "Changed")
@@ -207,6 +267,17 @@ class Paging(Published):
         self.shows("7")
         self.press("update_0")
         self.assertEqual(self.select("select name, amount from orders where id in (1, 4)"), [("Changed", 4), ("Item 4", 8)])
+
+    def test_groups_keep_their_place_on_pages_of_the_browser(self):
+        self.settings += "rowframe.htmlgen.pagingmethod=2"
+        self.database.execute("update orders set town = id / 5")
+        self.open(ORDERS + f'''group(level=1 header.height=20 trailer.height=20 by=("town"))
+            compute(band=header.1 name=head expression="town" {at(0, 50)}) compute(band=trailer.1 name=tail expression="id" {at(0, 50)})''')
+        self.field("next_0").click()
+        bands = self.js("return [...document.querySelectorAll('[id^=htmlrf_][bandid]:not([gobname])')].map(each => [each.getBoundingClientRect().y, each.id])")
+        self.assertEqual([id.removeprefix("htmlrf_") for y, id in sorted(bands)],
+                         "header detail_3 grouptrailer1_3 groupheader1_4 detail_4 detail_5 footer".split())
+        self.assertEqual(self.value("id_1"), "5")
 
     def test_the_browser_pages_sorts_and_adds_rows_alone(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"

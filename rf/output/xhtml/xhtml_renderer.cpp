@@ -168,7 +168,8 @@ std::u16string RFXHTMLRenderer::orderOf(const RFBand& band) const {
         return u"";
     if (!isRepeated(band))
         return rfJoined(u"order:", kBehindRows, u';');
-    const int groups = int(m_instance.rowframe->groups.size());
+    // What the browser pages stands in the order of its rows.
+    const int groups = args.pagesInBrowser() ? 0 : int(m_instance.rowframe->groups.size());
     const int place = band.kind == RFBandKind::groupHeader    ? band.index
                       : band.kind == RFBandKind::groupTrailer ? 2 * groups - band.index
                                                               : groups;

@@ -47,16 +47,21 @@ std::optional<int> placeIn(Text name) {
 
 } // namespace
 
-void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, bool withStyle) {
+bool rfServesOtherPages(const RFXHTMLGenArgs& args) {
+    return args.pagingMethod == RFHtmlPaging::callback;
+}
+
+void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, bool isOutermost,
+                         const RFXHTMLGenArgs& args) {
     const size_t before = taken.size();
     std::erase_if(element.attributes, [&](ShrXmlAttribute& attribute) {
-        const bool isStyle = withStyle && attribute.name == u"style";
+        const bool isStyle = isOutermost && attribute.name == u"style";
         if (!isStyle && !attribute.name.starts_with(kOfRow))
             return false;
         taken.push_back({isStyle ? rfJoined(kOfRow, u"style") : std::move(attribute.name), std::move(attribute.value)});
         return true;
     });
-    if (taken.size() > before)
+    if (taken.size() > before || (isOutermost && rfServesOtherPages(args)))
         element.setAttribute(kRowAttributes, {});
 }
 
@@ -81,7 +86,7 @@ RFXSLTField::RFXSLTField(ShrXmlNode& element, const RFXHTMLGenArgs& args, const 
 }
 
 void RFXSLTField::takeAttributes(ShrXmlNode& element, bool isOutermost) {
-    rfTakeRowAttributes(element, attributes, isOutermost);
+    rfTakeRowAttributes(element, attributes, isOutermost, m_args);
     const auto takeOne = [&](Text attribute) {
         if (const auto text = element.attribute(attribute)) {
             attributes.push_back({std::u16string(attribute), std::u16string(*text)});
@@ -110,11 +115,13 @@ void RFXSLTField::takeInput(ShrXmlNode& input) {
         value = text.value_or(u"");
         input.removeAttribute(u"value");
     }
-    if (!input.attribute(u"checked"))
-        return;
-    isChosen = true;
-    value = kind == Kind::radioButtons ? text.value_or(u"") : Text(value);
+    isChosen |= input.attribute(u"checked").has_value();
+    if (kind == Kind::radioButtons && input.attribute(u"checked"))
+        value = text.value_or(u"");
     input.removeAttribute(u"checked");
+    const auto on = rfServesOtherPages(m_args) ? input.attribute(u"checkvalue") : std::nullopt;
+    testedValue = on.value_or(value);
+    testsForIt = isChosen || on;
 }
 
 void RFXSLTField::takeList(ShrXmlNode& list) {

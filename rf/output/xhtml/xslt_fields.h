@@ -30,6 +30,8 @@ struct RFXSLTField {
     std::list<ShrXmlNode> markup;
     std::vector<ShrXmlAttribute> attributes; // of its element in the data
     bool isChosen = false;                   // the box, or one of the buttons
+    std::u16string testedValue;              // with which a box is checked,
+    bool testsForIt = false;                 // or is not
     std::optional<int> tabIndex;             // of the report's first line
 
 private:
@@ -44,5 +46,10 @@ private:
     const Line m_line;
 };
 
-// Takes what a row gives to an element, by its name; with `style`, that too. Leaves a mark.
-void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, bool withStyle);
+// A browser that asks for rows alone shows them with the style sheet of its first page. That is made so that it does
+// not depend on what this page's rows happen to hold.
+bool rfServesOtherPages(const RFXHTMLGenArgs&);
+
+// Takes what a row gives to an element, by its name. Leaves a mark.
+void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, bool isOutermost,
+                         const RFXHTMLGenArgs&);

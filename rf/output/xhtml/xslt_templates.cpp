@@ -156,7 +156,8 @@ void RFXSLTWriter::BuildTextInputTemplate(ShrXmlNode& input, const ShrXmlNode& s
 void RFXSLTWriter::BuildCheckBoxTemplate(ShrXmlNode& input, const ShrXmlNode& source, const Field& field) {
     BuildTextInputTemplate(input, source, field);
     addState(input, u"checked",
-             field.isChosen ? testFor(u"text()", field.value) : u"text()!=" + rfXPathLiteral(field.value));
+             field.testsForIt ? testFor(u"text()", field.testedValue)
+                              : u"text()!=" + rfXPathLiteral(field.testedValue));
 }
 
 void RFXSLTWriter::BuildRadioButtonTemplate(ShrXmlNode& input, const ShrXmlNode& source, const Field& field) {

@@ -77,8 +77,12 @@ RFXSLTWriter::Look& RFXSLTWriter::bandFor(const std::u16string& name, ShrXmlNode
     ShrXmlNode& added = rfAddXsl(m_stylesheet, u"template", {{u"match", matchOf(name, 0, look.variant)}});
     if (m_line.isDetail) {
         const int step = std::max(m_args.rows.step, 1);
-        const std::u16string line = step > 1 ? rfJoined(u"(position()-1)*", step) : u"position()-1";
-        rfAddXsl(added, u"variable", {{u"name", u"pagerow"}, {u"select", m_args.treeView ? Text(u"@row") : line}});
+        std::u16string line = step > 1 ? rfJoined(u"(position()-1)*", step) : u"position()-1";
+        if (m_args.treeView)
+            line = u"@row";
+        else if (m_args.pagesInBrowser() && !m_args.instance->rowframe->groups.empty())
+            line = rfJoined(u"@row mod ", m_args.pageRows); // the bands of groups stand between the rows
+        rfAddXsl(added, u"variable", {{u"name", u"pagerow"}, {u"select", line}});
     }
     ShrXmlNode empty(ShrXmlNode::Kind::element, u"div");
     const Field plain(empty, m_args, m_line);
@@ -103,7 +107,7 @@ void RFXSLTWriter::TranslateNode(ShrXmlNode& band, const RFXSLTBand& about) {
     band.removeAttribute(kBand);
     band.value.clear();
     std::vector<ShrXmlAttribute> attributes;
-    rfTakeRowAttributes(band, attributes, true);
+    rfTakeRowAttributes(band, attributes, true, m_args);
     m_band = &bandFor(name, band);
 
     if (about.hasData) {
@@ -218,8 +222,8 @@ RFXSLTWriter::Look& RFXSLTWriter::lookOf(const Field& field, const ShrXmlNode& e
         return *found;
 
     Look& look = known.emplace_back(element, int(known.size()));
-    look.testedValue = field.value;
-    look.testsForIt = field.isChosen;
+    look.testedValue = field.testedValue;
+    look.testsForIt = field.testsForIt;
     m_variant = look.variant;
     ShrXmlNode& added = rfAddXsl(m_stylesheet, u"template", {{u"match", matchOf(name, field.place, look.variant)}});
     if (field.isOfRow)
@@ -310,7 +314,7 @@ std::string RFXSLTWriter::stylesheetText(const ShrXmlNode& frame, const ShrXmlNo
         &child == &holder ? addBandCalls(copyElement(page, holder, plain)) : copyNode(page, child, plain);
     root.children.splice(root.children.end(), m_stylesheet.children);
 
-    ShrXmlWriter out;
+    ShrXmlWriter out({.indents = true});
     out.declaration({.encoding = u"UTF-8"});
     out.node(root);
     return out.utf8();
