@@ -116,7 +116,7 @@ RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
         return about;
     // Levels without a header are no nodes.
     const auto& groups = m_instance.rowframe->groups;
-    const auto around = isDetail ? std::ssize(groups) : band.index + (band.kind == RFBandKind::groupTrailer);
+    const auto around = isDetail ? std::ssize(groups) : band.index; // a trailer stands beside its node
     about.depth = int(std::count_if(groups.begin(), groups.begin() + around,
                                     [](const auto& group) { return rfIsGroupBandShown(group->header); }));
     if (band.kind == RFBandKind::groupHeader)

@@ -1,6 +1,7 @@
 #include "rf/output/xhtml/xslt_writer.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/xhtml/elements.h"
@@ -13,6 +14,8 @@
 namespace {
 
 using Text = std::u16string_view;
+
+constexpr Text kDigits = u"0123456789";
 
 bool looksAlike(const ShrXmlNode& one, const ShrXmlNode& other) {
     const auto isSame = [](const ShrXmlAttribute& a, const ShrXmlAttribute& b) {
@@ -28,6 +31,14 @@ std::u16string matchOf(Text name, int place, int variant) {
     if (place)
         match += rfJoined(u"[@place=", place, u']');
     return variant ? match + rfJoined(u"[@variant=", variant, u']') : match;
+}
+
+bool hasIconsByRow(const RFTree& tree) {
+    if (tree.levels.empty())
+        return false;
+    const RFTreeLevel& leaves = *tree.levels.back();
+    return (leaves.expandedIcon && !leaves.expandedIcon->isConstant()) ||
+           (leaves.collapsedIcon && !leaves.collapsedIcon->isConstant());
 }
 
 // For what is shown as this page has it.
@@ -137,38 +148,42 @@ void RFXSLTWriter::PlaceStaticElement(const ShrXmlNode& element, const Field& fi
 }
 
 // The icons of a node that is closed, and those of an open one, have a template for each level. The style sheet shows
-// all nodes closed; the script knows which are not.
+// all nodes closed; the script knows which are not. The leaves have theirs in their band.
 bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
     const Text word = Text(icon.value).substr(icon.value.rfind(u'_') + 1);
+    const bool isToggle = word.starts_with(u"plusicon") || word.starts_with(u"minusicon");
     const bool isOpen = word.starts_with(u"minusicon") || word.starts_with(u"expdicon");
-    if (!m_args.treeView || icon.name != u"img" ||
-        !(isOpen || word.starts_with(u"plusicon") || word.starts_with(u"clpsdicon")))
+    if (!m_args.treeView || icon.name != u"img" || !(isToggle || isOpen || word.starts_with(u"clpsdicon")))
         return false;
-    if (m_line.isDetail) {
+    if (m_line.isDetail && hasIconsByRow(*m_args.instance->rowframe->tree)) {
         icon.setAttribute(kBand, u"detail");
         return false;
     }
-    const std::u16string name = rfJoined(isOpen ? u"minu" : u"plus", word.substr(word.find_first_of(u"0123456789")));
-    const auto [icons, isNew] = addNamedTemplate(name);
-    if (!isOpen && m_isNewBand && std::ranges::none_of(m_band->copy->children, [&](const ShrXmlNode& child) {
-            return child.attribute(u"name") == name;
-        }))
-        rfAddXsl(*m_band->copy, u"call-template", {{u"name", name}});
-    if (!m_named.try_emplace(rfJoined(name, u' ', word)).second)
-        return true;
 
-    const std::u16string source(icon.attribute(u"src").value_or(u""));
+    ShrXmlNode* icons = m_isNewBand ? m_band->copy : nullptr;
+    if (!m_line.isDetail) {
+        const std::u16string name =
+            (isOpen ? u"minu" : u"plus") + std::u16string(word.substr(word.find_first_of(kDigits)));
+        if (isToggle && !isOpen && m_isNewBand)
+            rfAddXsl(*m_band->copy, u"call-template", {{u"name", name}});
+        icons = addNamedTemplate(name).first;
+        const auto hasIt = [&](const ShrXmlNode& child) {
+            return child.attribute(u"class") == icon.attribute(u"class");
+        };
+        if (std::ranges::any_of(icons->children, hasIt))
+            return true;
+    }
+    if (!icons)
+        return true;
     std::erase_if(icon.attributes, [](const ShrXmlAttribute& attribute) {
-        return attribute.name.starts_with(kOfRow) || attribute.name == u"id" || attribute.name == kWhen ||
-               attribute.name.starts_with(u'<');
+        return attribute.name.starts_with(kOfRow) || attribute.name == u"id" || attribute.name == kWhen;
     });
-    const Field plain(icon, m_args, m_line);
-    ShrXmlNode& copy = copyElement(*icons, icon, plain);
+    ShrXmlNode& copy = copyElement(*icons, icon, Field(icon, m_args, m_line));
     copy.setAttribute(u"id", rfJoined(m_args.objectName, u'_', word, u"_{@row}"));
-    if (icon.attribute(u"rftree"))
+    if (isToggle) {
         copy.setAttribute(u"rfnode", u"{@node}"); // the script numbers the nodes that it shows
-    if (word.starts_with(u"plusicon") || word.starts_with(u"minusicon"))
         copy.setAttribute(u"src", isOpen ? u"{$minusicon}" : u"{$plusicon}");
+    }
     return true;
 }
 
