@@ -208,6 +208,21 @@ class Features(WithOrders):
             self.assertEqual(self.press("retrieve"), 7)
         self.assertEqual(self.select("select id from orders where amount = 5"), [(2,)])
 
+    def test_every_edit_style_takes_a_criterion(self):
+        self.settings, self.is_fresh = "rowframe.htmlgen.querymoderendering=yes", True
+        self.database.execute("""update orders set amount = id + 3, paid = 'Y', size = 'L', state = 'rd', town = 3, due = '2025-05-06',
+                                 phone = '7771234', note = 'zz', grade = 'p' where id in (2, 5, 6)""")
+        self.open(ORDERS)
+        self.press("query")
+        for name, text in dict(amount="> 6", due="2025-05-06", phone="7771234", note="like z%", grade="p").items():
+            self.type(name + "_0", text)
+        self.field("paid_0").click()
+        chromium.find_element(By.CSS_SELECTOR, "[name=htmlrf_size_0][value=L]").click()
+        Select(self.field("state_0")).select_by_visible_text("R&D")
+        Select(self.field("town_0")).select_by_visible_text("Rome")
+        self.press("query")
+        self.assertEqual((self.press("retrieve"), self.ids()), (2, ["5", "6"]))
+
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"
         for self.is_fresh in False, True:
