@@ -112,8 +112,11 @@ void tree(RFImageRecord record, RFTree& tree) {
             .expressions(0, {u"expandedtreenodeiconname", u"collapsedtreenodeiconname",
                              u"expandedtreenodeicontranscolor", u"collapsedtreenodeicontranscolor"});
     }));
-    record.part(32, tree.selectsNodeByMouse || tree.isRightToLeft ? 32 : 0,
-                [&](RFImageRecord more) { more.int32s(0, tree.selectsNodeByMouse, tree.isRightToLeft); });
+    const bool hasOptions = tree.hasOptions || tree.selectsNodeByMouse || tree.isRightToLeft;
+    record.part(32, hasOptions ? 32 : 0, [&](RFImageRecord more) {
+        tree.hasOptions = true;
+        more.int32s(0, tree.selectsNodeByMouse, tree.isRightToLeft);
+    });
 }
 
 void viewport(RFImageRecord record, RFViewport3D& view) {

@@ -3,6 +3,7 @@
 #include "rf/api/assembly.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
@@ -167,6 +168,17 @@ TEST(Attributes, SurviveTheTripThroughText) {
             lost.erase(name);
         EXPECT_EQ(testing::PrintToString(lost), testing::PrintToString(tested.unwritten));
     }
+}
+
+TEST(Attributes, ThatAreRequiredAreWrittenWithoutAValueToo) {
+    std::u16string error;
+    const auto instance = rfCompile(u"release 25; table(column=(type=blob name=a dbname='a')) inkpic(band=detail id=1 "
+                                    u"name=sign table='t' keyclause='k' backimage='' x='1' y='1' width='9' height='9')",
+                                    error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    EXPECT_FALSE(rfInstanceModify(*instance, u"sign.table='' sign.keyclause=''"));
+    const std::u16string text = rfSyntaxOf(*instance->rowframe);
+    EXPECT_EQ(ShrToUtf8(written(text)), ShrToUtf8(text));
 }
 
 } // namespace

@@ -117,7 +117,8 @@ TEST(Image, GivesTheSameDefinitionAndTheSameBytesAgain) {
     std::vector<std::u16string> definitions = {
         kEverything, kGoods,
         uR"(release 25; rowframe(processing=7 richtext.toolbar=yes richtext.backcolor=3) detail(height=1 text="body")
-            table(column=(type=long name=a dbname="a") sort="no such" filter="nor this"))"};
+            table(column=(type=long name=a dbname="a") sort="no such" filter="nor this"))",
+        u"release 25; table(column=(type=long name=a dbname='a')) tree(rtollayout=no)"};
     for (const auto& file :
          std::filesystem::directory_iterator(std::getenv("ROWFRAME_SOURCES") + std::string("/examples")))
         if (file.path().extension() == ".srf")

@@ -56,7 +56,7 @@ void describeText(RFDescribeContext& context, const RFAttribute& attribute, cons
 }
 
 void writeText(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
-    if (attribute.writesFallback || !at<std::u16string>(member).empty())
+    if (attribute.writesFallback || attribute.required || !at<std::u16string>(member).empty())
         writer.quoted(name, at<std::u16string>(member));
 }
 
