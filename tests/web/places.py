@@ -111,9 +111,10 @@ class Places(BrowserTest):
         self.open(f"""release 25; rowframe(units=1) header(height=90) detail(height=20) {TABLE}
             rectangle(band=header x="0" y="0" width="50" height="20" pen.style="5" brush.hatch="6" brush.color="255" background.color="65280")
             rectangle(band=header x="0" y="30" width="50" height="20" pen.style="5" brush.hatch="8" brush.color="255" background.color="65280")
-            rectangle(band=header x="0" y="60" width="50" height="20" pen.style="5" brush.hatch="7" brush.color="255" background.color="65280")""")
+            rectangle(band=header x="0" y="60" width="50" height="20" pen.style="5" brush.hatch="7" brush.color="255" background.color="65280")
+            rectangle(band=header x="0" y="60" width="50" height="20")""")
         self.assertEqual(self.js("return [...document.querySelectorAll('span > div')].map(each => getComputedStyle(each).backgroundColor)"),
-                         ["rgb(255, 0, 0)", "rgb(0, 255, 0)", "rgba(0, 0, 0, 0)"])
+                         ["rgb(255, 0, 0)", "rgb(0, 255, 0)"] + ["rgba(0, 0, 0, 0)"] * 2)
 
     def test_graphs_and_rich_text_appear(self):
         self.settings = "rowframe.htmlgen.rendergraph=yes"

@@ -194,7 +194,7 @@ void RFItemPreparer::setRectangle(RFWebStyle& style, const RFShapeGob& shape) {
     setBox(style, shape);
     style.font = font({.isPlaceholder = true});
     style.textColor = rfResolveColor(uint32_t(number(shape.pen.color)));
-    const int32_t hatch = number(shape.brush.hatch);
+    const int32_t hatch = rfInstanceEvalInteger(m_instance, shape.brush.hatch, kNoBrush);
     const auto fill = uint32_t(number(hatch == kGroundAsBrush ? shape.background.color : shape.brush.color));
     style.backgroundColor = rfResolveColor(fill);
     style.isTransparent = hatch == kNoBrush || (hatch == kGroundAsBrush && (fill & kNoColor));
