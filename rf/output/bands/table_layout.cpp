@@ -149,7 +149,7 @@ void RFSGMLTableRenderer::CollectCells(RFInstance& instance) {
     });
 }
 
-void RFSGMLTableRenderer::BuildColumns(RFInstance& instance) {
+void RFSGMLTableRenderer::BuildColumns(RFInstance&) {
     for (auto first = cells.begin(); first != cells.end();) {
         const RFBand* band = first->object->band;
         const auto end = std::find_if(first, cells.end(), [&](const Cell& cell) { return cell.object->band != band; });
@@ -162,7 +162,7 @@ void RFSGMLTableRenderer::BuildColumns(RFInstance& instance) {
         Cell& cell = *edge.cell;
         // Edges one step apart are one, unless a cell would lose its only column.
         if (edge.at() > boundary + 1 || (!edge.isStart && cell.firstColumn == columnCount())) {
-            columns.push_back({boundary, edge.at(), cell.object->GetWidth(instance)});
+            columns.push_back({boundary, edge.at()});
             boundary = edge.at();
             if (cell.object->band->kind != RFBandKind::footer)
                 widthWithoutFooter = boundary * RFSGMLColumn::kPixelsPerStep;

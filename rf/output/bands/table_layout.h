@@ -20,7 +20,6 @@ struct RFSGMLCell {
 
 struct RFSGMLColumn {
     int32_t start = 0, end = 0; // on the grid
-    int32_t objectWidth = 0;    // in pixels, of the object whose edge ends it
 
     static constexpr int kPixelsPerStep = 11;
     int32_t width() const { return (end - start) * kPixelsPerStep; }

@@ -46,7 +46,7 @@ void RFHTMLTableRenderer::writeSizingRow() {
 void RFHTMLTableRenderer::writeTableStart() {
     const RFWebStyle style = tableStyle();
     m_writer->WriteTable({&style, rowframeElementId(), args.cellSpacing, args.cellPadding, args.border,
-                          args.hasWidth ? totalWidth : kUnset, args.gridStyle});
+                          args.hasWidth ? totalWidth : kUnset, args.gridStyle && rfGridLinesVisible(m_instance)});
     m_out << u"\r\n";
     if (!args.gridStyle)
         writeSizingRow();
@@ -94,7 +94,7 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         if (isText)
             static_cast<RFTag&>(tag) = staticCellTag(*object, item);
         RFWebStyle cell = item.style;
-        if (args.gridStyle && !isNested && cell.border == 0)
+        if (args.gridStyle && !isNested && cell.border == 0 && rfGridLinesVisible(m_instance))
             cell.border = kUnset; // the table draws the lines of all cells alike
         if (!isVisible || (object->kind != RFObjectKind::button && object->kind != RFObjectKind::rectangle))
             tag.style = &cell;
