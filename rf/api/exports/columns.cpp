@@ -219,10 +219,6 @@ int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t, cons
         int width = std::max({kNarrowest, values, widestInGridColumn(report, *definition.object)});
         if (extra && *extra)
             width += definition.object->GetFont(instance).textExtent(extra).width;
-        // Rounded down, the last letter would no longer fit.
-        int units = instance.units.fromPixelsX(width);
-        while (instance.units.toPixelsX(units) < width)
-            ++units;
-        return rfModifyColumn(report, column, u"width", ShrIntegerText(units));
+        return rfModifyColumn(report, column, u"width", ShrIntegerText(instance.units.coveringPixelsX(width)));
     });
 }
