@@ -54,6 +54,7 @@ $N.assignForm("$N");
 
 // $A is the name of the report whose page this one stands in.
 #s NestedFormFieldAssign
+$N.owner = $A;
 $N.assignForm("$A");
 #es
 

@@ -252,6 +252,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     // A page is posted once: a second click would insert its new rows again.
     post(action, row) {
+        if (this.owner)
+            return this.owner.post(action);
         if (this.bSubmitted || !this.peers.every(peer => peer.acceptTyped()) || this.fire("OnSubmit", action) == 1)
             return -1;
         var context = this.GetFullContext(row);

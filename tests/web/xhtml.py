@@ -358,6 +358,19 @@ class Shapes(Published):
             self.assertLessEqual(below["bottom"], band["bottom"])
             self.assertAlmostEqual(band["bottom"], next_band["top"], delta=1)
 
+    def test_a_nested_report_has_a_client_object_whose_posts_are_those_of_the_page(self):
+        (FOLDER / "parts.srf").write_text(f"""release 25; rowframe(units=1) detail(height=20)
+            table(column=(type=long name=part dbname="id") column=(type=char(1) name=size dbname="size" values="Small~tS/Large~tL/"))
+            column(band=detail id=1 {at(0, 50, 0)}) column(band=detail id=2 radiobuttons.columns=2 {at(60, 150, 0)}) data(1, "S", 2, "L")""".replace("~t", "\t"))
+        for self.answer in ("xhtml", "xmlweb"):
+            self.open(f"""release 25; rowframe(units=1 htmlrf=yes) detail(height=44 height.autosize=yes) {self.TABLE}
+                report(band=detail name=parts dataobject="parts" x="0" y="0" width="300" height="20" height.autosize=yes)""")
+            self.js("window.heard = []; htmlrf_parts_1_Clicked = (...details) => { heard.push(details); };")
+            chromium.find_elements(By.CSS_SELECTOR, "[rf=htmlrf_parts_1][gobname=part]")[1].click()
+            self.assertEqual(self.js("return heard"), [[2, "part"]])
+            self.assertEqual(len(chromium.find_elements(By.CSS_SELECTOR, ".parts_1_band_0 :checked, .parts_1_band_1 :checked")), 2)
+            self.assertEqual(self.posting(lambda: self.js("htmlrf_parts_1.ScrollNextPage()")), 0)
+
     def test_what_slides_stays_clear_of_a_nested_tree(self):
         self.answer = "xhtml"
         (FOLDER / "folded.srf").write_text(f"""release 25; rowframe(units=1 processing=8) detail(height=24) {self.TABLE}

@@ -138,7 +138,7 @@ void RFClientScript::WriteControlState(RFMarkup& out, bool isPositioned, std::u1
          .s = rfWebColorText(GetSysColor(CVSystemColor::highlight))});
 }
 
-void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat) {
+void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat, bool hasFormats) {
     constexpr int kValueRequired = 34, kNotValid = 62, kNoCriterion = 101;
     const auto message = [](int number) { return rfJoined(RFScriptText{rfLoadMessage(number, u"%s")}); };
     sections.ExpandSection(out, u"ControlInfo",
@@ -159,7 +159,8 @@ void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat) {
         sections.ExpandSection(
             out, u"RowFocusIndicator",
             {.numbers = {indicator.x, indicator.y}, .flags = {indicator.kind == RFRowIndicator::Kind::frame}});
-    rfWriteRegionalFormats(out, sections, m_instance.formats.region());
+    if (hasFormats)
+        rfWriteRegionalFormats(out, sections, m_instance.formats.region());
 }
 
 void RFClientScript::WriteContext(RFMarkup& out, std::u16string_view context) {

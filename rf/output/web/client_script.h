@@ -45,7 +45,7 @@ public:
 
     // The client object
     void WriteControlState(RFMarkup&, bool isPositioned, std::u16string_view paging);
-    void WriteControlInfo(RFMarkup&, int renderFormat);
+    void WriteControlInfo(RFMarkup&, int renderFormat, bool hasFormats = true);
     void WriteContext(RFMarkup&, std::u16string_view context);
     void WriteClientColumns(RFMarkup&); // with the objects that show them, and what is computed from them
     void WriteClientRow(RFMarkup&, int row);

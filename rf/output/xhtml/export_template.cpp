@@ -7,7 +7,6 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/output/web/markup.h"
-#include "runtime/log.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/parser.h"
 
@@ -119,14 +118,23 @@ std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::of(RFInstance& ins
     const RFXHTMLExport& settings = *owner.rowframe->output->xhtmlExport;
     const std::u16string_view name = rfInstanceEvalStringProperty(owner, settings.useTemplate);
     const RFExportTemplate* found = name.empty() ? nullptr : rfFindTemplate(settings.templates, name);
-    return found ? Load(static_cast<const RFXHTMLTemplate*>(found)->xhtml) : nullptr;
+    if (!found)
+        return nullptr;
+    std::u16string error;
+    auto parser = Load(static_cast<const RFXHTMLTemplate*>(found)->xhtml, error);
+    if (!parser) {
+        constexpr int kCaption = 133;
+        const RFInstanceGuard guard(instance);
+        rfShowMessage(instance, error, rfLoadMessage(kCaption));
+        guard.requireAlive();
+    }
+    return parser;
 }
 
-std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::Load(std::u16string_view text) {
-    constexpr int kCaption = 133;
+std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::Load(std::u16string_view text, std::u16string& error) {
     ShrParsedXml parsed = ShrParseXml(text);
     if (!parsed) {
-        ShrLog(ShrLogSeverity::warning, rfJoined(rfLoadMessage(kCaption), u' ', parsed.error->text()));
+        error = parsed.error->text();
         return nullptr;
     }
     auto parser = std::make_unique<RFXHTMLTemplateParser>();

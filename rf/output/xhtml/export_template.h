@@ -10,9 +10,9 @@ struct RFInstance;
 
 class RFXHTMLTemplateParser {
 public:
-    // The one that the report uses. Null when there is none, or when it does not parse: that is logged.
+    // The one that the report uses. Null when there is none, or when it does not parse: users are told that.
     static std::unique_ptr<RFXHTMLTemplateParser> of(RFInstance&);
-    static std::unique_ptr<RFXHTMLTemplateParser> Load(std::u16string_view text);
+    static std::unique_ptr<RFXHTMLTemplateParser> Load(std::u16string_view text, std::u16string& error);
 
     const std::u16string& GetFormNamePrefix() const { return m_prefix; } // may be empty
     // A key is an object's name, or a name that the engine gave without its client's.

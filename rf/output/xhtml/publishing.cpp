@@ -7,10 +7,8 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/output/web/markup.h"
-#include "rf/output/web/web_args.h"
-#include "runtime/log.h"
+#include "rf/output/xhtml/xhtml_args.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -49,8 +47,7 @@ std::u16string withSlash(std::u16string text) {
 }
 
 std::u16string filePrefixOf(const RFInstance& instance) {
-    const auto* nested = instance.states.find<RFNestedInfo>();
-    std::u16string prefix = nested && nested->object ? nested->object->dataObject : u"";
+    std::u16string prefix = rfWebReportName(instance);
     std::ranges::replace_if(
         prefix, [](char16_t c) { return c == u'/' || c == u'\\'; }, u'_');
     return prefix.empty() ? u"webRF" : prefix;
@@ -62,8 +59,9 @@ size_t hashOf(std::string_view content) {
 
 } // namespace
 
-RFPublisher::RFPublisher(RFInstance& instance, bool hasOldDialect)
-    : m_last(instance.states.of<RFPublishingSeries>()), m_hasOldDialect(hasOldDialect) {
+RFPublisher::RFPublisher(RFInstance& instance, bool hasOldDialect, std::u16string_view clientObject)
+    : m_instance(instance), m_last(instance.states.of<RFPublishingSeries>()), m_hasOldDialect(hasOldDialect),
+      m_ownControl(!clientObject.empty() ? rfJoined(u"_control_", clientObject, u'_') : u"") {
     RFInstance* design = rfDesignCopyOf(instance);
     RFInstance& owner = design && !instance.rowframe->output->cssGen->publishPath ? *design : instance;
     const RFOutputSettings& output = *owner.rowframe->output;
@@ -101,11 +99,20 @@ RFPublisher::~RFPublisher() {
 File RFPublisher::ResolvePublishedFile(RFPublishedKind kind, std::optional<int32_t> number) const {
     const Place& place = m_places[size_t(kind)];
     const Naming& naming = kNamings[size_t(kind)];
-    const std::u16string suffix = rfJoined(kind == RFPublishedKind::xsl && m_hasOldDialect ? u"2" : naming.beforeNumber,
+    const bool isOwnControl = kind == RFPublishedKind::controlScript && !m_ownControl.empty();
+    const std::u16string suffix = rfJoined(kind == RFPublishedKind::xsl && m_hasOldDialect ? u"2"
+                                           : isOwnControl                                  ? m_ownControl
+                                                                                           : naming.beforeNumber,
                                            number ? rfJoined(*number) : u"", naming.ending);
     return {.path = place.folder + place.prefix + suffix,
             .address = rfJoined(place.base, RFUrlText{place.prefix}, suffix),
             .isOwn = number.has_value()};
+}
+
+void RFPublisher::complain(std::u16string_view text) const {
+    const RFInstanceGuard guard(m_instance);
+    rfShowMessage(m_instance, text, rfLoadMessage(kCaption));
+    guard.requireAlive();
 }
 
 bool RFPublisher::isTaken(int32_t number) const {
@@ -129,20 +136,18 @@ std::u16string RFPublisher::publish(RFPublishedKind kind, std::string_view conte
 
     const Place& place = m_places[size_t(kind)];
     if (!place.isComplete && isFirstGeneration())
-        ShrLog(ShrLogSeverity::warning, rfLoadMessage(kNoPlace, kNamings[size_t(kind)].ending));
+        complain(rfLoadMessage(kNoPlace, kNamings[size_t(kind)].ending));
     std::error_code error;
     if (!place.folder.empty())
         fs::create_directory(pathOf(place.folder), error);
     file = ResolvePublishedFile(kind, m_next.number);
     if (!cvReplaceFile(file.path, std::as_bytes(std::span(content)))) {
         const int message = kNamings[size_t(kind)].failure;
-        ShrLog(ShrLogSeverity::error,
-               rfJoined(rfLoadMessage(kCaption), u' ', message ? rfLoadMessage(message) : u"Error publishing a file.",
-                        u' ', file.path));
         m_hasFailed = true;
+        complain(rfJoined(message ? rfLoadMessage(message) : u"Error publishing a file.", u' ', file.path));
         return {};
     }
-    if (!isNumbered && !m_isForSession) {
+    if (!isNumbered && !m_isForSession && (kind != RFPublishedKind::controlScript || m_ownControl.empty())) {
         // A link is made in one step, and never over a file that is there.
         const File shared = ResolvePublishedFile(kind, std::nullopt);
         fs::create_hard_link(pathOf(file.path), pathOf(shared.path), error);

@@ -31,8 +31,8 @@ struct RFPublishingSeries {
 
 class RFPublisher {
 public:
-    // The old dialect of XSL has names of its own.
-    RFPublisher(RFInstance&, bool hasOldDialect);
+    // The old dialect of XSL has names of its own. A client object that is named has its script apart from others.
+    RFPublisher(RFInstance&, bool hasOldDialect, std::u16string_view clientObject);
     ~RFPublisher(); // without commit(), what was written goes again
     RFPublisher(const RFPublisher&) = delete;
 
@@ -55,11 +55,14 @@ private:
     };
     RFPublishingSeries::File ResolvePublishedFile(RFPublishedKind, std::optional<int32_t> number) const;
     bool isTaken(int32_t number) const;
+    void complain(std::u16string_view text) const;
 
+    RFInstance& m_instance;
     RFPublishingSeries& m_last;
     RFPublishingSeries m_next;
     std::array<Place, kPublishedKinds> m_places;
     const bool m_hasOldDialect;
+    const std::u16string m_ownControl; // empty: reports share the script
     bool m_isForSession = false, m_hasFailed = false;
     std::vector<std::u16string> m_written;
 };

@@ -6,6 +6,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/output/web/markup.h"
+#include "rf/storage/report_file.h"
 
 #include <algorithm>
 
@@ -20,13 +21,32 @@ std::u16string browserTextOf(RFInstance& report) {
     return parent ? browserTextOf(*parent) : u"";
 }
 
+constexpr std::u16string_view kDefaultName = u"webRF";
+
+std::u16string clientNameOf(const RFInstance& report) {
+    const std::u16string name = rfWebReportName(report);
+    return name.empty() ? std::u16string(kDefaultName) : rfScriptIdentifier(name);
+}
+
 } // namespace
 
+std::u16string rfWebReportName(const RFInstance& report) {
+    std::u16string_view name;
+    if (const auto* nested = report.states.find<RFNestedInfo>(); nested && nested->object)
+        name = nested->object->dataObject;
+    else if (const auto* entry = report.states.find<RFReportFileRecord>())
+        name = entry->name;
+    return std::u16string(name.substr(0, name.find(u'.')));
+}
+
 RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& report, Purpose purpose)
-    : RFWebGenArgs(report), hasDefaultName(objectName.empty()), buildingTemplate(purpose == Purpose::exportTemplate) {
+    : RFWebGenArgs(report), buildingTemplate(purpose == Purpose::exportTemplate) {
     const bool isComposite = report.presentation == RFPresentation::composite;
-    if (hasDefaultName)
-        objectName = u"webRF";
+    if (objectName.empty()) {
+        objectName = clientNameOf(report);
+        hasDefaultName = objectName == kDefaultName;
+    }
+    pageName = objectName;
     xmlWeb = purpose == Purpose::xml;
     browser = RFWebBrowser::detect(browserTextOf(report));
     xslFlavourOld = browser.isMsie() && (browser.version == 4 || browser.version == 5);
@@ -41,10 +61,14 @@ RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& report, Purpose purpose)
     chooseRows();
 }
 
-RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, std::u16string_view name)
-    : RFWebGenArgs(child), clientObjectId(name), buildingTemplate(parent.buildingTemplate), nestedGeneration(true),
+RFXHTMLGenArgs::RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, std::u16string_view name, int parentRow)
+    : RFWebGenArgs(child), pageName(parent.pageName), buildingTemplate(parent.buildingTemplate), nestedGeneration(true),
       rows(rfAllRows(child)) {
+    // Its classes are the same for all rows of its parent.
+    clientObjectId = !objectName.empty() ? objectName : clientNameOf(child);
+    partPrefix = rfJoined(clientObjectId, u'_', parentRow);
     static_cast<RFHtmlGenRuntimeOptions&>(*this) = parent;
+    generateScript = parent.generateScript;
     objectName = name;
     browser = parent.browser;
     scriptLevel4 = childRendering = true;
@@ -87,6 +111,7 @@ void RFXHTMLGenArgs::nameClient(int32_t generationId) {
     clientObjectId = hasDefaultName && generationId != 0 ? rfJoined(objectName, generationId) : objectName;
     if (clientObjectId.starts_with(kControl))
         clientObjectId.replace(0, kControl.size(), u"rf");
+    partPrefix = clientObjectId;
 }
 
 bool RFXHTMLGenArgs::canBeRendered() const {

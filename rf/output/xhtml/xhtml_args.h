@@ -4,19 +4,24 @@
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/web/web_args.h"
 
+// Of its entry in a library, or that by which its parent names it; else empty.
+std::u16string rfWebReportName(const RFInstance&);
+
 struct RFXHTMLGenArgs : RFWebGenArgs {
     enum class Purpose { xhtml, xml, exportTemplate };
     RFXHTMLGenArgs(RFInstance&, Purpose);
-    // Of a report that stands in the page of another: it takes no input, and shows all its rows.
-    RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, std::u16string_view name);
+    // Of a report that stands in the page of another, in a row of that page: it takes no input, and shows all its rows.
+    RFXHTMLGenArgs(RFInstance& child, const RFXHTMLGenArgs& parent, std::u16string_view name, int parentRow);
 
     // Reports without a name of their own are told apart by their series.
     void nameClient(int32_t generationId);
     bool canBeRendered() const;
-    bool hasEvents() const { return generateScript && !buildingTemplate && !nestedGeneration; }
+    bool hasEvents() const { return generateScript && !buildingTemplate; }
     bool pagesInBrowser() const { return pagingMethod == RFHtmlPaging::xmlClientSide; }
 
     std::u16string clientObjectId; // begins the names of elements and classes
+    std::u16string partPrefix;     // those of bands and lines, which a nested report has once for each row
+    std::u16string pageName;       // the client object of the page
     bool hasDefaultName = false;
     bool buildingTemplate = false, nestedGeneration = false;
     bool xslFlavourOld = false, hasMozillaXslt = false;

@@ -42,13 +42,19 @@ bool isDoneInBrowser(std::u16string_view action) {
 void RFXHTMLRenderer::beginObject(std::u16string_view key, int row, bool isOfRow) {
     m_key = key;
     ((m_baseName = args.clientObjectId) += u'_') += key;
+    if (args.nestedGeneration && !isOfRow)
+        m_baseName += u"_nested";
     m_itemRow = row;
     m_isOfRow = isOfRow && !args.buildingTemplate;
     m_differsByRow = false;
 }
 
 std::u16string RFXHTMLRenderer::GetElementName(int index) const {
-    std::u16string name = index < 0 ? m_baseName : rfJoined(m_baseName, u'_', index);
+    // The classes of a nested report repeat in each row of its parent; its names must not.
+    std::u16string name =
+        !args.nestedGeneration ? m_baseName : args.objectName + m_baseName.substr(args.clientObjectId.size());
+    if (index >= 0)
+        name += rfJoined(u'_', index);
     if (!m_isOfRow)
         return name;
     return args.xmlWeb ? rfJoined(name, u'_', kRowMark, m_itemRow - m_row, kRowMark)
@@ -69,9 +75,9 @@ ShrXmlNode& RFXHTMLRenderer::addField(std::u16string_view tag, std::u16string_vi
 // All rows of XML look like their first: the browser decides which stands where.
 void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle& style, std::u16string_view part,
                                           std::u16string_view more) {
-    const bool isOnce = m_isOfRow && !args.xmlWeb;
+    const bool isOnce = m_isOfRow && !args.xmlWeb && !args.nestedGeneration;
     m_scratch.clear() << m_baseName;
-    if (isOnce)
+    if (m_isOfRow && !args.xmlWeb)
         m_scratch << u'_' << m_itemRow - args.rows.first;
     else if (m_isOfRow)
         m_scratch << u'_' << kRowMark << m_itemRow - m_row << kRowMark;
@@ -357,6 +363,8 @@ void RFXHTMLRenderer::WriteNestedReport(const RFGob& object, const RFWebItem& it
     ShrXmlNode& box = addField(u"div");
     SetCommonAttributes(box, style);
     box.addCopy(*grown->nested);
+    if (takeScript)
+        takeScript(grown->script);
     if (args.xmlWeb)
         box.setAttribute(kMarkup, u"1");
 }

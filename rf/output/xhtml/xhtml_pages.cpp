@@ -1,5 +1,6 @@
 #include "rf/output/xhtml/xhtml_pages.h"
 
+#include "include/rowframe/web.h"
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/tree.h"
@@ -68,8 +69,9 @@ class Page {
 public:
     Page(RFInstance& instance, bool asXml)
         : m_instance(instance), m_args(instance, asXml ? Purpose::xml : Purpose::xhtml),
-          m_publisher(instance, m_args.xslFlavourOld), m_posted(RFWebGenState::of(instance)), m_css(m_args.browser),
-          m_xslt(m_args), m_renderer(m_args, m_css, [this](ShrXmlNode& band, const RFXSLTBand& about) {
+          m_publisher(instance, m_args.xslFlavourOld, m_args.hasListener() ? m_args.objectName : u""), m_posted(RFWebGenState::of(instance)),
+          m_css(m_args.browser), m_xslt(m_args),
+          m_renderer(m_args, m_css, [this](ShrXmlNode& band, const RFXSLTBand& about) {
               m_args.xmlWeb ? m_xslt.TranslateNode(band, about) : rfAppendXhtml(m_bands, band);
           }) {
         m_args.nameClient(m_publisher.generationId());
@@ -112,6 +114,7 @@ private:
         else
             m_renderer.context = BuildContext();
         m_renderer.takeRows = [this](int first, int end) { writeClientRows(first, end); };
+        m_renderer.takeScript = [this](Text nested) { m_rows << nested; };
         m_renderer.endRows = [this] { m_args.xmlWeb ? m_xslt.FillDataRows() : void(); };
         followTree(wasPosted);
         rfRenderXHTML(m_renderer);
@@ -241,11 +244,14 @@ private:
         m_out += u" type=\"text/javascript\"";
         if (!address.empty()) {
             m_out += rfJoined(u" src=\"", ShrXmlText(address), u"\"></script>\r\n");
+            if (m_args.xmlWeb)
+                m_args.tellHost(RF_WEB_SCRIPT_FILES, rfJoined(address, u'\n'));
             return;
         }
         m_out += u">/*<![CDATA[ */\r\n";
         rfAppendRawText(m_out, replaced(text, u"]]>", u"]] >"));
         m_out += u"//]]></script>\r\n";
+        m_args.tellHost(RF_WEB_SCRIPT, text);
     }
 
     void writeSubmitForm() {
@@ -300,6 +306,7 @@ private:
             m_out += u"--></style>\r\n";
             rest.remove_prefix(block.size());
         }
+        m_args.tellHost(RF_WEB_STYLES, m_rules);
     }
 
     void writeRules() {
@@ -370,8 +377,20 @@ private:
                                          .b = inScript(rows),
                                          .d = m_args.clientObjectId});
         m_out += transform.view();
+        if (m_args.hasListener())
+            m_args.tellHost(RF_WEB_SCRIPT, deferredTransform(transform.view()));
         m_out += m_xslt.GetFragmentText();
         return finish();
+    }
+
+    // In one line, without the elements, a moment after the host has placed the page.
+    static std::u16string deferredTransform(Text section) {
+        constexpr Text kScript = u"<script language=\"JavaScript\">", kEnd = u"</script>";
+        const size_t start = section.find(kScript) + kScript.size();
+        std::u16string script(section.substr(start, section.rfind(kEnd) - start));
+        std::erase_if(script, [](char16_t c) { return c == u'\r' || c == u'\n'; });
+        return rfJoined(u"window.setTimeout(", RFScriptText{rfJoined(u"CV_ShowMask();", script, u";CV_HideMask();")},
+                        u", 200);");
     }
 
     bool browserHasStyleSheets() const {

@@ -19,6 +19,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/output/html/tag_writer.h"
+#include "rf/output/web/page_context.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/xhtml/elements.h"
 
@@ -183,7 +184,7 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
     const bool isDetail = band.kind == RFBandKind::detail;
     const bool isInTemplate = args.xmlWeb || args.buildingTemplate;
     const std::u16string key = m_template ? templateKeyOf(band) : u"";
-    std::u16string name = args.clientObjectId;
+    std::u16string name = args.partPrefix;
     if (!isDetail || !isInTemplate)
         name += rfJoined(u"_band_", m_bandContainerCount++);
     else if (args.buildingTemplate)
@@ -198,7 +199,7 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
         m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
     m_css.apply(element, name,
                 {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
-                 m_template ? m_template->ReadStyle(key) : u"", !isInTemplate});
+                 m_template ? m_template->ReadStyle(key) : u"", !isInTemplate && !args.nestedGeneration});
     if (m_template)
         m_template->MergeAttributes(element, key);
     if (isDetail && isInTemplate)
@@ -224,20 +225,48 @@ RFXHTMLRenderer::Grown RFXHTMLRenderer::MeasureNestedReport(RFReportGob& object,
     if (!nested)
         return grown;
     const RFXHTMLGenArgs childArgs(nested.child(), args,
-                                   rfJoined(args.clientObjectId, u'_', rfScriptIdentifier(script.nameOf(object)), u'_',
-                                            std::max(m_row - args.rows.first, 0)));
+                                   rfJoined(args.objectName, u'_', rfScriptIdentifier(script.nameOf(object)), u'_',
+                                            std::max(m_row - args.rows.first, 0)),
+                                   std::max(m_row - args.rows.first, 0));
     if (!childArgs.canBeRendered() || RFWebPaging::of(nested.child()))
         return grown;
     grown.nested = std::make_unique<ShrXmlNode>(ShrXmlNode::Kind::element, u"div");
     rfArrangeObjects(*nested.child().rowframe);
     RFXHTMLRenderer child(childArgs, m_css, [&](ShrXmlNode& band, const RFXSLTBand&) { grown.nested->addCopy(band); });
+    RFMarkup control;
+    if (childArgs.hasEvents())
+        child.beginOwnControl(control);
     rfRenderXHTML(child);
+    if (childArgs.hasEvents())
+        child.endOwnControl(control);
+    grown.script = control.view();
     child.addGridLines(*grown.nested);
     grown.nested->setAttribute(u"style", child.frameStyle()).setAttribute(u"id", childArgs.objectName + u"_rowframe");
     const bool hasSameUnit = child.m_items.isInPixels() == m_items.isInPixels();
     const int32_t height = hasSameUnit ? child.height() : m_items.fromPixels(child.m_items.toPixels(child.height()));
     grown.place.bottom = style.y + height + (childArgs.gridStyle ? m_items.fromPixels(2) : 0);
     return grown;
+}
+
+// A report in the page of another has a client object for events and scripts. Its buttons post that page.
+void RFXHTMLRenderer::beginOwnControl(RFMarkup& control) {
+    script.sections.ExpandSection(control, u"ControlCreation");
+    takeScript = [&control](std::u16string_view nested) { control << nested; };
+    if (args.clientScriptable)
+        takeRows = [this, &control](int row, int end) {
+            for (; row < end; ++row)
+                script.WriteClientRowInfo(control, row, false);
+        };
+}
+
+void RFXHTMLRenderer::endOwnControl(RFMarkup& control) {
+    script.WriteControlState(control, true, u"RF_PAGING_POSTBACK");
+    script.WriteControlInfo(control, 1, false); // the page's are shared
+    RFMarkup state;
+    rfAppendRowChanges(state << u'(' << args.objectName << u" 0)(xsl 0 0 ", args);
+    script.WriteContext(control, (state << u')').view());
+    script.sections.ExpandSection(control, u"NestedFormFieldAssign", {.a = args.pageName});
+    script.sections.ExpandSection(control, u"ControlCompletion", {.numbers = {0, args.rows.end}});
 }
 
 void RFXHTMLRenderer::measureGrowth(const RFBand& band) {
@@ -303,11 +332,20 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
             key->second += u'_';
     beginObject(key->second, item.row, object.band->kind == RFBandKind::detail);
     m_differsByRow = differsByRow(object);
+    if (object.kind == RFObjectKind::line && !args.xmlWeb)
+        nameLine(object);
     const RFEvaluationRow evaluation(m_instance, object.kind == RFObjectKind::column ? item.row : std::max(m_row, 0));
     const size_t before = m_band->children.size();
     WriteObject(object, item);
     if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
         m_template->MergeTree(m_band->children.back(), m_key);
+}
+
+// Lines are counted through the page. An export template has each once.
+void RFXHTMLRenderer::nameLine(const RFGob& line) {
+    m_key = rfJoined(u"hr", m_lines.try_emplace(&line, int(m_lines.size()) + 1).first->second);
+    m_baseName = rfJoined(args.partPrefix, u"_hr", ++m_lineCount);
+    m_isOfRow = false;
 }
 
 // The style sheet keeps one copy of an object for all rows, unless it is marked.
@@ -431,7 +469,7 @@ void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
     for (int number = 0; const RFDataGob* head : *heads) {
         const int32_t edge =
             m_items.fromUnitsX(rfDesignedValue(head->x) + head->gridWidth.value_or(rfDesignedValue(head->width)));
-        const std::u16string name = rfJoined(args.clientObjectId, u"_vr", ++number, u"_0");
+        const std::u16string name = rfJoined(args.partPrefix, u"_vr", ++number, u"_0");
         m_css.addRule(name, rfJoined(u"position:absolute;", std::u16string_view(m_isRightToLeft ? u"right:" : u"left:"),
                                      length(edge - m_items.fromPixels(1)), u";top:0;bottom:", length(m_footerHeight),
                                      u";border-left:1px solid #c0c0c0;"));

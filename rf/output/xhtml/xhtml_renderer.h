@@ -41,10 +41,11 @@ public:
 
     const RFXHTMLGenArgs& args;
     RFClientScript script;
-    std::u16string context;                           // for the links of a page without script
-    std::function<void(int row, int end)> takeRows;   // hears of the rows of each line
-    std::function<void()> endRows;                    // and that there are no more
-    std::function<void(int node, int level)> addNode; // of a tree
+    std::u16string context;                              // for the links of a page without script
+    std::function<void(int row, int end)> takeRows;      // hears of the rows of each line
+    std::function<void()> endRows;                       // and that there are no more
+    std::function<void(std::u16string_view)> takeScript; // of the reports in its rows
+    std::function<void(int node, int level)> addNode;    // of a tree
 
 private:
     // An object that is taller in this row than it is defined.
@@ -53,6 +54,7 @@ private:
         CVRect place;
         int32_t by = 0;
         std::unique_ptr<ShrXmlNode> nested; // the bands of a nested report
+        std::u16string script = {};         // and its client object
         int32_t beyondLayout = 0;           // a tree is written with all its nodes open
     };
 
@@ -63,8 +65,11 @@ private:
     std::u16string orderOf(const RFBand&) const;
     void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
     void measureGrowth(const RFBand&);
+    void beginOwnControl(RFMarkup&);
+    void endOwnControl(RFMarkup&);
     Grown MeasureNestedReport(RFReportGob&, const RFWebStyle&);
     void RenderObject(const RFGob&, int32_t& bandHeight);
+    void nameLine(const RFGob&);
     bool differsByRow(const RFGob&);
     void WriteLabelOutlines();
     void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
@@ -113,7 +118,7 @@ private:
     const bool m_filtersKeys, m_isRightToLeft;
 
     int32_t m_contentHeight = 0, m_contentWidth = 0, m_layerHeight = 0, m_footerHeight = 0;
-    int m_bandContainerCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
+    int m_bandContainerCount = 0, m_lineCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
     bool m_hasCalendar = false, m_isSpare = false, m_isForOtherPages = false;
 
     // The band and the object at hand
@@ -125,6 +130,7 @@ private:
     int m_itemRow = 0;
     bool m_isOfRow = false, m_differsByRow = false;
     std::unordered_map<const RFGob*, std::u16string> m_keys;
+    std::unordered_map<const RFGob*, int> m_lines; // in the order of the page
     std::set<std::u16string> m_takenKeys;
     RFMarkup m_scratch;
 };

@@ -1,5 +1,6 @@
 // The files of XHTML and XML pages, and export templates. tests/web/xhtml.py has what browsers make of them.
 #include "platform/files.h"
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/xhtml/css_writer.h"
@@ -109,6 +110,36 @@ TEST_F(Xhtml, TheSpareRowLeavesNoTrace) {
     EXPECT_THAT(content("webRF_rows" + number + ".js"), Not(HasSubstr("InsertRow")));
     EXPECT_EQ(report.rows(), before);
     EXPECT_EQ(report.instance->rowframe->DeletedCount(), 0);
+}
+
+std::vector<std::string> loaded;
+
+TEST_F(Xhtml, AHostHearsWhatAPageBringsAlong) {
+    const auto hear = [](WebReport& report) {
+        loaded.clear();
+        const RFWebTextCallback callback = [](void*, int32_t kind, const char16_t* text) {
+            loaded.push_back(std::to_string(kind) + ShrToUtf8(text));
+        };
+        report.instance->states.of<RFHostSettings>().webTextCallback = reinterpret_cast<void*>(callback);
+    };
+    WebReport report = open(kPeople);
+    hear(report);
+    const std::string number = numberOf(report.ask("rowframe.data.xmlweb"));
+    ASSERT_EQ(loaded.size(), 3u);
+    EXPECT_EQ(loaded[0], "2/r/webRF_control_p_" + number + ".js\n"); // its own, for each client object
+    EXPECT_EQ(loaded[1], "2/r/webRF_rows" + number + ".js\n");
+    EXPECT_THAT(loaded[2], AllOf(testing::StartsWith("0window.setTimeout(\"CV_ShowMask();var rfxml_p = null;"),
+                                 HasSubstr("rfXMLfile = \\\"/r/webRF" + number + ".xml\\\";"),
+                                 testing::EndsWith(";CV_HideMask();\", 200);"), Not(HasSubstr("<"))));
+
+    WebReport tree = open(R"x(release 25; rowframe(units=1 processing=8) detail(height=20)
+        table(column=(type=long name=id dbname="id")) xmlgen(inline="1")
+        column(band=detail id=1 x="0" y="0" width="90" height="18") data(1))x");
+    hear(tree);
+    tree.ask("rowframe.data.xhtml");
+    ASSERT_EQ(loaded.size(), 2u);
+    EXPECT_THAT(loaded[0], testing::StartsWith("1.p_band_0{"));
+    EXPECT_THAT(loaded[1], testing::StartsWith("0p.rowCount = 1;"));
 }
 
 TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
