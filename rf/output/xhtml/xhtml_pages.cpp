@@ -69,8 +69,8 @@ class Page {
 public:
     Page(RFInstance& instance, bool asXml)
         : m_instance(instance), m_args(instance, asXml ? Purpose::xml : Purpose::xhtml),
-          m_publisher(instance, m_args.xslFlavourOld, m_args.hasListener() ? m_args.objectName : u""), m_posted(RFWebGenState::of(instance)),
-          m_css(m_args.browser), m_xslt(m_args),
+          m_publisher(instance, m_args.xslFlavourOld, m_args.hasListener() ? m_args.objectName : u""),
+          m_posted(RFWebGenState::of(instance)), m_css(m_args.browser), m_xslt(m_args),
           m_renderer(m_args, m_css, [this](ShrXmlNode& band, const RFXSLTBand& about) {
               m_args.xmlWeb ? m_xslt.TranslateNode(band, about) : rfAppendXhtml(m_bands, band);
           }) {

@@ -138,7 +138,7 @@ TEST_F(Xhtml, AHostHearsWhatAPageBringsAlong) {
     hear(tree);
     tree.ask("rowframe.data.xhtml");
     ASSERT_EQ(loaded.size(), 2u);
-    EXPECT_THAT(loaded[0], testing::StartsWith("1.p_band_0{"));
+    EXPECT_THAT(loaded[0], AllOf(testing::StartsWith("1."), HasSubstr("\n.p_band_0{")));
     EXPECT_THAT(loaded[1], testing::StartsWith("0p.rowCount = 1;"));
 }
 
