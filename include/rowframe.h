@@ -313,6 +313,11 @@ enum { RF_EX_LEFT_BAR = 0x4000 };
 RF_API RFWindow rfCreateWindowEx(uint32_t extended_style, const char16_t* window_class, const char16_t* name,
                                  uint32_t style, int32_t x, int32_t y, int32_t width, int32_t height, RFWindow parent,
                                  void* menu, void* module, RFInstance* report);
+/* The same for a report in the rich-text style, which the two others make as well; 0 for one in another style. */
+RF_API RFWindow rfCreateRichTextWindow(uint32_t extended_style, int32_t uses_extended_style,
+                                       const char16_t* window_class, const char16_t* name, uint32_t style, int32_t x,
+                                       int32_t y, int32_t width, int32_t height, RFWindow parent, void* menu,
+                                       void* module, RFInstance* report);
 /* With 0, data stores are made ready but get no window from then on: creating one answers 0. Gives the value before,
  * which is 1 at first. */
 RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
@@ -483,30 +488,32 @@ enum {
     RF_WM_ACTIVATE = 6, /* 3 from a window that is never the active one */
     RF_WM_SETFOCUS = 7,
     RF_WM_KILLFOCUS = 8,
-    RF_WM_ENABLE = 10,           /* (0) users cannot work in it, (1) they can */
-    RF_WM_SETREDRAW = 11,        /* (0) holds the picture still during many changes, (1) lets it follow again */
-    RF_WM_PAINT = 15,            /* paints at once what is due */
-    RF_WM_CLOSE = 16,            /* only asks: 1 while the report is being printed */
-    RF_WM_QUERYENDSESSION = 17,  /* 0 while the report is being printed, else 1 */
-    RF_WM_ERASEBKGND = 20,       /* 1: painting does that itself */
-    RF_WM_SHOWWINDOW = 24,       /* (1) shows, (0) hides */
-    RF_WM_WININICHANGE = 26,     /* reads the user's settings again; reports keep their way of writing numbers */
-    RF_WM_CANCELMODE = 31,       /* ends a drag without its result */
-    RF_WM_MOUSEACTIVATE = 33,    /* 3 from a window that is never the active one, else 1 */
-    RF_WM_GETMINMAXINFO = 36,    /* (0, five points): the last two become the least and the largest size */
-    RF_WM_NCHITTEST = 132,       /* the host's answer to event 2336, else 1 */
-    RF_WM_GETDLGCODE = 135,      /* 7: the window wants all keys */
-    RF_WM_NCLBUTTONDOWN = 161,   /* the host's answer to event 2339 */
-    RF_WM_NCLBUTTONDBLCLK = 163, /* to 2340 */
-    RF_WM_NCRBUTTONDOWN = 164,   /* to 2337 */
-    RF_WM_KEYDOWN = 256,         /* (key); 1 when the host's answer to RF_KEY_PRESSED took it */
-    RF_WM_CHAR = 258,            /* (character) */
-    RF_WM_SYSCHAR = 262,         /* (character) with Alt: a mnemonic, else event 2322 */
-    RF_WM_COMMAND = 273,         /* an event of a report, to its parent */
-    RF_WM_TIMER = 275,           /* (1): the interval of the report's timer is over */
-    RF_WM_HSCROLL = 276,         /* (RF_PAIR(RF_SCROLL_..., position), 2 for the second pane) */
-    RF_WM_VSCROLL = 277,         /* (RF_PAIR(RF_SCROLL_..., position)) */
-    RF_WM_MOUSEMOVE = 512,       /* (1 left button + 4 Shift + 8 Ctrl, RF_PAIR(x, y)), like the next six */
+    RF_WM_ENABLE = 10,            /* (0) users cannot work in it, (1) they can */
+    RF_WM_SETREDRAW = 11,         /* (0) holds the picture still during many changes, (1) lets it follow again */
+    RF_WM_PAINT = 15,             /* paints at once what is due */
+    RF_WM_CLOSE = 16,             /* only asks: 1 while the report is being printed */
+    RF_WM_QUERYENDSESSION = 17,   /* 0 while the report is being printed, else 1 */
+    RF_WM_ERASEBKGND = 20,        /* 1: painting does that itself */
+    RF_WM_SHOWWINDOW = 24,        /* (1) shows, (0) hides */
+    RF_WM_WININICHANGE = 26,      /* reads the user's settings again; reports keep their way of writing numbers */
+    RF_WM_CANCELMODE = 31,        /* ends a drag without its result */
+    RF_WM_SETCURSOR = 32,         /* (0, 1): the mouse gets the pointer for what is under it; 1 */
+    RF_WM_MOUSEACTIVATE = 33,     /* 3 from a window that is never the active one, else 1 */
+    RF_WM_GETMINMAXINFO = 36,     /* (0, five points): the last two become the least and the largest size */
+    RF_WM_WINDOWPOSCHANGING = 70, /* the window is about to move: tells the parent, as moving it does */
+    RF_WM_NCHITTEST = 132,        /* the host's answer to event 2336, else 1 */
+    RF_WM_GETDLGCODE = 135,       /* 7: the window wants all keys */
+    RF_WM_NCLBUTTONDOWN = 161,    /* the host's answer to event 2339 */
+    RF_WM_NCLBUTTONDBLCLK = 163,  /* to 2340 */
+    RF_WM_NCRBUTTONDOWN = 164,    /* to 2337 */
+    RF_WM_KEYDOWN = 256,          /* (key); 1 when the host's answer to RF_KEY_PRESSED took it */
+    RF_WM_CHAR = 258,             /* (character) */
+    RF_WM_SYSCHAR = 262,          /* (character) with Alt: 1 for a mnemonic, else event 2322 */
+    RF_WM_COMMAND = 273,          /* an event of a report, to its parent */
+    RF_WM_TIMER = 275,            /* (1): the interval of the report's timer is over */
+    RF_WM_HSCROLL = 276,          /* (RF_PAIR(RF_SCROLL_..., position), 2 for the second pane) */
+    RF_WM_VSCROLL = 277,          /* (RF_PAIR(RF_SCROLL_..., position)) */
+    RF_WM_MOUSEMOVE = 512,        /* (1 left button + 4 Shift + 8 Ctrl, RF_PAIR(x, y)), like the next six */
     RF_WM_LBUTTONDOWN = 513,
     RF_WM_LBUTTONUP = 514,
     RF_WM_LBUTTONDBLCLK = 515,

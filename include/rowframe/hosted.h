@@ -125,8 +125,8 @@ enum {
     RF_EVENT_OLE_FRAME_ACTIVE = 2354
 };
 enum {
-    RFM_TAKEBLOB = 1352,     /* the bytes of the open control go into its object or row */
-    RFM_OLEDEACTIVATE = 1360 /* (0, a window that is closed afterwards, or 0) */
+    RFM_HOSTEDOBJECTCHANGED = 1352, /* the bytes of the open control go into its object or row */
+    RFM_OLEDEACTIVATE = 1360        /* (0, a window that is closed afterwards, or 0) */
 };
 
 RF_API RFOleControlInfo* rfOleGetControlInfo(RFWindow window); /* null before the first control */

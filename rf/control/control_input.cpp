@@ -89,6 +89,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     RFRowframe& report = *m_instance.rowframe;
     const bool isBack = held.shift && !held.control && !held.alt;
+    const bool isControlAlone = held.control && !held.shift && !held.alt;
     if (key == CVKey::tab) {
         if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
             return RFKeyResult::used;
@@ -123,10 +124,10 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
         return m_scrolling.VScroll(move->step), RFKeyResult::used;
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
     const int rowBefore = rfCurrentRow(report);
-    if (m_scrolling.Navigate(held.control || (selects && isToEnd) ? move->withControl : move->alone) &&
+    if (m_scrolling.Navigate(isControlAlone || (selects && isToEnd) ? move->withControl : move->alone) &&
         isArrow(steering))
         report.FireEvent(steering == CVKey::up ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
-    if (selects && (isArrow(key) || (isToEnd && !held.control && rfCurrentRow(report) != rowBefore)))
+    if (selects && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
         report.FireEvent(RFEventCode::selectionMoved);
     return RFKeyResult::used;
 }
@@ -168,15 +169,15 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     return false;
 }
 
-bool RFRowframeCtrl::OnSysChar(char16_t character) {
+RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character) {
     m_wheelAngle = 0;
     m_editor->finishComposing();
     if (ActivateMnemonic(character))
-        return m_editor->followIfDue(), true;
+        return m_editor->followIfDue(), RFKeyResult::used;
     m_systemKey = character;
     const int32_t answer = m_instance.rowframe->FireEvent(RFEventCode::systemCharacter);
     m_systemKey = 0;
-    return answer != 0;
+    return answer != 0 ? RFKeyResult::stopped : RFKeyResult::unused;
 }
 
 // The row at the top stays there.

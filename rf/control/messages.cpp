@@ -190,6 +190,15 @@ Answer scrollAcross(In in) {
     return scroll(in, in.second.value == 2 ? CVBar::secondHorizontal : CVBar::horizontal);
 }
 
+// Only inside the window, not on its frame.
+Answer showPointer(In in) {
+    constexpr int kInside = 1;
+    if (in.second.low() != kInside || in.control.isBusy())
+        return 0;
+    in.control.mouse().showPointer();
+    return 1;
+}
+
 template <CVMouseAction Action, CVButton Button>
 Answer useMouse(In in) {
     constexpr int kLeftDown = 1, kShift = 4, kControl = 8;
@@ -297,6 +306,13 @@ Answer saveAs(In in) {
     return in.report.SaveAs(in.second ? *in.second.address<RFSaveAsRequest>() : unnamed);
 }
 
+// Of letters alone the host hears whether they were printed.
+Answer printAsUserSays(In in) {
+    const bool isPrinted = in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()});
+    const bool tells = in.report.instance.isNestedChild || in.report.instance.presentation == RFPresentation::richText;
+    return tells && !isPrinted ? RF_FAILED : 0;
+}
+
 Answer loadTypedRows(In in) {
     return in.second ? rfLoadTypedRows(in.report, *in.second.address<const RFTypedRows>()) : RF_FAILED;
 }
@@ -386,8 +402,11 @@ constexpr Message kMessages[] = {
     {RF_WM_SHOWWINDOW, show},
     {RF_WM_WININICHANGE, [](In) -> Answer { return ShrWinIniChanged(), 0; }},
     {RF_WM_CANCELMODE, [](In in) -> Answer { return in.control.mouse().cancel(), 0; }},
+    {RF_WM_SETCURSOR, showPointer},
     {RF_WM_MOUSEACTIVATE, activateByMouse},
     {RF_WM_GETMINMAXINFO, tellSizeLimits},
+    {RF_WM_WINDOWPOSCHANGING,
+     [](In in) -> Answer { return in.control.tellParent(RFM_CHILDNOTIFY, in.control.handle()), 0; }},
     {RF_WM_NCHITTEST, asksHost<RFEventCode::frameHitTest, 1>},
     {RF_WM_GETDLGCODE, answers<7>},
     {RF_WM_NCLBUTTONDOWN, asksHost<RFEventCode::framePressed>},
@@ -395,7 +414,8 @@ constexpr Message kMessages[] = {
     {RF_WM_NCRBUTTONDOWN, asksHost<RFEventCode::frameRightPressed>},
     {RF_WM_KEYDOWN, pressKey},
     {RF_WM_CHAR, typeCharacter},
-    {RF_WM_SYSCHAR, [](In in) -> Answer { return in.control.OnSysChar(char16_t(in.first.value)); }},
+    {RF_WM_SYSCHAR,
+     [](In in) -> Answer { return in.control.OnSysChar(char16_t(in.first.value)) == RFKeyResult::used; }},
     {RF_WM_COMMAND, hearChild},
     {RF_WM_TIMER, tick},
     {RF_WM_HSCROLL, scrollAcross},
@@ -461,7 +481,7 @@ constexpr Message kMessages[] = {
     {RFM_MNEMONIC, inWindow<activateMnemonic>},
     {RFM_TRANSACTIONGONE, forgetTransaction},
     {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
-    {RFM_TAKEBLOB, takeBlob},
+    {RFM_HOSTEDOBJECTCHANGED, takeBlob},
     {RFM_GETEDITORWINDOW, inWindow<giveEditor>},
     {RFM_GETGRAPH, [](In in) { return Answer(rfGetGraphByName(in.report, in.second.text())); }},
     {RFM_GETCHILDHWND, giveChild},
@@ -473,10 +493,7 @@ constexpr Message kMessages[] = {
     {RFM_SAVEROWSAS, [](In in) -> Answer { return rfServeProfileRequest(in.report, in.first.number()); }},
     {RFM_GETLASTTEXT, givePressedButton},
     {RFM_ISDROPDOWNSTYLE, [](In in) -> Answer { return (in.control.style() & RF_DROP_DOWN) != 0; }},
-    {RFM_PRINTDIALOG,
-     [](In in) -> Answer {
-         return in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()}), 0;
-     }},
+    {RFM_PRINTDIALOG, printAsUserSays},
     {RFM_ISCLICKEDCOLUMNFLAGGED, clicked<&RFMouse::Clicked::isCriteriaRequired>},
     {RFM_3DVIEWREFRESH, repaintPages<&RF3DPageView::showBlankPages>},
     {RFM_DATATABLERETRIEVELINKED, retrieveDataTable<true>},

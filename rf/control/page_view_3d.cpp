@@ -25,10 +25,12 @@ constexpr std::pair<CVMouseAction, CVButton> kClicks[] = {
     {CVMouseAction::doubleClicked, CVButton::left}, {CVMouseAction::doubleClicked, CVButton::right},
 };
 
-// While it lives, the report is laid out for a view as large as a page.
+// While it lives, the report is laid out for a view as large as a page. Who only looks for places can do without the
+// numbers of pages, which take a pass over all rows.
 class PageLayout {
 public:
-    PageLayout(RFInstance& instance, CVSize page) : m_instance(instance), m_guard(instance), m_view(instance.view) {
+    PageLayout(RFInstance& instance, CVSize page, bool numbersPages = true)
+        : m_instance(instance), m_guard(instance), m_view(instance.view), m_numbersPages(numbersPages) {
         RFView& view = instance.view;
         view.scrollX = view.splitX = 0;
         view.hasFocus = false;
@@ -49,13 +51,14 @@ private:
     void layOut(CVSize size) {
         const int32_t before = m_instance.pages.pageHeight;
         m_instance.rowframe->SetViewSize(size.width, size.height);
-        if (m_instance.pages.pageHeight != before)
+        if (m_instance.pages.pageHeight != before && (m_numbersPages || m_instance.pages.isPaginated))
             m_instance.rowframe->Relayout(false);
     }
 
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
     const RFView m_view;
+    const bool m_numbersPages;
 };
 
 // A page begins with the first row that the one before had no room for. Nothing behind the last one.
@@ -91,6 +94,23 @@ void RF3DPageView::Paint(CVPictureDevice& device) {
     m_scene.render(device);
 }
 
+// Without those that only moved the pages.
+uint32_t RF3DPageView::reportChanges() const {
+    return m_instance.changeCount - m_instance.states.of<RFShownChanges>().sceneRequests;
+}
+
+void RF3DPageView::lookAt(CVPoint point, const std::function<void(CVPoint)>& look) {
+    if (m_edition.changes != reportChanges())
+        arrange();
+    const int place = m_scene.sheetAt(point);
+    const auto page = m_pages.find(m_firstPage + place);
+    if (place < 0 || page == m_pages.end() || !page->second.position)
+        return;
+    const PageLayout layout(m_instance, m_edition.page, false);
+    scrollTo(*page->second.position);
+    look(m_scene.pointOnSheet(size_t(place), point));
+}
+
 void RF3DPageView::arrange() {
     m_background = m_control.parentBackground();
     const RFViewport3D& settings = m_instance.rowframe->viewport3D;
@@ -98,12 +118,13 @@ void RF3DPageView::arrange() {
     drawing.viewCurrentPage = uint32_t(settings.focalPage);
     drawing.viewPageAtPointer = uint32_t(m_placeAtPointer);
     drawing.viewPage = 0;
-    const Edition edition{m_instance.changeCount - m_instance.states.of<RFShownChanges>().sceneRequests,
+    const Edition edition{reportChanges(),
                           std::clamp(rfInstanceEvalInteger(m_instance, settings.visiblePages, 1), 0, kMostPlaces),
                           {std::clamp(m_instance.units.toPixelsX(settings.pagesWidth), 1, kLongestSide),
                            std::clamp(m_instance.units.toPixelsY(settings.pagesHeight), 1, kLongestSide)},
                           m_control.window()->pictureSize()};
-    if (std::exchange(m_edition, edition) != edition) {
+    const bool isRemarked = std::exchange(m_isRemarked, false);
+    if (std::exchange(m_edition, edition) != edition || isRemarked) {
         m_pages.clear();
         m_positions = {0};
     }

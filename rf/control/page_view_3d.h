@@ -20,7 +20,11 @@ public:
 
     void Paint(CVPictureDevice& device);
     void takeMouse(const CVMouseEvent& event);
-    void TrackPointer(std::optional<CVPoint> point);   // none: it has left the window
+    void TrackPointer(std::optional<CVPoint> point); // none: it has left the window
+    // Calls back with the point of the page that is seen there, if any. Meanwhile the report is laid out as on that
+    // page.
+    void lookAt(CVPoint point, const std::function<void(CVPoint)>& look);
+    void marksChanged() { m_isRemarked = true, ReleaseBackBuffer(); } // what is pressed looks different
     void ReleaseBackBuffer() { m_arrangedAt.reset(); } // the scene is arranged again, from the same pictures
     void showBlankPages(); // those that are built from now on take every place, with the report's ground alone
 
@@ -43,6 +47,7 @@ private:
         std::optional<int32_t> position; // of the rows on it
     };
 
+    uint32_t reportChanges() const;
     void arrange();
     void BuildPages(int64_t first);
     std::optional<int32_t> positionOf(int64_t page);
@@ -63,4 +68,5 @@ private:
     uint32_t m_arrangements = 0;
     int m_placeAtPointer = 0;
     bool m_isBlank = false;
+    bool m_isRemarked = false;
 };

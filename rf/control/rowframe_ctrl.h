@@ -95,7 +95,7 @@ public:
     void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
     bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
-    bool OnSysChar(char16_t character);            // true when a mnemonic or the host did
+    RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
     char16_t systemKey() const { return m_systemKey; }
     void OnWheel(int angle, CVHeldKeys held);
 

@@ -55,11 +55,23 @@ public:
 
     const QPolygonF& outline() const { return m_outline; } // of what is in view
 
-    void draw(QPainter& painter, const QImage& image, const QRectF& area, double opacity) const {
+    // From a picture of that size, which fills the area, into the view.
+    QTransform fromPicture(const QRectF& area, QSizeF size) const {
         const CVVector o = weighted(area.topLeft()), r = weighted(area.topRight()), b = weighted(area.bottomLeft());
-        const double width = image.width(), height = image.height();
-        const QTransform toView((r.x - o.x) / width, (r.y - o.y) / width, (r.z - o.z) / width, (b.x - o.x) / height,
-                                (b.y - o.y) / height, (b.z - o.z) / height, o.x, o.y, o.z);
+        const double width = size.width(), height = size.height();
+        return {(r.x - o.x) / width,
+                (r.y - o.y) / width,
+                (r.z - o.z) / width,
+                (b.x - o.x) / height,
+                (b.y - o.y) / height,
+                (b.z - o.z) / height,
+                o.x,
+                o.y,
+                o.z};
+    }
+
+    void draw(QPainter& painter, const QImage& image, const QRectF& area, double opacity) const {
+        const QTransform toView = fromPicture(area, image.size());
         if (m_outline.size() < 3 || opacity <= 0 || !toView.isInvertible())
             return;
         painter.save();
@@ -70,7 +82,7 @@ public:
             painter.setBrush(brush);
             painter.drawPolygon(m_outline);
         } else {
-            painter.setTransform(toView / o.z, true);
+            painter.setTransform(toView / toView.m33(), true);
             painter.drawImage(0, 0, image);
         }
         painter.restore();
@@ -167,6 +179,16 @@ int CVScene::sheetAt(CVPoint point) const {
             Projection(*this, sheet, areaOf(sheet)).outline().containsPoint(middle, Qt::OddEvenFill))
             return int(index);
     return -1;
+}
+
+CVPoint CVScene::pointOnSheet(size_t index, CVPoint point) const {
+    const CVSceneSheet& sheet = sheets[index];
+    const QRectF area = areaOf(sheet);
+    const QPointF there = Projection(*this, sheet, area)
+                              .fromPicture(area, area.size())
+                              .inverted()
+                              .map(QPointF(point.x + 0.5, point.y + 0.5));
+    return {int(std::clamp(there.x(), 0.0, area.width() - 1)), int(std::clamp(there.y(), 0.0, area.height() - 1))};
 }
 
 CVRect CVScene::boundsOf(size_t index, const CVRect& part) const {

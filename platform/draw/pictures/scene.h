@@ -42,6 +42,8 @@ struct CVScene {
     // Far ones first, by their middles. Of equally far ones the first lies on top.
     void render(CVPictureDevice& device) const;
     int sheetAt(CVPoint point) const; // the one that is seen there; -1 for none
+    // A point of the view on a sheet that is seen there, from the sheet's upper left corner.
+    CVPoint pointOnSheet(size_t sheet, CVPoint point) const;
     // Around what is in view of a part of a sheet, which counts from the sheet's upper left corner.
     CVRect boundsOf(size_t sheet, const CVRect& part) const;
 };

@@ -106,6 +106,22 @@ RFWindow rfCreateWindowEx(uint32_t extendedStyle, const char16_t*, const char16_
         {u"rfCreateWindowEx", extendedStyle, rfHostText(name), style, {x, y}, {width, height}, parent, number}, report);
 }
 
+RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyle, const char16_t*,
+                                const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
+                                int32_t height, RFWindow parent, void* number, void*, RFInstance* report) {
+    if (!rfInstanceIsAlive(report) || report->presentation != RFPresentation::richText || report->isDataStore)
+        return 0;
+    return createWindow({u"rfCreateRichTextWindow",
+                         usesExtendedStyle ? extendedStyle : 0,
+                         rfHostText(name),
+                         style,
+                         {x, y},
+                         {width, height},
+                         parent,
+                         number},
+                        report);
+}
+
 int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {
     return givesDataStoresWindows.exchange(givesWindows);
 }

@@ -127,7 +127,8 @@ bool rfElementTakesFocus(RFRowframeCtrl& control, const RFElement& element) {
 bool rfElementMayBeChanged(RFRowframeCtrl& control, const RFElement& element) {
     const RFInstance& instance = control.instance();
     return element.column() && !instance.rowframe->settings.isReadOnly && !instance.isDropDownChild &&
-           !rfShows3DView(instance) && rfElementTakesFocus(control, element);
+           (!rfShows3DView(instance) || rfIsChoiceItem(instance, *element.column(), element.row)) &&
+           rfElementTakesFocus(control, element);
 }
 
 bool rfGoToElement(RFRowframeCtrl& control, const RFElement& element) {

@@ -36,7 +36,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     if (!staysAt(item))
         return true;
     if (stroke.held.alt && !stroke.text.empty())
-        return m_control.OnSysChar(stroke.text.front());
+        return m_control.OnSysChar(stroke.text.front()) != RFKeyResult::unused;
     if (leavesText(stroke))
         return forward(stroke);
     if (stroke.key == CVKey::enter)

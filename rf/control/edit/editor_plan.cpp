@@ -158,8 +158,8 @@ const RFColumnGob* rfEditableObject(RFInstance& instance) {
     const RFColumnGob* column = rfCurrentObject(*instance.rowframe);
     if (!column || instance.rowframe->settings.isReadOnly || instance.isDropDownChild || instance.units.isOnPaper())
         return nullptr;
-    if (rfShows3DView(instance)) // no editor can lie on such a page
-        return nullptr;
+    if (rfShows3DView(instance) && !rfIsChoiceItem(instance, *column, instance.columns->currentRow))
+        return nullptr; // no editor can lie on such a page
     if (RFOpenControl::of(instance) || (rfIsInputField(*column) && instance.rowframe->settings.richText.isDisplayOnly))
         return nullptr;
     const RFRowPass pass(*instance.columns);

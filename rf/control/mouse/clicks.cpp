@@ -67,27 +67,41 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     return answer;
 }
 
+void RFMouse::lookAt(CVPoint point, const std::function<void(CVPoint)>& look) const {
+    if (RF3DPageView* pages = m_control.pageView())
+        pages->lookAt(point, look);
+    else
+        look(point);
+}
+
 RFMouse::Target RFMouse::locate(CVPoint point) const {
+    Target target{.point = point, .rowChanges = m_instance.columns->rowChanges};
+    lookAt(point, [&](CVPoint seen) { findUnder(seen, target); });
+    return target;
+}
+
+void RFMouse::findUnder(CVPoint point, Target& target) const {
     RFMarks& marks = m_control.marks();
     const RFViewPoint seen(m_instance, point);
     const RFItemHit item = rfInstanceFindObjectAtPoint(m_instance, seen.point());
     const RFHit hit = rfInstanceHitTest(m_instance, seen.point());
-    Target target{.point = point, .row = item.row, .rowChanges = m_instance.columns->rowChanges};
+    target.row = item.row;
     target.object = item.column ? RFObjectInRow{marks.watch(item.column), item.row}
                                 : RFObjectInRow{marks.watch(hit.object), hit.row};
     if (m_instance.units.isPreview)
-        return target;
+        return;
     if (const auto editable = rfInstanceFindEditableColumnAtPoint(m_instance, point, hit.object))
         target.item = {marks.watch(editable->column), editable->row};
     const int right = rfInstanceReportToClientX(m_instance, m_instance.units.toPixelsX(m_instance.contentWidth),
                                                 isInSecondPane(m_instance, point));
     target.isBesideGrid = rfIsGrid(m_instance.presentation) && item.row >= 0 && !hit.object && !hit.isAtRowEnd &&
                           point.x > right && !m_instance.isDropDownChild;
-    return target;
 }
 
 // A row that is only partly seen scrolls in first, and the point goes with it.
 RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
+    if (rfShows3DView(m_instance)) // whole pages
+        return locate(point);
     const int row = locate(point).row;
     const std::optional<CVRect> before = rfInstanceGetRowRect(m_instance, row);
     if (!before || row <= m_instance.view.lastRow || m_instance.units.isPreview)
@@ -118,7 +132,8 @@ int32_t RFMouse::FireMouseEvent(RFEventCode code, const Target& target) {
     const bool isTree =
         m_instance.presentation == RFPresentation::tree || m_instance.presentation == RFPresentation::treeGrid;
     const bool isMirrored = isTree && (m_control.style() & RF_RIGHT_TO_LEFT);
-    const int x = isMirrored ? m_control.window()->size().width - target.point.x : target.point.x;
+    constexpr int kFrame = 2; // counted whether the window has one or not
+    const int x = isMirrored ? std::abs(m_control.window()->size().width - kFrame) - target.point.x : target.point.x;
     const Clicked outer = std::exchange(m_clicked, {target.row + 1, column ? column->column : 0,
                                                     column && column->options.has(RFDataOption::criteriaRequired)});
     const int32_t answer =
@@ -139,7 +154,8 @@ bool RFMouse::announceClick(const RFObjectInRow& object, CVPoint point) {
 
 int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     cancel();
-    if (!isOverEditor && rfToggleTreeNodeAtPoint(m_instance, event.point)) {
+    const bool isFlat = !rfShows3DView(m_instance);
+    if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) {
         m_control.BringUpToDate();
         if (!(m_control.style() & (RF_DROP_DOWN | RF_PASSIVE)))
             m_control.takeFocus();
@@ -147,8 +163,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     }
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
     const Target target = hasGrip ? locate(event.point) : bringIntoView(event.point);
-    if (!rfShows3DView(m_instance)) // it is not seen where it lies flat
-        pressButton(target);
+    pressButton(target);
     const bool isRefused = FireMouseEvent(RFEventCode::clicked, target) != 0 || isStale(target);
     if (isOverEditor)
         return 0;
@@ -163,9 +178,9 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (!addsToRange)
         rfClearCellSelection(m_instance);
     const bool hasMoved = !isRefused && !grip.isEdge() && !isStale(target) && moveTo(target);
-    if (!isRefused && !grip.isEdge() && !isStale(target))
+    if (!isRefused && !grip.isEdge() && !isStale(target) && (isFlat || hasMoved))
         rfSelectTreeNodeAtPoint(m_instance, target.point, hasMoved && target.item.object);
-    if (isStale(target))
+    if (isStale(target) || !isFlat) // hosted objects and drags lie flat
         return 0;
     CVMouseEvent there = event;
     there.point = target.point;
@@ -219,14 +234,13 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     if (!rfIsChoiceItem(m_instance, *column, target.item.row))
         return m_control.editor().click(target.point, hasArrived);
     m_control.BringUpToDate();
-    const std::optional<CVRect> rect =
-        rfInstanceGetObjectRect(m_instance, target.item.row, *column, isInSecondPane(m_instance, target.point));
-    if (!rect)
-        return;
-    const int choice = [&] {
-        const RFEvaluationRow row(m_instance, target.item.row);
-        return rfChoiceAt(rfLayOutChoices(m_instance, *column, target.item.row, *rect), target.point);
-    }();
+    int choice = -1;
+    lookAt(target.point, [&](CVPoint seen) {
+        const int itemRow = target.item.row;
+        const RFEvaluationRow row(m_instance, itemRow);
+        if (const auto rect = rfInstanceGetObjectRect(m_instance, itemRow, *column, isInSecondPane(m_instance, seen)))
+            choice = rfChoiceAt(rfLayOutChoices(m_instance, *column, itemRow, *rect), seen);
+    });
     if (choice >= 0)
         m_control.choose(choice);
 }
@@ -243,8 +257,11 @@ void RFMouse::pressButton(const Target& target) {
 
 void RFMouse::showPressed(bool isDown) {
     RFMarks& marks = m_control.marks();
-    if (std::exchange(marks.isPressedDown, isDown) != isDown)
-        m_control.window()->invalidateAll();
+    if (std::exchange(marks.isPressedDown, isDown) == isDown)
+        return;
+    if (RF3DPageView* pages = m_control.pageView())
+        pages->marksChanged();
+    m_control.window()->invalidateAll();
 }
 
 int64_t RFMouse::OnLButtonUp(CVPoint point) {
@@ -267,13 +284,14 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
 }
 
 int64_t RFMouse::OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor) {
-    if (!isOverEditor && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
+    const bool isFlat = !rfShows3DView(m_instance);
+    if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
         return m_control.BringUpToDate(), 0;
     const Target target = bringIntoView(event.point);
     if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
         return 0;
     if (isOverEditor ? m_control.editor().field().look().kind == CVEditorLook::Kind::choice
-                     : isStale(target) || !m_control.hosted().press(target.object, event))
+                     : isStale(target) || !isFlat || !m_control.hosted().press(target.object, event))
         actOnItem(target, false);
     return 0;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/timer.h"
 #include "rf/control/control_window.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/output/preview/preview.h"
 
@@ -92,6 +93,8 @@ std::optional<CVPointerShape> RFGrip::pointer() const {
 
 RFGrip rfGripAt(const RFRowframeCtrl& control, CVPoint point) {
     RFInstance& instance = control.instance();
+    if (rfShows3DView(instance))
+        return {};
     if (control.window()->splitBox().contains(point) && !instance.units.isPreview)
         return {RFGrip::Kind::splitBox};
     if (const RFGrip margin = rfMarginGripAt(instance, point); margin.kind != RFGrip::Kind::none)

@@ -2,6 +2,7 @@
 #include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/picture_files.h"
 #include "rf/engine/common/rows/row_changes.h"
@@ -29,6 +30,16 @@ bool lightsUp(const RFGob* object) {
 
 } // namespace
 
+std::pair<RFHit, CVPoint> RFMouse::hitAt(CVPoint point) const {
+    std::pair<RFHit, CVPoint> found;
+    lookAt(point, [&](CVPoint seen) {
+        const RFRowPass pass(*m_instance.columns);
+        found.second = RFViewPoint(m_instance, seen).point();
+        found.first = rfInstanceHitTest(m_instance, found.second);
+    });
+    return found;
+}
+
 int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
     if (!event.isLeftDown) // its release may have been lost
         cancel();
@@ -38,14 +49,14 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
         drag->track(event.point);
         return answer;
     }
+    const auto [hit, inView] = hitAt(event.point);
     const RFRowPass pass(*m_instance.columns);
-    const CVPoint inView = RFViewPoint(m_instance, event.point).point();
-    const RFHit hit = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, event.point).point());
     if (m_isButtonHeld)
         showPressed(m_control.marks().pressed.is(hit.object, hit.row));
     if (!isOverEditor)
         showPointer(event.point, hit);
-    showHot(hit, inView);
+    if (!rfShows3DView(m_instance)) // whose pages would all be drawn again
+        showHot(hit, inView);
     showTooltip(hit, event.point);
     return answer;
 }
@@ -60,6 +71,14 @@ void RFMouse::OnMouseLeave() {
 
 void RFMouse::hideTooltip() {
     m_tooltip.reset();
+}
+
+void RFMouse::showPointer() {
+    m_control.BringUpToDate();
+    const CVPoint point = m_control.window()->pointerPosition();
+    const RFHit hit = hitAt(point).first;
+    const RFRowPass pass(*m_instance.columns);
+    showPointer(point, hit);
 }
 
 void RFMouse::showPointer(CVPoint point, const RFHit& hit) {

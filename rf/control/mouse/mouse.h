@@ -5,6 +5,7 @@
 #include "platform/windows/input.h"
 #include "rf/engine/render/marks.h"
 
+#include <functional>
 #include <optional>
 
 class RFDrag;
@@ -23,6 +24,7 @@ public:
     int64_t take(const CVMouseEvent& event, bool isOverEditor = false);
     // Tells the host of a click on an object, which need not be in view, and does nothing else. False when it refuses.
     bool announceClick(const RFObjectInRow& object, CVPoint point);
+    void showPointer(); // for what is under the mouse now
     void OnMouseLeave();
     void hideTooltip(); // until the pointer comes to another object
     void cancel();      // whatever is being dragged stays as it was
@@ -46,7 +48,11 @@ private:
         bool isBesideGrid = false;
         uint32_t rowChanges = 0;
     };
+    // Calls back with the point of the report that is seen there: on a page of the 3D view, if that is shown.
+    void lookAt(CVPoint point, const std::function<void(CVPoint)>& look) const;
+    std::pair<RFHit, CVPoint> hitAt(CVPoint point) const; // with the point in the report's view
     Target locate(CVPoint point) const;
+    void findUnder(CVPoint seen, Target& target) const;
     Target bringIntoView(CVPoint point);
     bool isStale(const Target& target) const;
     int32_t FireMouseEvent(RFEventCode code, const Target& target);

@@ -186,6 +186,9 @@ TEST_P(Nonsense, Windows) {
         EXPECT_EQ(rfFree(report), 1);
         constexpr uint32_t kAllStyles = ~uint32_t(RF_REPORT_IN_RECORD); // that one makes the last argument a record
         EXPECT_EQ(rfCreateWindowEx(UINT32_MAX, u"", u"", kAllStyles, 0, 0, number, 0, 0, nullptr, nullptr, report), 0u);
+        EXPECT_EQ(rfCreateRichTextWindow(UINT32_MAX, number, nullptr, nullptr, kAllStyles, number, 0, 0, 0, UINT32_MAX,
+                                         nullptr, nullptr, report),
+                  0u);
         rfSetDataStoreHWndBehavior(rfSetDataStoreHWndBehavior(number));
     }
 }

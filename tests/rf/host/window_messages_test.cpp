@@ -447,7 +447,7 @@ TEST(WindowMessages, TheHostHearsOfKeysAndSizesButNotOfThoseOfADataStore) {
     EXPECT_EQ(list.send(RF_WM_KEYDOWN, int(CVKey::pageDown)), 1);
     EXPECT_EQ(list.send(RF_WM_NCHITTEST), 5);
     list.send(RF_WM_SIZE, 2, RF_PAIR(400, 3000));
-    list.send(RF_WM_SYSCHAR, u'x');
+    EXPECT_EQ(list.send(RF_WM_SYSCHAR, u'x'), 0) << "1 is for mnemonics";
     EXPECT_EQ(host.take(),
               (std::vector<Event>{{RF_KEY_PRESSED, 34, 0}, {2336, 0, 0}, {RF_RESIZED, 2, 400}, {2322, 0, 0}}));
     EXPECT_EQ(systemKey, u'x');
@@ -512,7 +512,17 @@ TEST(WindowCreation, ComesOnceAndMayBeSwitchedOffForDataStores) {
     EXPECT_EQ(store.window, 0u);
     EXPECT_FALSE(store.report->rowframe->InitRuntime()) << "it is ready";
 
+    RFInstance* letter = rfCompile(u"release 25; rowframe(processing=7) table(column=(type=long name=a dbname=\"a\")) "
+                                   u"detail(text=\"{\\rtf1 Hello}\")",
+                                   nullptr, nullptr);
+    const RFWindow window =
+        rfCreateRichTextWindow(0, 0, nullptr, u"Letter", 0, 0, 0, 50, 50, 0, nullptr, nullptr, letter);
+    EXPECT_NE(window, 0u);
+    EXPECT_EQ(rfGetProgram(window), letter);
+    EXPECT_EQ(rfFree(letter), 1);
+
     RFInstance* report = rfCompile(::list(3).c_str(), nullptr, nullptr);
+    EXPECT_EQ(rfCreateRichTextWindow(0, 0, nullptr, nullptr, 0, 0, 0, 50, 50, 0, nullptr, nullptr, report), 0u);
     Host host(report);
     host.answer = [&](uint32_t) { return rfFree(report); };
     EXPECT_EQ(rfCreateWindowEx(0, nullptr, nullptr, kBars, 0, 0, 50, 50, 0, nullptr, nullptr, report), 0u);

@@ -148,6 +148,34 @@ TEST(Pages3D, ReadersFindCellsOnTheirPagesAndNobodyPressesWhatIsNotSeen) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "1\r\n2\r\n3");
 }
 
+// The second page stands turned and half as large beside the first; nothing of it is where its rows lie flat.
+TEST(Pages3D, ClicksReachWhatIsSeenOnAPage) {
+    ReadForm form(uR"rf(release 25; rowframe(units=1) detail(height=100)
+        table(column=(type=char(1) name=a dbname="a") column=(type=long name=n dbname="n"))
+        data("N", 1, "N", 2, "N", 3,)
+        column(band=detail id=1 x="60" y="40" width="80" height="20" tabsequence=10
+               checkbox.on="Y" checkbox.off="N" checkbox.text="")
+        button(band=detail action="10" text="x" enabled=yes x="150" y="70" width="40" height="20")
+        viewport3d(quality=1 pages.width=200 pages.height=100 pages.total.visible="2" rotation.z="90"
+                   scaling.width="50" scaling.height="50" translation.x="0~t(v3dgetpage() - 1) * 120"))rf");
+    const CVSize size = form.control().window()->pictureSize();
+    // From the middle of a page, before it was turned to the right
+    const auto onPage = [&](int page, int x, int y) {
+        return CVPoint{size.width / 2 + (page - 1) * 120 - y / 2, size.height / 2 + x / 2};
+    };
+    form.control().window()->picture();
+    form.click(onPage(2, -33, 0));
+    EXPECT_EQ(form.describe(u"rowframe.data"), "N\t1\r\nY\t2\r\nN\t3");
+    EXPECT_EQ(form.send(RFM_GETROW), 2);
+    form.click(onPage(1, -33, 0));
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Y\t1\r\nY\t2\r\nN\t3");
+    form.click(onPage(2, 70, 30));
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Y\t1\r\nN\t3");
+    for (const int x : {150, 170, 190}) // where the button would lie flat
+        form.click({x, 80});
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Y\t1\r\nN\t3");
+}
+
 TEST(Pages3D, AbsurdScenesDoNoHarm) {
     for (const char* view : {R"(pages.total.visible="2000000000" pages.width=2000000000 pages.height=9000)",
                              R"(pages.total.visible="-4")", "pages.width=-1 pages.height=0", "camera.distance=0",
