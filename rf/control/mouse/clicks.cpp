@@ -178,8 +178,9 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (!addsToRange)
         rfClearCellSelection(m_instance);
     const bool hasMoved = !isRefused && !grip.isEdge() && !isStale(target) && moveTo(target);
-    if (!isRefused && !grip.isEdge() && !isStale(target) && (isFlat || hasMoved))
-        rfSelectTreeNodeAtPoint(m_instance, target.point, hasMoved && target.item.object);
+    const bool wentToItem = hasMoved && target.item.object;
+    if (!isRefused && !grip.isEdge() && !isStale(target) && (isFlat || wentToItem))
+        rfSelectTreeNodeAtPoint(m_instance, target.point, wentToItem);
     if (isStale(target) || !isFlat) // hosted objects and drags lie flat
         return 0;
     CVMouseEvent there = event;
