@@ -56,6 +56,7 @@ struct RFWebStyle : RFWebLook {
     // In the preparer's output unit; an object left of or above its band stands at its edge.
     int32_t x = kUnset, y = kUnset, width = kUnset, height = kUnset;
     int32_t fontHeight = 1, averageCharWidth = 1; // never 0
+    int32_t lineHeight = kUnset;                  // as high as the element: its one line stands in the middle
 
     int16_t tabIndex = kUnset; // kNotInTabOrder for a column that is no tab stop
     int16_t lineCount = 1;     // that a column has room for

@@ -295,6 +295,8 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     if (args.isLive && !args.generateScript && !action.empty() && item.style.isEnabled)
         return writePostBackLink(button, item, action);
     if (args.isLive ? !args.generateScript : !args.inputForm) {
+        if (item.style.height < 3 * item.style.fontHeight)
+            item.style.lineHeight = item.style.height;
         if (!item.text.empty()) // a picture alone tells nothing about what cannot be pressed
             WriteText(button, item, true);
         return;

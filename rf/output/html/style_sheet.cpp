@@ -179,6 +179,8 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
         out << u"; width:" << RFLengthText{style.width, m_isInPixels};
     if (style.height != kUnset)
         out << u"; height:" << RFLengthText{style.height, m_isInPixels};
+    if (style.lineHeight != kUnset)
+        out << u"; line-height:" << RFLengthText{style.lineHeight, m_isInPixels};
     if (style.collapsesBorders)
         out << u"; border-collapse:collapse";
 }
@@ -186,7 +188,7 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
 const RFMarkup& RFHTML40::placeAttribute(const RFWebStyle& style) {
     const int32_t ways =
         style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 | style.collapsesBorders << 3;
-    const std::array key = {style.x, style.y, style.width, style.height, ways};
+    const std::array key = {style.x, style.y, style.width, style.height, style.lineHeight, ways};
     uint32_t hash = 0;
     for (const int32_t part : key)
         hash = hash * 31 + uint32_t(part);

@@ -138,7 +138,7 @@ private:
 
     // Most objects have the same place in every row, so the texts of recent places are kept.
     struct RecentPlace {
-        std::array<int32_t, 5> key = {};
+        std::array<int32_t, 6> key = {};
         RFMarkup attribute;
     };
     std::array<RecentPlace, 251> m_places;
