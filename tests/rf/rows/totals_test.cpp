@@ -91,9 +91,11 @@ TEST(Totals, OfNothing) {
     Sales report;
     report.add({u"a"});
     report.add({u"b"});
-    const Case cases[] = {{u"sum(n)", "0"},        {u"sum(price)", "0"}, {u"avg(n)", "-"},        {u"count(n)", "0"},
-                          {u"first(n)", "-"},      {u"max(day)", "-"},   {u"stdev(n)", "-"},      {u"median(n)", "-"},
-                          {u"median(price)", "-"}, {u"mode(n)", "-"},    {u"small(n, n, 1)", "-"}};
+    const Case cases[] = {
+        {u"avg(price)", "-"},    {u"large(price, n, 3)", "-"}, {u"sum(n)", "0"},        {u"sum(price)", "0"},
+        {u"avg(n)", "-"},        {u"count(n)", "0"},           {u"first(n)", "-"},      {u"max(day)", "-"},
+        {u"stdev(n)", "-"},      {u"median(n)", "-"},          {u"median(price)", "-"}, {u"mode(n)", "-"},
+        {u"small(n, n, 1)", "-"}};
     for (const Case& c : cases)
         EXPECT_EQ(report.value(c.total), c.expected) << ShrToUtf8(c.total);
 }

@@ -112,7 +112,9 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
         index = size_t(row - slot.firstRow);
     else if (total.range >= 0)
         index = size_t(groupOfRow(total.range, row));
-    return index < slot.values.size() ? slot.values[index].view(slot.type) : RFValueView(slot.type);
+    if (index < slot.values.size())
+        return slot.values[index].view(slot.type);
+    return total.kind == RFAggregateKind::runningSum ? RFValueView(slot.type) : RFValueView();
 }
 
 namespace {
@@ -150,6 +152,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
         slot.state = State::computing;
         slot.total = total;
         slot.firstRow = ranges.empty() ? 0 : ranges[0].first;
+        slot.type = total->type == RFExprType::decimal ? RFValueType::decimal : RFValueType::none;
         slot.values.clear();
         slot.texts.reset();
         computed.push_back(total.get());
@@ -168,7 +171,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
                 continue;
             }
             RFValue value = work.result(i);
-            if (!value.isNull() || value.type() == RFValueType::decimal) // one that overflowed is null, not 0
+            if (!value.isNull())
                 slot.type = value.type();
             slot.values.push_back(rfMakeItem(slot.texts, value));
         }
