@@ -203,7 +203,7 @@ class Documents(Published):
     def test_the_data_names_bands_and_fields(self):
         self.assertEqual(self.documents()[1], '<htmlrf><band_header row="0"><htmlrf_title_a>Staff</htmlrf_title_a></band_header>'
             '<detail row="0"><htmlrf_name>Ann</htmlrf_name><htmlrf_paid>Y</htmlrf_paid><htmlrf_size>S</htmlrf_size><htmlrf_state>o</htmlrf_state></detail>'
-            '<detail row="1"><htmlrf_name>&lt;&amp;&gt;</htmlrf_name><htmlrf_paid>N</htmlrf_paid><htmlrf_size/><htmlrf_state notinoption="true">?</htmlrf_state></detail></htmlrf>')
+            '<detail row="1"><htmlrf_name>&lt;&amp;&gt;</htmlrf_name><htmlrf_paid>N</htmlrf_paid><htmlrf_size></htmlrf_size><htmlrf_state notinoption="true">?</htmlrf_state></detail></htmlrf>')
 
     def test_the_style_sheet_has_a_template_for_each_name(self):
         stylesheet = self.documents()[0]

@@ -110,6 +110,7 @@ void RFXSLTWriter::TranslateNode(ShrXmlNode& band, const RFXSLTBand& about) {
         return CopyForeground(band, about.row);
     const std::u16string name = isRepeated && !isDetail ? rfJoined(u"band_", number) : about.name;
     m_line = {about.at.value_or(-1), isDetail, isRepeated};
+    m_hasShortNames = m_args.treeView && (isDetail || about.node);
     m_details += isDetail && !about.isSpare;
 
     std::list<ShrXmlNode> objects;
@@ -256,7 +257,7 @@ void RFXSLTWriter::translateField(ShrXmlNode& element, bool hasData) {
         return PlaceStaticElement(element, field);
 
     const bool isText = field.kind == text || field.kind == textInput;
-    const std::u16string name = m_args.treeView && isText ? GetShortName(field.name) : field.name;
+    const std::u16string name = m_hasShortNames && isText ? GetShortName(field.name) : field.name;
     const Look& look = lookOf(field, element, name);
     m_band->hasFields = true;
     if (!hasData)

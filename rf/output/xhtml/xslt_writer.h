@@ -91,7 +91,7 @@ private:
     const RFXHTMLGenArgs& m_args;
     ShrXmlNode m_stylesheet{ShrXmlNode::Kind::element, u"xsl:stylesheet"};
     ShrXmlNode m_fragment{ShrXmlNode::Kind::element, u"div"};
-    ShrXmlWriter m_data;
+    ShrXmlWriter m_data{{.expandsEmptyTags = true}};
 
     std::unordered_map<std::u16string, Looks> m_bands, m_fields; // by the names in their templates' matches
     std::unordered_map<std::u16string, ShrXmlNode*> m_named;
@@ -102,7 +102,7 @@ private:
     int m_variant = 0; // of the template being built
     // The band at hand
     Look* m_band = nullptr;
-    bool m_isNewBand = false;
+    bool m_isNewBand = false, m_hasShortNames = false;
     Field::Line m_line{};
 };
 
