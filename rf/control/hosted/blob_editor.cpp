@@ -2,6 +2,7 @@
 #include "platform/richtext/rtf.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/host/host_object.h"
@@ -45,7 +46,26 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
     follow();
 }
 
+// Who comes to a rich text with the tab key writes in it, as after a click.
+void RFHostedItems::noticeArrival() {
+    const bool canOpen = m_instance.view.hasFocus && !m_instance.units.isOnPaper() && !rfShows3DView(m_instance);
+    const RFGob* object = canOpen ? m_control.scrolling().currentObject() : nullptr;
+    const int row = m_instance.columns->currentRow;
+    const bool isThere = !object || m_arrivedAt.is(object, row);
+    m_arrivedAt = {m_control.marks().watch(object), row};
+    if (isThere || object->kind != RFObjectKind::tableBlob ||
+        static_cast<const RFTableBlobGob*>(object)->fileType != RFBlobFileType::rtf)
+        return;
+    m_control.post([at = m_arrivedAt](RFRowframeCtrl& control) {
+        const RFHostedItems& items = control.hosted();
+        const bool isOpen = at.is(items.objectOf(items.m_written), items.m_written.row);
+        if (!isOpen && at.is(control.scrolling().currentObject(), control.instance().columns->currentRow))
+            control.hosted().ShowBlobControl(static_cast<const RFTableBlobGob&>(*at.object.get()), at.row, 0);
+    });
+}
+
 void RFHostedItems::follow() {
+    noticeArrival();
     if (m_written.object && (!objectOf(m_written) || m_instance.columns->currentColumn != 0 ||
                              m_instance.columns->currentRow != m_written.row || m_instance.units.isOnPaper()))
         closeEditor();

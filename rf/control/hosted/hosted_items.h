@@ -44,6 +44,7 @@ private:
     void movePen(const CVMouseEvent& event);
 
     // Rich text (blob_editor.cpp)
+    void noticeArrival();
     void openEditor(const RFTableBlobGob& blob, int row);
     void closeEditor();
     bool keyPressed(const CVKeyStroke& stroke) override;
@@ -60,6 +61,7 @@ private:
     bool m_isInkChanged = false;
 
     Cell m_written;
+    RFObjectInRow m_arrivedAt;          // what had the keys last
     std::unique_ptr<CVEditor> m_editor; // from its first use on
     std::u16string m_loaded, m_stored;  // the text as it came, and as the row has it
     std::string m_loadedBytes;

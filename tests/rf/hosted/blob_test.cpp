@@ -257,4 +257,18 @@ TEST(BlobObjects, RichTextIsEditedInItsPlace) {
     EXPECT_THAT(pdfPages(form)[0], HasSubstr("Hello you"));
 }
 
+TEST(BlobObjects, RichTextIsReachedByTheTabKey) {
+    Form form(blobReport(R"(tableblob(filetype="rtf" tabsequence=20)"));
+    putBlob(form, 1, R"({\rtf1 one})");
+    form.press("Tab");
+    form.type(u"Not ");
+    form.press("Escape");
+    form.type(u"lost");
+    form.press("Tab, Tab");
+    form.type(u"New");
+    const auto textOf = [&](int row) { return ShrToUtf8(cvReadRtfFile(blobOf(form, row)).plainText()); };
+    EXPECT_EQ(textOf(1), "Not one");
+    EXPECT_EQ(textOf(2), "New");
+}
+
 } // namespace
