@@ -51,6 +51,11 @@ class Places(BrowserTest):
         self.assertGreaterEqual(self.boxes("below")[0][1], self.boxes(long)[0][3])
         self.assertTrue(self.js("return [...document.querySelectorAll('span')].every(each => each.scrollHeight <= each.clientHeight + 8 && each.scrollWidth <= each.clientWidth)"))
 
+    def test_a_place_for_one_line_shows_one_line(self):
+        self.open(f"""release 25; rowframe(units=1) detail(height=60) {TABLE} column(band=detail id=2 {at(0, 0, 150, 18)})
+            column(band=detail id=2 {at(0, 20, 150, 36)}) data("A", "one~ntwo", 1)""")
+        self.assertEqual(self.js("return [...document.querySelectorAll('span > span')].map(each => each.innerText)"), ["one two", "one\ntwo"])
+
     def test_labels_and_rows_side_by_side(self):
         rows = ", ".join(f'"A", "w{n}", {n}' for n in range(5))
         self.open(f"""release 25; rowframe(units=1 processing=2 label.width=100 label.height=40 label.rows=2 label.columns=2

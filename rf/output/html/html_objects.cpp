@@ -206,10 +206,11 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
         const bool neverBreaks = args.browser.isNetscape() && isOneLine && object.kind != RFObjectKind::column;
         const bool keepsRuns = m_placesObjects && m_isHeading && object.kind == RFObjectKind::text;
         const Blanks blanks = neverBreaks ? Blanks::neverBreak : keepsRuns ? Blanks::keepRuns : Blanks::plain;
+        const bool joinsLines = m_placesObjects && isOneLine; // as it is painted
         if (isCaption && item.text.find(u'&') + 1)
-            m_out << RFElementText{rfCaptionText(item.text), blanks};
+            m_out << RFElementText{rfCaptionText(item.text), blanks, joinsLines};
         else
-            m_out << RFElementText{item.text, blanks};
+            m_out << RFElementText{item.text, blanks, joinsLines};
     }
     if (address)
         m_out << u"</A>";
