@@ -160,6 +160,13 @@ class Transformed(Published):
         page = self.page("xhtml")
         self.assertEqual([page.count(each) for each in ('lang="de"', 'title="{1 div 0} }{"', "Yes", "__cvband")], [3, 3, 3, 0])
 
+    def test_colours_of_rows_need_no_template_each(self):
+        self.make(ORDERS.replace('checkbox.text="Paid"', 'checkbox.text="Paid" color="0\tid * 1000"').replace('pageSize="3"', ""))
+        self.compare()
+        # The first row has the look of its class, all others share a second template.
+        self.assertEqual(len(re.findall('match="htmlrf_paid', self.files()[0].read_text())), 2)
+        self.assertEqual(len(set(re.findall(r'color:(#\w+);', " ".join(re.findall("<htmlrf_paid[^>]*>", self.files()[1].read_text()))))), 6)
+
     def test_groups_protected_rows_and_rows_side_by_side(self):
         grouped = f"""group(level=1 header.height=20 trailer.height=20 by=("paid"))
             compute(band=header.1 name=head expression="paid" {at(0, 50)})
@@ -278,6 +285,18 @@ class Paging(Published):
         self.assertEqual([id.removeprefix("htmlrf_") for y, id in sorted(bands)],
                          "header detail_3 grouptrailer1_3 groupheader1_4 detail_4 detail_5 footer".split())
         self.assertEqual(self.value("id_1"), "5")
+
+    def test_rows_side_by_side_are_paged_in_the_browser(self):
+        self.settings += "rowframe.htmlgen.pagingmethod=2"
+        self.open(ORDERS.replace("units=1", "units=1 rows_per_detail=2").replace('pageSize="3"', 'pageSize="2"') +
+                  f'column(band=detail id=2 name=beside row_in_detail=2 tabsequence=140 {at(1110, 50)})')
+        beside = lambda: [each.get_property("value") for each in chromium.find_elements(By.CSS_SELECTOR, "[gobname=beside]")]
+        self.assertEqual((self.ids(), beside()), (["1", "3"], ["Item 2", "Item 4"]))
+        self.field("next_0").click()
+        self.assertEqual((self.ids(), beside()), (["5", "7"], ["Item 6"]))
+        self.type("beside_1", "Changed")
+        self.assertEqual(self.press("update_0"), 1)
+        self.assertEqual(self.select("select id from orders where name = 'Changed'"), [(6,)])
 
     def test_the_browser_pages_sorts_and_adds_rows_alone(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"

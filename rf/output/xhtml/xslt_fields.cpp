@@ -51,18 +51,18 @@ bool rfServesOtherPages(const RFXHTMLGenArgs& args) {
     return args.pagingMethod == RFHtmlPaging::callback;
 }
 
-void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, bool isOutermost,
+void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, int number,
                          const RFXHTMLGenArgs& args) {
+    const std::u16string prefix = number ? rfJoined(u'x', number, u'.') : std::u16string(kOfRow);
     const size_t before = taken.size();
-    std::erase_if(element.attributes, [&](ShrXmlAttribute& attribute) {
-        const bool isStyle = isOutermost && attribute.name == u"style";
-        if (!isStyle && !attribute.name.starts_with(kOfRow))
-            return false;
-        taken.push_back({isStyle ? rfJoined(kOfRow, u"style") : std::move(attribute.name), std::move(attribute.value)});
-        return true;
+    std::erase_if(element.attributes, [&](const ShrXmlAttribute& attribute) {
+        const bool isOfRow = attribute.name.starts_with(kOfRow);
+        if (isOfRow || attribute.name == u"style")
+            taken.push_back({prefix + attribute.name.substr(isOfRow ? kOfRow.size() : 0), attribute.value});
+        return isOfRow || attribute.name == u"style";
     });
-    if (taken.size() > before || (isOutermost && rfServesOtherPages(args)))
-        element.setAttribute(kRowAttributes, {});
+    if (taken.size() > before || (number == 0 && rfServesOtherPages(args)))
+        element.setAttribute(kRowAttributes, prefix);
 }
 
 RFXSLTField::RFXSLTField(ShrXmlNode& element, const RFXHTMLGenArgs& args, const Line& line)
@@ -80,13 +80,13 @@ RFXSLTField::RFXSLTField(ShrXmlNode& element, const RFXHTMLGenArgs& args, const 
         kind = Kind::button;
     if (kind == Kind::fixed)
         return;
-    take(element, true);
+    take(element);
     if (std::vector<std::u16string> tested; kind == Kind::radioButtons)
         markUntested(element, tested);
 }
 
-void RFXSLTField::takeAttributes(ShrXmlNode& element, bool isOutermost) {
-    rfTakeRowAttributes(element, attributes, isOutermost, m_args);
+void RFXSLTField::takeAttributes(ShrXmlNode& element) {
+    rfTakeRowAttributes(element, attributes, m_elements++, m_args);
     const auto takeOne = [&](Text attribute) {
         if (const auto text = element.attribute(attribute)) {
             attributes.push_back({std::u16string(attribute), std::u16string(*text)});
@@ -154,8 +154,8 @@ void RFXSLTField::markUntested(ShrXmlNode& element, std::vector<std::u16string>&
     }
 }
 
-void RFXSLTField::take(ShrXmlNode& element, bool isOutermost) {
-    takeAttributes(element, isOutermost);
+void RFXSLTField::take(ShrXmlNode& element) {
+    takeAttributes(element);
     takeTabIndex(element);
     if (kind == Kind::anchor && element.name == u"a" && !m_line.isRepeated)
         name = element.attribute(u"name").value_or(name);
@@ -170,7 +170,7 @@ void RFXSLTField::take(ShrXmlNode& element, bool isOutermost) {
         return takeInput(element);
     for (ShrXmlNode& child : element.children) {
         if (child.isElement())
-            take(child, false);
+            take(child);
         else if (child.name == kValueText)
             value = std::exchange(child.value, {});
     }

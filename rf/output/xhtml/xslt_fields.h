@@ -35,8 +35,8 @@ struct RFXSLTField {
     std::optional<int> tabIndex;             // of the report's first line
 
 private:
-    void take(ShrXmlNode& element, bool isOutermost);
-    void takeAttributes(ShrXmlNode& element, bool isOutermost);
+    void take(ShrXmlNode& element);
+    void takeAttributes(ShrXmlNode& element);
     void takeTabIndex(ShrXmlNode& element);
     void takeInput(ShrXmlNode& input);
     void takeList(ShrXmlNode& list);
@@ -44,12 +44,13 @@ private:
 
     const RFXHTMLGenArgs& m_args;
     const Line m_line;
+    int m_elements = 0;
 };
 
 // A browser that asks for rows alone shows them with the style sheet of its first page. That is made so that it does
 // not depend on what this page's rows happen to hold.
 bool rfServesOtherPages(const RFXHTMLGenArgs&);
 
-// Takes what a row gives to an element, by its name. Leaves a mark.
-void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, bool isOutermost,
-                         const RFXHTMLGenArgs&);
+// Takes what a row gives to an element, its style included, under names like "x.style". The elements inside are
+// numbered: "x1.style". Leaves a mark that holds what stands before the name.
+void rfTakeRowAttributes(ShrXmlNode& element, std::vector<ShrXmlAttribute>& taken, int number, const RFXHTMLGenArgs&);

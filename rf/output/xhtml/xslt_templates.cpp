@@ -111,9 +111,9 @@ ShrXmlNode& RFXSLTWriter::copyElement(ShrXmlNode& to, const ShrXmlNode& element,
     for (const ShrXmlAttribute& attribute : element.attributes)
         if (!attribute.name.starts_with(u'<'))
             copy.attributes.push_back({attribute.name, ProtectBraces(attribute, field)});
-    if (element.attribute(kRowAttributes)) {
+    if (const auto prefix = element.attribute(kRowAttributes)) {
         ShrXmlNode& each =
-            rfAddXsl(copy, u"for-each", {{u"select", rfJoined(u"@*[starts-with(name(),'", kOfRow, u"')]")}});
+            rfAddXsl(copy, u"for-each", {{u"select", rfJoined(u"@*[starts-with(name(),'", *prefix, u"')]")}});
         addAttribute(each, u"{substring-after(name(),'.')}", u".");
     }
     return copy;

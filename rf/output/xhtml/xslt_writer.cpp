@@ -119,7 +119,7 @@ void RFXSLTWriter::TranslateNode(ShrXmlNode& band, const RFXSLTBand& about) {
     band.removeAttribute(kBand);
     band.value.clear();
     std::vector<ShrXmlAttribute> attributes;
-    rfTakeRowAttributes(band, attributes, true, m_args);
+    rfTakeRowAttributes(band, attributes, 0, m_args);
     m_band = &bandFor(name, band);
 
     if (about.hasData) {
