@@ -39,8 +39,8 @@ RF_API int32_t rfProcessMessages(void);
 
 /* ---- The editor ---- */
 
-/* RFM_GETEDITORWINDOW gives a handle for rfSendMessage that takes these, as (first, second), and RF_WM_KEYDOWN and
- * RF_WM_CHAR. Positions and lines count from 0. */
+/* RFM_GETEDITORWINDOW gives a handle for rfSendMessage that takes these, as (first, second), and those of keys and
+ * the mouse, whose points count from the corner of the item. Positions and lines count from 0. */
 enum {
     RF_WM_SETTEXT = 12, /* (0, text) as rfSetCurrentText */
     RF_WM_GETTEXT = 13, /* (capacity, buffer); gives the length of what it wrote before the zero */
@@ -70,7 +70,8 @@ enum {
     RF_EM_GETLIST = 1282 /* the handle of its drop-down list while the item is current; 0 for none and for a report */
 };
 
-/* Messages of that list. Entries count from 0 among those that its filter shows; -1 is none. */
+/* Messages of that list, which also takes those of the mouse, and RF_WM_VSCROLL with an entry as the position. Entries
+ * count from 0 among those that its filter shows; -1 is none. */
 enum { RF_LIST_TEXT_LENGTH = 512 };
 enum {
     RFLBM_ADDSTRING = 1025,       /* (0, text) */

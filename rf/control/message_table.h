@@ -1,10 +1,13 @@
 // What the tables of messages of all kinds of window share.
 #pragma once
 
+#include "include/rowframe.h"
+#include "platform/windows/input.h"
 #include "rf/engine/common/host/host_text.h"
 
 #include <algorithm>
 #include <bit>
+#include <optional>
 #include <span>
 
 // A parameter of a message is a number, a pair of numbers, or an address.
@@ -34,4 +37,21 @@ int64_t rfDispatch(std::span<const RFMessageRow<Window>> table, Window& window, 
                    int64_t second) {
     const auto row = std::ranges::find(table, message, &RFMessageRow<Window>::number);
     return row == table.end() ? 0 : row->handle(window, {first}, {second});
+}
+
+// What a message of the mouse tells; nothing for any other.
+inline std::optional<CVMouseEvent> rfMouseEventOf(uint32_t message, RFParameter keys, RFParameter point) {
+    using enum CVMouseAction;
+    constexpr std::pair<CVMouseAction, CVButton> kEvents[] = {
+        {moved, CVButton::none},         {pressed, CVButton::left},  {released, CVButton::left},
+        {doubleClicked, CVButton::left}, {pressed, CVButton::right}, {released, CVButton::right},
+        {doubleClicked, CVButton::right}};
+    if (message < RF_WM_MOUSEMOVE || message > RF_WM_RBUTTONDBLCLK)
+        return std::nullopt;
+    constexpr int kLeftDown = 1, kShift = 4, kControl = 8;
+    const auto has = [&](int bit) { return (keys.value & bit) != 0; };
+    const auto [action, button] = kEvents[message - RF_WM_MOUSEMOVE];
+    const bool isPress = button == CVButton::left && action != released;
+    return CVMouseEvent{
+        action, button, {point.low(), point.high()}, {has(kShift), has(kControl)}, has(kLeftDown) || isPress};
 }

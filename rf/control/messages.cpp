@@ -199,13 +199,9 @@ Answer showPointer(In in) {
     return 1;
 }
 
-template <CVMouseAction Action, CVButton Button>
+template <uint32_t Message>
 Answer useMouse(In in) {
-    constexpr int kLeftDown = 1, kShift = 4, kControl = 8;
-    const auto has = [&](int bit) { return (in.first.value & bit) != 0; };
-    const bool isPress = Button == CVButton::left && Action != CVMouseAction::released;
-    return in.control.mouse().take(
-        {Action, Button, {in.second.low(), in.second.high()}, {has(kShift), has(kControl)}, has(kLeftDown) || isPress});
+    return in.control.mouse().take(*rfMouseEventOf(Message, in.first, in.second));
 }
 
 Answer takeFocus(In in) {
@@ -420,13 +416,13 @@ constexpr Message kMessages[] = {
     {RF_WM_TIMER, tick},
     {RF_WM_HSCROLL, scrollAcross},
     {RF_WM_VSCROLL, [](In in) { return scroll(in, CVBar::vertical); }},
-    {RF_WM_MOUSEMOVE, useMouse<CVMouseAction::moved, CVButton::none>},
-    {RF_WM_LBUTTONDOWN, useMouse<CVMouseAction::pressed, CVButton::left>},
-    {RF_WM_LBUTTONUP, useMouse<CVMouseAction::released, CVButton::left>},
-    {RF_WM_LBUTTONDBLCLK, useMouse<CVMouseAction::doubleClicked, CVButton::left>},
-    {RF_WM_RBUTTONDOWN, useMouse<CVMouseAction::pressed, CVButton::right>},
-    {RF_WM_RBUTTONUP, useMouse<CVMouseAction::released, CVButton::right>},
-    {RF_WM_RBUTTONDBLCLK, useMouse<CVMouseAction::doubleClicked, CVButton::right>},
+    {RF_WM_MOUSEMOVE, useMouse<RF_WM_MOUSEMOVE>},
+    {RF_WM_LBUTTONDOWN, useMouse<RF_WM_LBUTTONDOWN>},
+    {RF_WM_LBUTTONUP, useMouse<RF_WM_LBUTTONUP>},
+    {RF_WM_LBUTTONDBLCLK, useMouse<RF_WM_LBUTTONDBLCLK>},
+    {RF_WM_RBUTTONDOWN, useMouse<RF_WM_RBUTTONDOWN>},
+    {RF_WM_RBUTTONUP, useMouse<RF_WM_RBUTTONUP>},
+    {RF_WM_RBUTTONDBLCLK, useMouse<RF_WM_RBUTTONDBLCLK>},
     {RF_WM_MOUSEWHEEL, turnWheel},
     {RF_WM_MOUSELEAVE, [](In in) -> Answer { return in.control.mouse().OnMouseLeave(), 0; }},
     {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},

@@ -121,6 +121,12 @@ Answer giveLine(Edit& edit, RFParameter index, RFParameter buffer) {
         edit.field.plainText().copy(target, std::min<size_t>(line.end() - line.start(), *target), line.start()));
 }
 
+Answer turnWheel(Edit& edit, RFParameter angle, RFParameter) {
+    if (!edit.editor.turnListWheel(angle.high()))
+        rfSendMessage(edit.control.handle(), RF_WM_MOUSEWHEEL, angle.value, 0);
+    return 1;
+}
+
 constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_WM_SETTEXT, setText},
     {RF_WM_GETTEXT, giveText<&CVEditor::text>},
@@ -128,6 +134,11 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_WM_GETDLGCODE, [](Edit&, RFParameter, RFParameter) -> Answer { return 7; }},
     {RF_WM_KEYDOWN, pressKey<true>},
     {RF_WM_CHAR, typeCharacter},
+    {RF_WM_SYSCHAR,
+     [](Edit& edit, RFParameter character, RFParameter) -> Answer {
+         return edit.control.OnSysChar(char16_t(character.value));
+     }},
+    {RF_WM_MOUSEWHEEL, turnWheel},
     {RF_WM_CUT, run<CVEditCommand::cut>},
     {RF_WM_COPY, run<CVEditCommand::copy>},
     {RF_WM_PASTE, run<CVEditCommand::paste>},
@@ -174,6 +185,10 @@ int64_t RFInPlaceEditor::WindowProc(uint32_t message, int64_t first, int64_t sec
     followIfDue();
     if (!hasItem() || m_isDue)
         return 0;
+    if (auto event = rfMouseEventOf(message, {first}, {second})) {
+        event->point = {event->point.x + m_rect.left, event->point.y + m_rect.top};
+        return mouseUsed(*event);
+    }
     Edit edit{m_control, *this, m_field, m_instance};
     return rfDispatch<Edit>(kMessages, edit, message, first, second);
 }

@@ -40,11 +40,13 @@ public:
 
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // list_messages.cpp
 
+    // As a user would; the position is an entry.
+    bool mouseUsed(const CVMouseEvent& event) override;
+    void scrolled(CVBar bar, CVScrollStep step, int32_t position) override;
+
 private:
     bool prepareToPaint() override;
     void paint(CVPictureDevice& device, const CVRegion& area) override;
-    bool mouseUsed(const CVMouseEvent& event) override;
-    void scrolled(CVBar bar, CVScrollStep step, int32_t position) override;
     void wheelTurned(int angle, CVHeldKeys) override;
     void displaced() override { m_tracking.stop(); }
 

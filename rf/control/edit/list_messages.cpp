@@ -57,6 +57,14 @@ Answer reveal(List& list, RFParameter index, RFParameter) {
     return 0;
 }
 
+Answer scroll(List& list, RFParameter step, RFParameter) {
+    using enum CVScrollStep;
+    constexpr CVScrollStep kSteps[] = {lineBack, lineForward, pageBack, pageForward, position, position, start, end};
+    if (const size_t code = uint16_t(step.low()); code < std::size(kSteps))
+        list.scrolled(CVBar::vertical, kSteps[code], step.high());
+    return 0;
+}
+
 constexpr RFMessageRow<List> kMessages[] = {
     {RFLBM_ADDSTRING,
      [](List& list, RFParameter, RFParameter text) -> Answer {
@@ -76,11 +84,17 @@ constexpr RFMessageRow<List> kMessages[] = {
     {RFLBM_FINDPREFIX, [](List& list, RFParameter, RFParameter text) { return findNext(list, text.text()); }},
     {RFLBM_SETFILTER,
      [](List& list, RFParameter text, RFParameter) -> Answer { return list.setFilter(text.text()), 0; }},
+    {RF_WM_VSCROLL, scroll},
+    {RF_WM_MOUSEWHEEL,
+     [](List& list, RFParameter angle, RFParameter) -> Answer { return list.turnWheel(angle.high()), 0; }},
     {RF_WM_MOUSEACTIVATE, [](List&, RFParameter, RFParameter) -> Answer { return 3; }},
 };
 
 } // namespace
 
 int64_t RFListBoxCtrl::WindowProc(uint32_t message, int64_t first, int64_t second) {
+    // A click may end the list.
+    if (const auto event = rfMouseEventOf(message, {first}, {second}))
+        return mouseUsed(*event), 0;
     return rfDispatch<List>(kMessages, *this, message, first, second);
 }

@@ -48,6 +48,23 @@ TEST(DropDownList, IsChosenFromByMouseAndLeavesTheKeysWithTheEditor) {
     EXPECT_FALSE(form.isListOpen());
 }
 
+TEST(DropDownList, IsWorkedByMessages) {
+    Form form(listForm("ddlb.allowedit=no"));
+    const auto list = [&](uint32_t message, int64_t first, int64_t second) {
+        return rfSendMessage(RFWindow(form.toEditor(RF_EM_GETLIST)), message, first, second);
+    };
+    form.toEditor(RF_WM_LBUTTONDOWN, 1, RF_PAIR(5, 5));
+    ASSERT_TRUE(form.isListOpen());
+    list(RF_WM_LBUTTONDOWN, 1, RF_PAIR(5, 2));
+    EXPECT_EQ(list(RFLBM_GETCURSEL, 0, 0), 0);
+    list(RF_WM_MOUSEMOVE, 1, RF_PAIR(5, 200));
+    EXPECT_EQ(list(RFLBM_GETCURSEL, 0, 0), 4);
+    list(RF_WM_LBUTTONUP, 0, RF_PAIR(5, 200));
+    form.wait();
+    EXPECT_FALSE(form.isListOpen());
+    EXPECT_EQ(form.item(1, 1), "P");
+}
+
 TEST(DropDownList, FiltersCompletesAndValidates) {
     Form form(listForm("ddlb.allowedit=yes ddlb.autocompletemode=suggestappend ddlb.validation=yes"));
     const auto list = [&](uint32_t message) {
