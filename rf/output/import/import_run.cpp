@@ -36,7 +36,7 @@ Text textOfCode(std::u16string_view code) {
 struct Target {
     explicit Target(const RFColumnDef& column)
         : isFilled(rfIsImportable(column)),
-          isRequired(column.object && rfColumnIsRequired(*column.object, column.values)),
+          isRequired(column.object && rfRefusesNull(*column.object, column.values)),
           mustBeListed(column.object && rfMustBeListed(*column.object)) {
         if (column.values.empty())
             return;

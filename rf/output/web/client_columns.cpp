@@ -160,7 +160,7 @@ void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& 
                                         RFWebBand::of(*object.band).level,
                                         rfIsText(column.type) ? int(column.length) - 1 : -1,
                                         column.type == RFValueType::decimal ? column.scale : -1},
-                            .flags = {rfColumnIsRequired(object, column.values), rfEmptyTextIsNull(object),
+                            .flags = {rfRefusesNull(object, column.values), rfEmptyTextIsNull(object),
                                       edit ? edit->focusRectangle : !mask || mask->focusRectangle,
                                       mask && mask->options.has(RFEditMaskOption::calendar), mask != nullptr},
                             .a = color,

@@ -85,10 +85,12 @@ TEST(Typing, ARefusedTextStaysUntilEscape) {
 }
 
 TEST(Typing, ARequiredItemCannotBeLeftEmpty) {
-    Form form(formOf({{"a", "char(9)", "edit.required=yes"}, {"b"}}, "data(null, null,)"));
-    form.press("Tab");
-    EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
-    EXPECT_EQ(form.at(), At(1, 1));
+    for (const char* style : {"edit", "ddlb", "editmask", "inkedit", "richedit"}) {
+        Form form(formOf({{"a", "char(99)", std::string(style) + ".required=yes"}, {"b"}}, "data(null, null,)"));
+        form.press("Tab");
+        EXPECT_THAT(form.messages, ElementsAre("Value required for this item.")) << style;
+        EXPECT_EQ(form.at(), At(1, 1));
+    }
 }
 
 TEST(Typing, TheEditStyleShapesTheText) {

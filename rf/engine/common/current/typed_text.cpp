@@ -57,7 +57,7 @@ public:
     }
 
     bool run(const RFColumnGob& object) {
-        const bool isRequired = rfColumnIsRequired(object, definition().values);
+        const bool isRequired = rfRefusesNull(object, definition().values);
         // Passing over a box that was never ticked is no answer yet.
         const bool isTicked = object.editAs<RFCheckBoxSettings>() || object.editAs<RFRadioButtonsSettings>();
         if (!m_table.typed)
@@ -177,7 +177,7 @@ bool acceptCriterion(RFRowframe& report, int column) {
 RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
     const RFColumnTable& own = *report.instance.columns;
     if (!report.instance.isDataStore || own.typed ||
-        !rfColumnIsRequired(object, own.columns[size_t(object.column)].values))
+        !rfRefusesNull(object, own.columns[size_t(object.column)].values))
         return report;
     for (const RFColumnTable* other : report.instance.columns->rows().reports()) {
         RFRowframe& shown = *other->instance.rowframe;
@@ -185,7 +185,7 @@ RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
                                       ? nullptr
                                       : rfCurrentObject(shown);
         if (same && same->column == object.column && other->currentRow == own.currentRow &&
-            rfColumnIsRequired(*same, other->columns[size_t(same->column)].values))
+            rfRefusesNull(*same, other->columns[size_t(same->column)].values))
             return shown;
     }
     return report;

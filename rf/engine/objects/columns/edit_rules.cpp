@@ -44,6 +44,12 @@ bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable
     return std::visit([&](const auto& settings) { return isRequired(settings, codeTable); }, column.edit);
 }
 
+bool rfRefusesNull(const RFColumnGob& column, std::u16string_view codeTable) {
+    const auto* rich = column.editAs<RFRichEditSettings>();
+    return rich ? rich->options.hasAny({RFRichEditOption::required, RFRichEditOption::requiredToo})
+                : rfColumnIsRequired(column, codeTable);
+}
+
 bool rfIsDisplayOnly(const RFColumnGob& column) {
     return std::visit(
         []<typename Settings>(const Settings& edit) {

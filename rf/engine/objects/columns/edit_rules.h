@@ -9,5 +9,7 @@
 bool rfEmptyTextIsNull(const RFColumnGob& column);
 // The item may not stay null. The code table is the column's, as text.
 bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable);
+// The same for what is typed, imported or posted: rich texts count then, too.
+bool rfRefusesNull(const RFColumnGob& column, std::u16string_view codeTable);
 // Its editor shows the item, and takes no input.
 bool rfIsDisplayOnly(const RFColumnGob& column);
