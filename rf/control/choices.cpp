@@ -7,6 +7,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "runtime/text/text.h"
@@ -75,7 +76,7 @@ bool RFRowframeCtrl::stepRadioButtons(int direction) {
     const RFColumnGob& column = *rfCurrentObject(*m_instance.rowframe);
     const RFValueView item = m_instance.columns->primary.item(m_instance.columns->currentRow, column.column);
     const int chosen =
-        column.codeTable(m_instance).findValue(item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
+        rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
     return choose(chosen < 0 ? 0 : chosen + direction);
 }
 

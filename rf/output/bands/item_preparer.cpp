@@ -9,6 +9,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -122,10 +123,10 @@ std::u16string_view RFItemPreparer::text(const RFGob& object) {
         if (showsDefinition)
             return column.name.empty() ? m_instance.columns->columns[size_t(column.column)].name : column.name;
         if (m_rules.dialect != RFItemRules::Dialect::html && column.editAs<RFRadioButtonsSettings>()) {
-            const RFCodeTable& table = column.codeTable(m_instance);
             const RFValueView item = m_instance.columns->primary.item(m_row + column.rowInDetail, column.column);
-            if (const int entry = table.findValue(rfInstanceValueDataText(m_instance, item)); entry >= 0)
-                return table.entries[size_t(entry)].display;
+            const int entry = rfFindCode(m_instance, column, rfInstanceValueDataText(m_instance, item));
+            if (entry >= 0)
+                return column.codeTable(m_instance).entries[size_t(entry)].display;
         }
         return column.GetText(m_instance, m_row, m_shown);
     }

@@ -35,8 +35,7 @@ Text textOfCode(std::u16string_view code) {
 // What the import must know of a column, found out once.
 struct Target {
     explicit Target(const RFColumnDef& column)
-        : isFilled(rfIsImportable(column)),
-          isRequired(column.object && rfRefusesNull(*column.object, column.values)),
+        : isFilled(rfIsImportable(column)), isRequired(column.object && rfRefusesNull(*column.object, column.values)),
           mustBeListed(column.object && rfMustBeListed(*column.object)) {
         if (column.values.empty())
             return;

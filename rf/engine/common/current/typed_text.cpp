@@ -94,14 +94,18 @@ private:
             return RFValueView(definition().type);
         if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
             return std::nullopt;
-        const std::optional<RFValue> value = ShrParseValue(*m_text, definition().type, m_instance.formats.region());
+        const RFColumnGob* object = definition().object;
+        const std::optional<RFValue> value =
+            object && rfFindCode(m_instance, *object, *m_text) >= 0
+                ? rfValueOfCode(m_instance, *object, *m_text)
+                : ShrParseValue(*m_text, definition().type, m_instance.formats.region());
         return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
     }
 
     // The message that says what is wrong; 0 when nothing is.
     int check(const RFColumnGob& object) const {
         const RFCodeTable& codes = object.codeTable(m_instance);
-        const bool isUnlisted = m_text && !codes.entries.empty() && codes.findValue(*m_text) < 0;
+        const bool isUnlisted = m_text && !codes.entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
         if (isUnlisted && hasOption(object, RFEditOption::validateCode))
             return kMessageNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
@@ -176,8 +180,7 @@ bool acceptCriterion(RFRowframe& report, int column) {
 // A data store cannot show that a value is missing: a window that stands on the same item does, if it requires one.
 RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
     const RFColumnTable& own = *report.instance.columns;
-    if (!report.instance.isDataStore || own.typed ||
-        !rfRefusesNull(object, own.columns[size_t(object.column)].values))
+    if (!report.instance.isDataStore || own.typed || !rfRefusesNull(object, own.columns[size_t(object.column)].values))
         return report;
     for (const RFColumnTable* other : report.instance.columns->rows().reports()) {
         RFRowframe& shown = *other->instance.rowframe;

@@ -4,6 +4,9 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "runtime/text/number_input.h"
+
+#include <map>
 
 namespace {
 
@@ -13,7 +16,41 @@ bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
     return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
 }
 
+// The codes of number and date columns by their values.
+struct CodeValues {
+    struct Table {
+        std::u16string codes;
+        std::unordered_map<std::u16string, int> entries;
+    };
+    std::map<int, Table> byColumn;
+};
+
 } // namespace
+
+std::optional<RFValue> rfValueOfCode(const RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    const std::optional<RFValue> value = ShrParseValue(code, type, instance.formats.region());
+    return value ? value : RFValue::parse(code, type);
+}
+
+int rfFindCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
+    const RFCodeTable& table = column.codeTable(instance);
+    const int asWritten = table.findValue(code);
+    if (asWritten >= 0 || table.entries.empty() || rfIsText(instance.columns->columns[size_t(column.column)].type))
+        return asWritten;
+    CodeValues::Table& values = instance.states.of<CodeValues>().byColumn[column.column];
+    if (values.codes != table.text) {
+        values = {table.text, {}};
+        for (int index = 0; const RFCodeTableEntry& entry : table.entries) {
+            if (const auto value = rfValueOfCode(instance, column, entry.value))
+                values.entries.emplace(value->view().asText(), index);
+            ++index;
+        }
+    }
+    const auto value = rfValueOfCode(instance, column, code);
+    const auto found = value ? values.entries.find(value->view().asText()) : values.entries.end();
+    return found == values.entries.end() ? -1 : found->second;
+}
 
 bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {
     return !column.namesEditStyle && !column.codeTable(instance).entries.empty();
@@ -35,7 +72,7 @@ std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumn
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         if (const int entry = report->findData(code); entry >= 0)
             return report->entries()[size_t(entry)].display;
-    const int entry = usesCodeTable(instance, column) ? column.codeTable(instance).findValue(code) : -1;
+    const int entry = usesCodeTable(instance, column) ? rfFindCode(instance, column, code) : -1;
     return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].display);
 }
 

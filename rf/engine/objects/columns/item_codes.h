@@ -2,6 +2,8 @@
 // texts here; "null!" stands for null.
 #pragma once
 
+#include "runtime/value/value.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,6 +15,10 @@ struct RFInstance;
 bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
 // People may type into its drop-down list, but only what stands in it.
 bool rfMustBeListed(const RFColumnGob&);
+// The entry of the code table for a code, -1 for none. Codes of numbers and dates mean their value, as the user writes
+// it or as definitions do everywhere: "0.5", "0,50".
+int rfFindCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
+std::optional<RFValue> rfValueOfCode(const RFInstance&, const RFColumnGob&, std::u16string_view code);
 // Nothing when the column has no such words, or none for this.
 std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, std::u16string_view word);

@@ -7,6 +7,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "runtime/text/text.h"
 
@@ -42,14 +43,12 @@ uint32_t formatWithMask(RFInstance& instance, const RFEditMaskSettings& edit, st
 }
 
 // Values stand in the table in their plain form; an item in a display format of its own may match that as well.
-int findEntry(RFInstance& instance, const RFCodeTable& table, const RFValueView& item, std::u16string_view shown) {
+int findEntry(RFInstance& instance, const RFColumnGob& column, const RFValueView& item, std::u16string_view shown) {
+    const RFCodeTable& table = column.codeTable(instance);
     if (item.isNull())
         return table.findValue(kNull);
-    if (const int found = table.findValue(shown); found >= 0)
-        return found;
-    std::u16string plain;
-    instance.formats.format(u"", item, plain);
-    return table.findValue(plain);
+    const int found = table.findValue(shown);
+    return found >= 0 ? found : rfFindCode(instance, column, rfInstanceValueDataText(instance, item));
 }
 
 // As it was typed, or the word that was picked for it. What is not sorted by looks empty.
@@ -108,9 +107,8 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
         else
             buffer = {found.display};
     } else if (showsCodeTable(*this)) {
-        const RFCodeTable& table = codeTable(instance);
-        if (const int entry = findEntry(instance, table, item, buffer.text); entry >= 0)
-            buffer.text = table.entries[size_t(entry)].display;
+        if (const int entry = findEntry(instance, *this, item, buffer.text); entry >= 0)
+            buffer.text = codeTable(instance).entries[size_t(entry)].display;
     }
     if (const auto* edit = editAs<RFEditSettings>(); edit && edit->options.has(RFEditOption::password))
         buffer.text.assign(buffer.text.size(), u'*');

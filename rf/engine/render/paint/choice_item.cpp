@@ -6,6 +6,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/render/paint/borders.h"
 #include "runtime/text/text.h"
 
@@ -145,7 +146,7 @@ std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& c
         return {choice};
     }
     std::vector<RFChoice> choices = layOutRadioButtons(instance, column, rect);
-    const int chosen = column.codeTable(instance).findValue(item);
+    const int chosen = rfFindCode(instance, column, item);
     if (chosen >= 0 && chosen < int(choices.size()))
         choices[size_t(chosen)].state = RFChoiceState::chosen;
     return choices;
@@ -167,7 +168,7 @@ std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFC
         return check->on;
     }
     const RFCodeTable& table = column.codeTable(instance);
-    if (choice < 0 || choice >= int(table.entries.size()) || choice == table.findValue(item))
+    if (choice < 0 || choice >= int(table.entries.size()) || choice == rfFindCode(instance, column, item))
         return std::nullopt;
     return table.entries[size_t(choice)].value;
 }
