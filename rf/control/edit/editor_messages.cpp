@@ -136,7 +136,7 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_WM_CHAR, typeCharacter},
     {RF_WM_SYSCHAR,
      [](Edit& edit, RFParameter character, RFParameter) -> Answer {
-         return edit.control.OnSysChar(char16_t(character.value));
+         return edit.control.OnSysChar(char16_t(character.value)) == RFKeyResult::used;
      }},
     {RF_WM_MOUSEWHEEL, turnWheel},
     {RF_WM_CUT, run<CVEditCommand::cut>},
