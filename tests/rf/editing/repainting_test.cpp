@@ -30,8 +30,13 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
              std::string(R"x(line(band=detail x1="170" y1="2" x2="0~tn * 40" y2="2" pen.width="3"))x"),
              std::string(R"x(sparse(names="n"))x"),
          }) {
-        for (const char* settings : {"", "processing=1"}) {
-            Form form(formOf({{"n", "long"}, {"s"}}, reader + kRows, settings));
+        for (const auto& [settings, request] : {std::pair{"", u""},
+                                                {"processing=1", u""},
+                                                {"", u"rowframe.zoom=150"},
+                                                {"", u"rowframe.print.preview=yes"},
+                                                {"", u"rowframe.horizontalscrollsplit=100"}}) {
+            Form form(formOf({{"n", "long"}, {"s"}}, reader + kRows, settings), RF_HORIZONTAL_BAR | RF_SPLIT_PANES);
+            EXPECT_EQ(form.modify(request), "");
             const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
             shown();
             for (const auto& [row, value] : {std::pair{1, 9}, {3, 6}, {2, 9}, {1, 5}}) {
@@ -39,7 +44,7 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
                 EXPECT_FALSE(form.report->isLayoutStale);
                 const QImage changed = shown();
                 form.control().window()->invalidateAll();
-                EXPECT_TRUE(changed == shown()) << reader << settings << row;
+                EXPECT_TRUE(changed == shown()) << reader << settings << ShrToUtf8(request) << row;
             }
         }
     }
