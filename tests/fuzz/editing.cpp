@@ -18,6 +18,7 @@ constexpr const char* kForm = R"srf( header(height=20) detail(height=40) footer(
 table(column=(type=char(9) name=a dbname="a") column=(type=long name=b dbname="b" values="one~t1/two~t2/")
       column=(type=long name=c dbname="c") column=(type=date name=d dbname="d")
       column=(type=char(1) name=e dbname="e" values="&x~tx/&y~ty/") column=(type=long name=f dbname="f")
+      column=(type=blob name=g dbname="t.g")
       retrieve="select a, b, c, d, e, f from t")
 column(band=detail id=1 x="0" y="0" width="40" height="38" tabsequence=1 edit.required=yes tooltip.enabled="1" tooltip.tip="a")
 column(band=detail id=2 x="40" y="0" width="40" height="18" tabsequence=2 ddlb.allowedit=yes ddlb.autocompletemode=suggestappend)
@@ -27,6 +28,9 @@ column(band=detail id=5 x="160" y="0" width="40" height="18" tabsequence=5 radio
 column(band=detail id=6 x="200" y="0" width="40" height="18" tabsequence=6 checkbox.text="&f" checkbox.on="1" checkbox.off="0")
 button(name=drop band=detail text="&d" action="10" x="200" y="20" width="40" height="18" enabled=yes tabsequence=7)
 button(name=add band=footer text="&n" action="12" x="0" y="0" width="40" height="18" enabled=yes tabsequence=8)
+tableblob(name=letter band=detail filetype="rtf" id=7 table="t" keyclause="b = :b" x="120" y="20" width="80" height="18" tabsequence=9)
+viewport3d(quality=0 pages.width=240 pages.height=90 pages.total.visible="2" refresh.on.mouseover=1 rotation.z="10"
+           translation.y="0~t(v3dgetpage() - 1) * 90")
 rectangle(name=box band=foreground x="60" y="100" width="40" height="30" moveable=1 resizeable=1)
 data("a", 1, 1, 2026-01-31, "x", 1, "b", 2, 2, null, null, 0, null, null, 9, 2026-02-01, "y", null, "d", 1, 1, null, "x", 1,))srf";
 constexpr const char* kList = R"srf(release 25; rowframe(units=1) detail(height=16)
@@ -54,7 +58,10 @@ constexpr const char* kChanges[] = {"destroy a",
                                     "rowframe.print.preview=yes rowframe.print.preview.rulers=yes",
                                     "rowframe.print.preview=no",
                                     "rowframe.horizontalscrollsplit=90",
-                                    "rowframe.selected='1/2/a/b'"};
+                                    "rowframe.selected='1/2/a/b'",
+                                    "destroy letter",
+                                    "rowframe.viewport3d.quality=1",
+                                    "rowframe.viewport3d.quality=0"};
 constexpr int kKeys[] = {8, 9, 9, 9, 13, 27, 33, 34, 35, 36, 37, 38, 39, 40, 40, 46, 110, 115};
 constexpr char16_t kLetters[] = u"ot12 ~'%.xdnf";
 constexpr uint32_t kMouse[] = {RF_WM_MOUSEMOVE, RF_WM_LBUTTONDOWN,   RF_WM_LBUTTONDOWN, RF_WM_LBUTTONUP,
