@@ -7,7 +7,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
-#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/output/web/page_context.h"
 
@@ -130,8 +130,12 @@ bool rfWebItemHolds(RFInstance& instance, const RFColumnGob& column, const RFWeb
     const RFValueView held = instance.columns->primary.item(item.row, column.column);
     if (held.isNull())
         return value == kNullValue;
-    return rfIsText(held.type) ? held.text == value
-                               : item.text == value || rfInstanceValueDataText(instance, held) == value;
+    if (rfIsText(held.type))
+        return held.text == value;
+    if (item.text == value)
+        return true;
+    const std::optional<RFValue> meant = rfValueOfCode(instance, column, value);
+    return meant && !meant->isNull() && rfCompareValues(*meant, held) == 0;
 }
 
 const RFWebListEntry* rfWebChosenEntry(RFInstance& instance, const RFColumnGob& column, const RFWebItem& item,
