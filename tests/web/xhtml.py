@@ -39,7 +39,7 @@ class Fields(html.parser.HTMLParser):
 
     def handle_starttag(self, tag, attributes):
         kept = {name: value or (name if name in ("checked", "selected", "readonly", "disabled") else "")
-                for name, value in attributes if name not in ("class", "style", "rfsort", "rfsorttype")}
+                for name, value in sorted(attributes) if name not in ("class", "style", "rfsort", "rfsorttype")}
         if "href" in kept:
             kept["href"] = urllib.parse.unquote(kept["href"])
         self.found.append((tag, kept))
@@ -182,6 +182,7 @@ class Transformed(Published):
     def test_pictures_buttons_and_shapes_are_those_of_their_row(self):
         self.make(ORDERS + f"""rectangle(band=detail name=box x="1110" y="0" width="9" height="9")
             bitmap(band=detail name=icon filename="a.gif\t'{{1 div 0}}' + string(id) + '.gif'" x="1120" y="0" width="20" height="9")
+            bitmap(band=detail name=logo filename="b.gif" html.appendedhtml="title='{{b}}' lang=de" x="1120" y="10" width="20" height="9")
             button(band=detail name=hidden text="Go" action="0" visible="1\tmod(id, 2)" {at(1150, 50)})
             button(band=detail name=named text="a\t'No ' + string(id)" action="0" {at(1210, 50)})
             button(band=detail name=plain text="All" action="0" {at(1270, 20)})""")
@@ -264,6 +265,10 @@ class Paging(Published):
         self.field("next_0").click()
         self.assertRegex(self.serve(), r"(?s)^<\?xml.*<!\[CDATA\[.*\]\]></htmlrf>$")
         self.shows("4 5 6")
+        for button, ids in ("next_0", "7"), ("prior_0", "4 5 6"):
+            self.field(button).click()
+            self.assertRegex(self.serve(), r"^<\?xml")
+            self.shows(ids)
         self.assertTrue(self.js("return window.isSame"))
         self.type("amount_0", "8")
         self.assertEqual(self.value("total_0"), "$20.00")

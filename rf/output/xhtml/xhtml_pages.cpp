@@ -357,8 +357,9 @@ private:
         writeRowsScript();
         const std::u16string stylesheet = m_publisher.publish(Kind::xsl, m_stylesheet, m_args.regenerateStyleSheets);
         const bool isInline = m_args.xmlInline && !m_args.xslFlavourOld;
-        const std::u16string rows = isInline ? ShrFromUtf8(m_xslt.dataText(stylesheet))
-                                             : m_publisher.publish(Kind::data, m_xslt.dataText(stylesheet), true);
+        const std::u16string rows = isInline
+                                        ? ShrFromUtf8(m_xslt.GetDataDocumentText(stylesheet))
+                                        : m_publisher.publish(Kind::data, m_xslt.GetDataDocumentText(stylesheet), true);
         if (!m_args.hasEvents()) { // it takes script all the same to transform
             RFMarkup least;
             script().WriteScriptFunction(least, u"CommonClass");
@@ -402,7 +403,8 @@ private:
 
     std::u16string dataAlone() {
         writeRules(); // they stay published
-        return ShrFromUtf8(m_xslt.dataText(m_publisher.publish(Kind::xsl, m_stylesheet, false), m_rows.view()));
+        return ShrFromUtf8(
+            m_xslt.GetDataDocumentText(m_publisher.publish(Kind::xsl, m_stylesheet, false), m_rows.view()));
     }
 
     RFInstance& m_instance;

@@ -108,9 +108,12 @@ std::u16string RFXSLTWriter::ProtectBraces(const ShrXmlAttribute& attribute, con
 
 ShrXmlNode& RFXSLTWriter::copyElement(ShrXmlNode& to, const ShrXmlNode& element, const Field& field) const {
     ShrXmlNode& copy = to.addElement(element.name);
-    for (const ShrXmlAttribute& attribute : element.attributes)
-        if (!attribute.name.starts_with(u'<'))
-            copy.attributes.push_back({attribute.name, ProtectBraces(attribute, field)});
+    for (const ShrXmlAttribute& attribute : element.attributes) {
+        const Text name = attribute.name;
+        if (!name.starts_with(u'<') && name != u"colsrc" && name != u"visexp")
+            copy.setAttribute(name.substr(name.starts_with(kOfRow) ? kOfRow.size() : 0),
+                              ProtectBraces(attribute, field));
+    }
     if (const auto prefix = element.attribute(kRowAttributes)) {
         ShrXmlNode& each =
             rfAddXsl(copy, u"for-each", {{u"select", rfJoined(u"@*[starts-with(name(),'", *prefix, u"')]")}});

@@ -42,7 +42,7 @@ bool hasIconsByRow(const RFTree& tree) {
 }
 
 // For what is shown as this page has it.
-void resolveRows(ShrXmlNode& element, int row) {
+void ResolveRowPlaceholders(ShrXmlNode& element, int row) {
     element.removeAttribute(kMarkup);
     element.removeAttribute(kBand);
     for (ShrXmlAttribute& attribute : element.attributes) {
@@ -53,7 +53,7 @@ void resolveRows(ShrXmlNode& element, int row) {
         std::erase(attribute.value, kRowMark);
     }
     for (ShrXmlNode& child : element.children)
-        resolveRows(child, row);
+        ResolveRowPlaceholders(child, row);
 }
 
 } // namespace
@@ -189,7 +189,7 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
 }
 
 void RFXSLTWriter::CopyForeground(ShrXmlNode& band, int row) {
-    resolveRows(band, std::max(row, 0));
+    ResolveRowPlaceholders(band, std::max(row, 0));
     band.removeAttribute(u"row");
     m_fragment.attributes = std::move(band.attributes);
     m_fragment.children.splice(m_fragment.children.end(), band.children);
@@ -224,7 +224,8 @@ std::u16string RFXSLTWriter::GetShortName(const std::u16string& key) {
     return known->second;
 }
 
-RFXSLTWriter::Look& RFXSLTWriter::lookOf(const Field& field, const ShrXmlNode& element, const std::u16string& name) {
+RFXSLTWriter::Look& RFXSLTWriter::FindTemplate(const Field& field, const ShrXmlNode& element,
+                                               const std::u16string& name) {
     // A check box is tested for the value that the first row had, or for any other.
     const auto serves = [&](const Look& look) {
         if (!look.isLike(element))
@@ -258,7 +259,7 @@ void RFXSLTWriter::translateField(ShrXmlNode& element, bool hasData) {
 
     const bool isText = field.kind == text || field.kind == textInput;
     const std::u16string name = m_hasShortNames && isText ? GetShortName(field.name) : field.name;
-    const Look& look = lookOf(field, element, name);
+    const Look& look = FindTemplate(field, element, name);
     m_band->hasFields = true;
     if (!hasData)
         return;
@@ -336,7 +337,7 @@ std::string RFXSLTWriter::stylesheetText(const ShrXmlNode& frame, const ShrXmlNo
     return out.utf8();
 }
 
-std::string RFXSLTWriter::dataText(Text stylesheetAddress, Text script) {
+std::string RFXSLTWriter::GetDataDocumentText(Text stylesheetAddress, Text script) {
     for (; m_openNodes > 0; --m_openNodes)
         m_data.endElement();
     const std::u16string name = ShrXmlName(m_args.objectName);

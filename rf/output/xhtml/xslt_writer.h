@@ -36,7 +36,7 @@ public:
     // The bands stand in `holder`, an element of the frame. To be asked once, when there are no more.
     std::string stylesheetText(const ShrXmlNode& frame, const ShrXmlNode& holder);
     // The script stands in it for the answer to a callback.
-    std::string dataText(std::u16string_view stylesheetAddress, std::u16string_view script = {});
+    std::string GetDataDocumentText(std::u16string_view stylesheetAddress, std::u16string_view script = {});
     // The foreground lies over the page and is part of neither document.
     std::u16string GetFragmentText() const;
 
@@ -72,7 +72,7 @@ private:
 
     // Objects
     void translateField(ShrXmlNode& element, bool hasData);
-    Look& lookOf(const Field&, const ShrXmlNode& element, const std::u16string& name);
+    Look& FindTemplate(const Field&, const ShrXmlNode& element, const std::u16string& name);
     std::u16string GetShortName(const std::u16string& key);
 
     // Templates (xslt_templates.cpp)
