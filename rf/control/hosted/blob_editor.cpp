@@ -2,6 +2,7 @@
 #include "platform/richtext/rtf.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
+#include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/current/current_item.h"
@@ -100,6 +101,18 @@ bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
             m_control.OnKeyDown(stroke.key, stroke.held);
     });
     return true;
+}
+
+// The host hears of clicks, and may keep them from the text.
+bool RFHostedItems::mouseUsed(const CVMouseEvent& event) {
+    bool isTaken = true;
+    if (m_control.isBusy())
+        return true;
+    rfWithoutExceptions([&] {
+        const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
+        isTaken = isRefused || !editor();
+    });
+    return isTaken;
 }
 
 // When all is undone the row has the very bytes again that it came with.

@@ -48,6 +48,7 @@ private:
     void openEditor(const RFTableBlobGob& blob, int row);
     void closeEditor();
     bool keyPressed(const CVKeyStroke& stroke) override;
+    bool mouseUsed(const CVMouseEvent& event) override;
     void edited() override;
 
     bool useLetterTool(const CVMouseEvent& event);

@@ -266,6 +266,9 @@ TEST(BlobObjects, RichTextIsReachedByTheTabKey) {
     form.type(u"lost");
     form.press("Tab, Tab");
     form.type(u"New");
+    form.events();
+    form.click({280, 90});
+    EXPECT_THAT(form.events(), testing::Contains(RF_CLICKED)) << "also over the editor";
     const auto textOf = [&](int row) { return ShrToUtf8(cvReadRtfFile(blobOf(form, row)).plainText()); };
     EXPECT_EQ(textOf(1), "Not one");
     EXPECT_EQ(textOf(2), "New");
