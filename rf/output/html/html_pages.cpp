@@ -33,11 +33,24 @@ bool canBeLaidOut(const RFHTMLGenArgs& args) {
            (style != graph || args.renderGraph);
 }
 
+// The graph of a graph report, or of a grid that has nothing else, stands in no band of rows.
+bool isAllGraph(const RFInstance& instance) {
+    if (instance.presentation == RFPresentation::graph)
+        return true;
+    size_t count = 0;
+    instance.rowframe->forEachObject([&](RFGob&) { ++count; });
+    const auto& layer = instance.rowframe->foreground;
+    return rfIsGrid(instance.presentation) && count == 1 && layer && !layer->objects.empty() &&
+           layer->objects.front()->kind == RFObjectKind::graph;
+}
+
 // A grid is a table, unless the host has its own resources and wants a live page or the layers, for which a table
 // has no place.
 std::unique_ptr<RFHTMLRenderer> rendererFor(RFHTMLGenArgs args, const RFSGMLTableRenderer::Options& columns = {}) {
-    if (args.instance->presentation == RFPresentation::graph) // its graph stands in no band of its own
+    if (isAllGraph(*args.instance)) {
         args.renderBackground = args.renderForeground = args.isLevel4 = args.hasStyleSheet = true;
+        args.gridStyle = false;
+    }
     const bool needsPlaces = args.isLive || args.childRendering || (args.renderBackground && args.renderForeground);
     if (args.isLevel4 && (!args.gridStyle || (args.hasResourceCallback && needsPlaces)))
         return std::make_unique<RFHTMLAbsPositionRenderer>(std::move(args));

@@ -119,6 +119,14 @@ TEST(Markup, TheStepOfSpinningLimitsNoText) {
     EXPECT_THAT(report.page(), testing::AllOf(HasSubstr("MAXLENGTH=5"), Not(HasSubstr("MAXLENGTH=1"))));
 }
 
+TEST(Markup, AGraphAloneHasItsPlace) {
+    WebReport report(R"x(release 25; rowframe(units=1 processing=1) table(column=(type=long name=n dbname="n"))
+        graph(band=foreground name=chart graphtype="7" category="n" values="sum(n for graph)" x="20" y="10" width="300"
+              height="200") data(1, 2))x",
+                     "rowframe.htmlgen.rendergraph=yes");
+    EXPECT_THAT(report.page(), HasSubstr("position:absolute; left:20px; top:10px; width:300px"));
+}
+
 TEST(Markup, AFieldThatAsksForItsOwnPageEnds) {
     WebReport report(kPeople, R"x(create compute(band=header x="0" y="0" width="9" height="9"
                                  expression="len(describe('rowframe.data.html'))"))x");
