@@ -1,5 +1,6 @@
 // The table of a definition in an image: its columns, source, ways to update, order, filter and stored rows.
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -266,7 +267,7 @@ void rfImageSortList(RFImageRecord holder, std::u16string& text, const std::vect
         text = loadSortList(holder);
         return;
     }
-    std::vector<RFSortKey> keys = compiled;
+    std::vector<RFSortKey> keys = rfSoundSortKeys(compiled);
     if (keys.empty() && !text.empty())
         keys.emplace_back();
     holder.list(0, keys, 8, [&](RFImageRecord record, RFSortKey& key) {

@@ -134,6 +134,30 @@ TEST_F(Requests, ObjectsFollowTheirColumns) {
     EXPECT_EQ(describe(u"rowframe.visualobjects"), "title\tprice_t");
 }
 
+TEST_F(Requests, ObjectsFollowColumnsOfBlobsToo) {
+    EXPECT_EQ(modify(u"table(column=(type=long name=id dbname='id') column=(type=blob name=sketch dbname='s')) "
+                     u"create inkpic(band=detail id=2 name=pad table='t' keyclause='id = :id' backimage='' x='1' y='1' "
+                     u"width='9' height='9') table(column=(type=blob name=sketch dbname='s'))"),
+              "");
+    EXPECT_EQ(describe(u"pad.id"), "1");
+    EXPECT_EQ(modify(u"destroy column sketch"), "");
+    EXPECT_EQ(describe(u"rowframe.visualobjects"), "title\tprice_t");
+}
+
+TEST_F(Requests, ASortGoesOnBehindAKeyThatLostItsColumn) {
+    // The new column lies where the old one did, and has other values.
+    EXPECT_EQ(modify(u"rowframe.table.filter='region > ~\"a~\"' rowframe.table.sort='id D, region, price D' "
+                     u"destroy column region create tablecolumn(type=decimal(2) name=other dbname='o')"),
+              "");
+    EXPECT_EQ(instance->rowframe->Sort(), 1);
+    instance->rowframe->FilterRows();
+    EXPECT_EQ(describe(u"rowframe.data"), "2\t\t4\r\n1\t\t2.5");
+    std::u16string error;
+    instance = rfCompile(rfSyntaxOf(*instance->rowframe), error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    EXPECT_EQ(describe(u"rowframe.table.sort"), "id D,price D");
+}
+
 TEST_F(Requests, NumbersOfColumnsFollowInWrittenText) {
     EXPECT_EQ(modify(u"title.text='#3~tstring(#3) + \"#3\"' destroy column id"), "");
     std::u16string error;

@@ -212,6 +212,11 @@ private:
 
 } // namespace
 
+std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys) {
+    std::erase_if(keys, [](const RFSortKey& key) { return key.key->deferred; });
+    return keys;
+}
+
 void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows) {
     RFRowPass pass(*instance.columns);
     std::vector<std::unique_ptr<KeyColumn>> columns;

@@ -12,5 +12,8 @@
 std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view text, bool keepsGoodKeys,
                                       std::u16string& message);
 
+// Those that still compile: behind one that lost its column, a reader would take no further key.
+std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
+
 // Sorts numbers of rows of the primary buffer. Nulls come first in both directions; equal rows keep their order.
 void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows);

@@ -3,6 +3,7 @@
 #include "rf/engine/common/above/derivation.h"
 #include "rf/engine/common/above/layout.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table_codecs.h"
 #include "rf/engine/expr/explain.h"
@@ -127,10 +128,11 @@ std::u16string sortSource(const RFColumnTable& columns, const std::u16string& so
 }
 
 // "price D,region A"; a text that did not compile stays as it was given.
-std::u16string sortText(const RFTable& table, std::u16string_view separator, auto write) {
+std::u16string sortText(const RFTable& table, std::span<const RFSortKey> keys, std::u16string_view separator,
+                        auto write) {
     const RFColumnTable& columns = *table.instance.columns;
     std::u16string text;
-    for (const RFSortKey& key : columns.sortKeys) {
+    for (const RFSortKey& key : keys) {
         if (!text.empty())
             text += separator;
         std::u16string_view direction =
@@ -150,7 +152,9 @@ bool parseSort(RFCompileContext& context, const RFAttribute&, void* owner) {
 }
 
 void describeSort(RFDescribeContext& context, const RFAttribute&, const void* owner) {
-    std::u16string text = sortText(*ownerAs<RFTable>(owner), u",", [](const std::u16string& source) { return source; });
+    const RFTable& table = *ownerAs<RFTable>(owner);
+    std::u16string text =
+        sortText(table, table.instance.columns->sortKeys, u",", [](const std::u16string& source) { return source; });
     context.answerText(text.empty() ? u"?" : text);
 }
 
@@ -163,7 +167,8 @@ bool endsInDirection(std::u16string_view text) {
 }
 
 void writeSort(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
-    std::u16string text = sortText(*ownerAs<RFTable>(owner), u", ",
+    const RFTable& table = *ownerAs<RFTable>(owner);
+    std::u16string text = sortText(table, rfSoundSortKeys(table.instance.columns->sortKeys), u", ",
                                    [&](const std::u16string& source) { return writer.renumbered(source); });
     if (!ShrTrim(text).empty())
         writeLine(writer, name, endsInDirection(text) ? text : text + u" A");

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -21,14 +22,33 @@ void recompileExpressions(RFModifyContext& context) {
         if (property && (!property->isConstant() || property->deferred))
             property = context.deferProperty(property->source, property->expected, property->axis);
     });
+    RFColumnTable& table = *context.instance.columns;
+    for (RFSortKey& key : table.sortKeys) {
+        const int column = table.numberOf(key.key->source); // whose name may be one that expressions cannot spell
+        if (column != 0)
+            key.key = rfExprMakeColumnReference(*context.instance.names, column);
+        else
+            key.key =
+                std::const_pointer_cast<RFPropertyExpr>(context.deferProperty(key.key->source, key.key->expected));
+    }
+    if (RFProperty& condition = table.filtered.condition)
+        condition = context.deferProperty(condition->source, condition->expected);
     context.compileDeferred();
     rfInstanceRegisterAllDependencies(context.instance);
+}
+
+// The column that an object shows, be it as a value or as a blob. Null for all others.
+int16_t* shownColumn(RFGob& object) {
+    if (object.kind == RFObjectKind::column)
+        return &static_cast<RFColumnGob&>(object).column;
+    auto* const blob = const_cast<RFBlobSource*>(rfBlobSourceOf(object));
+    return blob ? &blob->column : nullptr;
 }
 
 void destroyObjectsOf(RFModifyContext& context, int column) {
     std::vector<RFGob*> shown;
     context.instance.rowframe->forEachObject([&](RFGob& object) {
-        if (object.kind == RFObjectKind::column && static_cast<RFColumnGob&>(object).column == column)
+        if (const int16_t* const number = shownColumn(object); number && *number == column)
             shown.push_back(&object);
     });
     for (RFGob* object : shown)
@@ -141,14 +161,16 @@ bool rfModifyTable(RFModifyContext& context) {
     std::unique_ptr<RFColumnTable> old = std::exchange(instance.columns, std::move(parts->columns));
     std::vector<RFGob*> orphans;
     instance.rowframe->forEachObject([&](RFGob& object) {
-        if (object.kind != RFObjectKind::column)
+        int16_t* const shown = shownColumn(object);
+        if (!shown)
             return;
-        auto& shown = static_cast<RFColumnGob&>(object);
-        shown.column = int16_t(instance.columns->numberOf(old->columns[shown.column].name));
-        if (shown.column == 0)
+        *shown = int16_t(instance.columns->numberOf(old->columns[*shown].name));
+        RFColumnDef& column = instance.columns->columns[*shown];
+        const bool isValue = object.kind == RFObjectKind::column;
+        if (*shown == 0 || (!isValue && !column.isBlob()))
             orphans.push_back(&object);
-        else
-            instance.columns->columns[shown.column].object = &shown;
+        else if (isValue)
+            column.object = static_cast<RFColumnGob*>(&object);
     });
     parts->table->connection = std::move(instance.rowframe->table->connection);
     instance.rowframe->table = std::move(parts->table);
