@@ -192,13 +192,13 @@ std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine) const {
         addRule(rule.declarations);
     }
     if (m_places.view().find(kRowMark) == std::u16string_view::npos)
-        return std::u16string((out << m_places).view());
+        return (out << m_places).release();
     for (std::u16string_view rest = m_places.view(); !rest.empty();) {
         std::u16string_view rule = takePiece(rest, u'\n');
         addSelector(takePiece(rule, u'{'));
         addRule(rule.substr(0, rule.size() - 1));
     }
-    return std::u16string(out.view());
+    return out.release();
 }
 
 std::u16string RFCSSWriter::documentText() const {

@@ -36,22 +36,25 @@ std::u16string_view takeValue(std::u16string_view& text) {
     return value;
 }
 
-void appendText(std::u16string& page, std::u16string_view text) {
+void appendText(RFMarkup& page, std::u16string_view text) {
     const auto isPlain = [](char16_t c) {
         return c >= u' ' && c < 0xD800 && c != u'&' && c != u'<' && c != u'>' && c != u'"';
     };
-    if (std::ranges::all_of(text, isPlain))
-        page += text;
-    else
-        ShrAppendXmlText(page, text);
+    if (std::ranges::all_of(text, isPlain)) {
+        page << text;
+        return;
+    }
+    std::u16string escaped;
+    ShrAppendXmlText(escaped, text);
+    page << escaped;
 }
 
-void appendOpenTag(std::u16string& page, const ShrXmlNode& element) {
-    (page += u'<') += element.name;
+void appendOpenTag(RFMarkup& page, const ShrXmlNode& element) {
+    page << u'<' << element.name;
     for (const ShrXmlAttribute& attribute : element.attributes) {
-        (((page += u' ') += attribute.name) += u'=') += u'"';
+        page << u' ' << attribute.name << u"=\"";
         appendText(page, attribute.value);
-        page += u'"';
+        page << u'"';
     }
 }
 
@@ -85,34 +88,34 @@ std::u16string rfWithRowNumbers(std::u16string_view text, int firstRow) {
     return result += text;
 }
 
-void rfAppendStartTag(std::u16string& page, const ShrXmlNode& element) {
+void rfAppendStartTag(RFMarkup& page, const ShrXmlNode& element) {
     appendOpenTag(page, element);
-    page += u'>';
+    page << u'>';
 }
 
-void rfAppendXhtml(std::u16string& page, const ShrXmlNode& node) {
+void rfAppendXhtml(RFMarkup& page, const ShrXmlNode& node) {
     if (node.kind == ShrXmlNode::Kind::text || node.kind == ShrXmlNode::Kind::cdata)
         appendText(page, node.value);
     if (!node.isElement())
         return;
     appendOpenTag(page, node);
     if (node.children.empty() && std::ranges::find(kEmptyElements, node.name) != std::end(kEmptyElements)) {
-        page += u" />";
+        page << u" />";
         return;
     }
-    page += u'>';
+    page << u'>';
     for (const ShrXmlNode& child : node.children)
         rfAppendXhtml(page, child);
-    ((page += u"</") += node.name) += u'>';
+    page << u"</" << node.name << u'>';
 }
 
-void rfAppendRawText(std::u16string& page, std::u16string_view text) {
+void rfAppendRawText(RFMarkup& page, std::u16string_view text) {
     for (;;) {
-        page += takeUntil(text, [](char16_t c) { return !ShrIsXmlCharacter(c); });
+        page << takeUntil(text, [](char16_t c) { return !ShrIsXmlCharacter(c); });
         if (text.empty())
             return;
         const std::u16string_view before = text;
         if (ShrTakeCharacter(text) > 0xFFFF)
-            page += before.substr(0, 2);
+            page << before.substr(0, 2);
     }
 }

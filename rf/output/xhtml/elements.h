@@ -2,6 +2,7 @@
 // XML and as HTML.
 #pragma once
 
+#include "rf/output/web/markup.h"
 #include "runtime/xml/document.h"
 
 // A page that becomes XML data is marked where its rows differ.
@@ -9,7 +10,6 @@ inline constexpr char16_t kRowMark = 1;                        // in names, arou
 inline constexpr std::u16string_view kValueText = u"value";    // the name of a text node that is the object's value
 inline constexpr std::u16string_view kOfRow = u"x.";           // before the name of an attribute that a row gives
 inline constexpr std::u16string_view kMarkup = u"valueishtml"; // on an element whose content is the value
-inline constexpr std::u16string_view kWhen = u"rf.when";       // "open" or "closed": of the icon of a tree's node
 inline constexpr std::u16string_view kPlusIcon = u"{$plusicon}", kMinusIcon = u"{$minusicon}"; // the style sheet's
 
 // The name that such an element has in a line whose first row has that number on the page.
@@ -20,8 +20,8 @@ std::u16string rfWithRowNumbers(std::u16string_view name, int firstRow);
 void rfApplyAttributeText(ShrXmlNode& element, std::u16string_view text, std::u16string_view prefix = {});
 
 // Empty elements of HTML are closed at once, all others by an end tag. Comments and instructions are left out.
-void rfAppendXhtml(std::u16string& page, const ShrXmlNode&);
+void rfAppendXhtml(RFMarkup& page, const ShrXmlNode&);
 // For content that is written piece by piece.
-void rfAppendStartTag(std::u16string& page, const ShrXmlNode& element);
+void rfAppendStartTag(RFMarkup& page, const ShrXmlNode& element);
 // As it stands, but for what XML cannot hold.
-void rfAppendRawText(std::u16string& page, std::u16string_view text);
+void rfAppendRawText(RFMarkup& page, std::u16string_view text);

@@ -336,11 +336,16 @@ void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& i
         caption.x += m_items.fromPixels(9);
         caption.isTransparent = false;
     }
-    ShrXmlNode& outline = isFieldSet ? addField(u"fieldset") : addField(u"div", u"_frame");
-    SetCommonAttributes(outline, frame, isFieldSet ? u"" : u"_frame");
+    // One of the two has the object's name, the other is its part 0.
+    const std::u16string name = m_baseName, part = name + u"_0";
+    m_baseName = isFieldSet ? name : part;
+    ShrXmlNode& outline = addField(isFieldSet ? u"fieldset" : u"div");
+    SetCommonAttributes(outline, frame);
     addEvents(outline, box, u"TextEvents");
+    m_baseName = isFieldSet ? part : name;
     ShrXmlNode& words = isFieldSet ? outline.addElement(u"legend") : addField(u"div");
-    SetCommonAttributes(words, caption, isFieldSet ? u"_legend" : u"");
+    SetCommonAttributes(words, caption);
+    m_baseName = name;
     addValue(words, text);
 }
 

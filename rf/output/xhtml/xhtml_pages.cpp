@@ -240,17 +240,17 @@ private:
 
     // The parts of a page
     void writeScript(Text id, Text address, Text text = {}) {
-        m_out += id.empty() ? u"<script" : rfJoined(u"<script id=\"", id, u'"');
-        m_out += u" type=\"text/javascript\"";
+        m_out << (id.empty() ? u"<script" : rfJoined(u"<script id=\"", id, u'"'));
+        m_out << u" type=\"text/javascript\"";
         if (!address.empty()) {
-            m_out += rfJoined(u" src=\"", ShrXmlText(address), u"\"></script>\r\n");
+            m_out << rfJoined(u" src=\"", ShrXmlText(address), u"\"></script>\r\n");
             if (m_args.xmlWeb)
                 m_args.tellHost(RF_WEB_SCRIPT_FILES, rfJoined(address, u'\n'));
             return;
         }
-        m_out += u">/*<![CDATA[ */\r\n";
+        m_out << u">/*<![CDATA[ */\r\n";
         rfAppendRawText(m_out, replaced(text, u"]]>", u"]] >"));
-        m_out += u"//]]></script>\r\n";
+        m_out << u"//]]></script>\r\n";
         m_args.tellHost(RF_WEB_SCRIPT, text);
     }
 
@@ -289,9 +289,19 @@ private:
     }
 
     std::array<std::string, 2> ruleFiles() const {
-        const std::string text = fileText(replaced(m_rules, u"\n", u"\r\n"));
+        std::string text;
+        const std::string rules = fileText(m_rules);
+        text.reserve(rules.size() + size_t(std::ranges::count(rules, '\n')));
+        for (std::string_view rest = rules; !rest.empty();) {
+            const size_t end = std::min(rest.find('\n'), rest.size());
+            text += rest.substr(0, end);
+            text += end < rest.size() ? "\r\n" : "";
+            rest.remove_prefix(std::min(end + 1, rest.size()));
+        }
         const size_t cut = rfCssSplitPoint(text);
-        const bool hasMark = cut < text.size() && text.starts_with('\xEF');
+        if (cut == text.size())
+            return {std::move(text), ""};
+        const bool hasMark = text.starts_with('\xEF');
         return {text.substr(0, cut), text.substr(0, hasMark ? 3 : 0) + text.substr(cut)};
     }
 
@@ -301,9 +311,9 @@ private:
         for (Text rest = rules; !rest.empty();) {
             const size_t cut = rest.size() <= kLargestBlock ? rest.npos : rest.rfind(u'\n', kLargestBlock - 1);
             const Text block = rest.substr(0, cut == rest.npos ? cut : cut + 1);
-            m_out += rfJoined(u"<style id=\"", m_args.objectName, u"_stylesheet\" type=\"text/css\"><!--\n");
+            m_out << rfJoined(u"<style id=\"", m_args.objectName, u"_stylesheet\" type=\"text/css\"><!--\n");
             rfAppendRawText(m_out, block);
-            m_out += u"--></style>\r\n";
+            m_out << u"--></style>\r\n";
             rest.remove_prefix(block.size());
         }
         m_args.tellHost(RF_WEB_STYLES, m_rules);
@@ -316,7 +326,7 @@ private:
         for (size_t file = 0; file < (files[1].empty() ? 1u : 2u); ++file) {
             const std::u16string address =
                 m_publisher.publish(file ? Kind::secondCss : Kind::css, files[file], m_args.regenerateStyleSheets);
-            m_out += rfJoined(u"<link id=\"", m_args.objectName, Text(file ? u"_stylesheet1" : u"_stylesheet"),
+            m_out << rfJoined(u"<link id=\"", m_args.objectName, Text(file ? u"_stylesheet1" : u"_stylesheet"),
                               u"\" rel=\"Stylesheet\" href=\"", ShrXmlText(address),
                               u"\" type=\"text/css\" media=\"all\" />\r\n");
         }
@@ -324,34 +334,34 @@ private:
 
     std::u16string finish() {
         if (m_renderer.hasCalendar() && hasControl())
-            m_out +=
-                rfJoined(u"<iframe src=\"javascript:false;\" style=\"display:none;position:absolute;width:172px;"
-                         u"height:182px;z-index:32767;\" id=\"",
-                         m_args.objectName,
-                         u"_calFrame\" marginheight=\"0\" marginwidth=\"0\" noresize=\"noresize\" frameborder=\"0\" "
-                         u"scrolling=\"no\" onblur=\"{this.style.display='none';}\"></iframe>\r\n");
-        return std::move(m_out += u"</div>");
+            m_out << rfJoined(
+                u"<iframe src=\"javascript:false;\" style=\"display:none;position:absolute;width:172px;"
+                u"height:182px;z-index:32767;\" id=\"",
+                m_args.objectName,
+                u"_calFrame\" marginheight=\"0\" marginwidth=\"0\" noresize=\"noresize\" frameborder=\"0\" "
+                u"scrolling=\"no\" onblur=\"{this.style.display='none';}\"></iframe>\r\n");
+        return (m_out << u"</div>").release();
     }
 
     // The three kinds of answer
     std::u16string xhtmlPage() {
-        m_out = m_args.clientCallbackable ? rfJoined(u"<div id=\"", m_args.objectName, u"\">") : u"<div>";
+        m_out << (m_args.clientCallbackable ? rfJoined(u"<div id=\"", m_args.objectName, u"\">") : u"<div>");
         writeRules();
         writeControl();
         rfAppendStartTag(m_out, m_frame.setAttribute(u"style", m_renderer.frameStyle()));
         rfAppendStartTag(m_out, *m_holder);
-        m_out.reserve(m_out.size() + m_bands.size() + m_rows.view().size() * m_args.xmlInline + 4096);
-        (m_out += m_bands) += rfJoined(u"</", m_holder->name, u'>');
+        m_out.reserve(m_out.view().size() + m_bands.view().size() + m_rows.view().size() * m_args.xmlInline + 16384);
+        m_out << m_bands << u"</" << m_holder->name << u'>';
         for (const ShrXmlNode& child : m_frame.children)
             if (&child != m_holder)
                 rfAppendXhtml(m_out, child);
-        m_out += u"</div>\r\n";
+        m_out << u"</div>\r\n";
         writeRowsScript();
         return finish();
     }
 
     std::u16string xmlPage() {
-        m_out = u"<div style=\"position:relative\">"; // the foreground is placed in it
+        m_out << u"<div style=\"position:relative\">"; // the foreground is placed in it
         writeRules();
         writeControl();
         writeRowsScript();
@@ -377,10 +387,10 @@ private:
                                          .a = inScript(stylesheet),
                                          .b = inScript(rows),
                                          .d = m_args.clientObjectId});
-        m_out += transform.view();
+        m_out << transform.view();
         if (m_args.hasListener())
             m_args.tellHost(RF_WEB_SCRIPT, deferredTransform(transform.view()));
-        m_out += m_xslt.GetFragmentText();
+        m_out << m_xslt.GetFragmentText();
         return finish();
     }
 
@@ -417,8 +427,8 @@ private:
 
     ShrXmlNode m_frame{ShrXmlNode::Kind::element, u"div"};
     ShrXmlNode* m_holder = nullptr; // of the bands
-    RFMarkup m_control, m_rows;
-    std::u16string m_bands, m_rules, m_out;
+    RFMarkup m_control, m_rows, m_bands, m_out;
+    std::u16string m_rules;
     std::string m_stylesheet;
 };
 
@@ -465,6 +475,8 @@ std::optional<RFBuiltTemplate> rfBuildXHTMLTemplateText(RFRowframe& report) {
     RFXHTMLRenderer renderer(args, css, [&](ShrXmlNode& band, const RFXSLTBand&) { form.addCopy(band); });
     rfRenderXHTML(renderer);
     RFBuiltTemplate built{{}, css.documentText()};
-    rfAppendXhtml(built.document, asDataForm(form, args.clientObjectId + u"_dataForm"));
+    RFMarkup document;
+    rfAppendXhtml(document, asDataForm(form, args.clientObjectId + u"_dataForm"));
+    built.document = document.release();
     return built;
 }

@@ -379,25 +379,24 @@ void RFXHTMLRenderer::WriteLabelOutlines() {
 
 // A node has two of each icon; the style sheet shows the one for its state.
 void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about, int32_t height) {
-    constexpr int kToggleSize = 9, kStateSize = 16, kToggleLeft = 2, kStateLeft = 14;
+    constexpr int kToggleSize = 9, kStateSize = 16, kToggleLeft = 10, kStateLeft = 30, kToggleMargin = 4;
     const RFTree* tree = m_instance.rowframe->tree.get();
     if (!tree || (!about.node && band.kind != RFBandKind::detail))
         return;
     const int level = about.node ? band.index : int(m_instance.rowframe->groups.size());
-    const auto addIcon = [&](std::u16string_view kind, std::u16string_view source, int left, int pixels,
-                             std::u16string_view when) -> ShrXmlNode& {
+    const auto addIcon = [&](std::u16string_view kind, std::u16string_view source, int left,
+                             int pixels) -> ShrXmlNode& {
         RFWebStyle style;
         style.width = style.height = m_items.fromPixels(pixels);
         style.x = m_items.fromUnitsX(tree->indent) * level + m_items.fromPixels(left);
         const int32_t room = std::max(height - style.height, 0);
-        style.y = tree->buttonAlignment == 1 ? 0 : tree->buttonAlignment == 2 ? room : room / 2;
+        const int32_t margin = std::min(m_items.fromPixels(pixels == kToggleSize ? kToggleMargin : 0), room);
+        style.y = tree->buttonAlignment == 1 ? margin : tree->buttonAlignment == 2 ? room - margin : room / 2;
         style.hasPointer = pixels == kToggleSize;
         beginObject(rfJoined(kind, level + 1), m_row, false);
         m_baseName = rfJoined(args.objectName, u'_', m_key);
         ShrXmlNode& icon = addField(u"img").setAttribute(u"src", source).setAttribute(u"alt", u"");
         SetCommonAttributes(icon, style, {}, u"z-index:1;");
-        if (about.node)
-            icon.setAttribute(kWhen, when);
         return icon.setAttribute(rfJoined(kOfRow, u"id"), rfJoined(args.objectName, u'_', m_key, u'_', m_row));
     };
     const auto addToggle = [&](ShrXmlNode& icon, std::u16string_view section) {
@@ -405,11 +404,10 @@ void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about
             return;
         script.sections.ExpandSection(m_scratch.clear(), section);
         rfApplyAttributeText(icon, m_scratch.view());
-        icon.setAttribute(rfJoined(kOfRow, u"rfnode"), rfJoined(*about.node));
     };
     if (about.node) {
-        addToggle(addIcon(u"plusicon", kPlusIcon, kToggleLeft, kToggleSize, u"closed"), u"TVExpandIconEvents");
-        addToggle(addIcon(u"minusicon", kMinusIcon, kToggleLeft, kToggleSize, u"open"), u"TVCollapseIconEvents");
+        addToggle(addIcon(u"plusicon", kPlusIcon, kToggleLeft, kToggleSize), u"TVExpandIconEvents");
+        addToggle(addIcon(u"minusicon", kMinusIcon, kToggleLeft, kToggleSize), u"TVCollapseIconEvents");
     }
     if (!tree->showsIcons || size_t(level) >= tree->levels.size())
         return;
@@ -417,9 +415,9 @@ void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about
     const std::u16string collapsed(rfInstanceEvalStringProperty(m_instance, icons.collapsedIcon));
     const std::u16string expanded(rfInstanceEvalStringProperty(m_instance, icons.expandedIcon));
     if (!collapsed.empty() && (about.node || expanded.empty()))
-        addIcon(u"clpsdicon", args.ResolveResourceName(collapsed), kStateLeft, kStateSize, u"closed");
+        addIcon(u"clpsdicon", args.ResolveResourceName(collapsed), kStateLeft, kStateSize);
     if (!expanded.empty())
-        addIcon(u"expdicon", args.ResolveResourceName(expanded), kStateLeft, kStateSize, u"open");
+        addIcon(u"expdicon", args.ResolveResourceName(expanded), kStateLeft, kStateSize);
 }
 
 void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {

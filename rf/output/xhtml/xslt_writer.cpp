@@ -177,7 +177,7 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
     if (!icons)
         return true;
     std::erase_if(icon.attributes, [](const ShrXmlAttribute& attribute) {
-        return attribute.name.starts_with(kOfRow) || attribute.name == u"id" || attribute.name == kWhen;
+        return attribute.name.starts_with(kOfRow) || attribute.name == u"id";
     });
     ShrXmlNode& copy = copyElement(*icons, icon, Field(icon, m_args, m_line));
     copy.setAttribute(u"id", rfJoined(m_args.objectName, u'_', word, u"_{@row}"));
@@ -196,10 +196,10 @@ void RFXSLTWriter::CopyForeground(ShrXmlNode& band, int row) {
 }
 
 std::u16string RFXSLTWriter::GetFragmentText() const {
-    std::u16string text;
+    RFMarkup text;
     if (!m_fragment.children.empty())
         rfAppendXhtml(text, m_fragment);
-    return text;
+    return text.release();
 }
 
 void RFXSLTWriter::FillDataRows() {

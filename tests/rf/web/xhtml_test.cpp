@@ -193,7 +193,7 @@ TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
 TEST(XhtmlElements, ReadTextsOfAttributes) {
     ShrXmlNode element(ShrXmlNode::Kind::element, u"td");
     rfApplyAttributeText(element, u" A=1 b = 'x y' nowrap <x>=2 c=\"<&\x01\" last");
-    std::u16string text;
+    RFMarkup text;
     rfAppendXhtml(text, element);
-    EXPECT_EQ(ShrToUtf8(text), "<td a=\"1\" b=\"x y\" nowrap=\"nowrap\" c=\"&lt;&amp;\"></td>");
+    EXPECT_EQ(ShrToUtf8(text.view()), "<td a=\"1\" b=\"x y\" nowrap=\"nowrap\" c=\"&lt;&amp;\"></td>");
 }
