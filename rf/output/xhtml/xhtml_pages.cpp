@@ -350,14 +350,18 @@ private:
         writeControl();
         rfAppendStartTag(m_out, m_frame.setAttribute(u"style", m_renderer.frameStyle()));
         rfAppendStartTag(m_out, *m_holder);
-        m_out.reserve(m_out.view().size() + m_bands.view().size() + m_rows.view().size() * m_args.xmlInline + 16384);
-        m_out << m_bands << u"</" << m_holder->name << u'>';
+        const std::u16string head = m_out.release();
+        m_out << u"</" << m_holder->name << u'>';
         for (const ShrXmlNode& child : m_frame.children)
             if (&child != m_holder)
                 rfAppendXhtml(m_out, child);
         m_out << u"</div>\r\n";
         writeRowsScript();
-        return finish();
+        // The bands are by far the longest part: the others join them.
+        const std::u16string tail = finish();
+        m_bands.reserve(head.size() + m_bands.view().size() + tail.size());
+        std::u16string page = m_bands.release();
+        return page.insert(0, head) += tail;
     }
 
     std::u16string xmlPage() {
