@@ -5,6 +5,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/xhtml/css_writer.h"
 #include "rf/output/xhtml/elements.h"
+#include "rf/storage/report_file.h"
 #include "tests/rf/web/web_report.h"
 
 #include <filesystem>
@@ -25,6 +26,7 @@ constexpr char kChoices[] = R"x(release 25; rowframe(units=1) header(height=20) 
     column(band=detail id=2 tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" x="100" y="0" width="90" height="18")
     column(band=detail id=3 tabsequence=30 radiobuttons.columns=1 x="200" y="0" width="90" height="38")
     column(band=detail id=4 tabsequence=40 ddlb.limit=0 x="300" y="0" width="90" height="18")
+    line(band=detail x1="0" y1="38" x2="300" y2="38" pen.width="1" pen.style="0")
     export.xhtml(usetemplate="t" template=(name="t" xhtml="<a/>")))x";
 
 class Xhtml : public testing::Test {
@@ -112,6 +114,14 @@ TEST_F(Xhtml, TheSpareRowLeavesNoTrace) {
     EXPECT_EQ(report.instance->rowframe->DeletedCount(), 0);
 }
 
+TEST_F(Xhtml, AReportOfALibraryGivesItsNameToFilesAndClientObject) {
+    WebReport report = open(kPeople, "rowframe.htmlgen.objectname=''");
+    report.instance->states.of<RFReportFileRecord>().name = u"unit-price.rfo";
+    const std::string page = report.ask("rowframe.data.xhtml");
+    EXPECT_THAT(files(), testing::Contains("unit-price_control.js"));
+    EXPECT_THAT(page, AllOf(HasSubstr("name=\"unit_price_submitForm\""), HasSubstr("class=\"unit_price_pay_0\"")));
+}
+
 std::vector<std::string> loaded;
 
 TEST_F(Xhtml, AHostHearsWhatAPageBringsAlong) {
@@ -167,6 +177,8 @@ TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
               "<input type='radio' name='p_paid' value='Y'/>Yes<input type='radio' name='p_paid' value='N'/>No"},
              {"<input class=\"p_size_css_0\".*Large</div>", "<input type='checkbox' name='p_size'/>Large"},
              {"<select.*</select>", "<input type='text' name='p_state'/>"},
+             {"<div class=\"p_band_0\"", "$& style='background-color:lime'"},
+             {"<hr class=\"p_hr1\"", "$& style='background-color:red'"},
          })
         text = std::regex_replace(text, std::regex(pattern), edited);
     useTemplate(report, text);
@@ -177,6 +189,8 @@ TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
     EXPECT_THAT(find(css, "\\.p_name_0,\\.p_name_1\\{.*"),
                 AllOf(HasSubstr("color:red;"), Not(HasSubstr("text-align"))));
     EXPECT_THAT(find(css, "\\.p_name_1\\{position.*"), HasSubstr("left:7px;"));
+    EXPECT_THAT(find(css, "\\.p_band_0\\{.*"), HasSubstr("background-color:lime;"));
+    EXPECT_THAT(find(css, "\\.p_hr1,\\.p_hr2\\{.*"), HasSubstr("background-color:red;"));
     EXPECT_THAT(page, HasSubstr("<a href=\"top.html\" name=\"p_title_a\" rel=\"up\">Staff</a>"));
     EXPECT_THAT(tag("name=\"p_paid_1\"[^>]* value=\"N\""), AllOf(HasSubstr("type=\"radio\""), HasSubstr("checked")));
     EXPECT_THAT(tag("name=\"p_paid_1\"[^>]* value=\"Y\""),
