@@ -100,11 +100,11 @@ Object.assign(XMLRF_RendererClass.prototype, {
     arrange(lines, first) {
         var last = this.lines().pop(), end = last.nextSibling;
         lines.forEach((line, index) => {
-            line.setAttribute("at", first + index);
+            line.setAttribute("at", first + index * this.parentRF.rowsPerDetail);
             this.rfXML.documentElement.insertBefore(line, end);
         });
         for (var band of this.bands().filter(each => each.tagName == "band_summary"))
-            band.setAttribute("at", lines.length - 1);
+            band.setAttribute("at", lines[lines.length - 1].getAttribute("at"));
     },
     sortValue(line, key, type) {
         var rf = this.parentRF, gob = rf.gobs[key.slice(this.cssName.length + 1)], cells = rf.rows[line.getAttribute("row")];
@@ -144,10 +144,10 @@ Object.assign(XMLRF_RendererClass.prototype, {
         var wanted = {PageFirst: 0, PagePrior: first - size, PageNext: first + size, PageLast: Math.ceil(rf.rowCount / step) * step - size}[action];
         this.showFrom(wanted < rf.rowCount ? Math.max(wanted, 0) : first);
     },
-    // A copy of the spare row. Without one the server makes it.
+    // A copy of the spare row. Without one, or among rows that stand side by side, the server makes it.
     addRow(action) {
-        var rf = this.parentRF, spare = this.bands().find(band => band.tagName == "detail" && band.getAttribute("at") == -1);
-        if (!spare || !rf.newRowText)
+        var rf = this.parentRF, step = rf.rowsPerDetail, spare = this.bands().find(band => band.tagName == "detail" && band.getAttribute("at") == -1);
+        if (!spare || !rf.newRowText || (step > 1 && (action == "InsertRow" || rf.rowCount % step)))
             return rf.press(action, rf.currentRow);
         var row = rf.rowCount++, lines = this.lines(), line = spare.cloneNode(true);
         var current = action == "InsertRow" ? lines.findIndex(each => each.getAttribute("row") == rf.currentRow) : -1;
@@ -157,7 +157,7 @@ Object.assign(XMLRF_RendererClass.prototype, {
         lines.splice(place, 0, line);
         this.arrange(lines, 0);
         rf.goTo(row);
-        this.showFrom(Math.max(this.firstRow(), place - rf.pageRows + 1));
+        this.showFrom(Math.max(this.firstRow(), (place + 1) * step - rf.pageRows));
     },
     // Asks the server for the rows of another page alone. When it has more to say, the page is posted as usual.
     async callBack(action) {

@@ -302,6 +302,14 @@ class Paging(Published):
         self.type("beside_1", "Changed")
         self.assertEqual(self.press("update_0"), 1)
         self.assertEqual(self.select("select id from orders where name = 'Changed'"), [(6,)])
+        self.database.execute("delete from orders where id > 6")
+        self.load()
+        self.show(self.page())
+        self.field("append_0").click()
+        self.assertEqual((self.ids(), beside()), (["5", ""], ["Changed"]))
+        self.type("id_2", "8")
+        self.assertEqual(self.press("update_0"), 1)
+        self.assertEqual(self.select("select id from orders where id > 5"), [(6,), (8,)])
 
     def test_the_browser_pages_sorts_and_adds_rows_alone(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"

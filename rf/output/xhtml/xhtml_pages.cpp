@@ -118,7 +118,7 @@ private:
         m_renderer.endRows = [this] { m_args.xmlWeb ? m_xslt.FillDataRows() : void(); };
         followTree(wasPosted);
         rfRenderXHTML(m_renderer);
-        if (m_args.pagesInBrowser() && m_args.inputForm && m_args.rows.step == 1 && !m_instance.isQueryMode &&
+        if (m_args.pagesInBrowser() && m_args.inputForm && !m_instance.isQueryMode &&
             m_instance.rowframe->groups.empty() && !m_instance.rowframe->settings.isReadOnly)
             writeSpareRow();
         if (m_args.hasEvents())
