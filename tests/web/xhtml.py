@@ -353,11 +353,11 @@ class Shapes(Published):
             chromium.save_screenshot(os.environ["PICTURES"] + "/tree.png")
 
     def test_nodes_in_nodes_have_their_own_icons_and_totals(self):
-        for name in ["open", "shut", *("leaf%d" % id for id in range(1, 8))]:
+        for name in ["open", "shut2", *("leaf%d" % id for id in range(1, 8))]:
             (FOLDER / (name + ".gif")).write_text("a picture")
         for style in 8, 9:
             self.open(f"""release 25; rowframe(units=1 processing={style}) detail(height=24) {self.TABLE}
-                tree(type=1 indent=20 defaultexpandtolevel=2 showtreenodeicon=yes level=(treenodeiconname="open.gif" collapsedtreenodeiconname="shut.gif")
+                tree(type=1 indent=20 defaultexpandtolevel=2 showtreenodeicon=yes level=(treenodeiconname="open.gif" collapsedtreenodeiconname="shut.gif\t'shut' + string(town) + '.gif'")
                      level=(treenodeiconname="open.gif") level=(treenodeiconname="a.gif\t'leaf' + string(id) + '.gif'"))
                 group(level=1 header.height=24 trailer.height=24 by=("town")) group(level=2 header.height=24 trailer.height=0 by=("mod(id, 3) > 0"))
                 column(band=header.1 id=2 {at(60, 50)}) compute(band=header.2 name=kind expression="mod(id, 3)" {at(60, 50)})
@@ -371,7 +371,7 @@ class Shapes(Published):
                 self.assertEqual((self.ids(), icons()[:4]), (list("34567"), "open.gif open.gif leaf3.gif open.gif".split()))
                 chromium.find_element(By.ID, "htmlrf_minusicon1_3").click()
                 self.assertEqual((self.ids(), totals()), (["3", "7"], ["6", "15", "7"]))
-                self.assertEqual(icons()[3], "shut.gif")
+                self.assertEqual(icons()[3], "shut2.gif")
 
     def test_a_nested_report_grows_its_band_and_moves_what_is_below(self):
         (FOLDER / "lines.srf").write_text(f"""release 25; rowframe(units=2) detail(height=250)

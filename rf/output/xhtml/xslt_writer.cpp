@@ -33,12 +33,11 @@ std::u16string matchOf(Text name, int place, int variant) {
     return variant ? match + rfJoined(u"[@variant=", variant, u']') : match;
 }
 
-bool hasIconsByRow(const RFTree& tree) {
-    if (tree.levels.empty())
+bool isIconOfRow(const RFTree& tree, size_t level, bool isOpen) {
+    if (level >= tree.levels.size())
         return false;
-    const RFTreeLevel& leaves = *tree.levels.back();
-    return (leaves.expandedIcon && !leaves.expandedIcon->isConstant()) ||
-           (leaves.collapsedIcon && !leaves.collapsedIcon->isConstant());
+    const RFProperty& icon = isOpen ? tree.levels[level]->expandedIcon : tree.levels[level]->collapsedIcon;
+    return icon && !icon->isConstant();
 }
 
 // For what is shown as this page has it.
@@ -156,15 +155,19 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
     const bool isOpen = word.starts_with(u"minusicon") || word.starts_with(u"expdicon");
     if (!m_args.treeView || icon.name != u"img" || !(isToggle || isOpen || word.starts_with(u"clpsdicon")))
         return false;
-    if (m_line.isDetail && hasIconsByRow(*m_args.instance->rowframe->tree)) {
+    const Text kind = word.substr(0, word.find_first_of(kDigits)), level = word.substr(kind.size());
+    const bool isOfRow = !isToggle && isIconOfRow(*m_args.instance->rowframe->tree,
+                                                  size_t(std::max(rfReadLeadingInteger(level) - 1, 0)), isOpen);
+    if (m_line.isDetail && isOfRow) {
         icon.setAttribute(kBand, u"detail");
         return false;
     }
 
     ShrXmlNode* icons = m_isNewBand ? m_band->copy : nullptr;
     if (!m_line.isDetail) {
-        const std::u16string name =
-            (isOpen ? u"minu" : u"plus") + std::u16string(word.substr(word.find_first_of(kDigits)));
+        const std::u16string name = rfJoined(isOpen ? u"minu" : u"plus", level);
+        if (isOfRow) // the icons come first, while the band's start is being written
+            m_data.attribute(kind, icon.attribute(u"src").value_or(u""));
         if (isToggle && !isOpen && m_isNewBand)
             rfAddXsl(*m_band->copy, u"call-template", {{u"name", name}});
         icons = addNamedTemplate(name).first;
@@ -181,6 +184,8 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
     });
     ShrXmlNode& copy = copyElement(*icons, icon, Field(icon, m_args, m_line));
     copy.setAttribute(u"id", rfJoined(m_args.objectName, u'_', word, u"_{@row}"));
+    if (isOfRow)
+        copy.setAttribute(u"src", rfJoined(u"{@", kind, u'}'));
     if (isToggle) {
         copy.setAttribute(u"rfnode", u"{@node}"); // the script numbers the nodes that it shows
         copy.setAttribute(u"src", isOpen ? u"{$minusicon}" : u"{$plusicon}");
