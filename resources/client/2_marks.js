@@ -2,22 +2,22 @@
 // have them too, but for the first. A section's text begins right behind its name.
 
 // Controls; $0 is 1 for upper and 2 for lower case, $S holds the values of a check box.
-#s InputEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif#es
-#s InputEventsEdit rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif casetype=$0#es
-#s InputEventsWithAcceptText rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#es
-#s InputEventsCalendar rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif iscalendar=1#es
-#s InputEventsRadio rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#es
-#s InputEventsCheckbox rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1$S#es
-#s ReadOnlyRadioEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1 cvnetreadonly=1#es
-#s ReadOnlyCheckboxEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1$S cvnetreadonly=1#es
+#s InputEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif#es
+#s InputEventsEdit rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif casetype=$0#es
+#s InputEventsWithAcceptText rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#es
+#s InputEventsCalendar rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif iscalendar=1#es
+#s InputEventsRadio rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#es
+#s InputEventsCheckbox rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1$S#es
+#s ReadOnlyRadioEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1 cvnetreadonly=1#es
+#s ReadOnlyCheckboxEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1$S cvnetreadonly=1#es
 
 // Fields with a frame, and that frame in the page of $S.
-#s InputEventsDDRFText rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif isddrf=1#es
-#s InputEventsDDRFTextIE6 rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif isddrf=1#es
+#s InputEventsDDRFText rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif isddrf=1#es
+#s InputEventsDDRFTextIE6 rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#if AUTOSELECT  autoselect=1#eif isddrf=1#es
 #s InputEventsDDRF rflist=$S rflistrows=$0#es
 
 // What is only clicked; $A is the key of a heading that sorts, $S its type.
-#s TextEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif colno=$C gobname="$G" bandid=$1#es
+#s TextEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#es
 #s TextEventsSort rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1 rfsort="$A" rfsorttype="$S"#es
 #s AnchorEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#es
 #s ImgEvents rf=$N #if NOTXMLWEB rowno=$R#eif#if XMLWEB rowno="{../@row+$I}"#eif gobname="$G" bandid=$1#es

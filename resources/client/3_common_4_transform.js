@@ -63,10 +63,10 @@ Object.assign(XMLRF_RendererClass.prototype, {
         if (!fragment || !rf)
             return;
         // Some browsers have skipped a first line feed.
-        for (var area of place.querySelectorAll("textarea[colno]")) {
-            var [row, column] = [+area.getAttribute("rowno"), +area.getAttribute("colno")];
-            if (/^\n/.test(rf.rows[row]?.[column]))
-                rf.showItem(row, column);
+        for (var area of place.querySelectorAll("textarea[gobname]")) {
+            var row = +area.getAttribute("rowno"), gob = rf.gobs[area.getAttribute("gobname")];
+            if (gob && /^\n/.test(rf.rows[row]?.[gob.column]))
+                rf.showItem(row, gob.column);
         }
         // The XML knows nothing of what was done since.
         rf.rows.forEach((cells, row) => Object.keys(cells[0].changed || {}).forEach(column => rf.showItem(row, +column)));
