@@ -390,6 +390,21 @@ class Shapes(Published):
             self.assertLessEqual(below["bottom"], band["bottom"])
             self.assertAlmostEqual(band["bottom"], next_band["top"], delta=1)
 
+    def test_rows_of_other_heights_keep_their_order(self):
+        for group in "", f"""group(level=1 header.height=20 trailer.height=20 by=("town")) column(band=header.1 id=2 {at(0, 50, 0)})
+                              column(band=trailer.1 id=2 {at(0, 50, 0)})""":
+            seen = []
+            for self.answer in ("xhtml", "xmlweb"):
+                self.open(f"""release 25; rowframe(units=1) header(height=20) detail(height=20 height.autosize=yes) summary(height=20) footer(height=20)
+                    table(column=(type=long name=id dbname="id") column=(type=long name=town dbname="town") column=(type=char(99) name=note dbname="note")
+                        retrieve="select id, (id + 2) / 3, substr('a note that wraps over several lines of text', 1, id % 3 * 20) from orders order by id")
+                    text(band=header name=head text="Head" {at(0, 50, 0)}) text(band=summary name=sum text="Sum" {at(0, 50, 0)})
+                    text(band=footer name=foot text="Foot" {at(0, 50, 0)}) column(band=detail id=3 height.autosize=yes {at(60, 60, 0)}) {group}""")
+                seen.append(self.js("""return Array.from(document.querySelectorAll("[id^=htmlrf_][bandid]")).map(each =>
+                    [Math.round(each.getBoundingClientRect().top), each.id]).sort((a, b) => a[0] - b[0])"""))
+            self.assertEqual(len({top for top, _ in seen[0]}), 16 if group else 10)
+            self.assertEqual(*seen)
+
     def test_a_nested_report_has_a_client_object_whose_posts_are_those_of_the_page(self):
         (FOLDER / "parts.srf").write_text(f"""release 25; rowframe(units=1) detail(height=20)
             table(column=(type=long name=part dbname="id") column=(type=char(1) name=size dbname="size" values="Small~tS/Large~tL/"))

@@ -193,13 +193,16 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
         name += std::u16string(u"_detail_") + kRowMark + u'0' + kRowMark;
     const bool hasLine =
         args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
-    if (const std::u16string order = orderOf(band); !order.empty() && (!isDetail || m_row == args.rows.first))
+    const std::u16string order = orderOf(band);
+    if (!order.empty() && (!isDetail || m_row == args.rows.first))
         m_css.addRule(name, order);
     else if (isDetail && !order.empty() && !m_instance.rowframe->groups.empty())
         m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
     m_css.apply(element, name,
                 {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
                  m_template ? m_template->ReadStyle(key) : u"", !isInTemplate && !args.nestedGeneration});
+    if (const auto own = element.attribute(u"style"); own && !order.empty()) // it reverts the rules
+        element.setAttribute(u"style", rfJoined(*own, order));
     if (m_template)
         m_template->MergeAttributes(element, key);
     if (isDetail && isInTemplate)
