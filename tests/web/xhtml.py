@@ -373,6 +373,13 @@ class Shapes(Published):
                 self.assertEqual((self.ids(), totals()), (["3", "7"], ["6", "15", "7"]))
                 self.assertEqual(icons()[3], "shut2.gif")
 
+    def test_a_picture_may_have_the_name_of_an_icon(self):
+        self.answer = "xmlweb"
+        (FOLDER / "own.gif").write_text("a picture")
+        self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=24) {self.TABLE}
+            bitmap(band=detail name=expdicon1 filename="own.gif" x="0" y="0" width="9" height="9")""")
+        self.assertEqual(len(chromium.find_elements(By.CSS_SELECTOR, "[src='own.gif']")), 7)
+
     def test_a_nested_report_grows_its_band_and_moves_what_is_below(self):
         (FOLDER / "lines.srf").write_text(f"""release 25; rowframe(units=2) detail(height=250)
             table(column=(type=long name=line dbname="id") retrieve="select id from orders where id <= :last" arguments=(("last", number)))

@@ -153,7 +153,8 @@ bool RFXSLTWriter::BuildTreeToggleTemplate(ShrXmlNode& icon) {
     const Text word = Text(icon.value).substr(icon.value.rfind(u'_') + 1);
     const bool isToggle = word.starts_with(u"plusicon") || word.starts_with(u"minusicon");
     const bool isOpen = word.starts_with(u"minusicon") || word.starts_with(u"expdicon");
-    if (!m_args.treeView || icon.name != u"img" || !(isToggle || isOpen || word.starts_with(u"clpsdicon")))
+    const bool isIcon = m_args.treeView && icon.attribute(rfJoined(kOfRow, u"id")); // else an object of such a name
+    if (!isIcon || !(isToggle || isOpen || word.starts_with(u"clpsdicon")))
         return false;
     const Text kind = word.substr(0, word.find_first_of(kDigits)), level = word.substr(kind.size());
     const bool isOfRow = !isToggle && isIconOfRow(*m_args.instance->rowframe->tree,
