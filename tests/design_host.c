@@ -18,12 +18,12 @@ static const char16_t kDefinition[] =
     "group(level=2 header.height=22 trailer.height=23 by=(\"n\")) detail(height=80)"
     "htmlgen(pageSize=\"7\") htmltable(border=\"3\")"
     "export.xml(template=(name=\"first\" xml=\"<a/>\"))"
-    "text(band=header name=t text=\"Title\" alignment=\"1\"" BOX LETTERS ")"
+    "text(band=header name=t text=\"Title\" alignment=\"1\" html.linkargs=\"id='1'\"" BOX LETTERS ")"
     "column(band=detail id=1 name=city tabsequence=7 format=\"@@\" edit.limit=8" BOX LETTERS ")"
     "column(band=detail id=2 name=n editmask.mask=\"##\" editmask.ddcalendar=yes editmask.ddcal_backcolor=9" BOX LETTERS
     ")"
     "compute(band=detail name=c expression=\"n\" slideup=allabove" BOX LETTERS ")"
-    "button(band=footer name=b text=\"Go\" action=\"3\" defaultpicture=yes" BOX LETTERS ")"
+    "button(band=footer name=b text=\"Go\" action=\"3\" defaultpicture=yes enabled=\"n\"" BOX LETTERS ")"
     "groupbox(band=footer name=g text=\"Box\"" BOX LETTERS ")"
     "line(band=summary name=l x1=\"1\" y1=\"2\" x2=\"3\" y2=\"4\" pen.width=\"5\")"
     "rectangle(band=background name=r brush.color=\"7\"" BOX ")"
@@ -112,12 +112,14 @@ static void compareNumber(const char* prefix, const char* attribute, long number
 
 static int compareObject(RFInfoContext* context, const void* object) {
     switch (rfInfoGetObjectType(context, object)) {
-    KIND(TEXT, rfInfoText, RFTextInfo, is(r.text, "Title") && is(r.font.face, "Serif") && !r.tooltip.icon && is(r.accessiblename, "a"))
+    KIND(TEXT, rfInfoText, RFTextInfo, is(r.text, "Title") && is(r.font.face, "Serif") && !r.tooltip.icon &&
+         is(r.accessiblename, "a") && is(r.html_linkargs, "id='1'") && !r.enabled)
     KIND(COLUMN, rfInfoColumn, RFColumnObjectInfo, r.row_in_detail == 1 && is(r.background.color, "6") && (r.id == 1
          ? r.tabsequence == 7 && r.limit == 8 && (r.edit_flags & 0xFF) == 1 && is(r.format, "@@") && !r.ddrf_percentwidth
          : is(r.edit_format_or_mask, "##") && r.editmask_ddcal_backcolor == 9))
     KIND(COMPUTE, rfInfoCompute, RFComputeInfo, is(r.expression, "n") && r.expression_type == 10 && r.slideup_allabove)
-    KIND(BUTTON, rfInfoButton, RFButtonInfo, is(r.action, "3") && r.defaultpicture)
+    KIND(BUTTON, rfInfoButton, RFButtonInfo, is(r.action, "3") && r.defaultpicture &&
+         r.is_enabled && is(r.enabled, "n"))
     KIND(GROUP_BOX, rfInfoGroupBox, RFGroupBoxInfo, is(r.text, "Box"))
     KIND(LINE, rfInfoLine, RFLineInfo, is(r.y2, "4") && is(r.pen_width, "5"))
     KIND(RECT, rfInfoRect, RFShapeInfo, is(r.brush_color, "7"))

@@ -4,6 +4,7 @@
 
 #include "include/rowframe/design.h"
 #include "rf/api/entry.h"
+#include "rf/engine/common/above/derivation.h"
 #include "runtime/live.h"
 
 #include <cstring>
@@ -11,7 +12,11 @@
 
 class RFInfoState {
 public:
-    explicit RFInfoState(RFInstance& instance) : instance(instance), guard(instance) {}
+    // What a dynamic crosstab shows are copies: its bands, objects and columns are those of its templates.
+    explicit RFInfoState(RFInstance& report)
+        : instance(rfDesignCopyOf(report) ? *rfDesignCopyOf(report) : report), report(*report.rowframe),
+          m_guard(report), m_designGuard(instance) {}
+    bool isAlive() const { return m_guard.isAlive() && m_designGuard.isAlive(); }
 
     // Handles of hosts. Null when the report has no such object or band any more.
     RFGob* findObject(const void* handle) const;
@@ -43,11 +48,12 @@ public:
         RFRegionInfo record;
     };
     RFInstance& instance;
-    const RFInstanceGuard guard;
+    RFRowframe& report; // with the settings and the select
     std::vector<Region> regions;
     size_t region = SIZE_MAX; // that was given last
 
 private:
+    const RFInstanceGuard m_guard, m_designGuard;
     std::pmr::monotonic_buffer_resource m_memory;
     ShrLive<RFInfoState> m_live{this};
 };
@@ -58,7 +64,7 @@ auto rfWithInfo(RFInfoContext* context, Operation operation) noexcept {
     using Result = std::invoke_result_t<Operation, RFInfoState&>;
     try {
         RFInfoState* state = context ? ShrLive<RFInfoState>::find(context->allocations) : nullptr;
-        if (state && state->guard.isAlive())
+        if (state && state->isAlive())
             return operation(*state);
     } catch (...) {
         // The report vanished during a call into host code, or memory ran out.

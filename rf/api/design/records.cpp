@@ -98,12 +98,13 @@ struct Value {
     }
 
     std::optional<std::u16string> text(RFInstance& instance) const {
-        if (const std::vector<RFProperty> all = properties(); !all.empty())
-            return all.front()->source;
-        const bool isPlain =
-            member && (attribute->codec == &rfattribute::kText || attribute->codec == &rfattribute::kWord);
-        if (!member || attribute->codec == &rfattribute::kProperty)
+        if (!member)
             return std::nullopt;
+        if (holdsProperties() && attribute->name != u"html.linkargs") { // whose properties are parts of its text
+            const std::vector<RFProperty> all = properties();
+            return all.empty() ? std::nullopt : std::optional(all.front()->source);
+        }
+        const bool isPlain = attribute->codec == &rfattribute::kText || attribute->codec == &rfattribute::kWord;
         const std::u16string held = isPlain ? *static_cast<const std::u16string*>(member) : answer(instance);
         return held.empty() || (!isPlain && held == u"?") ? std::nullopt : std::optional(held);
     }

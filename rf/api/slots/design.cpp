@@ -1,6 +1,7 @@
 // Slots: checks and lists for design tools.
 #include "include/rowframe/design.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/crosstab/crosstab_report.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/function_templates.h"
 
@@ -46,7 +47,8 @@ int32_t GetFunctionNames(int32_t level, char16_t* buffer, int32_t capacity) {
     return 1;
 }
 
-// Kinds 7 and 8 ask for dates and times. With 36 and 38 the text is a default, a tab and any expression.
+// Kinds 7 and 8 ask for dates and times. With 36 and 38 the text is a default, a tab and any expression. The lists of a
+// crosstab read the columns of its source.
 int32_t VerifyExpression(RFInstance* instance, RFText source, int32_t kind, int32_t* isValid, char16_t* error,
                          int32_t capacity) {
     using enum RFExprKind;
@@ -57,9 +59,11 @@ int32_t VerifyExpression(RFInstance* instance, RFText source, int32_t kind, int3
                const bool hasDefault = kind == int(longInteger) || kind == int(displayFormat);
                const std::u16string_view whole = source;
                const std::u16string_view expression = hasDefault ? whole.substr(whole.find(u'\t') + 1) : whole;
+               const RFCrosstabRF* const crosstab = RFCrosstabRF::of(report.instance);
+               const std::shared_ptr<RFInstance> source = crosstab ? crosstab->keptSource() : nullptr;
                std::u16string problem;
-               const bool isSound =
-                   rfExprCompile(*report.instance.names, expression, expected, RFExprForm::whole, problem) != nullptr;
+               const bool isSound = rfExprCompile(source ? *source->names : *report.instance.names, expression,
+                                                  expected, RFExprForm::whole, problem) != nullptr;
                tell(isSound, problem, isValid, error, capacity);
            });
 }

@@ -62,11 +62,13 @@ CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
     const int64_t rows = report.Relayout(true);
     const RFBandPlaces places = rfBandPlaces(instance);
     int64_t height = places.footer.bottom + rows;
-    report.forEachObject([&](RFGob& object) {
-        if (object.flags.has(RFObjectFlag::sizeToDisplay))
-            height = instance.units.toPixelsY(rfObjectRowHeight(instance, object, 0));
-    });
     rfInstanceComputeContentWidth(instance);
+    report.forEachObject([&](RFGob& object) {
+        if (!object.flags.has(RFObjectFlag::sizeToDisplay))
+            return;
+        height = instance.units.toPixelsY(rfObjectRowHeight(instance, object, 0));
+        instance.contentWidth = std::max(instance.contentWidth, object.designedRight());
+    });
     rfInstanceFitNestedReportWidth(instance, 0);
     const int64_t width =
         isLetter ? instance.view.width : int64_t(instance.units.toPixelsX(instance.contentWidth)) + kRightBorder;

@@ -267,6 +267,36 @@ TEST_F(Crosstab, HostsReadItsListsBeforeAnyRetrieve) {
     rfInfoEnd(&context);
 }
 
+TEST_F(Crosstab, ToolsReadItsTemplatesAndCheckTextsForItsSource) {
+    const HostedReport host(sales.crosstab({}));
+    const auto read = [&] {
+        RFInfoContext context{};
+        RFTableInfo table{};
+        RFRegionInfo region{};
+        std::string found;
+        rfInfoBegin(host.report, &context);
+        rfInfoTable(&context, &table);
+        for (int32_t more = rfInfoRegionFirst(&context, &region); more; more = rfInfoRegionNext(&context, &region))
+            for (const void* object = rfInfoGetFirstObject(&context); object; object = rfInfoGetNextObject(&context))
+                found +=
+                    std::to_string(region.kind) + "." + std::to_string(rfInfoGetObjectType(&context, object)) + " ";
+        found += std::to_string(table.column_count) + " " + ShrToUtf8(+table.statement);
+        rfInfoEnd(&context);
+        return found;
+    };
+    const std::string designed = read();
+    sales.retrieve(host);
+    EXPECT_EQ(read(), designed);
+
+    ICV_RF_ExternalFunctions* methods = CreateExternalFunctions();
+    const auto isValid = [&](const char16_t* text) {
+        int32_t flag = -1;
+        methods->slots->VerifyExpression(methods, host.report, text, 11, &flag, nullptr, 0);
+        return flag;
+    };
+    EXPECT_EQ(std::pair(isValid(u"left(city, 2)"), isValid(u"left(town, 2)")), std::pair(1, 0));
+}
+
 TEST(CrosstabStatement, IsWrittenBackAndNamesItsSources) {
     const HostedReport host(formOf(
         {{"a"}}, R"(crosstab(band=foreground values="x" rows="'~"'" columns="a" accessiblerole=-2 sourcenames="a"))"));

@@ -1,4 +1,5 @@
 // A graph in the window of its report: the mouse, changes that show at once, and the user's theme.
+#include "include/rowframe/design.h"
 #include "include/rowframe/graph_script.h"
 #include "platform/clipboard.h"
 #include "platform/files.h"
@@ -108,6 +109,14 @@ TEST_F(GraphWindow, AThemeGivesTheBorder) {
     const ShrSettingsOverride settings(u"[Theme]\nFile=" + std::u16string(file.name()));
     report.send(RF_WM_THEMECHANGED);
     EXPECT_EQ(shown().pixel({9, 100}), 0x030201u);
+}
+
+TEST(GraphObject, ThatFillsTheWindowIsNothingToScrollTo) {
+    const HostedReport report(
+        uR"-(release 25; rowframe(units=1) detail(height=9) table(column=(type=long name=n dbname="n"))
+        graph(band=background name=chart x="0" y="0" width="900" height="9" sizetodisplay=1 category="n" values="n")
+        column(band=detail id=1 x="0" y="0" width="70" height="9"))-");
+    EXPECT_EQ(rfInfoGetRFWidth(report.window), 70);
 }
 
 TEST(NestedGraph, FillsItsPlaceWithTheRowsOfEachParentRow) {

@@ -68,8 +68,8 @@ void complete(RFInfoState&, RFGob& object, RFComputeInfo& record) {
     record.width_autosize = uint16_t(static_cast<RFDataGob&>(object).widthAutosizeMode);
 }
 
-void complete(RFInfoState& state, RFGob& object, RFButtonInfo& record) {
-    record.is_enabled = rfAttributeNumber(state.instance, object, u"enabled") != 0;
+void complete(RFInfoState&, RFGob& object, RFButtonInfo& record) {
+    record.is_enabled = static_cast<const RFButtonGob&>(object).isEnabledByDefault; // an expression stands beside it
 }
 
 void complete(RFInfoState& state, RFGob& object, RFNestedReportInfo& record) {
@@ -85,8 +85,8 @@ void complete(RFInfoState& state, RFGob& object, RFCrosstabInfo& record) {
         const std::vector<std::u16string> names = rfInstanceGetCrosstabDef(state.instance);
         record.source_names = names.empty() ? nullptr : rfNewHostList(names);
     }
-    record.options = uint8_t((record.options & 0x3F) | crosstab.isOnly << 7 |
-                             state.instance.rowframe->settings.hasDynamicCrosstab << 6);
+    record.options =
+        uint8_t((record.options & 0x3F) | crosstab.isOnly << 7 | state.report.settings.hasDynamicCrosstab << 6);
 }
 
 void complete(RFInfoState& state, RFGob& object, RFTableBlobInfo& record) {

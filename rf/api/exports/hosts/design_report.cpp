@@ -164,8 +164,8 @@ void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info) {
         return;
     *info = {};
     rfWithInfo(context, [&](RFInfoState& state) {
-        RFInstance& instance = state.instance;
-        RFRowframe& report = *instance.rowframe;
+        RFRowframe& report = state.report;
+        RFInstance& instance = report.instance;
         rfFillRecord(state, report, *info);
         info->rows_per_detail = instance.presentation == RFPresentation::label ? 1 : instance.rowsPerDetail;
         info->units = int16_t(instance.units.kind);
@@ -186,12 +186,12 @@ void rfInfoTable(RFInfoContext* context, RFTableInfo* info) {
     *info = {};
     rfWithInfo(context, [&](RFInfoState& state) {
         context->column = 0;
-        *info = tableRecord(state, *state.instance.rowframe->table, *state.instance.columns);
+        *info = tableRecord(state, *state.report.table, *state.instance.columns);
     });
 }
 
 const char16_t* rfInfoSparse(RFInfoContext* context) {
-    return rfWithInfo(context, [](RFInfoState& state) { return state.keep(state.instance.rowframe->settings.sparse); });
+    return rfWithInfo(context, [](RFInfoState& state) { return state.keep(state.report.settings.sparse); });
 }
 
 uint16_t rfInfoProcessType(RFInstance* instance) {
