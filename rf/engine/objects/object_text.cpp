@@ -2,9 +2,11 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/item_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"
@@ -132,6 +134,8 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
         return rfRichTextHeight(instance, *this, row);
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
+    if (kind == RFObjectKind::column && instance.rowframe->settings.replacesTabWithSpace)
+        text = buffer.text = rfWithBlanksForTabs(text);
     RFEvaluationRow evaluation(instance, row);
     int32_t height = 0;
     if (!isBlank(text))

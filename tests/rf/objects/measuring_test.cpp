@@ -62,6 +62,21 @@ TEST(Measuring, HeightsFollowTheWrappedText) {
     EXPECT_NEAR(report.field().GetAutoHeight(instance, 0), 2 * height, 8);
 }
 
+TEST(Measuring, TabsAreAsWideAsTheyAreDrawn) {
+    MeasuringTest report(uR"(column(id=1 name=it)");
+    ASSERT_TRUE(report) << ShrToUtf8(report.error);
+    RFInstance& instance = *report.instance;
+    const auto heightOf = [&](std::u16string_view text) {
+        instance.columns->primary.SetItem(0, 1, RFValueView::ofText(text));
+        return report.field().GetAutoHeight(instance, 0);
+    };
+    const std::u16string_view tabs = u"x\tx\tx\tx\tx\tx\tx\tx", blanks = u"x    x    x    x    x    x    x    x";
+    const int32_t wanted = heightOf(blanks);
+    EXPECT_NE(heightOf(tabs), wanted);
+    report.modify(u"rowframe.replacetabwithspace=yes");
+    EXPECT_EQ(heightOf(tabs), wanted);
+}
+
 TEST(Measuring, WidthsFollowTheAlignment) {
     MeasuringTest left(uR"(text(band=detail text="~tname")");
     MeasuringTest right(uR"(text(band=detail text="~tname" alignment="1")");

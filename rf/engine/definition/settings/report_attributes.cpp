@@ -363,7 +363,8 @@ constexpr RFKeyword kPageSizes[] = {{u"default", 8192}, {u"medium", 32767}, {u"l
 constexpr RFAttribute kSettingRequests[] = {
     request(choice<&Settings::storagePageSize>(u"storagepagesize", kPageSizes)),
     request(yesNo<&Settings::isReadOnly>(u"readonly").refreshes(repaint)),
-    request(yesNo<&Settings::replacesTabWithSpace>(u"replacetabwithspace").refreshes(repaint)),
+    request(
+        yesNo<&Settings::replacesTabWithSpace>(u"replacetabwithspace").refreshes({repaint, RFModifyEffect::relayout})),
     request(yesNo<&Settings::scrollsByPage>(u"scrollbypage")),
     request(yesNo<&Settings::showsDefinition>(u"showdefinition").refreshes(repaint)),
     request(yesNo<&Settings::isModified>(u"syntax.modified")),

@@ -114,3 +114,10 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
         buffer.text.assign(buffer.text.size(), u'*');
     return buffer.text;
 }
+
+std::u16string rfWithBlanksForTabs(std::u16string_view text) {
+    std::u16string result;
+    for (char16_t c : text)
+        result.append(c == u'\t' ? 4 : 1, c == u'\t' ? u' ' : c);
+    return result;
+}

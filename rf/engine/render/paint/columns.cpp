@@ -8,6 +8,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/item_text.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "runtime/settings.h"
@@ -33,13 +34,6 @@ bool alignsRightToLeft() {
 
 bool isProtected(RFInstance& instance, const RFColumnGob& column) {
     return column.tabSequence == kNotInTabOrder || rfInstanceEvalInteger(instance, column.protect) != 0;
-}
-
-std::u16string withBlanksForTabs(std::u16string_view text) {
-    std::u16string result;
-    for (char16_t c : text)
-        result.append(c == u'\t' ? 4 : 1, c == u'\t' ? u' ' : c);
-    return result;
 }
 
 } // namespace
@@ -142,7 +136,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     lettering.text = column.GetText(m_instance, m_place.row, m_text);
     lettering.formatColor = m_text.formatColor;
     if (settings.replacesTabWithSpace)
-        lettering.text = m_text.text = withBlanksForTabs(lettering.text);
+        lettering.text = m_text.text = rfWithBlanksForTabs(lettering.text);
     if (!column.options.has(RFDataOption::isPicture) || m_instance.isQueryMode)
         paintText(column, lettering);
     else if (!m_repeated.hides(column))
