@@ -103,7 +103,7 @@ constexpr RFAttributeCodec kAttributes = {};
 
 constexpr RFAttribute kBeginning[] = {
     word<&RFGob::name>(u"name").otherwise(u"?").notModifiable(),
-    property<&RFGob::visible>(u"visible").otherwise(u"1"),
+    property<&RFGob::visible>(u"visible").otherwise(u"1").refreshes(RFModifyEffect::horizontalExtent),
     property<&RFGob::pointer>(u"pointer", RFExprKind::pointer).refreshes(RFModifyEffect::cursor),
     property<&RFGob::tag>(u"tag", RFExprKind::text),
     flag<&RFGob::flags>(u"moveable", RFObjectFlag::moveable),

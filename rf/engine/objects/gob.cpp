@@ -111,7 +111,8 @@ void RFGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) 
 }
 
 bool RFGob::widenContent(RFInstance& instance, int32_t borderStyle) const {
-    if (flags.has(RFObjectFlag::sizeToDisplay)) // it takes what room there is
+    const bool isNeverSeen = visible && visible->isConstant() && rfDesignedValue(visible) == 0;
+    if (isNeverSeen || flags.has(RFObjectFlag::sizeToDisplay)) // which takes what room there is
         return false;
     int32_t right = designedRight() + instance.units.fromPixelsX(borderAllowance(borderStyle));
     if (right <= instance.contentWidth)

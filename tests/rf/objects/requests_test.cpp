@@ -230,6 +230,10 @@ TEST(Objects, WidenTheReport) {
     EXPECT_EQ(report.instance->contentWidth, 101 + border);
     report.modify(u"it.width=5 it.y=900");
     EXPECT_EQ(report.instance->contentWidth, 101 + border);
+    report.modify(u"it.visible=0 it.width=300");
+    EXPECT_EQ(report.instance->contentWidth, 101 + border) << "what nobody sees is nothing to scroll to";
+    report.modify(u"it.visible=1");
+    EXPECT_EQ(report.instance->contentWidth, 301 + border);
 }
 
 } // namespace

@@ -134,10 +134,12 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
         countsSheetsAcross(*instance.rowframe))
         return;
     const RFGob* furthest = nullptr;
+    const int width = std::exchange(instance.contentWidth, 0);
     instance.rowframe->forEachObject([&](RFGob& object) {
-        if (!furthest || object.designedRight() > furthest->designedRight())
+        if (object.widenContent(instance, object.designedBorder()))
             furthest = &object;
     });
+    instance.contentWidth = width;
     if (furthest)
         warn(instance, *furthest,
              u"It reaches beyond the paper, so every page takes " + ShrIntegerText(sheets) + u" sheets across.");
