@@ -132,7 +132,13 @@ RF_API RFInstance* rfLoadLibrary(const char16_t* const* libraries, int16_t count
 /* An image in memory. There is no length to check it against, so its container is trusted: never pass bytes from
  * outside. */
 RF_API RFInstance* rfLoadMemory(const void* image, void* host);
-/* 1, or 0 when nothing was saved. The library must exist, and keeps its other entries. */
+/* 1, or 0 when nothing was saved. The library must exist, and keeps its other entries. For source control, a module
+ * cvsc.so beside this library may export three functions. They are called in this order, and the last one only when the
+ * first gives another value than 0 and the second 0; `is_report` is 1:
+ *
+ *     int32_t IsGetSourceControlValid(void);
+ *     int32_t IsObjectFileExported(const char16_t* library, const char16_t* entry, int32_t is_report);
+ *     int32_t ExportObjectFile(const char16_t* library, const char16_t* entry, int32_t is_report); */
 RF_API int16_t rfSaveLibrary(RFInstance* report, const char16_t* library, const char16_t* entry);
 /* The same as a file of its own: a library of this one entry, or else a chain of blocks. */
 RF_API int16_t rfSaveRfoFile(RFInstance* report, const char16_t* file, const char16_t* entry, int32_t as_library);

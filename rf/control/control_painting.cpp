@@ -49,7 +49,7 @@ void RFRowframeCtrl::EraseBackground(CVDevice& device) {
             device.fillRect(wholeOf(device), GetSysColor(CVSystemColor::buttonFace));
         return;
     }
-    const CVRect ground = isBusy() ? wholeOf(device) : CVRect{0, 0, view.width, view.height};
+    const CVRect ground = !canShow() ? wholeOf(device) : CVRect{0, 0, view.width, view.height};
     rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(ground));
 }
 
@@ -72,10 +72,10 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
     const RFView& view = m_instance.view;
     const CVSavedState saved(device);
     device.clip(area);
-    if (RF3DPageView* pages = isBusy() ? nullptr : pageView())
+    if (RF3DPageView* pages = canShow() ? pageView() : nullptr)
         return pages->Paint(device);
     EraseBackground(device);
-    if (isBusy() || view.width <= 0 || view.height <= 0)
+    if (!canShow() || view.width <= 0 || view.height <= 0)
         return;
     const CVPicture ground = m_transparency > 0 ? device.picture() : CVPicture();
     if (RFPreview* preview = rfPreviewOf(m_instance)) {

@@ -11,6 +11,7 @@
 #include "rf/control/messages.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
+#include "rf/engine/common/rows/arriving_rows.h"
 #include "rf/engine/common/shown_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -176,12 +177,18 @@ RF3DPageView* RFRowframeCtrl::pageView() {
 }
 
 bool RFRowframeCtrl::isBusy() const {
-    return m_isEnding || !m_guard.isAlive() || m_instance.isRetrieving || m_instance.printJob ||
-           m_instance.units.isPrinting;
+    return !canShow() || m_instance.isRetrieving;
+}
+
+bool RFRowframeCtrl::canShow() const {
+    if (m_isEnding || !m_guard.isAlive() || m_instance.printJob || m_instance.units.isPrinting)
+        return false;
+    const auto* arriving = m_instance.isRetrieving ? m_instance.states.find<RFArrivingRows>() : nullptr;
+    return !m_instance.isRetrieving || (arriving && arriving->canBeShown);
 }
 
 void RFRowframeCtrl::BringUpToDate() {
-    if (isBusy())
+    if (!canShow())
         return;
     // Rows may have moved anywhere.
     if (m_window && m_instance.isLayoutStale)

@@ -56,6 +56,7 @@ public:
     void SetControlStyle(uint32_t style);
     // Rows may be half there, or the report laid out for paper: users must wait.
     bool isBusy() const;
+    bool canShow() const; // also while a retrieve lets the view follow its rows
     // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
     void BringUpToDate();
     void SetViewPosition(RFViewPosition which, int32_t pixels);

@@ -8,7 +8,7 @@
 #include "rf/control/page_view_3d.h"
 
 bool RFRowframeCtrl::prepareToPaint() {
-    if (isBusy() || m_instance.isRedrawOff)
+    if (!canShow() || m_instance.isRedrawOff)
         return false;
     if (m_parent)
         rfPostMessage(m_parent, RFM_CHILDNOTIFY, handle());

@@ -93,12 +93,16 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
             return kFailed;
     }
 
-    rowframe.table->connection.retrieve = nullptr;
+    const bool endsAnother = std::exchange(rowframe.table->connection.retrieve, nullptr) != nullptr;
     const RFKeptConnection kept(instance);
     rfForgetNestedFailures(instance);
-    rfDropDownAutoRetrieve(instance);
+    // The others get their lists once their statement is about to run.
+    if (kind != RFTableKind::select && kind != RFTableKind::procedure)
+        rfDropDownAutoRetrieve(instance);
     if (start == kReplaceRows)
         rowframe.ResetRows();
+    if (endsAnother)
+        tellEnd(rowframe);
     const int result =
         kind == RFTableKind::unbound ? retrieveUnbound(rowframe) : fetchFirstRows(rowframe, tellsEveryRow);
     if (result == RFRetrieveBase::kServiceFailed)

@@ -4,6 +4,7 @@
 #include "rf/engine/definition/compiler.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
+#include "runtime/storage/bytes.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
@@ -70,32 +71,43 @@ std::optional<std::unique_ptr<RFInstance>> loadFrom(const RFExtensions& extensio
     return image->bytes.starts_with("ZRF") ? rfImageLoadReport(extensions, image->bytes, host) : nullptr;
 }
 
-std::optional<std::u16string> listEntries(std::u16string_view file, std::u16string_view separator,
-                                          std::u16string_view behindName) {
+std::optional<std::u16string> listEntries(std::u16string_view file, std::u16string_view separator, auto behindName) {
     const auto library = ShrOpenStorage(file);
     if (!library)
         return std::nullopt;
     std::u16string text;
     for (const auto& stream : library->streams())
         if (ShrLower(stream->name).ends_with(u".rfo"))
-            text.append(text.empty() ? u"" : separator).append(stemOf(stream->name)).append(behindName);
+            text.append(text.empty() ? u"" : separator)
+                .append(stemOf(stream->name))
+                .append(behindName(*library, *stream));
     return text;
+}
+
+std::u16string localTime(std::time_t time) {
+    std::tm local = {};
+    std::ostringstream text;
+    if (localtime_r(&time, &local))
+        text << std::put_time(&local, "%m/%d/%Y %H:%M:%S");
+    return ShrFromUtf8(text.str());
 }
 
 } // namespace
 
 std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library) {
-    return listEntries(library, u"\t", u"");
+    return listEntries(library, u"\t", [](const ShrStorage&, const ShrStream&) { return u""; });
 }
 
 std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library) {
     struct stat facts = {};
-    std::tm local = {};
-    if (stat(ShrToUtf8(library).c_str(), &facts) != 0 || !localtime_r(&facts.st_mtime, &local))
+    if (stat(ShrToUtf8(library).c_str(), &facts) != 0)
         return std::nullopt;
-    std::ostringstream time;
-    time << std::put_time(&local, "\t%m/%d/%Y %H:%M:%S\t");
-    return listEntries(library, u"\r\n", ShrFromUtf8(time.str()));
+    return listEntries(library, u"\r\n", [&](const ShrStorage& storage, const ShrStream& entry) {
+        const auto times = storage.findStorage(kLibraryTimes);
+        const auto time = times ? times->findStream(entry.name) : nullptr;
+        const uint32_t seconds = time ? ShrByteReader(time->bytes).read<uint32_t>() : 0;
+        return u'\t' + localTime(seconds > 0 ? std::time_t(seconds) : facts.st_mtime) + u'\t';
+    });
 }
 
 std::u16string rfLibraryEntryName(std::u16string_view entry) {

@@ -19,12 +19,15 @@ std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16
 // "NAME.bin" beside the entry that the report came from: the data of its embedded objects.
 std::optional<std::string> rfLibraryReadCompanion(const RFInstance&);
 
+// Beside the entries of a library, this storage holds the second since 1970 in which each was saved.
+inline constexpr std::u16string_view kLibraryTimes = u"times";
+
 // An entry without an ending in its name has ".rfo".
 std::u16string rfLibraryEntryName(std::u16string_view entry);
 std::shared_ptr<ShrStream> rfLibraryFindEntry(const ShrStorage& library, std::u16string_view entry);
 
 // For people who choose an entry; nothing when the file is no library. The names, separated by tabs; and a line for
-// each with name, time and comment. A library keeps neither of those, so all have the file's time and no comment.
+// each with name, the time when it was saved, and a comment, which nothing here writes.
 std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library);
 std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library);
 
@@ -37,4 +40,4 @@ struct RFWrittenEntry {
     int32_t length = 0; // of its image
     uint32_t time = 0;  // seconds since 1970
 };
-RFWrittenEntry rfLastWrittenEntry(); // into any library
+RFWrittenEntry rfLastWrittenEntry(); // into any library that was there before

@@ -33,10 +33,14 @@ bool saveWithEntry(ShrStorage& library, std::u16string_view file, std::u16string
                    std::optional<std::string> image) {
     if (!image || entry.empty())
         return false;
-    lastLength = int32_t(image->size());
-    lastTime = uint32_t(std::time(nullptr));
     const auto old = rfLibraryFindEntry(library, entry);
-    library.createStream(old ? old->name : rfLibraryEntryName(entry), std::move(*image));
+    const std::u16string name = old ? old->name : rfLibraryEntryName(entry);
+    library.createStream(name, std::move(*image));
+
+    const auto times = library.findStorage(kLibraryTimes);
+    std::string time;
+    ShrAppend(time, uint32_t(std::time(nullptr)));
+    (times ? *times : library.createStorage(kLibraryTimes)).createStream(name, std::move(time));
     return ShrSaveStorage(library, file);
 }
 
@@ -60,7 +64,13 @@ std::string blocksOf(std::string_view content) {
 
 bool rfLibraryWriteEntry(RFInstance& instance, std::u16string_view file, std::u16string_view entry) {
     const auto library = ShrOpenStorage(file);
-    return library && saveWithEntry(*library, file, entry, imageOf(instance, kImageVersion));
+    auto image = library ? imageOf(instance, kImageVersion) : std::nullopt;
+    const size_t length = image ? image->size() : 0;
+    if (!image || !saveWithEntry(*library, file, entry, std::move(image)))
+        return false;
+    lastLength = int32_t(length);
+    lastTime = uint32_t(std::time(nullptr));
+    return true;
 }
 
 bool rfLibraryWriteNew(RFInstance& instance, std::u16string_view file, std::u16string_view entry) {

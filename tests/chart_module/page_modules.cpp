@@ -1,5 +1,5 @@
-// Stands in for the modules of a development environment that bring help and display formats. Its host context is a
-// record, through which it reaches the library and tells what it was asked.
+// Stands in for the modules of a development environment that bring help, display formats and source control. Its host
+// context is a record, through which it reaches the library and tells what it was asked.
 #include "tests/chart_module/page_modules.h"
 
 #include "include/rowframe/graph_pages.h"
@@ -20,6 +20,20 @@ void shFormatLoad(RFWindow, PageHost* host, void*, void*, const char16_t*, RFWin
 
 const char16_t* shFormatDlg(RFWindow, PageHost*, void*, void*, const char16_t*, const char16_t*, int32_t kind) {
     return kind == 'Q' ? u"0.000" : nullptr;
+}
+
+int32_t exportedObjects = 0;
+
+int32_t IsGetSourceControlValid() {
+    return 1;
+}
+
+int32_t IsObjectFileExported(const char16_t*, const char16_t* entry, int32_t) {
+    return entry[0] == u'k'; // it keeps those already
+}
+
+int32_t ExportObjectFile(const char16_t* library, const char16_t*, int32_t isReport) {
+    return exportedObjects += library && isReport == 1;
 }
 }
 #pragma GCC visibility pop

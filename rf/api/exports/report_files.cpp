@@ -1,5 +1,6 @@
 // Exported functions: report files, and reports by name in libraries.
 #include "platform/files.h"
+#include "platform/module.h"
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/api/storage_objects.h"
@@ -30,6 +31,16 @@ VmContext* contextOf(void* host) {
 int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
     return rfWithReport<int16_t>(hasArguments ? report : nullptr, RF_UNKNOWN,
                                  [&](RFRowframe& rowframe) -> int { return work(rowframe.instance); });
+}
+
+// The module sees every entry that has changed, and keeps it if it wants to.
+void offerToSourceControl(Text library, Text entry) {
+    using Step = int32_t(const char16_t* library, const char16_t* entry, int32_t isReport);
+    const CVModule module("cvsc");
+    const auto isValid = module.entry<int32_t()>("IsGetSourceControlValid");
+    const auto isKept = module.entry<Step>("IsObjectFileExported"), take = module.entry<Step>("ExportObjectFile");
+    if (isValid && isKept && take && isValid() != 0 && isKept(library, entry, 1) == 0)
+        take(library, entry, 1);
 }
 
 int16_t resultOf(bool isDone) {
@@ -201,9 +212,12 @@ RFInstance* rfLoadMemory(const void* image, void* host) {
 }
 
 int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
-    return withReport(report, true, [&](RFInstance& instance) {
+    const int16_t result = withReport(report, true, [&](RFInstance& instance) {
         return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry));
     });
+    if (result == 1)
+        offerToSourceControl(library, entry);
+    return result;
 }
 
 int16_t rfSaveRfoFile(RFInstance* report, Text file, Text entry, int32_t asLibrary) {

@@ -73,7 +73,8 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
         rowframe.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
                                                         std::u16string_view(error.sql), error.buffer, error.row});
     if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
-        rfShowMessage(instance, error.message);
+        const bool hasOwnTitle = error.title == 0 || !instance.messageTitle.empty();
+        rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
         guard.requireAlive();
     }
     if (answer != 2 && answer != 3 && transaction && transaction->notify && error.code != CVTransaction::kSilentError) {

@@ -37,6 +37,7 @@ struct RFDbError {
     int buffer = 0;               // where the row stands that could not be written
     int row = 0;                  // counted from 1, 0 for none
     bool isOfDriverLogin = false; // then only the answers 0 and 2 leave the message box
+    int title = 0;                // number of the box's title for a report without one; 0: the usual
 };
 
 // Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2

@@ -19,6 +19,7 @@ namespace {
 constexpr int kMessageSelectError = 48;
 constexpr int kMessageColumnsDiffer = 49;
 constexpr int kMessageRowChanged = 99;
+constexpr int kMessageTitle = 147;
 constexpr int kFailed = -1;
 constexpr int kReselected = 1;
 
@@ -65,7 +66,7 @@ public:
         m_context = RFDbContext::open(m_rowframe);
         if (!m_context)
             return kFailed;
-        const std::vector<int> numbers = reselectedColumns(m_table);
+        std::vector<int> numbers = reselectedColumns(m_table);
         auto sql = buildSelect(m_rowframe, m_context->connection->writer(), numbers, m_row);
         if (!sql)
             return kFailed;
@@ -80,11 +81,18 @@ public:
         const auto statement = ShrDbPrepare(*m_context, m_sql);
         if (!statement)
             return fail(*m_context), kFailed;
-        std::vector<ShrDbWanted> wanted;
-        for (int number : numbers)
-            wanted.push_back(rfWantedFor(m_table.columns[number]));
-        if (statement->describe().size() != wanted.size() && statement->succeeded())
-            return fail({-1, {}}, kMessageColumnsDiffer), notFound;
+        const std::vector<ShrDbColumn> result = statement->describe();
+        if (!statement->succeeded())
+            return fail(*statement), notFound;
+        // The host's own statement may give fewer columns, or more.
+        numbers.resize(std::min(numbers.size(), result.size()));
+        std::vector<ShrDbWanted> wanted(result.size());
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const RFColumnDef& column = m_table.columns[numbers[i]];
+            if (!rfColumnTakes(column, result[i], *m_context->connection))
+                return fail({-1, {}}, kMessageColumnsDiffer), notFound;
+            wanted[i] = rfWantedFor(column);
+        }
         statement->fetchAs(wanted);
         if (!statement->execute({}) || !statement->fetch()) {
             const bool isGone = statement->status == ShrDbOutcome::kNoRow;
@@ -99,7 +107,10 @@ public:
 private:
     void fail(const ShrDbOutcome& outcome, int message = kMessageSelectError) {
         rfReportDbError(m_rowframe, m_context.get(),
-                        {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql});
+                        {.code = outcome.status,
+                         .message = rfLoadMessage(message, outcome.errorText),
+                         .sql = m_sql,
+                         .title = kMessageTitle});
     }
 
     void store(const std::vector<int>& numbers, std::span<const RFValueView> values);

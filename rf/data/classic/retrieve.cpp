@@ -2,16 +2,20 @@
 
 #include "platform/application.h"
 #include "rf/engine/common/above/derivation.h"
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/above/questions.h"
 #include "rf/engine/common/above/row_digest.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
+#include "rf/engine/common/rows/arriving_rows.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/select/result_table.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/log.h"
@@ -133,11 +137,15 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 
 } // namespace
 
+bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
+    // There a declaration promises nothing, and a text without a limit is what can hold every value.
+    const bool keepsAnything = connection.writer().dialect().product == u"SQLite";
+    return (keepsAnything && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
+}
+
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                             const ShrDbConnection& connection) {
     RFColumnMatch match = {std::vector<int>(result.size()), true};
-    // There a declaration promises nothing, and a text without a limit is what can hold every value.
-    const bool keepsAnything = connection.writer().dialect().product == u"SQLite";
     size_t next = 0;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[number];
@@ -147,8 +155,7 @@ std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const st
             match.isComplete = false;
             break;
         }
-        const bool takesAnything = keepsAnything && column.type == RFValueType::string && column.length == 1;
-        if (!takesAnything && !fits(result[next].type, column)) {
+        if (!rfColumnTakes(column, result[next], connection)) {
             ShrLog(ShrLogSeverity::error, u"Column " + ShrIntegerText(int64_t(next) + 1) + u" of the select, \"" +
                                               result[next].name + u"\", does not fit the table's column \"" +
                                               column.name + u"\" of type " +
@@ -205,6 +212,9 @@ int RFRetrieveDbi::Run(int rows) {
     if (const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
         return answer;
     rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+    if (isOver())
+        return 0;
+    rfDropDownAutoRetrieve(m_rowframe.instance);
     if (isOver() || !open(*sql))
         return 0;
     if (!m_source)
@@ -291,18 +301,41 @@ bool RFRetrieveDbi::fetchBlobs() {
     return fail(kMessageSelectError, *m_blobs);
 }
 
+void RFRetrieveDbi::showRows() {
+    for (const RFColumnTable* shown : m_columns->rows().reports()) {
+        if (!shown->instance.rowframe)
+            continue;
+        shown->instance.totals->rowsChanged({RFRowsChange::replaced});
+        shown->instance.rowframe->RowsChanged({RFRowsChange::replaced});
+    }
+}
+
+bool RFRetrieveDbi::processMessages() {
+    constexpr int kShareOfView = 5; // of the time, at most one part goes into laying out and painting
+    RFInstance& instance = m_rowframe.instance;
+    const RFInstanceGuard guard(instance);
+    const auto begin = std::chrono::steady_clock::now();
+    // Groups would put the rows into another order, and nested reports need the connection.
+    const bool isPlain = !m_source && m_rowframe.groups.empty() && m_rowframe.nestedReports.empty();
+    const bool isShown = isPlain && begin >= m_nextView && !instance.isQueryMode && !instance.units.isPreview &&
+                         instance.display->isInWindow();
+    if (isShown)
+        showRows();
+    const RFArrivingRows::Shown shown(isShown ? &instance : nullptr);
+    const bool goesOn = cvProcessMessages();
+    guard.requireAlive();
+    const auto end = std::chrono::steady_clock::now();
+    if (isShown)
+        m_nextView = end + kShareOfView * (end - begin);
+    m_nextMessages = end + kMessagePause;
+    return goesOn && !isOver();
+}
+
 bool RFRetrieveDbi::tellRow() {
     // Rows that come as needed leave the transaction free.
     const RowsPending pending(m_context.isOwn() || m_table->retrievesAsNeeded ? nullptr : m_context.get());
-    const auto now = std::chrono::steady_clock::now();
-    if (now >= m_nextMessages) {
-        m_nextMessages = now + kMessagePause;
-        const RFInstanceGuard guard(m_rowframe.instance);
-        const bool goesOn = cvProcessMessages();
-        guard.requireAlive();
-        if (!goesOn || isOver())
-            return false;
-    }
+    if (std::chrono::steady_clock::now() >= m_nextMessages && !processMessages())
+        return false;
     return m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) == 0;
 }
 
@@ -330,9 +363,11 @@ int rfInstanceRowsToFillView(const RFInstance& instance) {
     const RFTable& table = *rowframe.table;
     const RFAggregateLists& totals = instance.columns->aggregates;
     RFRowDigests* digests = instance.states.find<RFRowDigests>();
-    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || !table.sort.empty() ||
-                              !table.filter.empty() || !totals.report.empty() || !totals.page.empty() ||
-                              !totals.groups.empty() || instance.isNestedChild || !rowframe.nestedReports.empty();
+    const bool isShared = instance.columns->rows().reports().size() > 1;
+    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || isShared ||
+                              !table.sort.empty() || !table.filter.empty() || !totals.report.empty() ||
+                              !totals.page.empty() || !totals.groups.empty() || instance.isNestedChild ||
+                              !rowframe.nestedReports.empty();
     const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
                                                          : instance.units.toPixelsY(rowframe.settings.viewHeight);
     const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view

@@ -21,6 +21,7 @@ struct RFColumnMatch {
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                             const ShrDbConnection& connection);
 ShrDbWanted rfWantedFor(const RFColumnDef& column);
+bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
 
 class RFRetrieveDbi final : public RFRetrieveBase {
 public:
@@ -44,6 +45,8 @@ private:
     bool fetchBlobs(); // of the row just stored
     // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
     bool tellRow();
+    bool processMessages(); // the view follows the rows meanwhile
+    void showRows();
     // Host code may have put another table in the place of this one.
     bool isOver() const;
     bool fail(int message, const ShrDbOutcome& outcome);
@@ -55,7 +58,7 @@ private:
     std::shared_ptr<RFInstance> m_source; // of a crosstab: they are its columns then
     const bool m_tellsEveryRow;
     bool m_isCancelled = false;
-    std::chrono::steady_clock::time_point m_nextMessages;
+    std::chrono::steady_clock::time_point m_nextMessages, m_nextView;
 
     RFDbContext m_context;
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection

@@ -32,6 +32,15 @@ std::u16string markReferences(const std::u16string& source, const std::vector<RF
     return text.append(source, copied);
 }
 
+// A select may be a call by its text: "1 execute report :a".
+bool isCall(std::u16string_view sql) {
+    constexpr std::u16string_view kBeginnings[] = {u"exec ", u"execute ", u"use proc "};
+    sql.remove_prefix(std::min(sql.find_first_not_of(u"0123456789 "), sql.size()));
+    return std::ranges::any_of(kBeginnings, [&](std::u16string_view beginning) {
+        return ShrEqualsIgnoringCase(sql.substr(0, beginning.size()), beginning);
+    });
+}
+
 // Nothing equals null: "= " becomes a question for null.
 void appendNullComparison(std::u16string& text) {
     const auto endsWithout = [&text](std::u16string_view operation) {
@@ -92,6 +101,7 @@ public:
         }
         if (isPainted || m_references.empty())
             source = ShrSqlJoinLines(source);
+        m_isCall = m_isProcedure || isCall(source);
         const bool binds = bindsValues();
         for (size_t i = 0; i < source.size(); ++i) {
             if (source[i] != kMarker) {
@@ -100,7 +110,8 @@ public:
             }
             const bool isInList = ShrSqlIsInSelectList(source, i);
             const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
-            if (!(argument.isArray ? appendArray(argument) : appendValue(argument, binds && !isInList, isInList)))
+            if (!(argument.isArray ? appendArray(argument, isInList)
+                                   : appendValue(argument, binds && !isInList, isInList)))
                 return std::nullopt;
         }
         return std::move(m_sql);
@@ -117,8 +128,7 @@ private:
 
     bool appendValue(const RFRetrievalArgument& argument, bool isBound, bool isInList) {
         const RFValueView value = argument.values.empty() ? RFValueView(argument.type) : argument.values[0].view();
-        const bool comparesNull =
-            value.isNull() && !m_isProcedure && !isInList && !m_transaction.rules.keepsNullComparisons;
+        const bool comparesNull = value.isNull() && !m_isCall && !isInList && !m_transaction.rules.keepsNullComparisons;
         if (comparesNull) {
             appendNullComparison(m_sql.text);
             return true;
@@ -138,11 +148,13 @@ private:
         return true;
     }
 
-    bool appendArray(const RFRetrievalArgument& argument) {
+    bool appendArray(const RFRetrievalArgument& argument, bool isInList) {
         for (const RFValue& value : argument.values) {
             if (&value != &argument.values.front())
                 m_sql.text += u',';
-            if (!appendLiteral(value))
+            if (value.isNull() && !m_isCall && !isInList)
+                appendNullComparison(m_sql.text);
+            else if (!appendLiteral(value))
                 return false;
         }
         // An empty list would be no list at all, and nothing is in a list of null.
@@ -157,6 +169,7 @@ private:
     const CVTransaction& m_transaction;
     const ShrSqlWriter& m_writer;
     const bool m_isProcedure;
+    bool m_isCall = false;
     std::vector<RFArgumentRef> m_references;
     RFRetrieveSql m_sql;
 };

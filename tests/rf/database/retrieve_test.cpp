@@ -100,6 +100,11 @@ TEST_P(Retrieve, TakesArrays) {
     const RFRetrieveArgList none = {{RFValueType::number, true, {}}};
     EXPECT_EQ(report().Retrieve(false, &none), 0);
     EXPECT_TRUE(messages.empty());
+
+    compileSelect(u"where name = :a", u"arguments=((\"a\", stringlist)) ");
+    const RFRetrieveArgList null = {{RFValueType::string, true, {RFValueView(RFValueType::string)}}};
+    EXPECT_EQ(report().Retrieve(false, &null), 1);
+    EXPECT_THAT(host->heard[1], testing::EndsWith("where name IS NULL"));
 }
 
 TEST_P(Retrieve, RefusesWrongArguments) {
@@ -178,7 +183,11 @@ TEST_P(Retrieve, FetchesAsNeeded) {
     EXPECT_EQ(host->heard.back(), "end 3");
     EXPECT_EQ(report().RetrieveMore(true), 0);
 
+    // A new retrieve ends the one that has rows to come.
     EXPECT_EQ(report().Retrieve(), 2);
+    host->heard.clear();
+    EXPECT_EQ(report().Retrieve(), 2);
+    EXPECT_THAT(host->heard, ElementsAre("start", "end", HasSubstr("preview"), "current 1"));
     EXPECT_EQ(report().CancelRetrieve(), 1);
     EXPECT_EQ(host->heard.back(), "end 2");
     EXPECT_EQ(report().RetrieveMore(true), 0);

@@ -139,7 +139,17 @@ TEST_P(Update, OthersChangesAreNotOverwritten) {
     EXPECT_EQ(host->heard.back(), "updated");
     EXPECT_EQ(rows(), "1|Mine*|1000.5|2024-01-31 10:20:30.123456\n2|Mine too*|2000|null\n3|Eve|null|null\n");
 
-    // The host looks at the row again and goes on.
+    // The host looks at the row again and goes on. Its own statement may leave out columns, but not mix them up.
+    const auto select = [&](std::u16string_view columns) {
+        host->actions[RFEventCode::sqlPreview] = [=](RFInstance& report) {
+            report.events.statement = u"select " + std::u16string(columns) + u" from emp where id = 2";
+        };
+        return report().ReselectRow(2);
+    };
+    EXPECT_EQ(select(u"name, name"), 0);
+    EXPECT_THAT(messages.back(), HasSubstr("Column lists do not match."));
+    EXPECT_EQ(select(u"id"), 1);
+    host->actions.clear();
     EXPECT_EQ(report().ReselectRow(2), 1);
     change(1, 2, u"Mine too");
     EXPECT_EQ(report().Update(), 0);

@@ -323,7 +323,7 @@ TEST_F(Library, TheFirstThatHoldsANameWins) {
     EXPECT_EQ(rfSaveLibrary(two.get(), library.c_str(), u"two.rfo"), 1);
     EXPECT_EQ(columnsOf({library}, u"goods"), 2);
     EXPECT_EQ(rfSaveLibrary(goods.get(), library.c_str(), u"GOODS"), 1);
-    EXPECT_EQ(namesIn(*ShrOpenStorage(library)), "two.rfo Goods.rfo ");
+    EXPECT_EQ(namesIn(*ShrOpenStorage(library)), "two.rfo Goods.rfo times/ ");
 
     const std::string source = "\xFF\xFE" + std::string(ShrBytesOf(u"$Heading\r\n" + std::u16string(kEverything)));
     cvReplaceFile(path("Goods.srf"), std::as_bytes(std::span(source)));

@@ -1,8 +1,12 @@
 // The full state, rows in memory and listings of libraries, as hosts get them through the interfaces.
+#include "include/rowframe/design.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/common/store/column_table.h"
+#include "runtime/storage/storage.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/rf/storage/stored.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -71,6 +75,19 @@ TEST_F(StorageSlots, LibrariesListTheirEntries) {
     int32_t length = 0;
     EXPECT_EQ(LibraryDirectoryLength(library.c_str(), &length), 1);
     EXPECT_EQ(size_t(length), std::string_view("one\t01/31/2024 10:20:30\t\r\ntwo\t01/31/2024 10:20:30\t").size());
+
+    // The record tells of the entry that joined others. Each keeps the time of its own saving.
+    uint32_t time = 0;
+    int32_t size = 0;
+    EXPECT_NE(rfGetLastCompiledRfEntryInfo(nullptr, &size, &time), 0u);
+    const auto storage = ShrOpenStorage(library);
+    EXPECT_EQ(size_t(size), storage->findStream(u"two.rfo")->bytes.size());
+    EXPECT_EQ(ShrByteReader(storage->findStorage(u"times")->findStream(u"two.rfo")->bytes).read<uint32_t>(), time);
+    storage->findStorage(u"times")->createStream(u"one.rfo", Bytes().add(uint32_t(1706696430)).all);
+    ASSERT_TRUE(ShrSaveStorage(*storage, library));
+    EXPECT_EQ(LibraryDirectory(library.c_str(), text, 100), 1);
+    EXPECT_THAT(ShrToUtf8(text), testing::MatchesRegex("one\t01/31/2024 .*:30\t\r\ntwo\t.*"));
+    EXPECT_THAT(ShrToUtf8(text), testing::Not(testing::HasSubstr("two\t01/31/2024")));
 }
 
 } // namespace
