@@ -2,7 +2,9 @@
 
 #include "platform/draw/qt_shapes.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QImage>
+#include <QPainter>
 #include <QTextCursor>
 #include <QTextList>
 #include <QTextTable>
@@ -21,8 +23,11 @@ enum Property {
     kCellRight,
     kRowLeft,
     kCellGap,
-    kMarker
+    kMarker,
+    kFieldName // of one that stands by its name; letters that are typed beside it inherit this, too
 };
+constexpr int kFieldObject = QTextFormat::UserObject + 1;
+constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
 
 constexpr Qt::AlignmentFlag kAlignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
 constexpr QTextOption::TabType kTabTypes[] = {QTextOption::LeftTab, QTextOption::RightTab, QTextOption::CenterTab,
@@ -35,10 +40,46 @@ std::optional<CVColor> colorOf(const QBrush& brush) {
     return brush.style() == Qt::NoBrush ? std::nullopt : std::optional(cvRgb(color.red(), color.green(), color.blue()));
 }
 
+QTextCharFormat fieldFormat(QTextCharFormat format, const QString& name) {
+    format.setObjectType(kFieldObject);
+    format.setProperty(kFieldName, name);
+    return format;
+}
+
+// Draws the name of a field on a ground of its own.
+class FieldPainter final : public QObject, public QTextObjectInterface {
+public:
+    using QObject::QObject;
+
+    void* qt_metacast(const char* name) override { // what Qt's compiler would write for the interface
+        return std::string_view(name) == qobject_interface_iid<QTextObjectInterface*>()
+                   ? static_cast<QTextObjectInterface*>(this)
+                   : QObject::qt_metacast(name);
+    }
+    QSizeF intrinsicSize(QTextDocument* document, int, const QTextFormat& format) override {
+        const QFontMetricsF font(fontOf(*document, format));
+        return {font.horizontalAdvance(format.stringProperty(kFieldName)) + 2 * kRim, font.ascent()};
+    }
+    void drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int,
+                    const QTextFormat& format) override {
+        const QFont font = fontOf(*document, format);
+        painter->fillRect(rect.adjusted(0, 0, 0, QFontMetricsF(font).descent()), QColor(225, 225, 225));
+        painter->setFont(font);
+        painter->setPen(Qt::black);
+        painter->drawText(rect.bottomLeft() + QPointF(kRim, 0), format.stringProperty(kFieldName));
+    }
+
+private:
+    static constexpr int kRim = 2;
+    static QFont fontOf(const QTextDocument& document, const QTextFormat& format) {
+        return format.toCharFormat().font().resolve(document.defaultFont());
+    }
+};
+
 class Filler {
 public:
-    Filler(QTextDocument& document, double pixelsPerInch)
-        : m_document(document), m_pixelsPerInch(pixelsPerInch), m_cursor(&document) {}
+    Filler(QTextDocument& document, double pixelsPerInch, CVShownFields fields)
+        : m_document(document), m_pixelsPerInch(pixelsPerInch), m_fields(fields), m_cursor(&document) {}
 
     void fill(std::span<const CVRichBlock> blocks) {
         while (!blocks.empty()) {
@@ -109,6 +150,9 @@ private:
 
     void addText(const CVRichRun& run) {
         QTextCharFormat format = cvToQt(run.format, m_pixelsPerInch);
+        if (!run.field.empty() && m_fields == CVShownFields::names)
+            return m_cursor.insertText(QString(kFieldMark),
+                                       fieldFormat(std::move(format), QString::fromStdU16String(run.field)));
         if (!run.field.empty())
             format.setProperty(kField, QString::fromStdU16String(run.field));
         const QString text = run.text.empty() ? QString(QChar(kEmptyField)) : QString::fromStdU16String(run.text);
@@ -164,6 +208,7 @@ private:
 
     QTextDocument& m_document;
     const double m_pixelsPerInch;
+    const CVShownFields m_fields;
     QTextCursor m_cursor;
     bool m_isInEmptyBlock = true;
     QTextList* m_list = nullptr;
@@ -258,6 +303,9 @@ private:
             if (format.isImageFormat())
                 paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()),
                                       {.picture = pictureOf(format.toImageFormat())});
+            else if (format.objectType() == kFieldObject)
+                paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()),
+                                      {{}, cvFormatOf(format), format.stringProperty(kFieldName).toStdU16String()});
             else
                 paragraph.runs.push_back(
                     {text.toStdU16String(), cvFormatOf(format), format.stringProperty(kField).toStdU16String()});
@@ -278,16 +326,51 @@ private:
 
 } // namespace
 
-void cvFillDocument(QTextDocument& document, const CVRichText& text, double pixelsPerInch) {
+void cvFillDocument(QTextDocument& document, const CVRichText& text, double pixelsPerInch, CVShownFields fields) {
     document.setUndoRedoEnabled(false);
     document.clear();
-    Filler(document, pixelsPerInch).fill(text.blocks);
+    if (fields == CVShownFields::names && !document.documentLayout()->handlerForObject(kFieldObject))
+        document.documentLayout()->registerHandler(kFieldObject, new FieldPainter(&document));
+    Filler(document, pixelsPerInch, fields).fill(text.blocks);
     document.setUndoRedoEnabled(true);
     document.setModified(false);
 }
 
 CVRichText cvTextOfDocument(const QTextDocument& document, double pixelsPerInch) {
     return Taker(pixelsPerInch).take(document);
+}
+
+QString cvMarkedFieldsOf(const QTextCursor& selection) {
+    QString marked = selection.selectedText();
+    bool hasFields = false;
+    for (int i = int(marked.size()) - 1; i >= 0; --i) {
+        QTextCursor at(selection);
+        at.setPosition(selection.selectionStart() + i + 1); // a cursor has the format of what stands before it
+        const QTextCharFormat format = at.charFormat();
+        if (marked[i] != kFieldMark || format.objectType() != kFieldObject)
+            continue;
+        marked.insert(i + 1, format.stringProperty(kFieldName) + kFieldMark);
+        hasFields = true;
+    }
+    return hasFields ? marked.replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n')
+                     : QString();
+}
+
+QString cvWithoutFieldMarks(QString marked) {
+    return marked.remove(kFieldMark);
+}
+
+void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked) {
+    cursor.beginEditBlock();
+    cursor.removeSelectedText();
+    bool isField = false;
+    for (const QString& part : marked.split(kFieldMark)) {
+        if (std::exchange(isField, !isField))
+            cursor.insertText(QString(kFieldMark), fieldFormat(cursor.charFormat(), part));
+        else
+            cursor.insertText(part);
+    }
+    cursor.endEditBlock();
 }
 
 CVRichFormat cvFormatOf(const QTextCharFormat& source) {

@@ -4,11 +4,21 @@
 #include "platform/richtext/rich_text.h"
 
 #include <QTextCharFormat>
+#include <QTextCursor>
 #include <QTextDocument>
 
+// How input fields stand in a document: by the text that they show, or as their names, which are edited as one letter.
+enum class CVShownFields : std::uint8_t { texts, names };
+
 // Nothing is left to undo, and the document counts as unchanged.
-void cvFillDocument(QTextDocument&, const CVRichText&, double pixelsPerInch);
+void cvFillDocument(QTextDocument&, const CVRichText&, double pixelsPerInch,
+                    CVShownFields fields = CVShownFields::texts);
 CVRichText cvTextOfDocument(const QTextDocument&, double pixelsPerInch);
+
+// For the clipboard: names of fields stand between two marks. Without any field it is empty.
+QString cvMarkedFieldsOf(const QTextCursor& selection);
+QString cvWithoutFieldMarks(QString marked);
+void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked);
 
 CVRichFormat cvFormatOf(const QTextCharFormat&);
 // To be merged into what a text has: only the styles of the mask are said, and nothing that the format leaves open.

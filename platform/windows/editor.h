@@ -35,6 +35,7 @@ struct CVEditorLook {
     bool wraps = true, hasHorizontalBar = false, hasVerticalBar = false; // of several lines
     double pixelsPerInch = 96;                                           // of rich text
     bool hasMenu = true;
+    bool namesFields = false; // of rich text: an input field shows its name and is edited as one letter
 
     bool operator==(const CVEditorLook&) const = default;
 };

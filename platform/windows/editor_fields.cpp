@@ -2,6 +2,7 @@
 
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
+#include "platform/richtext/qt_document.h"
 #include "platform/windows/qt_accessible.h"
 #include "platform/windows/qt_input.h"
 
@@ -46,11 +47,30 @@ private:
 
 class LinesEdit : public QTextEdit {
 public:
-    LinesEdit(QWidget& parent, std::function<void(const QString&)> insert)
-        : QTextEdit(&parent), m_insert(std::move(insert)) {}
+    LinesEdit(QWidget& parent, const CVEditorLook& look, std::function<void(const QString&)> insert)
+        : QTextEdit(&parent), m_look(look), m_insert(std::move(insert)) {}
 
 private:
-    void insertFromMimeData(const QMimeData* source) override { m_insert(source->text()); }
+    // Input fields go along, for editors that have some.
+    static constexpr QLatin1String kMarkedFields{"application/x-rowframe-fields"};
+    QMimeData* createMimeDataFromSelection() const override {
+        const QString marked = m_look.namesFields ? cvMarkedFieldsOf(textCursor()) : QString();
+        if (marked.isEmpty())
+            return QTextEdit::createMimeDataFromSelection();
+        auto* data = new QMimeData; // Qt's own takes no further format
+        data->setText(cvWithoutFieldMarks(marked));
+        data->setData(kMarkedFields, marked.toUtf8());
+        return data;
+    }
+    void insertFromMimeData(const QMimeData* source) override {
+        if (!m_look.namesFields || !source->hasFormat(kMarkedFields))
+            return m_insert(source->text());
+        QTextCursor cursor = textCursor();
+        cvInsertMarkedFields(cursor, QString::fromUtf8(source->data(kMarkedFields)));
+        setTextCursor(cursor);
+    }
+
+    const CVEditorLook& m_look;
     std::function<void(const QString&)> m_insert;
 };
 
@@ -71,7 +91,7 @@ Qt::ScrollBarPolicy policyOf(bool hasBar) {
 
 CVEditor::Fields::Fields(CVEditorOwner& owner, CVFrame& frame)
     : frame(frame), line(*new QLineEdit(&frame)),
-      lines(*new LinesEdit(frame, [this](const QString& text) { insert(text); })), m_owner(&owner) {
+      lines(*new LinesEdit(frame, look, [this](const QString& text) { insert(text); })), m_owner(&owner) {
     // The text stands where the picture below shows it.
     line.setFrame(false);
     line.setTextMargins(-2, -1, -1, -1);

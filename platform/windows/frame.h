@@ -69,6 +69,7 @@ private:
     QPoint m_knownCorner;
     bool m_hasFocus = false;
     std::optional<double> m_penPressure; // while a pen is down
+    bool m_isEraserEnd = false;
     QRect m_picture;
     QImage m_image; // as dense as the screen
     QRegion m_invalid;

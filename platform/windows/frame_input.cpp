@@ -68,6 +68,7 @@ void CVFrame::watchTopWindow() {
 bool CVFrame::event(QEvent* event) {
     if (std::optional<CVMouseEvent> mouse = cvMouseEvent(*event, m_picture.topLeft())) {
         mouse->pressure = m_penPressure;
+        mouse->isEraserEnd = m_penPressure && m_isEraserEnd;
         if (mouse->action == CVMouseAction::pressed && m_foreignParent && focusPolicy() == Qt::StrongFocus) {
             if (!m_hasFocus)
                 tell([&](CVWindowOwner& owner) {
@@ -89,8 +90,10 @@ bool CVFrame::event(QEvent* event) {
         return true;
     case QEvent::TabletPress: // the mouse event that follows each of these gets the pressure
     case QEvent::TabletMove:
-        if (const auto& pen = *static_cast<QTabletEvent*>(event); pen.buttons() != Qt::NoButton)
+        if (const auto& pen = *static_cast<QTabletEvent*>(event); pen.buttons() != Qt::NoButton) {
             m_penPressure = pen.pressure();
+            m_isEraserEnd = pen.pointerType() == QPointingDevice::PointerType::Eraser;
+        }
         break;
     case QEvent::TabletRelease:
         m_penPressure.reset();

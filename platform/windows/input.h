@@ -50,6 +50,7 @@ struct CVMouseEvent {
     CVHeldKeys held = {};
     bool isLeftDown = false;
     std::optional<double> pressure = {}; // of a pen, from 0 to 1
+    bool isEraserEnd = false;            // the pen is held upside down
 
     bool isLeft(CVMouseAction what) const { return action == what && button == CVButton::left; }
     // The second press of a double click is one, too.

@@ -15,7 +15,7 @@
 #include "runtime/text/text.h"
 
 CVEditor* RFHostedItems::editor() {
-    return objectOf(m_written) ? m_editor.get() : nullptr;
+    return objectOf(m_written) ? m_editor.get() : m_letter.editor();
 }
 
 void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
@@ -67,6 +67,7 @@ void RFHostedItems::noticeArrival() {
 
 void RFHostedItems::follow() {
     noticeArrival();
+    m_letter.follow();
     if (m_written.object && (!objectOf(m_written) || m_instance.columns->currentColumn != 0 ||
                              m_instance.columns->currentRow != m_written.row || m_instance.units.isOnPaper()))
         closeEditor();
@@ -110,7 +111,7 @@ bool RFHostedItems::mouseUsed(const CVMouseEvent& event) {
         return true;
     rfWithoutExceptions([&] {
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
-        isTaken = isRefused || !editor();
+        isTaken = isRefused || !objectOf(m_written);
     });
     return isTaken;
 }

@@ -30,7 +30,8 @@ uint32_t messageOf(const CVMouseEvent& event) {
 
 } // namespace
 
-RFHostedItems::RFHostedItems(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
+RFHostedItems::RFHostedItems(RFRowframeCtrl& control)
+    : m_control(control), m_instance(control.instance()), m_letter(control) {}
 
 RFHostedItems::Cell RFHostedItems::cellOf(const RFGob& object, int row) const {
     return {m_control.marks().watch(&object), row, m_instance.columns->rowChanges};
@@ -70,8 +71,10 @@ bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
         if (event.action == CVMouseAction::moved)
             return true;
     }
-    if (event.isLeftPress())
+    if (event.isLeftPress()) {
         closeEditor();
+        m_letter.close();
+    }
     std::shared_ptr<RFControlContainer> open = m_instance.units.isOnPaper() ? nullptr : RFOpenControl::of(m_instance);
     if (open && open->rect.contains(event.point)) {
         if (event.isLeftPress())
@@ -117,7 +120,9 @@ bool RFHostedItems::useLetterTool(const CVMouseEvent& event) {
 bool RFHostedItems::press(const RFObjectInRow& target, const CVMouseEvent& event) {
     RFGob* object = target.object.get();
     const bool isDouble = event.action == CVMouseAction::doubleClicked;
-    if (!object || m_instance.units.isOnPaper())
+    if (!object)
+        return !isDouble && m_letter.press(event.point);
+    if (m_instance.units.isOnPaper())
         return false;
     if (object->kind == RFObjectKind::inkPicture)
         return mayEdit(*object, target.row) && lowerPen(static_cast<RFInkPicGob&>(*object), target.row, event);
@@ -130,7 +135,7 @@ bool RFHostedItems::press(const RFObjectInRow& target, const CVMouseEvent& event
         return false;
     const bool selectsAll = blob.editOptions.has(RFBlobEditOption::autoSelect);
     ShowBlobControl(blob, target.row, 0);
-    if (editor() && !selectsAll)
+    if (objectOf(m_written) && !selectsAll)
         m_editor->placeCaret(event.point);
     return true;
 }

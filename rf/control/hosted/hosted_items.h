@@ -1,10 +1,10 @@
-// What users do to objects that are no columns but can be edited: they draw on ink, write in a blob of rich text, and
-// work in a hosted control. Rows count from 0.
+// What users do to objects that are no columns but can be edited: they draw on ink, write in a blob of rich text or
+// in a letter, and work in a hosted control. Rows count from 0.
 //
 // Whatever tells the host or a control may end the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
-#include "platform/windows/editor.h"
+#include "rf/control/hosted/letter_editor.h"
 #include "rf/engine/render/marks.h"
 #include "rf/hosted/ink/ink.h"
 
@@ -25,7 +25,7 @@ public:
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void follow();      // the rows, the view or the current item may be others now
     void liftPen();     // what was drawn so far counts
-    CVEditor* editor(); // of a blob of rich text, while it is open
+    CVEditor* editor(); // of a blob of rich text or of a letter, while it is open
 
 private:
     // An object in a row, as long as the rows stay where they are.
@@ -55,11 +55,12 @@ private:
 
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;
+    RFLetterEditor m_letter;
 
     Cell m_drawnOn;
     RFInk m_ink;
     std::optional<RFInkPoint> m_lastPoint;
-    bool m_isInkChanged = false;
+    bool m_isInkChanged = false, m_isErasing = false;
 
     Cell m_written;
     RFObjectInRow m_arrivedAt;          // what had the keys last

@@ -15,6 +15,7 @@ bool RFHostedItems::lowerPen(RFInkPicGob& picture, int row, const CVMouseEvent& 
     m_ink = std::move(*ink);
     m_lastPoint.reset();
     m_isInkChanged = false;
+    m_isErasing = picture.editMode == RFInkPicGob::kErase || (picture.hasEraserEnd && event.isEraserEnd);
     movePen(event);
     return true;
 }
@@ -29,7 +30,7 @@ void RFHostedItems::movePen(const CVMouseEvent& event) {
     if (last && last->x == point.x && last->y == point.y)
         return;
     m_lastPoint = point;
-    if (picture.editMode == RFInkPicGob::kErase) {
+    if (m_isErasing) {
         // A quick hand leaves gaps between the points that it reports.
         constexpr int kStep = 50;
         const RFInkPoint from = last.value_or(point);

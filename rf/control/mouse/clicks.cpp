@@ -185,7 +185,9 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         return 0;
     CVMouseEvent there = event;
     there.point = target.point;
-    if (hasMoved && grip.kind == RFGrip::Kind::none && m_control.hosted().press(target.object, there))
+    const bool isOutsideRows = !isRefused && target.row < 0 && !target.object.object; // as in the header of a letter
+    if ((hasMoved || isOutsideRows) && grip.kind == RFGrip::Kind::none &&
+        m_control.hosted().press(target.object, there))
         return 0;
 
     if ((m_control.style() & RF_SELECTS_CURRENT_ROW) && !grip.needsConsent())

@@ -3,6 +3,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/hosted/controls/container.h"
 #include "runtime/text/text.h"
@@ -26,6 +27,22 @@ constexpr RFAttribute kFocus[] = {
     tabSequence<&Wpf::tabSequence>(),
     property<&Wpf::enabled>(u"enabled").otherwise(u"1"),
 };
+
+RFAttributeTable tableWith(const std::vector<RFAttributeSection>& looks) {
+    std::vector<RFAttributeSection> sections = {
+        group<&Wpf::tooltip>(rfTooltipAttributes()).listedAt(2), own(rfBoxAttributes()), own(kControl),
+        group<&Wpf::accessibility>(rfAccessibilityAttributes()).listedAt(0), own(kFocus)};
+    sections.insert(sections.end(), looks.begin(), looks.end());
+    return rfObjectAttributes({}, sections);
+}
+
+// It lists a ground and a font that it does not have.
+const RFAttributeTable& listedAttributes() {
+    static const RFAttributeTable table =
+        tableWith({group<&RFTextGob::background>(rfBackgroundAttributes(), u"background.").listedAt(1),
+                   group<&RFTextGob::font>(rfFontAttributes()).listedAt(3)});
+    return table;
+}
 
 // Without its prefix.
 std::u16string rootElementOf(std::u16string_view markup) {
@@ -53,16 +70,17 @@ void setProperty(RFControlContainer& control, const std::u16string& name, const 
 } // namespace
 
 const RFAttributeTable& RFWpfGob::attributes() const {
-    static const RFAttributeTable table =
-        rfObjectAttributes({}, {group<&Wpf::tooltip>(rfTooltipAttributes()), own(rfBoxAttributes()), own(kControl),
-                                group<&Wpf::accessibility>(rfAccessibilityAttributes()).listedAt(0), own(kFocus)});
+    static const RFAttributeTable table = tableWith({});
     return table;
 }
 
 RFOutcome RFWpfGob::Describe(RFDescribeContext& context, std::u16string_view name) const {
-    if (name != u"type")
+    if (name == u"type")
+        context.answerText(u"wpf");
+    else if (name == u"attributes")
+        context.answerNames(listedAttributes().listedNames());
+    else
         return RFHostedGob::Describe(context, name);
-    context.answerText(u"wpf");
     return RFOutcome::done;
 }
 

@@ -36,7 +36,7 @@ constexpr RFAttribute kPicture[] = {
     property<&RFBlobSource::pictureColumn>(u"backimage", RFExprKind::text).isRequired()};
 
 constexpr RFAttribute kInk[] = {
-    yesNo<&Ink::erasesGestures>(u"inkpic.autoerase"),
+    yesNo<&Ink::hasEraserEnd>(u"inkpic.autoerase"),
     integer<&Ink::backColor>(u"inkpic.backcolor"),
     yesNo<&Ink::showsWhileDrawn>(u"inkpic.dynamicrendering").otherwise(1).alwaysWritten(),
     yesNo<&Ink::hasHighContrast>(u"inkpic.highcontrastink").otherwise(1).alwaysWritten(),
@@ -155,7 +155,7 @@ void rfImageInkPicture(RFImageRecord record, RFInkPicGob& ink) {
     record.texts(16, ink.table, ink.keyClause);
     record.expressions(24, {u"backimage", u"border"});
     record.int16s(32, ink.column, ink.rowInDetail);
-    record.int32s(36, ink.erasesGestures, ink.backColor);
+    record.int32s(36, ink.hasEraserEnd, ink.backColor);
     record.int16s(44, ink.collectionMode, ink.editMode);
     record.int32s(48, ink.showsWhileDrawn, ink.isEnabled, ink.eraserWidth, ink.hasHighContrast, ink.takesInk,
                   ink.marginX, ink.marginY);

@@ -30,7 +30,8 @@ public:
     };
     std::optional<Sketch> sketch;
 
-    bool erasesGestures = false, showsWhileDrawn = true, isEnabled = true, hasHighContrast = true, takesInk = true;
+    bool hasEraserEnd = false; // a pen that is held upside down erases
+    bool showsWhileDrawn = true, isEnabled = true, hasHighContrast = true, takesInk = true;
     int32_t backColor = 0; // 0: none
     int16_t collectionMode = 0, editMode = kDraw, eraserMode = 0, pictureSizeMode = kFitted;
     int32_t eraserWidth = 212, marginX = 0, marginY = 0;

@@ -59,6 +59,19 @@ TEST(Ink, FollowsThePressureOfAPen) {
     }
 }
 
+TEST(Ink, IsErasedByAPenThatIsHeldUpsideDown) {
+    const QPointingDevice pen(u"pen"_qs, 1, QInputDevice::DeviceType::Stylus, QPointingDevice::PointerType::Eraser,
+                              QInputDevice::Capability::Pressure, 1, 1);
+    for (const bool isOn : {false, true}) {
+        InkForm form(isOn ? "inkpic.autoerase=yes" : "");
+        form.drag({120, 40}, {220, 40});
+        QTabletEvent touch(QEvent::TabletPress, &pen, {}, {}, 0.5, 0, 0, 0, 0, 0, {}, Qt::LeftButton, Qt::LeftButton);
+        QApplication::sendEvent(form.widget(Form::kWindow), &touch);
+        form.drag({170, 30}, {170, 50});
+        EXPECT_EQ(Screen(form).at(140, 40) == kRed, !isOn);
+    }
+}
+
 TEST(Ink, IsErasedByStrokesOrWhereItIsTouched) {
     InkForm form;
     form.drag({120, 20}, {220, 20});

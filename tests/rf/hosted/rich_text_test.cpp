@@ -251,6 +251,39 @@ TEST(Letters, WhatIsTypedIntoAFieldIsCheckedAndReachesTheRow) {
     EXPECT_EQ(form.item(2, 1), "}\\b {Bob");
 }
 
+TEST(Letters, AreWrittenInLikeADocument) {
+    Form form(letter());
+    form.click({200, 150}); // below the text
+    form.type(u" of {it}\nNext\t");
+    form.press("Ctrl+Home, Right"); // one field is one letter
+    form.type(u" $");
+    form.press("Ctrl+Home, Shift+Right, Ctrl+X, Ctrl+End, Ctrl+V");
+    form.type(u"!");
+    form.click({60, 14}); // the header
+    form.press("End");
+    form.type(u", dear");
+    form.press("Escape");
+    form.type(u"lost");
+    std::vector<std::string> pages = pdfPages(form);
+    EXPECT_THAT(pages[0],
+                testing::ContainsRegex("To Ann, dear\n\\$ is due, +Ann\nMill & Co\nEnd of \\{it\\}\nNext +1,200.50!"));
+    EXPECT_THAT(pages[1],
+                testing::ContainsRegex("To \\}.*Bob, dear\n\\$ is due, +\\}.*Bob\nEnd of \\{it\\}\nNext +7.00!"));
+    EXPECT_EQ(form.describe(u"rowframe.syntax.modified"), "yes");
+
+    const std::u16string written = form.report->rowframe->detail->text;
+    form.modify(u"rowframe.richtext.displayonly=yes");
+    form.click({200, 150});
+    form.type(u"no");
+    EXPECT_EQ(form.report->rowframe->detail->text, written);
+}
+
+TEST(Letters, CanBecomeReportsOfAnotherStyle) {
+    const HostedReport report(letter());
+    report.modify(u"rowframe.processing=0");
+    EXPECT_EQ(HostedReport(ShrFromUtf8(report.describe(u"rowframe.syntax"))).describe(u"rowframe.processing"), "0");
+}
+
 TEST(Letters, EverySettingOfTheWindowShowsThereAndNotOnPaper) {
     const std::string more = "\\tx2000 " + std::string(60, 'm') + "\\par";
     const HostedReport usual(letter("richtext.inputfieldbackcolor=65535", more), 0);

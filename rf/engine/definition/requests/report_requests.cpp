@@ -152,6 +152,20 @@ bool isPresentedAs(const RFRowframe& report, std::initializer_list<RFPresentatio
     return std::find(any.begin(), any.end(), report.instance.presentation) != any.end();
 }
 
+// Fields of a letter need no place, but every other style asks for one.
+void placeFields(RFModifyContext& context, RFRowframe& report) {
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::column && object.kind != RFObjectKind::compute)
+            return;
+        auto& field = static_cast<RFBoxGob&>(object);
+        using enum RFAxis;
+        for (const auto& [member, axis] : {std::pair(&field.x, horizontal), std::pair(&field.y, vertical),
+                                           std::pair(&field.width, horizontal), std::pair(&field.height, vertical)})
+            if (!*member)
+                *member = context.compileProperty(u"0", RFExprKind::longInteger, axis).value_or(nullptr);
+    });
+}
+
 } // namespace
 
 RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view path) const {
@@ -237,8 +251,10 @@ RFOutcome RFRowframe::ModifySetting(RFModifyContext& context, std::u16string_vie
     return orFailed(outcome);
 }
 
-void RFRowframe::afterChange(RFModifyContext&, const RFAttribute& attribute) {
+void RFRowframe::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
     SettleSettings();
+    if (attribute.name == u"processing")
+        placeFields(context, *this);
     instance.tracksPointer |= settings.pointer != nullptr;
     if (attribute.effects.has(RFModifyEffect::recompileDrawing))
         ++instance.metricsGeneration;

@@ -1,0 +1,127 @@
+#include "rf/control/hosted/letter_editor.h"
+
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/handles.h"
+#include "rf/control/mouse/mouse.h"
+#include "rf/control/page_view_3d.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/common/colors.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
+#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/hit_test.h"
+#include "rf/engine/render/layout/letters.h"
+#include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/output/preview/preview.h"
+
+RFLetterEditor::RFLetterEditor(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
+
+bool RFLetterEditor::mayWrite() const {
+    const RFReportSettings& settings = m_instance.rowframe->settings;
+    return m_instance.presentation == RFPresentation::richText && !settings.isReadOnly &&
+           !settings.richText.isDisplayOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
+           !m_instance.isNestedChild && !m_instance.isDropDownChild && !rfShows3DView(m_instance) &&
+           m_instance.states.of<RFHostSettings>().hasRichTextEditors;
+}
+
+std::optional<RFLetterEditor::Place> RFLetterEditor::placeOf(const RFBand& band) const {
+    const RFRowPass pass(*m_instance.columns);
+    const int row = m_instance.columns->currentRow;
+    const RFBandPlaces places = rfBandPlaces(m_instance);
+    const bool isDetail = band.kind == RFBandKind::detail;
+    CVRect seen = isDetail ? places.rows : band.kind == RFBandKind::header ? places.headers.front() : places.footer;
+    const std::optional<CVRect> all = isDetail ? rfInstanceGetRowRect(m_instance, row) : seen;
+    if (!all)
+        return std::nullopt;
+    const CVPoint corner = rfLayOutLetter(m_instance, band, row).corner;
+    const int32_t top = all->top + corner.y;
+    seen.left = rfInstanceReportToClientX(m_instance, 0) + corner.x;
+    seen.right -= kLetterRim;
+    seen.top = std::max(seen.top, top);
+    seen.bottom = std::min(seen.bottom, all->bottom) - (band.kind == RFBandKind::footer ? rfLetterBarsHeight(band) : 0);
+    return seen.isEmpty() ? std::nullopt : std::optional(Place{seen, seen.top - top});
+}
+
+bool RFLetterEditor::press(CVPoint point) {
+    const int row = m_instance.columns->currentRow;
+    if (!mayWrite() || !m_instance.columns->primary.isRow(row) || !rfAcceptText(*m_instance.rowframe))
+        return false;
+    m_control.BringUpToDate();
+    RFBand* band = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, point).point()).band;
+    std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
+    if (!place || !place->seen.contains(point) || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+        return false;
+    m_control.editor().follow();
+    const RFRichTextSettings& settings = m_instance.rowframe->settings.richText;
+    const double pixelsPerInch = rfRichLook(m_instance).pixelsPerInch;
+    if (!m_editor)
+        m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
+    m_editor->setLook({.kind = CVEditorLook::Kind::rich,
+                       .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
+                       .ground = rfResolveColor(uint32_t(settings.backColor)),
+                       .wraps = settings.wrapsWords,
+                       .hasVerticalBar = band->kind == RFBandKind::detail,
+                       .pixelsPerInch = pixelsPerInch,
+                       .hasMenu = settings.hasPopMenu,
+                       .namesFields = true});
+    m_band = band;
+    m_row = row;
+    m_editor->setText(m_stored = band->text);
+    follow();
+    if (m_band)
+        m_editor->placeCaret({point.x, point.y + place->hidden});
+    return m_band;
+}
+
+void RFLetterEditor::follow() {
+    if (!m_band)
+        return;
+    const RFColumnTable& columns = *m_instance.columns;
+    if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || m_band->text != m_stored)
+        return close();
+    if (const std::optional<Place> place = placeOf(*m_band))
+        m_editor->show(place->seen);
+    else
+        m_editor->hide();
+}
+
+void RFLetterEditor::close() {
+    if (std::exchange(m_band, nullptr))
+        m_editor->hide();
+}
+
+bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
+    if (m_control.isBusy())
+        return true;
+    if (stroke.key == CVKey::escape)
+        close();
+    else if (stroke.key == CVKey::tab && !stroke.held.shift && !stroke.held.control)
+        m_editor->type(u"\t");
+    else
+        return false;
+    return true;
+}
+
+// The host hears of clicks, and may keep them from the text.
+bool RFLetterEditor::mouseUsed(const CVMouseEvent& event) {
+    bool isTaken = true;
+    if (!m_control.isBusy())
+        rfWithoutExceptions([&] {
+            const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
+            isTaken = isRefused || !m_band;
+        });
+    return isTaken;
+}
+
+void RFLetterEditor::edited() {
+    if (!m_band || !m_control.hasReport() || m_editor->text() == m_stored)
+        return;
+    m_band->text = m_stored = m_editor->text();
+    m_instance.rowframe->settings.isModified = true;
+    m_instance.isLayoutStale = true;
+    m_control.EditorChanged();
+    m_control.InvalidateAll(true);
+}

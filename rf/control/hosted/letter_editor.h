@@ -1,0 +1,40 @@
+// People write in a letter as in a word processor: what they change is the text of a band, so it counts for the letters
+// of all rows. Input fields show their names meanwhile. Every change goes into the definition at once.
+#pragma once
+
+#include "platform/windows/editor.h"
+
+#include <optional>
+
+class RFBand;
+class RFRowframeCtrl;
+struct RFInstance;
+
+class RFLetterEditor final : private CVEditorOwner {
+public:
+    explicit RFLetterEditor(RFRowframeCtrl& control);
+
+    bool press(CVPoint point); // False where no text is that may be changed.
+    void follow();             // the view, the current item or the text may be others now
+    void close();
+    CVEditor* editor() const { return m_band ? m_editor.get() : nullptr; }
+
+private:
+    struct Place {
+        CVRect seen;
+        int32_t hidden = 0; // height of the text above
+    };
+    bool mayWrite() const;
+    std::optional<Place> placeOf(const RFBand& band) const;
+
+    bool keyPressed(const CVKeyStroke& stroke) override;
+    bool mouseUsed(const CVMouseEvent& event) override;
+    void edited() override;
+
+    RFRowframeCtrl& m_control;
+    RFInstance& m_instance;
+    std::unique_ptr<CVEditor> m_editor; // from its first use on
+    RFBand* m_band = nullptr;           // whose text is written
+    int m_row = -1;
+    std::u16string m_stored; // the text as the band has it
+};
