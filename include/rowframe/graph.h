@@ -99,7 +99,7 @@ RF_API int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x
 RF_API const char16_t* ZIV_GetClickedObjectTypeName(int32_t kind); /* until the next call */
 
 /* The anchor is the hidden report in which the texts of a chart are evaluated. One that was Set is the host's until it
- * is released; Ex gives it only the columns that mean something for one text. */
+ * is released, or ends with the parent; Ex gives it only the columns that mean something for one text. */
 RF_API int32_t ZIV_GetExpressionAnchor(RFGraph graph, RFWindow* anchor);
 RF_API int32_t ZIV_SetExpressionAnchor(RFGraph graph, RFWindow parent, RFWindow* anchor);
 RF_API int32_t ZIV_SetExpressionAnchorEx(RFGraph graph, RFWindow parent, RFWindow* anchor, int32_t text);

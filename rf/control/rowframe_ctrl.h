@@ -51,6 +51,7 @@ public:
     RFRowframeAccessible& accessible() const { return *m_accessible; }
     RF3DPageView* pageView(); // none while the report is shown flat
     uint32_t parent() const { return m_parent; }
+    void setParent(uint32_t parent) { m_parent = parent; }  // of a data store, which ends with it
     const std::u16string& title() const { return m_title; } // as the host gave it
     uint32_t style() const { return m_style; }
     void SetControlStyle(uint32_t style);
@@ -143,7 +144,7 @@ private:
     const RFInstanceGuard m_guard;
     uint32_t m_style;
     uint32_t m_extendedStyle = 0;
-    const uint32_t m_parent;
+    uint32_t m_parent;
     const std::u16string m_title;
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;

@@ -98,6 +98,15 @@ TEST(Anchor, HostsBorrowItAsAWindow) {
     ZIV_GetExpressionAnchor(graph, &window);
     rfDestroyWindow(window);
     EXPECT_EQ(ZIV_GetExpressionAnchor(graph, &window), 0);
+    {
+        const int32_t before = rfSetDataStoreHWndBehavior(0);
+        const ChartedReport parent(ChartedReport::kTotals, ChartedReport::kSales, RF_DATA_STORE | RF_RIGHT_TO_LEFT);
+        EXPECT_EQ(ZIV_SetExpressionAnchor(graph, parent.window, &window), 0);
+        EXPECT_NE(rfGetProgram(window), nullptr);
+        rfSetDataStoreHWndBehavior(before);
+    }
+    EXPECT_EQ(rfGetProgram(window), nullptr);
+    EXPECT_EQ(ZIV_GetExpressionAnchor(graph, &window), 0);
     ZIV_DestroyGraph(graph);
     EXPECT_EQ(rfGetProgram(window), nullptr);
 }

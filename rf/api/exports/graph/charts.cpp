@@ -73,11 +73,11 @@ void invertPolygon(CVDevice& device, const std::vector<CVPoint>& corners, CVPoin
 
 RFWindow windowOf(BGRAnchor& anchor) {
     RFInstance* report = anchor.GetExpressionAnchor();
-    if (report && rfControlOf(*report) == 0) {
-        rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
-        anchor.destroyReport = rfDestroyReport;
-    }
-    return report ? rfControlOf(*report) : 0;
+    if (!report)
+        return 0;
+    report->isDataStore = true;
+    anchor.destroyReport = rfDestroyReport;
+    return rfNestedWindow(report);
 }
 
 int32_t ZIV_Init(void*) {
@@ -233,10 +233,13 @@ int32_t ZIV_SetExpressionAnchor(RFGraph graph, RFWindow parent, RFWindow* anchor
     return ZIV_SetExpressionAnchorEx(graph, parent, anchor, 0);
 }
 
-int32_t ZIV_SetExpressionAnchorEx(RFGraph graph, RFWindow, RFWindow* anchor, int32_t text) {
+int32_t ZIV_SetExpressionAnchorEx(RFGraph graph, RFWindow parent, RFWindow* anchor, int32_t text) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         const int32_t result = giveAnchor(chart.anchor(), BGRText(text), anchor);
-        chart.anchor().isOwned &= result != kGraphDone;
+        if (result == kGraphDone) {
+            chart.anchor().isOwned = false;
+            rfWindowGetRowframeCtrl(*anchor)->setParent(parent);
+        }
         return result;
     });
 }
