@@ -1,6 +1,7 @@
 #include "rf/control/control_window.h"
 
 #include "include/rowframe.h"
+#include "rf/engine/definition/rowframe.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -69,6 +70,12 @@ uint32_t rfNestedWindow(RFInstance* child) {
 }
 
 void rfDestroyReport(RFInstance& report) {
+    // Whoever heard of the beginning of a retrieve hears of its end, and may destroy the report then.
+    const RFInstanceGuard guard(report);
+    if (report.rowframe && !report.isRetrieving && report.columns->ownsRows())
+        report.rowframe->CancelRetrieve();
+    if (!guard.isAlive())
+        return;
     const uint32_t handle = rfControlOf(report);
     std::unique_lock lock(windows().mutex);
     auto window = windows().byHandle.extract(handle);

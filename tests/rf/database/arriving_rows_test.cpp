@@ -4,15 +4,24 @@
 
 #include <thread>
 
-class ArrivingRows : public DatabaseTest {};
+class ArrivingRows : public DatabaseTest {
+protected:
+    void SetUp() override {
+        database.run(u"create table t (id integer); insert into t values (1), (2), (3)");
+        transaction = database.connect();
+    }
+    static std::u16string definition(std::u16string_view more = {}) {
+        std::u16string text = formOf({{"id", "long"}}, "");
+        return text.insert(text.find(u") column(band"),
+                           u" retrieve=\"select id from t order by id\" " + std::u16string(more));
+    }
+
+    std::unique_ptr<CVTransaction> transaction;
+};
 INSTANTIATE_TEST_SUITE_P(Database, ArrivingRows, testing::Values(TestDatabaseKind::sqlite), testDatabaseName);
 
 TEST_P(ArrivingRows, AreFollowedByTheView) {
-    database.run(u"create table t (id integer); insert into t values (1), (2), (3)");
-    std::u16string text = formOf({{"id", "long"}}, "");
-    text.insert(text.find(u") column(band"), u" retrieve=\"select id from t order by id\"");
-    Form form(text);
-    const auto transaction = database.connect();
+    Form form(definition());
     form.report->rowframe->SetTransaction(transaction.get());
 
     const auto inkIn = [&](int row) {
@@ -31,4 +40,34 @@ TEST_P(ArrivingRows, AreFollowedByTheView) {
     };
     EXPECT_EQ(form.report->rowframe->Retrieve(true), 3);
     EXPECT_EQ(seen, "1 2 2 ");
+}
+
+TEST_P(ArrivingRows, ThatNobodyWaitsForAnyLongerEndTheRetrieve) {
+    Form form(definition(u"retrieve.asneeded=yes"));
+    form.report->rowframe->SetTransaction(transaction.get());
+    form.modify(u"rowframe.detail.height=150");
+    EXPECT_EQ(form.report->rowframe->Retrieve(), 2);
+    form.heard.clear();
+    // The host may be as quick to destroy it.
+    form.during = [&](int event, const int64_t*) {
+        if (event == RF_RETRIEVE_END)
+            rfDestroyWindow(form.window);
+    };
+    rfDestroyWindow(form.window);
+    EXPECT_EQ(std::ranges::count(form.heard, int(RF_RETRIEVE_END)), 1);
+}
+
+TEST_P(ArrivingRows, OfAReselectTakeThePlaceOfTypedText) {
+    std::u16string text = definition(u"update=\"t\"");
+    const std::u16string_view name = u"name=id dbname=\"id\" ";
+    Form form(text.insert(text.find(name) + name.size(), u"key=yes "));
+    form.report->rowframe->SetTransaction(transaction.get());
+    EXPECT_EQ(form.report->rowframe->Retrieve(), 3);
+    form.click(cell(1, 1));
+    form.type(u"77");
+    EXPECT_NE(form.edited(), "1");
+    EXPECT_EQ(form.report->rowframe->ReselectRow(1), 1);
+    EXPECT_EQ(form.edited(), "1");
+    EXPECT_EQ(form.send(RFM_ACCEPTTEXT), 1);
+    EXPECT_EQ(form.item(1, 1), "1");
 }
