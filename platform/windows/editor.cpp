@@ -231,6 +231,11 @@ int CVEditor::firstShownLine() const {
     return lineOf(inText(*first.document(), first.position(), m_fields->endsLinesWithReturn));
 }
 
+void CVEditor::scrollTo(int top) {
+    m_fields->lines.document()->size(); // lays it out
+    m_fields->lines.verticalScrollBar()->setValue(top);
+}
+
 void CVEditor::scrollLines(int count) {
     QScrollBar& bar = *m_fields->lines.verticalScrollBar();
     const int64_t distance = int64_t(count) * m_fields->lines.fontMetrics().lineSpacing();

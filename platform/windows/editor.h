@@ -104,6 +104,7 @@ public:
     CVSelection line(int index) const; // without its end
     int firstShownLine() const;
     void scrollLines(int count);
+    void scrollTo(int top); // pixels of the text that are out of view above
 
 private:
     class Fields;

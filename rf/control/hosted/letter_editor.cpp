@@ -71,8 +71,10 @@ bool RFLetterEditor::press(CVPoint point) {
     m_row = row;
     m_editor->setText(m_stored = band->text);
     follow();
-    if (m_band)
-        m_editor->placeCaret({point.x, point.y + place->hidden});
+    if (m_band) {
+        m_editor->scrollTo(place->hidden);
+        m_editor->placeCaret(point);
+    }
     return m_band;
 }
 

@@ -278,6 +278,16 @@ TEST(Letters, AreWrittenInLikeADocument) {
     EXPECT_EQ(form.report->rowframe->detail->text, written);
 }
 
+TEST(Letters, AreWrittenInWhereTheyWereScrolledTo) {
+    Form form(letter({}, numberedLines(60)));
+    for (int page = 0; page < 3; ++page)
+        form.send(RF_WM_VSCROLL, 3);
+    form.click({40, 100});
+    form.type(u"XYZ");
+    form.press("Escape");
+    EXPECT_THAT(ShrToUtf8(cvReadRtf(form.report->rowframe->detail->text).plainText()), HasSubstr("linXYZe18x"));
+}
+
 TEST(Letters, CanBecomeReportsOfAnotherStyle) {
     const HostedReport report(letter());
     report.modify(u"rowframe.processing=0");
