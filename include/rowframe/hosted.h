@@ -26,6 +26,11 @@ struct RFControlCanvas {
     void* device;
 };
 
+/* The canvas of a computed field "paint(...)", for the host's function that its expression calls: getpaintdc() gives
+ * its number. Areas count from the corner of the page or window; getpaintrectx(), getpaintrecty(), getpaintrectwidth()
+ * and getpaintrectheight() tell where the field stands. 1, or 0 when no field with that number is painted now. */
+RF_API int32_t rfGetPaintCanvas(int32_t number, RFControlCanvas* canvas);
+
 /* What a control tells or asks its report. The other codes stand in docs/hosted.md. */
 enum { RF_NOTICE_REPAINT = 0, RF_NOTICE_CHANGED = 10 /* its bytes */, RF_NOTICE_DEACTIVATE = 81 };
 typedef struct RFControlNotice {

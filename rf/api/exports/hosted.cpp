@@ -4,6 +4,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/render/paint_service.h"
 #include "rf/hosted/controls/open_control.h"
 #include "rf/hosted/objects/ole_transfer.h"
 #include "rf/hosted/objects/table_blob.h"
@@ -30,6 +31,17 @@ int32_t rfRegisterControl(const RFHostedControl* control) {
 
 int32_t rfUnregisterControl(const char16_t* className) {
     return rfCaught<int32_t>([&] { return rfRemoveControlClass(rfHostText(className)); }) == 1;
+}
+
+int32_t rfGetPaintCanvas(int32_t number, RFControlCanvas* canvas) {
+    const RFPaintDevice* painted = rfPaintDevice(number);
+    if (!painted || !canvas)
+        return 0;
+    return rfCaught<int32_t>([&] {
+               const RFDrawingState& field = painted->instance.drawing;
+               *canvas = rfControlCanvas(painted->instance, painted->device, {field.paintWidth, field.paintHeight});
+               return 1;
+           }) == 1;
 }
 
 int16_t rfOleEmbed(RFWindow window, const char16_t* name, const char16_t* className, const void* bytes,

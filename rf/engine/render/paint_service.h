@@ -12,5 +12,9 @@ struct RFInstance;
 // for the view's size. Throws RFInvalidObjectException when host code destroyed the report meanwhile.
 void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& update);
 
-// What the function GETPAINTDC gives while the host paints a computed field; none for any other number.
-CVDevice* rfPaintDevice(int32_t handle);
+// What the function GETPAINTDC names while the host paints a computed field; null for any other number.
+struct RFPaintDevice {
+    RFInstance& instance;
+    CVDevice& device;
+};
+const RFPaintDevice* rfPaintDevice(int32_t handle);

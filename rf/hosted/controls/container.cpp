@@ -45,6 +45,12 @@ void drawPixels(const RFControlCanvas* canvas, const int32_t* area, const RFCanv
 
 } // namespace
 
+RFControlCanvas rfControlCanvas(RFInstance& instance, CVDevice& device, CVSize size) {
+    const auto dots = int32_t(rfRichLook(instance).pixelsPerInch);
+    const int32_t sharpness = instance.units.isPrinting ? std::max(1, kSharpPrint / dots) : 1;
+    return {size.width, size.height, dots, sharpness, fill, write, drawPixels, &device};
+}
+
 RFControlContainer::RFControlContainer(RFInstance& instance, std::shared_ptr<const RFControlClass> controlClass,
                                        const Options& options)
     : instance(instance), guard(instance), controlClass(std::move(controlClass)),
@@ -97,9 +103,7 @@ void RFControlContainer::VmOleDraw(CVDevice& device, const CVRect& place) {
     if (!instance.units.isOnPaper())
         rect = place;
     const RFBusyControl busy(*this);
-    const auto dots = int32_t(rfRichLook(instance).pixelsPerInch);
-    const int32_t sharpness = instance.units.isPrinting ? std::max(1, kSharpPrint / dots) : 1;
-    const RFControlCanvas canvas{place.width(), place.height(), dots, sharpness, fill, write, drawPixels, &device};
+    const RFControlCanvas canvas = rfControlCanvas(instance, device, {place.width(), place.height()});
     const CVSavedState saved(device);
     device.clip(place);
     device.translate(place.left, place.top);

@@ -74,6 +74,8 @@ private:
     bool m_wasBusy;
 };
 
+// What host code draws with, from the device's present corner on.
+RFControlCanvas rfControlCanvas(RFInstance&, CVDevice&, CVSize);
 // For what cannot be shown here.
 void rfDrawLabelledFrame(RFInstance&, CVDevice&, const CVRect& place, std::u16string_view label);
 // Through a control that lives just as long, or as a frame.

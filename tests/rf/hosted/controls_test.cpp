@@ -261,6 +261,40 @@ TEST(TableControl, ServesAsBlobAndAsCustomObject) {
                 HasSubstr("text("));
 }
 
+TEST(Controls, ShareTheirCanvasWithFunctionsThatPaintAField) {
+    RFContext* const context = rfCreateContext();
+    const uint16_t number = RF_TYPE_LONG;
+    const auto stripe = [](void*, RFCall* call) {
+        RFControlCanvas canvas;
+        const int32_t left = call->arguments[1].long_integer;
+        EXPECT_EQ(rfGetPaintCanvas(call->arguments[0].long_integer, &canvas), 1);
+        EXPECT_EQ(canvas.width, 60);
+        const int32_t area[] = {left, 0, left + 5, 200};
+        canvas.fill(&canvas, area, 0x0000FF);
+        call->result = {.text = u"", .form = RF_FORM_POINTER, .type = RF_TYPE_TEXT};
+    };
+    const uint16_t types[] = {number, number};
+    EXPECT_EQ(rfContextAddFunction(context, u"stripe", nullptr, RF_TYPE_TEXT, types, 2, stripe, nullptr), 0);
+    char16_t error[256] = {};
+    RFInstance* const report = rfCompile(
+        u"release 25; rowframe(units=1) header(height=0) detail(height=80) "
+        u"table(column=(type=long name=id dbname=\"id\")) data(1) compute(band=detail x=\"30\" y=\"10\" width=\"60\" "
+        u"height=\"20\" expression=\"paint(stripe(getpaintdc(), getpaintrectx()))\")",
+        error, context);
+    ASSERT_NE(report, nullptr) << ShrToUtf8(error);
+    const RFWindow window =
+        rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 400, 200, 0, nullptr, nullptr, report);
+    std::vector<uint32_t> pixels(400 * 200, 0xFFFFFFFF);
+    const RFCanvas canvas{pixels.data(), 400, 200, 1600};
+    rfPaintDC(window, &canvas, nullptr);
+    EXPECT_EQ(std::ranges::count(pixels, 0xFFFF0000), 5 * 20);
+    EXPECT_EQ(pixels[10 * 400 + 30], 0xFFFF0000);
+    RFControlCanvas later;
+    EXPECT_EQ(rfGetPaintCanvas(1, &later), 0);
+    rfDestroyWindow(window);
+    rfFreeContext(context);
+}
+
 TEST(Controls, ThatAreBusyAreAskedOnceMoreAndHearOfTheirSite) {
     Listener control(u"Any");
     Form form(withOle("clientname=\"Prices\" type=3"));

@@ -16,8 +16,8 @@ TEST(HostedNonsense, HarmsNobody) {
             const SlotArguments given{hasReport ? report.report : nullptr, hasReport ? report.window : 77777, number,
                                       number ? u"shown" : nullptr};
             const auto all = [&](auto... functions) { (callWith(given, functions), ...); };
-            all(rfRegisterControl, rfUnregisterControl, rfOleEmbed, rfOleSortCmp, rfOleGetControlInfo, rfOleDeactivate,
-                rfOleIPactivate, rfOleIPResize, rfOleReset, rfOleActivateItem, RF_ole_control_notify);
+            all(rfRegisterControl, rfUnregisterControl, rfGetPaintCanvas, rfOleEmbed, rfOleSortCmp, rfOleGetControlInfo,
+                rfOleDeactivate, rfOleIPactivate, rfOleIPResize, rfOleReset, rfOleActivateItem, RF_ole_control_notify);
             all(rfrte_check_tblcol_compute, rfrte_check_gobcol_update, rfrte_column, rfrte_column_name,
                 rfrte_column_updateable, rfrte_compute, rfrte_delete_row, rfrte_expr_compute, rfrte_format_column,
                 rfrte_get_initial_value, rfrte_insert_row, rfrte_next_column, rfrte_next_compute, rfrte_notify,

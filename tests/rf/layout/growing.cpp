@@ -27,6 +27,17 @@ TEST(Growing, RowsTakeTheHeightOfTheirTexts) {
     EXPECT_EQ(report.row(2).top, report.row(1).top + report.row(1).height);
 }
 
+TEST(Growing, BandsHaveRoomForTheBordersOfWhatGrows) {
+    PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) "
+                         "compute(band=detail expression=\"name\" x=\"9\" y=\"5\" width=\"80\" height=\"14\" "
+                         "height.autosize=yes" +
+                             kLook + "border=\"2\")",
+                         {{"a text that needs several lines in a field as narrow as this one"}});
+    const CVPicture page = report.paint(100, 200);
+    EXPECT_GT(report.row(0).height, 40);
+    EXPECT_EQ(page.pixel({40, report.row(0).height - 1}), kBlack);
+}
+
 TEST(Growing, ObjectsSlideUpAndLeft) {
     struct Case {
         const char* what;

@@ -37,7 +37,7 @@ TEST_F(HostFunctions, DrawWithinTheirField) {
     const CVPicture picture = open([&] {
                                   const RFDrawingState& field = m_report->instance->drawing;
                                   const CVRect half = CVRect::at(field.paintX, field.paintY, field.paintWidth / 2, 99);
-                                  rfPaintDevice(field.paintDevice)->fillRect(half, kRed);
+                                  rfPaintDevice(field.paintDevice)->device.fillRect(half, kRed);
                               }).paint(50, 40);
     expectPixels(picture,
                  {{{9, 20}, kBlack}, {{10, 10}, kRed}, {{24, 29}, kRed}, {{25, 20}, kWhite}, {{20, 35}, kWhite}});

@@ -44,6 +44,18 @@ TEST_F(Pictures, FillTheirPlace) {
     EXPECT_EQ(paint("transparentcolor=\"255\"", m_file).pixel({12, 20}), kWhite);
 }
 
+TEST_F(Pictures, OfTheirOwnSizeAreNotStretchedOverTheMargin) {
+    PaintedReport report("header(height=0) detail(height=50) footer(height=0) summary(height=0) "
+                         "bitmap(band=detail name=logo x=\"10\" y=\"5\" width=\"40\" height=\"40\" border=\"0\" "
+                         "originalsize=yes)",
+                         {{"row"}});
+    EXPECT_FALSE(rfInstanceModify(*report.instance, ShrFromUtf8("logo.filename='" + m_file + "'")));
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*report.instance, u"logo.width")), "25");
+    const CVPicture page = report.paint(100, 50);
+    EXPECT_EQ(countPixels(page, {0, 0, 100, 50}, kRed), 100);
+    EXPECT_EQ(countPixels(page, {0, 0, 100, 50}, kBlue), 100);
+}
+
 TEST_F(Pictures, ThatCannotBeReadLeaveTheirPlaceFree) {
     std::ofstream(m_file) << "no picture";
     for (const std::string& file : {m_file, std::string("/nowhere/at/all.png"), std::string()})

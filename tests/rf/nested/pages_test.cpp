@@ -103,6 +103,20 @@ TEST_F(NestedPages, ABoxShowsTheRowsThatFitAndAnEmptyChildNothing) {
     EXPECT_EQ(printOf(*parent->report).words(), "head c2.1 c2.2 foot head c3.1 c3.2 foot");
 }
 
+TEST_F(NestedPages, AChildHasItsGroundsWhereItsObjectShowsThem) {
+    define("c", "header(height=16 color=\"255\") detail(height=16 color=\"255\") " + numbers("n = 1"),
+           "print.preview.background=yes");
+    for (const bool isShown : {false, true}) {
+        open("detail(height=80) " + numbers("n <= 2") + child("detail", "c", isShown ? "showbackground=yes" : ""), "",
+             RF_VERTICAL_BAR);
+        retrieve();
+        std::vector<uint32_t> pixels(400 * 200, 0xFFFFFFFF);
+        const RFCanvas canvas{pixels.data(), 400, 200, 1600};
+        rfPaintDC(parent->window, &canvas, nullptr);
+        EXPECT_EQ(std::ranges::count(pixels, 0xFFFF0000) > 1000, isShown);
+    }
+}
+
 TEST_F(NestedPages, EachLabelShowsTheChildOfItsRow) {
     define("c", "detail(height=16) " + numbers("n = :p", true) + field("detail", "'c' + n"));
     open("detail(height=40) " + numbers("n <= 5") + child("detail", "c", kByRow + R"( width="110")"),

@@ -132,6 +132,26 @@ TEST_F(Tree, ClicksAndKeysOpenCloseAndSelect) {
     EXPECT_EQ(instance.view.scrollY + instance.pages.pageHeight, 14 * 20);
 }
 
+TEST_F(Tree, TheSelectedNodeIsMarkedOverItsWholeBand) {
+    plant("", RF_VERTICAL_BAR);
+    EXPECT_EQ(parent->modify(u"rowframe.header.2.color='65535'"), "");
+    const auto marked = [&](int row, int level) {
+        report().TreeExpandAll();
+        EXPECT_EQ(report().TreeSelectNode(row, level, true), 1);
+        const std::vector<uint32_t> all = pixels();
+        const CVColor color = GetSysColor(CVSystemColor::highlight);
+        const uint32_t mark = 0xFF000000 | uint32_t(cvRed(color)) << 16 | uint32_t(cvGreen(color)) << 8 | cvBlue(color);
+        std::vector<int> bands;
+        for (int band = 0; band < 10; ++band)
+            if (all[size_t(band * 20 + 10) * 400 + 370] == mark)
+                bands.push_back(band);
+        return bands;
+    };
+    EXPECT_THAT(marked(1, 3), ElementsAre(2));
+    EXPECT_THAT(marked(1, 2), ElementsAre(1));
+    EXPECT_THAT(marked(1, 1), ElementsAre()) << "a band without a colour";
+}
+
 TEST_F(Tree, LinesAndButtonsChangeSides) {
     constexpr uint32_t kGrey = 0x7A7A7A;
     for (const bool isMirrored : {false, true}) {

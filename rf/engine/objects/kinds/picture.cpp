@@ -44,9 +44,6 @@ constexpr RFAttribute kEnd[] = {
     enabled<&RFBitmapGob::enabled>(),
 };
 
-// Around the picture, on both sides together.
-constexpr int kPictureMargin = 5;
-
 } // namespace
 
 const RFAttributeTable& RFBitmapGob::attributes() const {

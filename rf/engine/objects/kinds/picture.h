@@ -25,6 +25,8 @@ public:
     bool originalSize = false; // the object takes the size of its picture
 };
 
-// Gives the object the size of the picture in the file. A file that cannot be read changes nothing.
+// Gives the object the size of the picture in the file, and a margin at the right and below. A file that cannot be read
+// changes nothing.
+inline constexpr int kPictureMargin = 5;
 void rfTakePictureSize(RFCompileContext&, RFBoxGob&, const RFProperty& fileName);
 void rfTakePictureSize(RFCompileContext&, RFBoxGob&, CVSize pixels);

@@ -109,7 +109,7 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
 
     // The space below the lowest object as defined stays below the lowest object as it is in this row.
     int32_t lowestDefined = INT32_MIN;
-    int32_t lowest = INT32_MIN;
+    int32_t lowest = INT32_MIN, lowestBorder = INT32_MIN;
     for (const auto& object : band.objects) {
         if (!rfIsVisibleInLine(instance, *object, row))
             continue;
@@ -117,11 +117,13 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
         lowestDefined = std::max(lowestDefined, object->GetY(instance) + object->GetHeight(instance) + border);
         int32_t bottom = rfObjectRowY(instance, *object, row) + rfObjectRowHeight(instance, *object, row);
         lowest = std::max(lowest, object->kind == RFObjectKind::column ? bottom + border : bottom);
+        lowestBorder = std::max(lowestBorder, bottom + border);
     }
     if (lowest == INT32_MIN)
         return defined;
     const int64_t slack = std::max<int64_t>(0, int64_t(defined) - lowestDefined);
-    return int32_t(std::clamp<int64_t>(lowest + slack, defined, INT32_MAX));
+    // No border is cut.
+    return int32_t(std::clamp<int64_t>(std::max<int64_t>(lowest + slack, lowestBorder), defined, INT32_MAX));
 }
 
 int32_t rfBandHeightInPixels(const RFInstance& instance, const RFBand& band) {

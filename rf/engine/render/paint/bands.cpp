@@ -6,6 +6,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
@@ -22,12 +23,23 @@
 
 namespace {
 
-// Bands show their own ground on paper and in previews only when the definition asks for it.
+// Bands show their own ground on paper, in previews and inside another report only when the definition asks for it.
 bool paintsBackgrounds(const RFInstance& instance) {
+    if (const auto* nested = instance.states.find<RFNestedInfo>();
+        nested && nested->object && !nested->object->options.has(RFReportOption::showsBackground))
+        return false;
     const RFPrintSettings& print = instance.rowframe->settings.print;
     if (instance.units.isPrinting)
         return print.hasBackground;
     return !instance.units.isPreview || print.previewHasBackground;
+}
+
+// A crosstab that has neither rows nor the object that makes them has nothing to say.
+bool isEmptyCrosstab(const RFInstance& instance) {
+    const auto isCrosstab = [](const auto& object) { return object->kind == RFObjectKind::crosstab; };
+    const RFBand* foreground = instance.rowframe->foreground.get();
+    return instance.presentation == RFPresentation::crosstab && instance.columns->primary.rowCount() == 0 &&
+           !(foreground && std::ranges::any_of(foreground->objects, isCrosstab));
 }
 
 int rowWithin(const RFInstance& instance, int row) {
@@ -46,7 +58,7 @@ RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVR
       m_places(rfBandPlaces(instance)), m_style(rfThemeGetReportStyle(instance)), m_repeated(instance) {}
 
 int RFPaintService::VisitRowframe(RFRowframe& report) {
-    if (m_update.isEmpty())
+    if (m_update.isEmpty() || isEmptyCrosstab(m_instance))
         return 1;
     CVSavedState saved(m_device);
     m_device.clip(m_update);
@@ -133,12 +145,13 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     const bool isHighlighted = isSelected && isAlone && !isOnPaper();
 
     const RFEvaluationRow evaluation(m_instance, band.row);
-    paintBandBackground(*band.band, rect, isHighlighted);
+    const bool isNode = isSelectedNode(band);
+    paintBandBackground(*band.band, rect, isHighlighted || (isNode && (isDetail || band.band->background.color)));
     Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top},
                 .clip = {rect.left, rect.top - 1, rect.right, rect.bottom},
                 .row = band.row,
                 .isHighlighted = isHighlighted,
-                .isSelectedNode = isSelectedNode(band)};
+                .isSelectedNode = isNode};
     if (!isAlone)
         place.rowsInLine = RFStrip(m_instance).rowsInLine(band.row);
     if (isDetail)

@@ -118,7 +118,8 @@ void RFPaintService::paintButtonPicture(const RFButtonGob& button, const CVRect&
     }
     PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
                      .turn = rfInstanceEvalInteger(m_instance, button.rotation),
-                     .isDisabled = !isEnabled};
+                     .isDisabled = !isEnabled,
+                     .isOriginalSize = button.originalSize};
     if (button.transparentColor)
         look.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, button.transparentColor)));
     paintPicture(button, rfInstanceEvalStringProperty(m_instance, button.fileName), face, look);

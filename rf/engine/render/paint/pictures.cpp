@@ -31,6 +31,17 @@ CVRect placeOf(CVSize size, const CVRect& rect, CVPictureMode mode) {
     }
 }
 
+// An object that took the size of its picture is larger by a margin, and stretching over that would blur the picture.
+CVRect withoutMargin(const RFInstance& instance, CVSize size, const CVRect& rect) {
+    constexpr int kRounding = 2;
+    const CVSize own = rfZoomedMetric(instance, size),
+                 margin = rfZoomedMetric(instance, {kPictureMargin, kPictureMargin});
+    const auto isWithin = [](int rest, int most) { return rest >= 0 && rest <= most + kRounding; };
+    const bool hasItsSize =
+        isWithin(rect.width() - own.width, margin.width) && isWithin(rect.height() - own.height, margin.height);
+    return hasItsSize ? CVRect::at(rect.left, rect.top, own.width, own.height) : rect;
+}
+
 } // namespace
 
 int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
@@ -48,6 +59,7 @@ int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
     look.page = rfInstanceEvalInteger(m_instance, bitmap.page);
     look.mode = CVPictureMode(rfInstanceEvalInteger(m_instance, bitmap.stretch));
     look.turn = turn;
+    look.isOriginalSize = bitmap.originalSize;
     look.transparency = rfInstanceEvalInteger(m_instance, bitmap.effects.transparency);
     paintPicture(bitmap, rfInstanceEvalStringProperty(m_instance, bitmap.fileName), *place, look);
     if (rfInstanceEvalInteger(m_instance, bitmap.invert) != 0)
@@ -80,5 +92,6 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
         m_device.rotate(look.turn, {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2});
     }
     const CVSize size = picture.size();
-    m_device.drawPicture(picture, placeOf(size, rect, look.mode), {0, 0, size.width, size.height}, look.transparency);
+    const CVRect place = look.isOriginalSize ? withoutMargin(m_instance, size, rect) : rect;
+    m_device.drawPicture(picture, placeOf(size, place, look.mode), {0, 0, size.width, size.height}, look.transparency);
 }

@@ -146,6 +146,7 @@ private:
         int turn = 0; // degrees
         int transparency = 0;
         bool isDisabled = false;
+        bool isOriginalSize = false; // the object took the size of its picture, and a margin
     };
     void paintPicture(const RFGob&, std::u16string_view file, const CVRect& rect, const PictureLook&);
 

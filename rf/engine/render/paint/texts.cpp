@@ -16,7 +16,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
 
-#include <vector>
+#include <deque>
 
 namespace {
 
@@ -40,11 +40,11 @@ bool isHeading(const RFGob& object) {
 }
 
 // Devices that host functions may draw on. Painting may nest: a handle is a place in the list, from 1.
-thread_local std::vector<CVDevice*> openDevices;
+thread_local std::deque<RFPaintDevice> openDevices;
 
 class OpenDevice {
 public:
-    explicit OpenDevice(CVDevice& device) { openDevices.push_back(&device); }
+    OpenDevice(RFInstance& instance, CVDevice& device) { openDevices.push_back({instance, device}); }
     ~OpenDevice() { openDevices.pop_back(); }
     OpenDevice(const OpenDevice&) = delete;
     int32_t handle() const { return int32_t(openDevices.size()); }
@@ -52,8 +52,8 @@ public:
 
 } // namespace
 
-CVDevice* rfPaintDevice(int32_t handle) {
-    return handle > 0 && size_t(handle) <= openDevices.size() ? openDevices[size_t(handle) - 1] : nullptr;
+const RFPaintDevice* rfPaintDevice(int32_t handle) {
+    return handle > 0 && size_t(handle) <= openDevices.size() ? &openDevices[size_t(handle) - 1] : nullptr;
 }
 
 CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bool wraps) const {
@@ -178,7 +178,7 @@ void RFPaintService::paintPictureField(const RFComputeGob& field) {
 std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const CVRect& place) {
     CVSavedState saved(m_device);
     m_device.clip(place.intersected(m_place.clip));
-    const OpenDevice open(m_device);
+    const OpenDevice open(m_instance, m_device);
     m_instance.drawing.paintDevice = open.handle();
     m_instance.drawing.paintX = place.left;
     m_instance.drawing.paintY = place.top;
