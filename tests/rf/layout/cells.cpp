@@ -121,9 +121,9 @@ TEST(Cells, ShowItemsByTheirEditStyle) {
     }
 }
 
-TEST(Cells, HideValuesThatRepeatThoseAbove) {
+TEST(Cells, ThatRepeatTheValueAboveAreNotShown) {
     const std::string column =
-        std::string(R"(column(band=detail x="0" y="0" width="100" height="20" alignment="0" border="0"
+        std::string(R"(column(band=detail x="0" y="0" width="100" height="18" alignment="0" border="4"
                                    color="0" background.mode="1" tabsequence=10 )") +
         kLook;
     PaintedReport report("header(height=0) detail(height=20) footer(height=0) summary(height=0) " + column + "id=2) " +
@@ -132,8 +132,10 @@ TEST(Cells, HideValuesThatRepeatThoseAbove) {
     expectLooksLike(
         report.paint(kWidth, kHeight),
         [](CVDevice& device) {
-            text(u"Bremen", CVTextBit::singleLine, kBlack, {0, 0, 100, 20})(device);
-            text(u"Wien", CVTextBit::singleLine, kBlack, {0, 40, 100, 60})(device);
+            text(u"Bremen", CVTextBit::singleLine, kBlack, {0, 0, 100, 18})(device);
+            text(u"Wien", CVTextBit::singleLine, kBlack, {0, 40, 100, 58})(device);
+            device.fillRect({0, 18, 100, 19}, kBlack);
+            device.fillRect({0, 58, 100, 59}, kBlack);
         },
         "the second Bremen");
 }

@@ -215,6 +215,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     const RFEvaluationRow evaluation(m_instance, place.row);
     rfLayoutOf(m_instance).sliding.beginRow();
     const bool isMarked = marks() != nullptr;
+    const bool hidesRepeated = band.kind == RFBandKind::detail && !m_instance.isQueryMode;
     const bool isLaterColumn = m_instance.view.printColumn > 1;
     for (size_t i = 0; i < band.objects.size(); ++i) {
         if (m_instance.printJob && m_instance.printJob->isCancelled())
@@ -223,6 +224,8 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             continue;
         if ((isLetter && rfIsInputField(object)) || !rfIsVisibleInLine(m_instance, object, place.row))
+            continue;
+        if (hidesRepeated && m_repeated.hides(object))
             continue;
         m_place.clip = object.labelOriginal ? rfCutAtLabel(object, place.origin, place.clip) : place.clip;
         // A title that stands only once may run across all newspaper columns.

@@ -139,7 +139,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
         lettering.text = m_text.text = rfWithBlanksForTabs(lettering.text);
     if (!column.options.has(RFDataOption::isPicture) || m_instance.isQueryMode)
         paintText(column, lettering);
-    else if (!m_repeated.hides(column))
+    else
         paintPicture(column, lettering.text, place, {});
 }
 
@@ -184,8 +184,6 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
     lettering.alignment =
         isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, column.alignment) != 2) ? 1 : 0;
     const std::optional<CVColor> ground = paintGround(column, place, lettering);
-    if (m_repeated.hides(column))
-        return;
     RFPartColors colors{textColor(column), ground ? *ground : rfReportBackground(m_instance).color};
     if (m_place.isHighlighted && !isRadio)
         colors.ground = selectionColor();

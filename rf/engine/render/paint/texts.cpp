@@ -113,7 +113,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
 }
 
 void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& lettering) {
-    if (lettering.text.empty() || m_repeated.hides(object))
+    if (lettering.text.empty())
         return;
     if (rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition)
         return rfPaintRichText(m_instance, m_device, object, m_place.row, lettering.rect,
@@ -169,8 +169,7 @@ void RFPaintService::paintPictureField(const RFComputeGob& field) {
     if (!place)
         return;
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
-    if (!m_repeated.hides(field))
-        paintPicture(field, field.GetText(m_instance, m_place.row, m_text), *place, {});
+    paintPicture(field, field.GetText(m_instance, m_place.row, m_text), *place, {});
     DrawBorder(m_device, m_instance, *place, border);
 }
 
