@@ -10,6 +10,7 @@ import sys
 import tempfile
 import unicodedata
 import unittest
+import unittest.mock
 import zlib
 from pathlib import Path
 
@@ -165,10 +166,18 @@ class Pdfs(unittest.TestCase):
         for settings, export, size in [("", "", "595.28 x 841.89"), ("print.paper.size=9", own, "595.28 x 841.89"),
                                        ("print.paper.size=11 print.orientation=1", own, "595.28 x 419.53"),
                                        ("print.paper.size=1", own, "612 x 792"),
+                                       ("print.paper.size=5", "export.pdf()", "612 x 1008"),
+                                       ("print.paper.size=5", "export.pdf(method=2)", "595.28 x 841.89"),
                                        ("print.paper.size=256 print.custompage.width=100 print.custompage.length=150", own,
                                         "283.46 x 425.19")]:
             self.pages(f"rowframe(units=1 {settings}) {export} {TABLE}")
             self.assertIn(size + " pts", self.read("pdfinfo", "a.pdf"))
+
+    def test_users_have_settings_of_their_own(self):
+        Path("settings.ini").write_text("[PDF Export]\nUse NativePDF=1\nApplication property=Ledger\n[cv]\nNativePDFAppName=Shop\n")
+        with unittest.mock.patch.dict(os.environ, ROWFRAME_SETTINGS=os.path.abspath("settings.ini")):
+            self.pages(f"rowframe(units=1 print.paper.size=5) export.pdf() {TABLE}")
+        self.assertRegex(self.read("pdfinfo", "a.pdf"), r"(?s)Creator: +Ledger\n.*595\.28 x 841\.89 pts")
 
     def test_what_fits_the_paper_takes_one_sheet(self):
         margins = " ".join(f"print.margin.{side}=1500" for side in ("left", "right", "top", "bottom"))

@@ -187,7 +187,8 @@ std::optional<RFDateTime> Reader::time() {
             return std::nullopt;
         part = read->number;
         hasMinute = true;
-        bool hasFraction = &part == &parts[1] && (accept(u".") || accept(u",") || accept(u":"));
+        const std::u16string_view point(&m_region.decimalPoint, 1);
+        bool hasFraction = &part == &parts[1] && (accept(u".") || accept(u",") || accept(u":") || accept(point));
         if (!hasFraction)
             continue;
         std::u16string_view digits = takeWhile(ShrIsDigit);

@@ -45,11 +45,16 @@ public:
         const int moved = m_margin.inwards * (m_margin.isAcross ? point.x - m_start.x : point.y - m_start.y);
         if (!preview || moved == 0)
             return;
-        const CVRect& room = preview->canvas().margins;
+        const CVRect &room = preview->canvas().margins, &paper = preview->canvas().paper;
         const int pixels = std::min(moved, std::max(0, (m_margin.isAcross ? room.width() : room.height()) - 2));
         const CVPoint units = preview->toUnits({std::abs(pixels), std::abs(pixels)});
         const int64_t change = int64_t(pixels < 0 ? -1 : 1) * (m_margin.isAcross ? units.x : units.y);
-        const int64_t margin = std::max<int64_t>(0, instance.rowframe->settings.print.*m_margin.units + change);
+        int64_t before = instance.rowframe->settings.print.*m_margin.units;
+        if (before < 0) { // it says where the edge lies, not how far from the end of the paper
+            const CVPoint behind = preview->toUnits({paper.right - room.right, paper.bottom - room.bottom});
+            before = m_margin.isAcross ? behind.x : behind.y;
+        }
+        const int64_t margin = std::max<int64_t>(0, before + change);
         const RFInstanceGuard guard(instance);
         rfInstanceModify(instance,
                          u"rowframe.print.margin." + std::u16string(m_margin.name) + u"=" + ShrIntegerText(margin));

@@ -31,11 +31,20 @@ CVSize trueSize(const RFInstance& instance, const RFNativePdfRequest& request, C
                           page.width > page.height ? RFPaperOrientation::landscape : RFPaperOrientation::portrait);
 }
 
+// Users have a section of their own, which goes before what the product that uses the library has set.
+std::u16string settingOf(std::u16string_view user, std::u16string_view product) {
+    const std::u16string own = ShrProfileGetString(u"PDF Export", user);
+    return own.empty() ? ShrProfileGetString(u"cv", product) : own;
+}
+
 bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) {
     const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
     if (!settings.isProtectionSound())
         return false;
-    request.usesPrintSpecification = settings.usesPrintSettings == 1;
+    // What is distilled has been printed, on the report's paper.
+    const bool isDistilled =
+        settings.method != RFPdfMethod::native && settingOf(u"Use NativePDF", u"NativePDFValid") != u"1";
+    request.usesPrintSpecification = isDistilled || settings.usesPrintSettings == 1;
     request.paperKind = settings.paperSize;
     request.orientation = settings.orientation;
     request.standard = settings.standard;
@@ -87,14 +96,14 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
     const std::u16string file = rfEnsurePdfExtension(request.fileName.empty() ? u"temp.pdf" : request.fileName);
 
     CHalcyraPDFDllManageEx module;
-    const bool includesFonts = ShrProfileGetInt(u"cv", u"NativePDFIncludeCustomFont") == 1;
+    const bool includesFonts = settingOf(u"Package Custom Fonts", u"NativePDFIncludeCustomFont") == u"1";
     if (!module.Begin(request, file, page, includesFonts)) {
         showError(instance, module);
         return false;
     }
     module.SetPaper(trueSize(instance, request, page));
     module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
-                      ShrProfileGetString(u"cv", u"NativePDFAppName"));
+                      settingOf(u"Application property", u"NativePDFAppName"));
 
     RFPdfTarget target(module, page, dpi);
     RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));

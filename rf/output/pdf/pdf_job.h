@@ -26,6 +26,6 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 std::u16string rfEnsurePdfExtension(std::u16string_view name);
 
 // Saves the report as its PDF settings say. False when a password or restriction was refused: such a document must not
-// be written open. Every method of the settings leads here; a distiller's result would look the same.
+// be written open. Every method of the settings leads here; "distill" takes the paper of the print settings.
 bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file);
 std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance); // empty: failed

@@ -203,6 +203,12 @@ TEST(Dragging, MovesTheMarginsOfAPreview) {
               y = rfPreviewOf(*form.report)->canvas().margins.top;
     form.drag({8, y}, {8, y + 15});
     EXPECT_EQ(form.describe(u"rowframe.print.margin.top"), std::to_string(top + 30));
+    form.modify(u"rowframe.print.margin.right=-300"); // the place of the edge
+    form.wait();
+    const int right = rfPreviewOf(*form.report)->canvas().margins.right;
+    form.drag({right, 8}, {right - 10, 8});
+    form.wait();
+    EXPECT_NEAR(rfPreviewOf(*form.report)->canvas().margins.right, right - 10, 1);
     form.drag({8, y + 15}, {8, 0});
     EXPECT_EQ(form.describe(u"rowframe.print.margin.top"), "0");
 }

@@ -10,7 +10,8 @@ constexpr int kCsv = RF_IMPORT_STRING | RF_IMPORT_CSV;
 const std::u16string kThreeTexts = tableOf(u"char(9) a, char(9) b initial=\"-\", char(9) c");
 
 TEST_F(Files, TextAndCsvComeBackEqual) {
-    for (const char16_t* region : {u"[intl]\nsDecimal=.\nsThousand=,", u"[intl]\nsDecimal=,\nsThousand=.\niDate=1"}) {
+    for (const char16_t* region : {u"[intl]\nsDecimal=.\nsThousand=,", u"[intl]\nsDecimal=\u066B\nsThousand=\u066C",
+                                   u"[intl]\nsDecimal=,\nsThousand=.\niDate=1"}) {
         const ShrSettingsOverride regional(region);
         SavedReport report(kAwkwardColumns);
         addAwkwardRows(report);

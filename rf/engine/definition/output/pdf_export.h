@@ -40,7 +40,7 @@ public:
     RFProperty customPostScript, printsXslFo;
 
     // Codes; -1 after a request that made no sense.
-    int32_t paperSize = 0;   // 0 as the report, 1 to 4 A1 to A4, 5 letter, 6 legal
+    int32_t paperSize = 0;   // 1 to 4 A1 to A4, 5 letter, 6 legal, else A4
     int32_t orientation = 0; // 0 as the report, 1 landscape, 2 portrait
     int32_t standard = 0;
     int32_t imageFormat = 0;
