@@ -3,6 +3,7 @@
 #include "rf/graph/model/graph.h"
 #include "rf/graph/render/scene/scene.h"
 #include "rf/graph/render/texts.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ public:
         m_grid.isList ? arrangeList(place == BGRLegendPlace::left) : arrangeLine(place == BGRLegendPlace::top);
 
         const int places = m_grid.columns * m_grid.rows;
-        m_grid.shown = places < m_count ? places - 1 : m_count;
+        m_grid.shown = places < m_count ? places - placesOfCount() : m_count;
         m_grid.indent = indentOf(m_grid.symbol.width);
         m_grid.textRoom = m_grid.step.x - m_grid.indent - air();
         m_grid.isWhole = m_grid.shown == m_count && m_grid.textRoom >= m_text.width;
@@ -36,6 +37,14 @@ public:
     }
 
 private:
+    // For how many are missing, which may be longer than the names.
+    int placesOfCount() const {
+        if (m_grid.isList)
+            return 1;
+        const int width = int(ShrIntegerText(m_count).size() + 1) * m_text.height * 2 / 3;
+        return std::clamp(sharesOf(width, std::max(m_grid.step.x, 1)), 1, std::max(m_grid.columns - 1, 1));
+    }
+
     int air() const { return m_text.height / 4; } // behind a text
     int indentOf(int symbol) const { return symbol + (m_isSmooth ? m_across / 4 : m_across); }
     int entryWidth(int symbol, int text) const { return std::max(1, indentOf(symbol) + text + air()); }

@@ -10,7 +10,7 @@ struct BGRLegendGrid {
     CVRect box;
     CVSize symbol;
     int indent = 0, textRoom = 0; // from the symbol's left edge to the text, and from there on
-    int shown = 0;                // when these are not all, the next place tells how many are missing
+    int shown = 0;                // when these are not all, the next places tell how many are missing
     bool isWhole = true;          // no entry is cut or missing
 
     // The left end of the base line of an entry; they count from 0.

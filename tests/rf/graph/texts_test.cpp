@@ -61,6 +61,14 @@ TEST(GraphTexts, ALegendWrapsBeforeItCutsOrLeavesOut) {
     }
 }
 
+TEST(GraphTexts, TheCountOfMissingEntriesIsNeverCut) {
+    DrawnChart chart(Type::column, std::vector<std::vector<double>>(2000, {1}));
+    chart.graph.legend.position = BGRLegendPlace::bottom;
+    chart.graph.legend.text.expression = u"'a'";
+    chart.draw();
+    EXPECT_THAT(chart.texts(), Contains("+" + std::to_string(2000 - chart.layout().legend.shown)));
+}
+
 TEST(GraphTexts, NamesAreCutWithAMarkAndNumbersNever) {
     DrawnChart chart(Type::column, {{5e14, 1, 1, 1}});
     chart.graph.categories.SetAt(1, RFValueView::ofText(u"Mecklenburg-Vorpommern"));
@@ -72,6 +80,24 @@ TEST(GraphTexts, NamesAreCutWithAMarkAndNumbersNever) {
         EXPECT_THAT(chart.texts().front(), EndsWith("…"));
         EXPECT_THAT(chart.texts(), Contains("500,000,000,000,000.00"));
         EXPECT_EQ(chart.graph.valueAxis.labelText.font.height < 15, isAutoSized);
+    }
+}
+
+TEST(GraphTexts, TheEdgeOfTheChartPushesNoLabelOntoAnother) {
+    for (int width = 200; width < 420; width += 5) {
+        DrawnChart chart(Type::line, {{1, 2, 3, 4, 5, 6, 7, 8}});
+        chart.graph.size.width = width;
+        for (int i = 1; i <= 8; i++)
+            chart.graph.categories.SetAt(i, RFValueView::ofNumber(100'000'000. + i));
+        chart.graph.categoryAxis.TakeDataType(RFValueType::number);
+        chart.draw();
+        std::vector<CVRect> labels;
+        for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
+            if (text.shown.text.starts_with(u"1000"))
+                labels.push_back(zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment)));
+        ASSERT_FALSE(labels.empty());
+        for (size_t i = 1; i < labels.size(); i++)
+            EXPECT_FALSE(labels[i].intersects(labels[i - 1])) << width << " " << i;
     }
 }
 

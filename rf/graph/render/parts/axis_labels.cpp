@@ -18,7 +18,7 @@ public:
           m_room(m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
                                 : drawing.layout.area(BGRArea::verticalPlane).width()) {}
 
-    int add(std::span<const BGRAxisStop> stops) const {
+    int add(std::span<const BGRAxisStop> stops) {
         const double spacing = seenSpacing(stops);
         const int every = everyNth(spacing);
         const int width = int(std::min(spacing * every, 1e6) + 0.5);
@@ -100,7 +100,7 @@ private:
         return {corner(near, -half), corner(near, half), corner(far, half), corner(far, -half)};
     }
 
-    void addLabel(int number, int at, int width) const {
+    void addLabel(int number, int at, int width) {
         BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
         const int length = runsAlong() ? width : m_room,
                   longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
@@ -112,6 +112,12 @@ private:
         if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
             const CVPoint shift = m_lettering.turned(0, -(m_lettering.MeasureTextBlock(text.shown.text).height / 2));
             text.at = {text.at.x + shift.x, text.at.y + shift.y};
+        }
+        // The edge of the chart may push the last one back onto the one before.
+        if (const CVRect block = m_drawing.moveInside(text); runsAlong() && !text.shown.text.empty()) {
+            if (block.intersects(m_before))
+                return;
+            m_before = block;
         }
         const BGRObjectKind own = m_axis.GetObjectCode();
         const BGRMeaning meaning = m_hasScale ? BGRMeaning{own} : BGRMeaning{BGRObjectKind::category, own, 0, number};
@@ -127,6 +133,7 @@ private:
     const int m_outwards, m_row;
     const CVSize m_extent;
     const int m_room; // across the axis
+    CVRect m_before;  // the last label
 };
 
 } // namespace

@@ -24,7 +24,7 @@ public:
         }
         m_at = m_grid.placeOf(m_grid.shown);
         if (const int missing = zivLegendEntryCount(m_graph) - m_grid.shown; missing > 0)
-            addText({Kind::legend}, {u"+" + ShrIntegerText(missing)});
+            addCount(u"+" + ShrIntegerText(missing));
     }
 
 private:
@@ -39,12 +39,25 @@ private:
     CVRect swatch() const { return CVRect::at(m_at.x, m_at.y - m_symbol.height, m_symbol.width, m_symbol.height); }
 
     void addText(const BGRMeaning& meaning, BGRShownText shown) {
-        shown.text = m_lettering.shortened(shown.text, m_grid.textRoom);
-        const CVPoint at = {m_at.x + m_grid.indent, m_at.y};
-        if (m_grid.textRoom > 0)
+        addText(meaning, std::move(shown), m_grid.indent, m_grid.textRoom);
+    }
+
+    void addText(const BGRMeaning& meaning, BGRShownText shown, int indent, int room) {
+        shown.text = m_lettering.shortened(shown.text, room);
+        const CVPoint at = {m_at.x + indent, m_at.y};
+        if (room > 0)
             m_scene.addText({.meaning = meaning, .layer = kFrontLayer},
                             {&m_lettering, std::move(shown), at, {BGRAlignment::left, BGRVerticalAlignment::baseline}},
-                            CVRect::at(at.x, at.y - m_symbol.height, m_grid.textRoom, m_symbol.height));
+                            CVRect::at(at.x, at.y - m_symbol.height, room, m_symbol.height));
+    }
+
+    // Half of a number would be another one.
+    void addCount(const std::u16string& count) {
+        const int places = m_grid.isList ? 1 : m_grid.columns - m_grid.shown % m_grid.columns;
+        const int room = places * m_grid.step.x;
+        auto fits = [&](int indent) { return m_lettering.shortened(count, room - indent) == count; };
+        const int indent = fits(m_grid.indent) ? m_grid.indent : 0;
+        addText({Kind::legend}, {fits(indent) ? count : u"…"}, indent, room - indent);
     }
 
     void addCategory(int number) {

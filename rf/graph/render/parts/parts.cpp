@@ -9,17 +9,21 @@ int shiftInto(int low, int high, int first, int last) {
 
 } // namespace
 
+CVRect BGRDrawing::moveInside(BGRPlacedText& text) const {
+    const CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
+    if (!text.clip.empty())
+        return block;
+    const CVRect& room = layout.besideLegend;
+    const int dx = shiftInto(block.left, block.right, room.left, room.right);
+    const int dy = shiftInto(block.top, block.bottom, room.top, room.bottom);
+    text.at = {text.at.x + dx, text.at.y + dy};
+    return block.moved(dx, dy);
+}
+
 void BGRDrawing::addLabel(BGRDRAWOBJECT object, BGRPlacedText text, bool isInSpace) const {
     if (text.shown.text.empty())
         return;
-    CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
-    if (text.clip.empty()) {
-        const CVRect& room = layout.besideLegend;
-        const int dx = shiftInto(block.left, block.right, room.left, room.right);
-        const int dy = shiftInto(block.top, block.bottom, room.top, room.bottom);
-        block = block.moved(dx, dy);
-        text.at = {text.at.x + dx, text.at.y + dy};
-    }
+    const CVRect block = moveInside(text);
     object.layer = isInSpace ? kNoLayer : kFrontLayer;
     scene.addText(object, std::move(text), block, isInSpace);
 }

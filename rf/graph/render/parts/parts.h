@@ -23,6 +23,7 @@ struct BGRDrawing {
     // A text that is moved when it would leave the chart or reach under the legend. Clicks hit the block that it
     // covers.
     void addLabel(BGRDRAWOBJECT, BGRPlacedText, bool isInSpace) const;
+    CVRect moveInside(BGRPlacedText&) const; // gives that block
 };
 
 // The frame, by way of the direction of one of its axes, so that bars and columns and both axes are written once.
