@@ -337,12 +337,13 @@ class Shapes(Published):
 
     def test_a_tree_opens_closes_and_stays_so_over_a_post(self):
         self.is_fresh = True
-        self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=24) footer(height=26) {self.TABLE}
-            tree(type=1 indent=20 defaultexpandtolevel=1) group(level=1 header.height=24 trailer.height=0 by=("town"))
-            column(band=header.1 id=2 {at(20, 50)}) column(band=detail id=1 tabsequence=10 {at(40, 50)})
-            {button("first", 6, 0)}""")
+        for level, ids in (1, ""), (2, "1234567"):
+            self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=24) footer(height=26) {self.TABLE}
+                tree(type=1 indent=20 defaultexpandtolevel={level}) group(level=1 header.height=24 trailer.height=0 by=("town"))
+                column(band=header.1 id=2 {at(20, 50)}) column(band=detail id=1 tabsequence=10 {at(40, 50)})
+                {button("first", 6, 0)}""")
+            self.assertEqual(self.ids(), list(ids))
         icon = lambda name: chromium.find_element(By.ID, "htmlrf_" + name).click()
-        self.assertEqual(self.ids(), list("1234567"))
         icon("minusicon1_0")
         icon("minusicon1_3")
         icon("plusicon1_0")
@@ -357,7 +358,7 @@ class Shapes(Published):
             (FOLDER / (name + ".gif")).write_text("a picture")
         for style in 8, 9:
             self.open(f"""release 25; rowframe(units=1 processing={style}) detail(height=24) {self.TABLE}
-                tree(type=1 indent=20 defaultexpandtolevel=2 showtreenodeicon=yes level=(treenodeiconname="open.gif" collapsedtreenodeiconname="shut.gif\t'shut' + string(town) + '.gif'")
+                tree(type=1 indent=20 defaultexpandtolevel=3 showtreenodeicon=yes level=(treenodeiconname="open.gif" collapsedtreenodeiconname="shut.gif\t'shut' + string(town) + '.gif'")
                      level=(treenodeiconname="open.gif") level=(treenodeiconname="a.gif\t'leaf' + string(id) + '.gif'"))
                 group(level=1 header.height=24 trailer.height=24 by=("town")) group(level=2 header.height=24 trailer.height=0 by=("mod(id, 3) > 0"))
                 column(band=header.1 id=2 {at(60, 50)}) compute(band=header.2 name=kind expression="mod(id, 3)" {at(60, 50)})
@@ -379,6 +380,34 @@ class Shapes(Published):
         self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=24) {self.TABLE}
             bitmap(band=detail name=expdicon1 filename="own.gif" x="0" y="0" width="9" height="9")""")
         self.assertEqual(len(chromium.find_elements(By.CSS_SELECTOR, "[src='own.gif']")), 7)
+
+    def test_objects_keep_their_places_whatever_they_are_called(self):
+        for self.answer in "xhtml", "xmlweb":
+            self.open(f"""release 25; rowframe(units=1) header(height=24) detail(height=24) summary(height=24) {self.TABLE}
+                group(level=1 header.height=0 trailer.height=24 by=("town")) text(band=header name=id_0 text="  a  b " {at(300, 50)})
+                column(band=detail id=1 {at(10, 50)}) column(band=detail id=2 name=id_1 {at(80, 50)})
+                compute(band=trailer.1 name=id_2 expression="sum(id for group 1)" {at(150, 50)})
+                groupbox(band=summary name=id_3 text="Box" border="2" {at(220, 50, 0, 24)})""")
+            places = self.js("""let left = document.getElementById("htmlrf_rowframe").getBoundingClientRect().left;
+                return [...document.querySelectorAll("[gobname]")].map(each => each.getAttribute("gobname") + Math.round(each.getBoundingClientRect().left - left))""")
+            self.assertEqual(sorted(places), sorted(["id_0300", *["id10", "id_180"] * 7, *["id_2150"] * 3, "id_3220"]))
+            self.assertEqual(self.js("return document.querySelector('[gobname=id_0]').innerText"), "  a  b ")
+            box = chromium.find_element(By.CSS_SELECTOR, "[gobname=id_3]")
+            bottom = lambda element: element.rect["y"] + element.rect["height"]
+            self.assertLessEqual(bottom(box), bottom(box.find_element(By.XPATH, "..")))
+
+    def test_no_grid_line_cuts_a_heading_of_a_crosstab(self):
+        subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", FOLDER / "sales.db"], check=True, capture_output=True)
+        login = [rowframe.text("SQLite"), rowframe.text(str(FOLDER / "sales.db"))]
+        rf.rfTransactionConnect(sales := rf.rfCreateTransaction((ctypes.c_void_p * 8)(*map(ctypes.addressof, login))))
+        self.addCleanup(rf.rfFreeTransaction, sales)
+        self.transaction = sales
+        for self.answer in "xhtml", "xmlweb":
+            self.open((SOURCES / "examples/crosstab.srf").read_text())
+            cut = self.js("""let lines = [...document.querySelectorAll("[class*=_vr]")].map(each => each.getBoundingClientRect());
+                return Object.fromEntries([...document.querySelectorAll("[gobname]")].map(each => [each.textContent.trim(), each.getBoundingClientRect()])
+                    .map(([text, box]) => [text, lines.some(line => line.left > box.left + 4 && line.left < box.right - 4 && line.top < box.bottom && line.bottom > box.top)]))""")
+            self.assertEqual([cut[text] for text in ("First half", "Second half", "Q1", "Monitor")], [False] * 4)
 
     def test_a_nested_report_grows_its_band_and_moves_what_is_below(self):
         (FOLDER / "lines.srf").write_text(f"""release 25; rowframe(units=2) detail(height=250)

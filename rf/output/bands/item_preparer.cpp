@@ -200,3 +200,16 @@ std::u16string rfCaptionText(std::u16string_view caption) {
     }
     return text;
 }
+
+// The keys in an upper header of a crosstab: each has one cell over all its columns.
+bool RFItemPreparer::isUnderHeading(const RFBand& band, int32_t edge) const {
+    if (m_instance.presentation != RFPresentation::crosstab || band.kind != RFBandKind::header || band.index == 0)
+        return false;
+    return std::ranges::any_of(band.objects, [&](const auto& object) {
+        if (object->kind != RFObjectKind::text)
+            return false;
+        const auto& text = static_cast<const RFBoxGob&>(*object);
+        const int32_t left = rfDesignedValue(text.x), right = left + rfDesignedValue(text.width);
+        return fromUnitsX(left) < edge && edge + fromPixels(4) < fromUnitsX(right);
+    });
+}

@@ -59,6 +59,9 @@ public:
     int32_t fromPixels(int32_t pixels) const;
     int32_t toPixels(int32_t length) const;
 
+    // A heading stands across this edge of a grid's column.
+    bool isUnderHeading(const RFBand&, int32_t edge) const;
+
     const RFWebFont* font(RFWebFont);
     int32_t textWidth(const RFLetteredGob&, std::u16string_view text) const; // on one line
 

@@ -52,25 +52,12 @@ void RFHTMLAbsPositionRenderer::writeBox(RFWebStyle style, uint32_t color) {
     m_out << u"</DIV>\r\n";
 }
 
-// The keys in an upper header of a crosstab: each has one cell over all its columns.
-bool RFHTMLAbsPositionRenderer::isUnderHeading(const RFBand& band, int32_t edge) const {
-    if (m_instance.presentation != RFPresentation::crosstab || band.kind != RFBandKind::header || band.index == 0)
-        return false;
-    return std::ranges::any_of(band.objects, [&](const auto& object) {
-        if (object->kind != RFObjectKind::text)
-            return false;
-        const auto& text = static_cast<const RFBoxGob&>(*object);
-        const int32_t left = rfDesignedValue(text.x), right = left + rfDesignedValue(text.width);
-        return m_items.fromUnitsX(left) < edge && edge + m_items.fromPixels(4) < m_items.fromUnitsX(right);
-    });
-}
-
 void RFHTMLAbsPositionRenderer::writeGridLines(const RFBand& band, int32_t height) {
     RFWebStyle cell;
     cell.x = cell.y = 0;
     cell.height = height;
     for (const int32_t edge : m_gridEdges) {
-        if (edge != m_gridEdges.back() && isUnderHeading(band, edge))
+        if (edge != m_gridEdges.back() && m_items.isUnderHeading(band, edge))
             continue;
         cell.width = edge - cell.x;
         writeBox(cell, GetSysColor(CVSystemColor::buttonFace));

@@ -17,7 +17,6 @@ public:
 private:
     CVSize viewSize() const;
     void writeBox(RFWebStyle, uint32_t color);
-    bool isUnderHeading(const RFBand&, int32_t edge) const;
     void writeGridLines(const RFBand&, int32_t height);
     void WriteLabelOutlines();
     void RenderObject(const RFGob&, int32_t bandHeight);

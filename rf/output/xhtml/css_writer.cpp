@@ -46,7 +46,7 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
     const bool isSwapped = look.isRightToLeft && look.alignment != RFWebAlignment::center;
     out << u";text-align:" << (!isSwapped ? alignment : alignment == u"left" ? u"right" : u"left") << u";padding:0;";
     if (look.breaksAnywhere)
-        out << u"word-break:break-all;white-space:nowrap;";
+        out << u"word-break:break-all;white-space:pre;";
 }
 
 void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
@@ -164,7 +164,7 @@ void RFCSSWriter::addRule(std::u16string_view className, std::u16string_view dec
     m_places << u'.' << className << u'{' << declarations << u"}\n";
 }
 
-std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine) const {
+std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine, bool isTree) const {
     RFMarkup out, selectors;
     const auto addSelector = [&](std::u16string_view selector) {
         const size_t mark = selector.find(kRowMark);
@@ -176,7 +176,8 @@ std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine) const {
         const std::u16string_view before = selector.substr(0, mark), behind = selector.substr(end + 1);
         for (int row = rfReadLeadingInteger(selector.substr(mark + 1)); row < pageRows; row += rowsInLine)
             selectors << before << row << behind << u',';
-        selectors << before.substr(0, before.size() - 1) << behind << u','; // the rows of a tree share a name
+        if (isTree)
+            selectors << before.substr(0, before.size() - 1) << behind << u',';
     };
     const auto addRule = [&](std::u16string_view declarations) {
         for (std::u16string_view rest = selectors.view(); !rest.empty() && !declarations.empty();) {

@@ -29,8 +29,9 @@ public:
     // Fonts end with the renderer that made them.
     void forgetFonts() { m_looks.clear(); }
 
-    // A line for each rule. Names with the mark of a row stand for all rows of a page.
-    std::u16string WriteString(int pageRows = 1, int rowsInLine = 1) const;
+    // A line for each rule. Names with the mark of a row stand for all rows of a page. In a tree the rows may share
+    // one.
+    std::u16string WriteString(int pageRows = 1, int rowsInLine = 1, bool isTree = false) const;
     std::u16string documentText() const; // as XML: Stylesheet, rule, selector, declarations
 
 private:

@@ -33,6 +33,13 @@ std::u16string plainCaption(std::u16string_view text) {
     return caption;
 }
 
+// All blanks count in a place for one line, and breaks are blanks there.
+std::u16string onOneLine(std::u16string text) {
+    std::erase(text, u'\r');
+    std::ranges::replace(text, u'\n', u' ');
+    return text;
+}
+
 bool isDoneInBrowser(std::u16string_view action) {
     return action.starts_with(u"Page") || action == u"AppendRow" || action == u"InsertRow";
 }
@@ -223,7 +230,7 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
     ShrXmlNode& box = addField(u"div");
     if (!addSortEvents(box, object, style))
         addEvents(box, object, u"TextEvents");
-    SetCommonAttributes(box, style, {}, style.breaksAnywhere ? u"" : u"white-space:pre-line;");
+    SetCommonAttributes(box, style, {}, style.breaksAnywhere ? u"" : u"white-space:pre-wrap;");
     addAppended(box, textual.appendedHtml);
 
     ShrXmlNode* holder = &box;
@@ -234,8 +241,10 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
 
     if (rfShowsRichText(m_instance, object) && !item.text.empty())
         return addValue(*holder, rfRichTextOf(m_instance, object, std::max(m_row, 0)).plainText());
-    if (!isValueHtml(textual))
-        return addValue(*holder, isCaption ? plainCaption(item.text) : item.text);
+    if (!isValueHtml(textual)) {
+        std::u16string text = isCaption ? plainCaption(item.text) : std::u16string(item.text);
+        return addValue(*holder, style.breaksAnywhere ? onOneLine(std::move(text)) : text);
+    }
     if (const ShrParsedXml markup = ShrParseXml(item.text))
         holder->addCopy(*markup.document.root());
     else
@@ -299,9 +308,8 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     const std::u16string picture = rfWebButtonPicture(args, button, action);
     ShrXmlNode& element = addField(picture.empty() ? u"input" : u"button").setAttribute(u"type", u"button");
     element.setAttribute(u"name", GetElementName());
-    if (picture.empty()) {
-        element.setAttribute(u"value", caption);
-    } else {
+    element.setAttribute(picture.empty() || !m_differsByRow ? u"value" : rfJoined(kOfRow, u"value"), caption);
+    if (!picture.empty()) {
         element.addElement(u"img").setAttribute(u"src", picture).setAttribute(u"alt", u"");
         addValue(element, caption);
     }
@@ -332,7 +340,8 @@ void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& i
     } else {
         frame.textColor = kBlack;
         frame.y += frame.fontHeight / 2 + m_items.fromPixels(1);
-        frame.height = std::max(frame.height - frame.fontHeight / 2, 0);
+        const int32_t lines = frame.border > 0 ? m_items.fromPixels(2 * std::max<int>(frame.borderWidth, 0)) : 0;
+        frame.height = std::max(item.style.y + item.style.height - lines - frame.y, 0); // as a band may end there
         caption.x += m_items.fromPixels(9);
         caption.isTransparent = false;
     }

@@ -89,8 +89,8 @@ public:
         m_posted.renewGeneration();
         render(wasPosted);
 
-        m_rules =
-            m_css.WriteString(m_args.pageRows > 0 ? m_args.pageRows : std::max(m_args.rows.end, 1), m_args.rows.step);
+        m_rules = m_css.WriteString(m_args.pageRows > 0 ? m_args.pageRows : std::max(m_args.rows.end, 1),
+                                    m_args.rows.step, m_args.treeView);
         if (m_args.xmlWeb)
             m_stylesheet = m_xslt.stylesheetText(m_frame.setAttribute(u"style", m_renderer.frameStyle()), *m_holder);
         if (wantsData && !browserHasStyleSheets())
@@ -148,7 +148,7 @@ private:
             const auto* host = m_instance.states.find<RFHostSettings>();
             const bool isMarked = host && host->markedGroupHeaders.contains(node);
             if (isMarked ? std::ranges::count(next.treeNodes, node) == 0
-                         : !isKept && (!tree || level < tree->expandedLevels))
+                         : !isKept && (!tree || level < tree->expandedLevels - 1))
                 next.treeNodes.push_back(node);
         };
     }

@@ -331,7 +331,8 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     const RFGob* original = object.labelOriginal ? object.labelOriginal : &object;
     const auto [key, isNew] = m_keys.try_emplace(original);
     if (isNew)
-        for (key->second = rfScriptIdentifier(script.nameOf(object)); !m_takenKeys.insert(key->second).second;)
+        for (key->second = rfScriptIdentifier(script.nameOf(object));
+             isNameOfRow(key->second, object) || !m_takenKeys.insert(key->second).second;)
             key->second += u'_';
     beginObject(key->second, item.row, object.band->kind == RFBandKind::detail);
     m_differsByRow = differsByRow(object);
@@ -342,6 +343,17 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     WriteObject(object, item);
     if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
         m_template->MergeTree(m_band->children.back(), m_key);
+}
+
+// Row 1 of "total" is called "total_1", so nothing else can be.
+bool RFXHTMLRenderer::isNameOfRow(std::u16string_view key, const RFGob& object) {
+    const bool isNumbered = object.band->kind == RFBandKind::detail && !(args.treeView && args.xmlWeb);
+    const size_t end = key.find_last_not_of(u"0123456789");
+    if (isNumbered || args.nestedGeneration || end == key.npos || end + 1 == key.size() || key[end] != u'_')
+        return false;
+    return std::ranges::any_of(m_instance.rowframe->detail->objects, [&](const auto& other) {
+        return rfScriptIdentifier(script.nameOf(*other)) == key.substr(0, end);
+    });
 }
 
 // Lines are counted through the page. An export template has each once.
@@ -456,10 +468,24 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     style.height = height;
     style.isHidden = isFlat;
     WriteBandAttributes(element, band, style);
+    findGridGaps(band, height);
     m_contentHeight = std::min(m_contentHeight + std::min(height, kTallest), kTallest);
     if (band.kind == RFBandKind::footer)
         m_footerHeight = height;
     m_takeBand(element, about);
+}
+
+int32_t RFXHTMLRenderer::gridEdge(const RFDataGob& head) const {
+    return m_items.fromUnitsX(rfDesignedValue(head.x) + head.gridWidth.value_or(rfDesignedValue(head.width)));
+}
+
+void RFXHTMLRenderer::findGridGaps(const RFBand& band, int32_t height) {
+    const auto heads = m_instance.layout->shownGridColumns();
+    if (!heads || height == 0)
+        return;
+    for (const RFDataGob* head : *heads)
+        if (const int32_t edge = gridEdge(*head); head != heads->back() && m_items.isUnderHeading(band, edge))
+            m_gridGaps.push_back({edge, m_contentHeight, m_contentHeight + height});
 }
 
 void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
@@ -468,13 +494,26 @@ void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
         return;
     const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
     for (int number = 0; const RFDataGob* head : *heads) {
-        const int32_t edge =
-            m_items.fromUnitsX(rfDesignedValue(head->x) + head->gridWidth.value_or(rfDesignedValue(head->width)));
-        const std::u16string name = rfJoined(args.partPrefix, u"_vr", ++number, u"_0");
-        m_css.addRule(name, rfJoined(u"position:absolute;", std::u16string_view(m_isRightToLeft ? u"right:" : u"left:"),
-                                     length(edge - m_items.fromPixels(1)), u";top:0;bottom:", length(m_footerHeight),
-                                     u";border-left:1px solid #c0c0c0;"));
-        frame.addElement(u"div").setAttribute(u"class", name);
+        const int32_t edge = gridEdge(*head);
+        const std::u16string line = rfJoined(args.partPrefix, u"_vr", ++number, u'_');
+        const std::u16string place =
+            rfJoined(u"position:absolute;", std::u16string_view(m_isRightToLeft ? u"right:" : u"left:"),
+                     length(edge - m_items.fromPixels(1)), u";border-left:1px solid #c0c0c0;top:");
+        int piece = 0;
+        const auto addPiece = [&](int32_t top, std::u16string_view end, int32_t value) {
+            const std::u16string name = rfJoined(line, piece++);
+            m_css.addRule(name, rfJoined(place, length(top), end, length(value), u';'));
+            frame.addElement(u"div").setAttribute(u"class", name);
+        };
+        int32_t top = 0;
+        for (const GridGap& gap : m_gridGaps) {
+            if (gap.edge != edge)
+                continue;
+            if (gap.top > top)
+                addPiece(top, u";height:", gap.top - top);
+            top = gap.bottom;
+        }
+        addPiece(top, u";bottom:", m_footerHeight);
         m_contentWidth = std::max(m_contentWidth, edge);
     }
 }

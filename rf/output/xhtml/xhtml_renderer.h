@@ -71,8 +71,11 @@ private:
     void RenderObject(const RFGob&, int32_t& bandHeight);
     void nameLine(const RFGob&);
     bool differsByRow(const RFGob&);
+    bool isNameOfRow(std::u16string_view key, const RFGob&);
     void WriteLabelOutlines();
     void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
+    int32_t gridEdge(const RFDataGob&) const;
+    void findGridGaps(const RFBand&, int32_t height);
     int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
 
     // What every element has (xhtml_objects.cpp). `part` tells the elements of one object apart.
@@ -117,6 +120,11 @@ private:
     RFItemPreparer m_items;
     const bool m_filtersKeys, m_isRightToLeft;
 
+    // Where a line between a grid's columns is interrupted: its edge, the top and the bottom of the header band
+    struct GridGap {
+        int32_t edge, top, bottom;
+    };
+    std::vector<GridGap> m_gridGaps;
     int32_t m_contentHeight = 0, m_contentWidth = 0, m_layerHeight = 0, m_footerHeight = 0;
     int m_bandContainerCount = 0, m_lineCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
     bool m_hasCalendar = false, m_isSpare = false, m_isForOtherPages = false;
