@@ -341,7 +341,7 @@ class Shapes(Published):
             self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=24) footer(height=26) {self.TABLE}
                 tree(type=1 indent=20 defaultexpandtolevel={level}) group(level=1 header.height=24 trailer.height=0 by=("town"))
                 column(band=header.1 id=2 {at(20, 50)}) column(band=detail id=1 tabsequence=10 {at(40, 50)})
-                {button("first", 6, 0)}""")
+                {button("first", 6, 0)} {button("append", 11, 1)}""")
             self.assertEqual(self.ids(), list(ids))
         icon = lambda name: chromium.find_element(By.ID, "htmlrf_" + name).click()
         icon("minusicon1_0")
@@ -350,6 +350,8 @@ class Shapes(Published):
         self.assertEqual(self.ids(), list("1237"))
         self.press("first_0")
         self.assertEqual(self.ids(), list("1237"))
+        self.press("append_0")
+        self.assertEqual(self.ids(), [*"1237", ""])
         if "PICTURES" in os.environ:
             chromium.save_screenshot(os.environ["PICTURES"] + "/tree.png")
 

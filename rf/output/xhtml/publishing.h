@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -25,8 +26,9 @@ struct RFPublishingSeries {
     int32_t number = 0; // of the last generation
     std::array<File, kPublishedKinds> files;
 
-    std::optional<int> treeStart;   // the first row of a page that had nodes
-    std::vector<int32_t> treeNodes; // that were open
+    std::optional<int> treeStart;                           // the first row of a page that had nodes
+    std::vector<int32_t> treeNodes;                         // that were open
+    std::map<std::pair<int, int32_t>, int32_t> nodeNumbers; // by level and the first row's id
 };
 
 class RFPublisher {

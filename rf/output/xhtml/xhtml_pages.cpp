@@ -135,20 +135,26 @@ private:
             WriteRowFocusIndicator();
     }
 
-    // Nodes stay as the browser left them for as long as the page begins with the same row.
+    // Nodes stay as the browser left them for as long as the page begins with the same row. Those that came since are
+    // as the definition has them: a new row is seen.
     void followTree(bool wasPosted) {
         const RFPublishingSeries& last = m_publisher.lastSeries();
         RFPublishingSeries& next = m_publisher.series();
         const bool isKept = m_publisher.isFirstGeneration() ? wasPosted : last.treeStart == m_args.rows.first;
-        if (isKept)
-            next.treeNodes = wasPosted ? m_posted.treeNodes : last.treeNodes;
-        m_renderer.addNode = [this, isKept, &next](int node, int level) {
+        next.treeNodes.clear();
+        m_renderer.addNode = [this, isKept, &last, &next, &open = wasPosted ? m_posted.treeNodes : last.treeNodes](
+                                 int node, int level, int firstRow) {
             next.treeStart = m_args.rows.first;
+            const RFRow& row = m_instance.columns->primary.row(firstRow);
+            next.nodeNumbers[{level, row.id}] = node;
+            const auto before = last.nodeNumbers.find({level, row.id});
+            const bool isKnown = isKept && (before != last.nodeNumbers.end() || !row.isNew());
+            const int32_t number = before == last.nodeNumbers.end() ? node : before->second;
             const RFTree* tree = m_instance.rowframe->tree.get();
             const auto* host = m_instance.states.find<RFHostSettings>();
             const bool isMarked = host && host->markedGroupHeaders.contains(node);
-            if (isMarked ? std::ranges::count(next.treeNodes, node) == 0
-                         : !isKept && (!tree || level < tree->expandedLevels - 1))
+            if (isMarked ||
+                (isKnown ? std::ranges::count(open, number) > 0 : !tree || level < tree->expandedLevels - 1))
                 next.treeNodes.push_back(node);
         };
     }

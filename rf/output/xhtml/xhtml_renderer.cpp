@@ -121,7 +121,7 @@ RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
     about.depth = int(std::count_if(groups.begin(), groups.begin() + around,
                                     [](const auto& group) { return rfIsGroupBandShown(group->header); }));
     if (band.kind == RFBandKind::groupHeader)
-        addNode(*(about.node = m_nodeCount++), band.index);
+        addNode(*(about.node = m_nodeCount++), band.index, row);
     return about;
 }
 

@@ -41,11 +41,11 @@ public:
 
     const RFXHTMLGenArgs& args;
     RFClientScript script;
-    std::u16string context;                              // for the links of a page without script
-    std::function<void(int row, int end)> takeRows;      // hears of the rows of each line
-    std::function<void()> endRows;                       // and that there are no more
-    std::function<void(std::u16string_view)> takeScript; // of the reports in its rows
-    std::function<void(int node, int level)> addNode;    // of a tree
+    std::u16string context;                                    // for the links of a page without script
+    std::function<void(int row, int end)> takeRows;            // hears of the rows of each line
+    std::function<void()> endRows;                             // and that there are no more
+    std::function<void(std::u16string_view)> takeScript;       // of the reports in its rows
+    std::function<void(int node, int level, int row)> addNode; // of a tree, with its first row
 
 private:
     // An object that is taller in this row than it is defined.
