@@ -2,11 +2,13 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
+#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/bands/shown_lines.h"
 #include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"
+#include "rf/output/web/page_parts.h"
 #include "runtime/export/encoded_text.h"
 #include "runtime/text/text.h"
 
@@ -18,6 +20,12 @@ constexpr int kTypeNotServed = -3;
 
 bool isLineBreak(char16_t c) {
     return c == u'\r' || c == u'\n';
+}
+
+// The file is one page with all rows, whatever expressions ask.
+void forEachLine(RFInstance& instance, bool hasHeadings, const std::function<void(RFShownLine&)>& take) {
+    const RFWritingPage page(instance, 0, instance.columns->primary.rowCount(), 0);
+    rfForEachShownLine(instance, hasHeadings, take);
 }
 
 // CR LF and LF CR are one break.
@@ -44,7 +52,7 @@ int saveTable(RFInstance& instance, const RFSaveAsInfo& info, ShrExportFormat fo
         format == ShrExportFormat::sql || format == ShrExportFormat::dbase2 || format == ShrExportFormat::dbase3;
     ShrValueTable table;
     bool hasNames = false;
-    rfForEachShownLine(instance, info.hasHeadings, [&](RFShownLine& line) {
+    forEachLine(instance, info.hasHeadings, [&](RFShownLine& line) {
         const bool namesColumns = line.isHeading && !hasNames && table.rows.empty();
         hasNames |= namesColumns;
         table.columns.resize(std::max(table.columns.size(), line.texts.size()));
@@ -93,7 +101,7 @@ int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlai
     if (!output.isOpen())
         return RF_FAILED;
     std::u16string all;
-    rfForEachShownLine(report.instance, true, [&](const RFShownLine& line) {
+    forEachLine(report.instance, true, [&](const RFShownLine& line) {
         bool hasFields = false;
         for (const std::optional<std::u16string>& text : line.texts) {
             if (line.isPageBreak || !(text || line.isHeading))

@@ -51,6 +51,13 @@ TEST_F(SavingWhatIsShown, TextHasFormatsWordsAndTotalsUnderTheirColumns) {
     EXPECT_EQ(saved(), rows);
 }
 
+TEST_F(SavingWhatIsShown, TheFileIsOnePage) {
+    modify(uR"x(create compute(band=summary expression="page() + '/' + pagecount() + ' ' + sum(pay for page)"
+               x='0' y='0' width='90' height='18'))x");
+    ASSERT_EQ(render(RF_SAVE_TEXT), 1);
+    EXPECT_THAT(saved(), testing::EndsWith("1/1 30\t\t30.0\r\n"));
+}
+
 TEST_F(SavingWhatIsShown, AnObjectThatTheFirstRowHidesKeepsItsColumn) {
     modify(u"pay.visible='1\tif(pay > 10, 1, 0)'");
     ASSERT_EQ(render(RF_SAVE_TEXT), 1);
