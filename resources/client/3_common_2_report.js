@@ -128,8 +128,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);
         var value = isNull || !column.test || !column.test(plain) ? null : column.parse(plain);
-        var isTooLarge = testName == "RF_IsNumber" && column.parse.name == "RF_IntParse" && value > 0x7FFFFFFF;
-        if (!isNull && (value == null || isTooLarge || (isText && gob.limit > 0 && plain.length > gob.limit)))
+        // The limit counts the letters of a text and the bits of a number.
+        var isTooLarge = gob.limit > 0 && (isText ? plain.length > gob.limit :
+            isNumeric && (value >= Math.pow(2, gob.limit) || value < -Math.pow(2, gob.limit)));
+        if (!isNull && (value == null || isTooLarge))
             return {message: this.ownMessage(column, row, plain) || invalid};
         if (this.bClientValidation && isNull && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};

@@ -67,6 +67,20 @@ class SameAsEngine(BrowserTest):
     def test_formats_of_another_region(self):
         self.compare("de_DE", [case for case in CASES if case[0] in COLUMNS])
 
+    def test_a_number_too_large_for_its_column_is_refused_by_both(self):
+        types = "number", "real", "decimal(2)", "long", "ulong"
+        texts = "1e32", "1e33", "-3e38", "1e39", "1e309", "-1", "2147483647", "2147483648", "-2147483648", "-2147483649", "4294967296"
+        self.open("\n".join([
+            "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(",
+            *(f'column=(type={type} name=c{index} dbname="c{index}")' for index, type in enumerate(types)), ")",
+            *(f'column(band=detail id={index + 1} tabsequence=10 x="0" y="0" width="99" height="20")' for index in range(len(types))),
+            f"data({', '.join('0' * len(types))})"]))
+        for index, type in enumerate(types):
+            for text in texts:
+                taken = self.js("return !htmlrf.convert(htmlrf.gobs['c' + arguments[0]], 0, arguments[1]).message", index, text)
+                result = self.report.SetHTMLAction("", f"(htmlrf 0)(0 )((ModifyRow 0 () (({index + 1} 0 '{text}'))))")
+                self.assertEqual(taken, result == 0, (type, text))
+
     def test_rows_as_xml_are_transformed(self):
         self.open('release 25; rowframe(htmlrf=yes) table(column=(type=long name=n dbname="n"))')
         (FOLDER / "rows.xsl").write_text("""<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">

@@ -111,6 +111,8 @@ bool RFHTMLRenderer::IsObjectKindRendered(const RFGob& object, const RFWebItem& 
     case RFObjectKind::graph:
         return args.renderGraph;
     case RFObjectKind::button:
+        if (args.displayOnly && !args.isLive) // as on paper
+            return m_instance.rowframe->settings.print.hasButtons;
         return rfIsButtonOnPage(actionOf(m_instance, object), args);
     default:
         return false;

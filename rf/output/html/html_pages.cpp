@@ -86,9 +86,26 @@ void rfHtmlWriteColumnNameRow(const RFInstance& instance, std::u16string& output
 
 void warnOfWhatIsLeftOut(const RFHTMLGenArgs& args) {
     if (!canBeLaidOut(args))
-        ShrLog(ShrLogSeverity::warning, u"This kind of report has no layout in HTML: only its values are written.");
-    else if (!args.instance->rowframe->nestedReports.empty())
-        ShrLog(ShrLogSeverity::warning, u"Nested reports are left out of an HTML page.");
+        return ShrLog(ShrLogSeverity::warning,
+                      u"This kind of report has no layout in HTML: only its values are written.");
+    struct Kind {
+        std::u16string_view name;
+        std::initializer_list<RFObjectKind> kinds;
+        bool isWritten = false;
+    };
+    using enum RFObjectKind;
+    const Kind kKinds[] = {{u"Nested reports", {report}},
+                           {u"Ellipses and round rectangles", {ellipse, roundRectangle}},
+                           {u"Embedded objects", {ole, tableBlob, custom}},
+                           {u"Ink pictures", {inkPicture}},
+                           {u"Graphs", {graph}, args.renderGraph}};
+    for (const Kind& kind : kKinds) {
+        bool isUsed = false;
+        args.instance->rowframe->forEachObject(
+            [&](const RFGob& object) { isUsed |= std::ranges::find(kind.kinds, object.kind) != kind.kinds.end(); });
+        if (isUsed && !kind.isWritten)
+            ShrLog(ShrLogSeverity::warning, rfJoined(kind.name, u" are left out of an HTML page."));
+    }
 }
 
 // Gives the height of the content.

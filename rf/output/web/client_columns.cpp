@@ -21,19 +21,22 @@ constexpr std::u16string_view kNull = u"null";
 struct ClientType {
     std::u16string_view section, parse, test, format;
     std::u16string_view usualFormat = {};
+    int bits = -1; // of the largest number
 };
 
 ClientType clientTypeOf(RFValueType type) {
     constexpr std::u16string_view kNumbers = u"NumberManagement", kDates = u"DatetimeManagement";
     switch (type) {
     case RFValueType::number:
-    case RFValueType::decimal:
-    case RFValueType::real:
         return {kNumbers, u"RF_FloatParse", u"RF_IsNumber", u"RF_FormatNumber"};
+    case RFValueType::decimal:
+        return {kNumbers, u"RF_FloatParse", u"RF_IsNumber", u"RF_FormatNumber", {}, 109};
+    case RFValueType::real:
+        return {kNumbers, u"RF_FloatParse", u"RF_IsNumber", u"RF_FormatNumber", {}, 128};
     case RFValueType::longInteger:
-        return {kNumbers, u"RF_IntParse", u"RF_IsNumber", u"RF_FormatNumber"};
+        return {kNumbers, u"RF_IntParse", u"RF_IsNumber", u"RF_FormatNumber", {}, 31};
     case RFValueType::unsignedLong:
-        return {kNumbers, u"RF_IntParse", u"RF_IsNonNegativeNumber", u"RF_FormatNumber"};
+        return {kNumbers, u"RF_IntParse", u"RF_IsNonNegativeNumber", u"RF_FormatNumber", {}, 32};
     case RFValueType::datetime:
         return {kDates, u"RF_DatetimeParse", u"RF_IsDatetime", u"RF_FormatDate", u"[SHORTDATE] [TIME]"};
     case RFValueType::date:
@@ -158,7 +161,7 @@ void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& 
                             .object = name,
                             .numbers = {object.rowInDetail, RFWebBand::of(*object.band).kind,
                                         RFWebBand::of(*object.band).level,
-                                        rfIsText(column.type) ? int(column.length) - 1 : -1,
+                                        rfIsText(column.type) ? int(column.length) - 1 : clientTypeOf(column.type).bits,
                                         column.type == RFValueType::decimal ? column.scale : -1},
                             .flags = {rfRefusesNull(object, column.values), rfEmptyTextIsNull(object),
                                       edit ? edit->focusRectangle : !mask || mask->focusRectangle,

@@ -99,6 +99,15 @@ TEST(Markup, OnlyLivePagesHoldWhatNobodySees) {
     EXPECT_THAT(places.page(), Not(HasSubstr("Ann")));
 }
 
+TEST(Markup, APageThatIsOnlyReadHasTheButtonsOfPaper) {
+    WebReport report(kPeople, R"x(create button(band=header text="Reload" action="2" x="0" y="0" width="90" height="18")
+                                  create button(band=header text="Save" action="13" x="99" y="0" width="90" height="18")
+                                  rowframe.htmlrf=no rowframe.htmlgen.displayonly=yes)x");
+    EXPECT_THAT(report.page(), testing::AllOf(Not(HasSubstr("Reload")), Not(HasSubstr("Save"))));
+    report.modify("rowframe.print.buttons=yes");
+    EXPECT_THAT(report.page(), testing::AllOf(HasSubstr("Reload"), HasSubstr("Save")));
+}
+
 TEST(Markup, RoundingInATableJoinsNoLines) {
     WebReport report(R"x(release 25; rowframe(units=3) detail(height=0 height.autosize=yes)
         table(column=(type=char(9) name=a dbname="a") column=(type=char(9) name=b dbname="b"))
