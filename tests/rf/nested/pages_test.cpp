@@ -103,6 +103,15 @@ TEST_F(NestedPages, ABoxShowsTheRowsThatFitAndAnEmptyChildNothing) {
     EXPECT_EQ(printOf(*parent->report).words(), "head c2.1 c2.2 foot head c3.1 c3.2 foot");
 }
 
+TEST_F(NestedPages, AHeaderWithAChildStaysWithItsRow) {
+    define("c", lines("c", "n = :p"));
+    open("detail(height=32) " + numbers("n <= 2") +
+         "group(level=1 header.height=32 header.height.autosize=yes trailer.height=0 by=(\"n\")) " +
+         field("header.1", "'G' + n") + child("header.1", "c", kByRow, 16) + field("detail", "'row' + n"));
+    retrieve();
+    EXPECT_EQ(printOf(*parent->report, 170).words(), "G1 head c1.1 foot row1 | G2 head c2.2 foot row2");
+}
+
 TEST_F(NestedPages, AChildHasItsGroundsWhereItsObjectShowsThem) {
     define("c", "header(height=16 color=\"255\") detail(height=16 color=\"255\") " + numbers("n = 1"),
            "print.preview.background=yes");

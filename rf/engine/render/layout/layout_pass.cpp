@@ -333,8 +333,11 @@ bool RFLayoutPass::startsPage(const Line& line) const {
         (line.first > 0 && std::ranges::any_of(line.beginning, &RFGroup::startsPage)))
         return true;
     const bool breaksInDetail = line.breaksInDetail && m_yOnPage + line.headersHeight < m_pageHeight;
-    return m_yOnPage + line.height() > m_pageHeight && !line.breaksInHeaders && !breaksInDetail &&
-           !line.breaksInTrailers;
+    // Headers that this page holds whole are no use without their row, if one page can hold both.
+    const bool breaksInHeaders =
+        line.breaksInHeaders && (m_yOnPage + line.headersHeight > m_pageHeight ||
+                                 int64_t(line.headersHeight) + line.detailHeight > m_pageHeight);
+    return m_yOnPage + line.height() > m_pageHeight && !breaksInHeaders && !breaksInDetail && !line.breaksInTrailers;
 }
 
 // Without pages the rows go on without a gap, but page numbers count what fits into the view.
