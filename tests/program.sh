@@ -87,6 +87,8 @@ python3 -c 'import sqlite3; sqlite3.connect("new.db").executescript("drop table 
 printf 'id,region\n1,North\nx,South\n' >bad.csv
 printf 'id,region\n1,North\n2,South\n' >new.csv
 check "a bad row is named" refuses 'bad.csv, row 3: "x" is not valid for id' "$rowframe" regions.srf --db new.db --import bad.csv --update
+printf 'id,region\n1,Northernmost\n' >long.csv
+check "so is a column that nothing shows" refuses '"Northernmost" is not valid for region' "$rowframe" regions.srf --import long.csv
 check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --import new.csv --update >/dev/null &&
     [ \"\$($rowframe regions.srf --db new.db | cut -f2 | xargs)\" = 'region North South' ]"
 check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.json && python3 -m json.tool all.json >/dev/null"

@@ -221,7 +221,7 @@ private:
         if (!isStillThere())
             return false;
         const std::u16string_view shown = text ? std::u16string_view(*text) : kNullText;
-        const RFHostObject object(table().columns[size_t(column)].object);
+        const RFHostObject object(table().columns[size_t(column)], column);
         const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row + 1, object.asArgument(), shown});
         if (!isStillThere())
             return false;

@@ -52,6 +52,13 @@ bool fetchRemainingRows(RFInstance& instance) {
     return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
 }
 
+void warnOfPageRange(const std::u16string& range) {
+    if (!RFPageRanges(range, RFPageRanges::Include::all).isSound())
+        ShrLog(ShrLogSeverity::warning, u"The page range \"" + range +
+                                            u"\" is no list like \"1-3,5\". Only the pages before the error count; "
+                                            u"when there are none, all are printed.");
+}
+
 struct SheetInterrupted {};
 } // namespace
 
@@ -92,6 +99,7 @@ void RFPrintJob::printAll() {
     catchUpWithChanges();
     const std::vector<Page> pages = findPages();
     rfWarnOfSheetsAcross(m_instance);
+    warnOfPageRange(report.settings.print.pageRange);
     const int firstCopy = m_options.targetMakesCopies ? m_options.copies : 1;
     for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy)
         printCopy(copy, pages);

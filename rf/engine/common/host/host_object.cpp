@@ -34,6 +34,14 @@ RFHostObject::RFHostObject(const RFGob* object)
     : m_name(nameOf(object)), m_record{m_name.c_str(), columnOf(object),
                                        int16_t(object ? rfTabSequence(*object) : kNotInTabOrder)} {}
 
+RFHostObject::RFHostObject(const RFColumnDef& column, int number) : RFHostObject(column.object) {
+    if (column.object)
+        return;
+    m_name = column.name.empty() ? u"#" + ShrIntegerText(number) : column.name;
+    m_record.name = m_name.c_str();
+    m_record.column = int16_t(number);
+}
+
 int64_t RFHostObject::asArgument() const {
     return std::bit_cast<int64_t>(record());
 }

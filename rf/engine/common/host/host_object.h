@@ -6,12 +6,15 @@
 
 #include <string>
 
+struct RFColumnDef;
 class RFGob;
 
 class RFHostObject {
 public:
     // Without an object it stands for the report as a whole.
     explicit RFHostObject(const RFGob* object);
+    // The object that shows the column; the column itself when there is none.
+    RFHostObject(const RFColumnDef& column, int number);
     RFHostObject(const RFHostObject&) = delete;
 
     const RFObjectInfo* record() const { return &m_record; }

@@ -173,7 +173,7 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     const RFInstanceGuard guard(m_instance);
     if (!m_instance.isQueryMode || !m_instance.columns->primary.isRow(row) || !m_instance.columns->isColumn(column))
         return false;
-    const RFHostObject object(m_instance.columns->columns[size_t(column)].object);
+    const RFHostObject object(m_instance.columns->columns[size_t(column)], column);
     const uint32_t rowChanges = m_instance.columns->rowChanges;
     const auto refuse = [&] {
         const int answer =
