@@ -30,11 +30,13 @@ std::string resolved(std::string path) {
     return realpath(path.c_str(), real) ? real : path;
 }
 
+constexpr size_t kRandomLetters = 10;
+
 std::string randomName() {
     static constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
     std::random_device random;
     std::string name;
-    for (int i = 0; i < 10; ++i)
+    while (name.size() < kRandomLetters)
         name += letters[random() % (sizeof letters - 1)];
     return name;
 }
@@ -71,8 +73,11 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
 }
 
 void CVOutputFile::openBeside(unsigned permissions) {
+    const size_t folderEnd = m_target.rfind('/') + 1;
+    const bool hasRoom = m_target.size() - folderEnd + 1 + kRandomLetters <= NAME_MAX;
+    const std::string start = hasRoom ? m_target + "." : m_target.substr(0, folderEnd) + "rowframe.";
     for (int attempt = 0; attempt < 100; ++attempt) {
-        m_path = m_target + "." + randomName();
+        m_path = start + randomName();
         int descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
         if (descriptor >= 0) {
             m_file = fdopen(descriptor, "wb");

@@ -39,6 +39,8 @@ TEST_F(Files, AppearWholeOrNotAtAll) {
     }
     EXPECT_EQ(cvReadFile(at("größe.txt")), "new");
     EXPECT_EQ(count(), 1u);
+    EXPECT_TRUE(cvReplaceFile(at(std::string(255, 'x').c_str()), {})) << "as long as a name can be";
+    EXPECT_EQ(count(), 2u);
     EXPECT_FALSE(CVOutputFile(at("missing/file")).commit());
     EXPECT_FALSE(CVOutputFile(folder.u16string()).isOpen());
     EXPECT_FALSE(cvReadFile(at("größe.txt"), 2));
