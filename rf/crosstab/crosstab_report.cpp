@@ -75,6 +75,10 @@ bool RFCrosstabRF::SetDerivedMessage(int message, uint32_t rebuild) {
     return rebuild == m_rebuilds;
 }
 
+void RFCrosstabRF::tellOfNewColumns() {
+    SetDerivedMessage(kCalculatingColumns, m_rebuilds);
+}
+
 void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     const uint32_t rebuild = ++m_rebuilds;
     m_source = source;

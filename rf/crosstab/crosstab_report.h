@@ -32,6 +32,7 @@ public:
     bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const override;
     // It is a dynamic crosstab of these lists afterwards. False, and nothing has changed, when they do not compile.
     bool redefine(const RFCrosstabTexts& lists);
+    void tellOfNewColumns(); // whoever works columns out for a report of its own lets the host know as well
 
     // In another report
     std::unique_ptr<Parked> park() override;

@@ -47,6 +47,9 @@ std::unique_ptr<RFInstance> generate(RFInstance& report, const Request& request,
     const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
     if (!lists)
         return nullptr;
+    if (RFCrosstabRF* crosstab = RFCrosstabRF::of(report); crosstab && !request.isDynamic)
+        crosstab->tellOfNewColumns();
+    guard.requireAlive();
     RFCrosstabGrid grid(*source, *lists);
     if (!request.isDynamic)
         grid.CollectColumnKeys(true);

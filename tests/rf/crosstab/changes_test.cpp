@@ -163,7 +163,7 @@ TEST_F(Crosstab, NewListsNeedNoDatabaseAndKeepNamesAndFormats) {
 }
 
 TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
-    const HostedReport host(sales.crosstab({}));
+    HostedReport host(sales.crosstab({}));
     sales.retrieve(host);
     host.modify(u"n.format='000'");
     const HostedReport design(syntaxOf(host.window));
@@ -171,12 +171,19 @@ TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
               nullptr);
     RFCrosstabModel* model =
         rfCrosstabBuildModel(design.report, u"q", u"yr", u"sum(n for crosstab)", nullptr, host.report);
+    std::vector<std::string> steps;
+    host.during = [&](int event, const int64_t* arguments) {
+        if (event == RF_CROSSTAB_MESSAGE)
+            steps.push_back(textArgument(arguments[0]));
+    };
     for (const auto modify : {rfCrosstabModifyStatic, rfCrosstabModifyDynamic}) {
         RFInstance* made = nullptr;
         const HostedReport other(takeMade(modify(host.report, &made, model, nullptr)));
         sales.retrieve(other);
         EXPECT_EQ(cellsOf(other), "2023|3|20||23\n2024|72||32|104\n");
         EXPECT_EQ(other.describe(u"n_2.format"), "000");
+        if (modify == rfCrosstabModifyStatic)
+            EXPECT_THAT(steps, testing::ElementsAre("Calculating crosstab columns."));
     }
     EXPECT_EQ(host.describe(u"rowframe.crosstab.columns"), "q");
     const RFCrosstabSortContext byYear{host.report, 0, 0, 1, 0};

@@ -40,6 +40,23 @@ TEST(GridLines, DoNotCutOffRepeatedValues) {
                  {{{20, 20}, kWhite}, {{60, 20}, kRed}, {{20, 30}, kRed}, {{20, 40}, kRed}});
 }
 
+TEST(GridLines, LeaveTheHeadingOfATotalWhole) {
+    const CVPicture picture =
+        PaintedReport(
+            R"(header[1](height=10 color="255") header[2](height=10 color="255") header[3](height=10 color="255")
+        detail(height=10) footer(height=0) summary(height=0)
+        column(band=detail id=1 name=name x="2" y="0" width="38" height="9" color="16777215")
+        compute(band=detail expression="1" x="42" y="0" width="38" height="9" color="16777215"))",
+            {{"a"}}, "units=1 processing=4")
+            .paint(100, 80);
+    expectPixels(picture, {{{20, 10}, kFace},
+                           {{60, 10}, kFace},
+                           {{20, 21}, kFace},
+                           {{60, 21}, kRed},
+                           {{20, 32}, kFace},
+                           {{60, 32}, kFace}});
+}
+
 TEST(Bands, HaveTheirGroundsAndRows) {
     PaintedReport report(R"x(header(height=10 color="0~tif(name = 'a', 255, 0)") summary(height=0)
         detail(height=10 color="0~tif(name = 'b', 16711680, 536870912)") footer(height=10 color="0~tif(name = 'c', 255, 0)"))x",

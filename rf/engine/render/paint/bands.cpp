@@ -101,7 +101,12 @@ int RFPaintService::VisitForegroundBand(RFBand& band) {
 }
 
 int RFPaintService::VisitHeaderBand(RFBand& band) {
-    paintFixedBand(band, m_places.headers[size_t(band.index)], m_instance.view.firstRow);
+    const size_t level = size_t(band.index);
+    const CVRect& place = m_places.headers[level];
+    // The heading of a total reaches down to the rows: no line covers what lies between the bands there.
+    if (m_instance.presentation == RFPresentation::crosstab && level + 1 < m_places.headers.size())
+        paintBandBackground(band, {place.left, place.bottom, place.right, m_places.headers[level + 1].top}, false);
+    paintFixedBand(band, place, m_instance.view.firstRow);
     return 1;
 }
 
