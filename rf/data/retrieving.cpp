@@ -139,7 +139,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
 int rfRetrieveMoreRows(RFRowframe& report, bool all) {
     RFRowframe& owner = report.RowOwner();
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
-    if (!retrieve || owner.instance.isRetrieving)
+    if (!retrieve || owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return 0;
     const RetrieveMark mark(owner.instance);
     try {
@@ -156,6 +156,15 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
     } catch (const RFInvalidObjectException&) {
         return 0;
     }
+}
+
+bool rfRetrieveRemainingRows(RFInstance& instance) {
+    const RFRowframe& owner = instance.rowframe->RowOwner();
+    if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
+        owner.instance.columns->rows().isInPass())
+        return true;
+    const RFInstanceGuard guard(instance);
+    return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
 }
 
 int rfCancelRetrieve(RFRowframe& report) {

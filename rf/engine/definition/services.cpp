@@ -75,10 +75,14 @@ int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>*
 }
 
 int RFRowframe::RetrieveMore(bool all) {
+    if (instance.isQueryMode && !all)
+        return 0; // the view shows criteria
+    const RFDataRows dataRows(instance);
     return instance.extensions.data.retrieveMore(*this, all);
 }
 
 int RFRowframe::CancelRetrieve() {
+    const RFDataRows dataRows(instance);
     return instance.extensions.data.cancelRetrieve(*this);
 }
 

@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
+#include "rf/data/access.h"
 #include "rf/engine/common/above/save_as.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
@@ -129,6 +130,8 @@ void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u
     RFHTMLGenArgs args(instance);
     if (isTable)
         args.isLive = args.inputForm = false;
+    if (!rfRetrieveRemainingRows(instance))
+        return;
     if (!args.isLive && mayHaveTitle)
         output +=
             rfJoined(u"<title>", RFAttributeText{instance.rowframe->settings.print.documentName}, u"</title>\r\n");

@@ -1,6 +1,7 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
+#include "rf/data/access.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/wait_cursor.h"
@@ -43,15 +44,6 @@ private:
     RFPrintJob* m_outer;
 };
 
-// Rows that are fetched as needed are all needed for paper.
-bool fetchRemainingRows(RFInstance& instance) {
-    const RFRowframe& owner = instance.rowframe->RowOwner();
-    if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving)
-        return true;
-    const RFInstanceGuard guard(instance);
-    return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
-}
-
 void warnOfPageRange(const std::u16string& range) {
     if (!RFPageRanges(range, RFPageRanges::Include::all).isSound())
         ShrLog(ShrLogSeverity::warning, u"The page range \"" + range +
@@ -75,7 +67,7 @@ bool RFPrintJob::run() {
         return false;
     const RFInstanceGuard guard(m_instance);
     try {
-        if (!fetchRemainingRows(m_instance))
+        if (!rfRetrieveRemainingRows(m_instance))
             return false;
         rfRendererOf(m_instance).Update(); // the window keeps this picture while the job runs
         guard.requireAlive();

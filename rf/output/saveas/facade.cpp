@@ -1,5 +1,6 @@
 #include "rf/output/saveas/facade.h"
 
+#include "rf/data/access.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_text.h"
 #include "rf/engine/common/query/query_mode.h"
@@ -49,7 +50,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
         return RF_FAILED;
     }
     const RFCursor cursor(report.instance);
-    return type->save(report, info);
+    return rfRetrieveRemainingRows(report.instance) ? type->save(report, info) : RF_FAILED;
 }
 
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request) {

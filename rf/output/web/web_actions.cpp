@@ -1,5 +1,6 @@
 #include "rf/output/web/web_actions.h"
 
+#include "rf/data/access.h"
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/instance.h"
@@ -181,6 +182,9 @@ private:
         }
         const int rows = m_report.Retrieve(false, hasAll && !arguments.empty() ? &arguments : nullptr);
         m_guard.requireAlive();
+        // The work ends here, and changes may be meant for any row.
+        if (!rfRetrieveRemainingRows(m_instance))
+            return m_guard.requireAlive(), kNoRow;
         if (rows >= 0)
             RFPageRequest::of(m_instance).retrievedBy = rfPostedCriteriaText(m_instance);
         if (rows > 0)
@@ -239,6 +243,8 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     constexpr auto kWebAction = RFEventCode::importError; // the two have one number
     constexpr int kRefuses = 1;
     const RFWebKeyword keyword = rfWebKeywordOf(name);
+    if (!rfRetrieveRemainingRows(report.instance))
+        return kNoRow;
     WebAction action(report);
     const bool isRetrieve = keyword == RFWebKeyword::retrieve;
     if (const int result = context.empty() ? 0

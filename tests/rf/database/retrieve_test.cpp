@@ -1,7 +1,10 @@
+#include "platform/files.h"
 #include "rf/data/classic/arguments.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/output/pdf/pdf_job.h"
+#include "rf/output/saveas/facade.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
@@ -200,6 +203,18 @@ TEST_P(Retrieve, FetchesAllRowsForPaper) {
     report().SetTransaction(transaction.get());
     EXPECT_EQ(report().Retrieve(), 2);
     EXPECT_FALSE(rfPdfSaveToBlob(report().instance).empty());
+    EXPECT_EQ(table().primary.rowCount(), 3);
+
+    // For files too, and while the view shows criteria.
+    ASSERT_TRUE(RFQueryMode::of(*instance).Toggle());
+    EXPECT_EQ(report().Retrieve(), 2);
+    const int criteriaRows = table().primary.rowCount();
+    EXPECT_EQ(report().RetrieveMore(false), 0);
+    const CVTempFile file;
+    EXPECT_EQ(rfSaveReportAs(report(), RFSaveAsInfo::of(file.name(), RF_SAVE_CSV, 0)), 3);
+    EXPECT_EQ(table().primary.rowCount(), criteriaRows);
+    RFQueryMode::of(*instance).Toggle();
+    EXPECT_EQ(rows().substr(0, 2), "1|");
     EXPECT_EQ(table().primary.rowCount(), 3);
 }
 
