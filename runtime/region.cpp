@@ -41,6 +41,8 @@ ShrRegion regionFrom(const Source& source) {
     };
     region.decimalPoint = character(u"sDecimal", region.decimalPoint);
     region.thousandsSeparator = character(u"sThousand", region.thousandsSeparator);
+    if (region.thousandsSeparator == region.decimalPoint) // only one of them was set: no number could be read back
+        region.thousandsSeparator = region.decimalPoint == u',' ? u'.' : u',';
     region.currencySymbol = source(u"sCurrency", region.currencySymbol);
     region.currencyDigits = std::clamp(integer(u"iCurrDigits", region.currencyDigits), 0, 9);
     region.positiveCurrency = integer(u"iCurrency", region.positiveCurrency);

@@ -30,6 +30,13 @@ std::atomic<std::shared_ptr<const ShrUserProfile>>& currentProfile() {
     return profile;
 }
 
+// A no-break space stays: many regions group digits with it.
+std::u16string_view trimmed(std::u16string_view text) {
+    constexpr std::u16string_view kBlanks = u" \t";
+    const size_t start = text.find_first_not_of(kBlanks);
+    return start == text.npos ? std::u16string_view() : text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
+}
+
 } // namespace
 
 std::shared_ptr<const ShrUserProfile> shrUserProfile() {
@@ -41,7 +48,7 @@ ShrSettings ShrSettings::parse(std::u16string_view text) {
     std::u16string section;
     while (!text.empty()) {
         size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
-        std::u16string_view line = ShrTrim(text.substr(0, end));
+        std::u16string_view line = trimmed(text.substr(0, end));
         text.remove_prefix(std::min(end + 1, text.size()));
         if (line.empty() || line[0] == u';')
             continue;
@@ -52,7 +59,7 @@ ShrSettings ShrSettings::parse(std::u16string_view text) {
         size_t equals = line.find(u'=');
         if (equals == line.npos)
             continue;
-        std::u16string_view value = ShrTrim(line.substr(equals + 1));
+        std::u16string_view value = trimmed(line.substr(equals + 1));
         bool isQuoted = value.size() >= 2 && (value[0] == u'"' || value[0] == u'\'') && value.back() == value[0];
         if (isQuoted)
             value = value.substr(1, value.size() - 2);

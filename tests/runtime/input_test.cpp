@@ -108,6 +108,18 @@ TEST(Settings, UserFileIsReadInAnyCaseAndCanBeReplaced) {
     EXPECT_EQ(ShrUserRegion()->decimalPoint, u'.');
 }
 
+TEST(Region, WhatGroupsDigitsIsNoDecimalPoint) {
+    constexpr struct {
+        std::u16string_view settings;
+        char16_t separator;
+    } kCases[] = {{u"sDecimal=,", u'.'}, {u"sThousand=.", u','}, {u"sDecimal=,\r\nsThousand=\u00A0 ", u'\u00A0'}};
+    for (const auto& each : kCases) {
+        const ShrRegion region =
+            ShrRegion::fromSettings(ShrSettings::parse(u"[intl]\n" + std::u16string(each.settings)));
+        EXPECT_EQ(region.thousandsSeparator, each.separator);
+    }
+}
+
 TEST(Region, KnowsTheCountriesOfTheWorld) {
     auto germany = ShrRegion::named(u"de-DE");
     EXPECT_EQ(germany->decimalPoint, u',');
