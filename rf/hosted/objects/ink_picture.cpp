@@ -81,6 +81,15 @@ const RFAttributeTable& RFInkPicGob::attributes() const {
     return table;
 }
 
+// Of this kind only statements know "hidesnaked".
+RFOutcome RFInkPicGob::Describe(RFDescribeContext& context, std::u16string_view name) const {
+    return name == u"hidesnaked" ? RFOutcome::failed : RFBlobGob::Describe(context, name);
+}
+
+RFOutcome RFInkPicGob::Modify(RFModifyContext& context, std::u16string_view name) {
+    return name == u"hidesnaked" ? RFOutcome::failed : RFBlobGob::Modify(context, name);
+}
+
 void RFInkPicGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
     if (int32_t* color = attribute.name == u"ink.color"          ? &inkColor
                          : attribute.name == u"inkpic.backcolor" ? &backColor

@@ -15,6 +15,8 @@ public:
     RFInkPicGob() : RFBlobGob(RFObjectKind::inkPicture) {}
 
     const RFAttributeTable& attributes() const override;
+    RFOutcome Describe(RFDescribeContext&, std::u16string_view name) const override;
+    RFOutcome Modify(RFModifyContext&, std::u16string_view name) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
 
