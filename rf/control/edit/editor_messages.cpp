@@ -123,7 +123,7 @@ Answer giveLine(Edit& edit, RFParameter index, RFParameter buffer) {
 
 Answer turnWheel(Edit& edit, RFParameter angle, RFParameter) {
     if (!edit.editor.turnListWheel(angle.high()))
-        rfSendMessage(edit.control.handle(), RF_WM_MOUSEWHEEL, angle.value, 0);
+        rfSendToWindow(edit.control.handle(), RF_WM_MOUSEWHEEL, angle.value, 0);
     return 1;
 }
 
