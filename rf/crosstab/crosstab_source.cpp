@@ -18,7 +18,7 @@
 
 namespace {
 
-// Prepared with made-up arguments. Nothing when the database refuses.
+// Prepared with made-up arguments, with which no procedure may run. Nothing when the database refuses.
 std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVTransaction& transaction) {
     std::optional<std::u16string> sql = table.source;
     if (ShrIsPaintedSelect(*sql))
@@ -26,12 +26,12 @@ std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVT
     const auto tried = sql ? rfDefaultArgs(*sql, &transaction, table.arguments) : std::nullopt;
     if (!tried)
         return std::nullopt;
-    const auto statement = table.kind == RFTableKind::procedure ? ShrDbDeclareProcedure(transaction, tried->sql)
-                                                                : ShrDbPrepare(transaction, tried->sql);
+    const bool isProcedure = table.kind == RFTableKind::procedure;
+    const auto statement = (isProcedure ? ShrDbPrepareProcedure : ShrDbPrepare)(transaction, tried->sql);
     if (!statement)
         return std::nullopt;
-    std::vector<ShrDbColumn> result = rfDescribeByValues(*statement, {});
-    return statement->succeeded() ? std::optional(std::move(result)) : std::nullopt;
+    std::vector<ShrDbColumn> result = isProcedure ? statement->describe() : rfDescribeByValues(*statement, {});
+    return statement->succeeded() && !result.empty() ? std::optional(std::move(result)) : std::nullopt;
 }
 
 } // namespace

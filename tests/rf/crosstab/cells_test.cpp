@@ -69,6 +69,23 @@ TEST_P(CrosstabCells, CellsSubtotalsAndTotalsAreThoseOfGroupBy) {
     }
 }
 
+TEST(CrosstabSource, AProcedureRunsForRetrievesAlone) {
+    TestDatabase database(TestDatabaseKind::postgres);
+    const Sales sales(database);
+    database.run(u"create sequence calls; create function sold() returns table(region varchar, yr integer, n bigint) "
+                 u"language sql as 'select region, yr, nextval(''calls'') from sales where city = ''Rome'''");
+    std::u16string definition = sales.crosstab({});
+    const std::u16string select = u"retrieve=\"select * from sales\"";
+    definition.replace(definition.find(select), select.size(), u"procedure=\"execute sold\"");
+    const HostedReport host(definition);
+    host.report->rowframe->SetTransaction(sales.transaction.get());
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='yr'"), "");
+    ASSERT_EQ(sales.retrieve(host), 1);
+    EXPECT_EQ(cellsOf(host), "2024|1|1\n");
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='n'"), "");
+    EXPECT_EQ(cellsOf(host), "1|1|1\n");
+}
+
 TEST_F(Crosstab, HeadingsSpanTheirColumnsAndEachValueHasItsOwnTotals) {
     for (const bool isDynamic : {false, true}) {
         const HostedReport host(sales.crosstab({"region", "yr, q", "city, max(n for crosstab)"}, isDynamic));
