@@ -133,7 +133,7 @@ private:
             appendNullComparison(m_sql.text);
             return true;
         }
-        if (!isBound)
+        if (!isBound || (value.isNull() && !m_transaction.rules.keepsNullComparisons))
             return appendLiteral(value);
         m_sql.text += u'?';
         m_sql.values.push_back({value});

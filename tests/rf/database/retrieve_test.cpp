@@ -108,6 +108,12 @@ TEST_P(Retrieve, TakesArrays) {
     const RFRetrieveArgList null = {{RFValueType::string, true, {RFValueView(RFValueType::string)}}};
     EXPECT_EQ(report().Retrieve(false, &null), 1);
     EXPECT_THAT(host->heard[1], testing::EndsWith("where name IS NULL"));
+
+    // The arguments of a call are not compared.
+    compile(std::u16string(kColumns) + u"arguments=((\"a\", string)) retrieve=\"1 Execute report @a = :a\"");
+    const RFRetrieveArgList single = {{RFValueType::string, false, {RFValueView(RFValueType::string)}}};
+    EXPECT_EQ(report().Retrieve(false, &single), -1);
+    EXPECT_THAT(host->heard[1], testing::EndsWith("report @a = NULL"));
 }
 
 TEST_P(Retrieve, RefusesWrongArguments) {
