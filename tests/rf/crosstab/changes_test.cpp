@@ -182,8 +182,9 @@ TEST_F(Crosstab, ModelsMakeOtherCrosstabsWithTheOldLook) {
         sales.retrieve(other);
         EXPECT_EQ(cellsOf(other), "2023|3|20||23\n2024|72||32|104\n");
         EXPECT_EQ(other.describe(u"n_2.format"), "000");
-        if (modify == rfCrosstabModifyStatic)
+        if (modify == rfCrosstabModifyStatic) {
             EXPECT_THAT(steps, testing::ElementsAre("Calculating crosstab columns."));
+        }
     }
     EXPECT_EQ(host.describe(u"rowframe.crosstab.columns"), "q");
     const RFCrosstabSortContext byYear{host.report, 0, 0, 1, 0};
