@@ -88,7 +88,7 @@ CVFont rfSyntaxGenCreateDescFont(const RFSyntaxGenContext&, const RFDescFont&);
 int32_t rfSyntaxGenAttrToInt(std::u16string_view text);
 void rfSyntaxGenWriteColumnFont(RFSyntaxGenContext&, const CVColumnDesc* column = nullptr);
 void rfSyntaxGenWriteHeadingFont(RFSyntaxGenContext&, int alignment);
-void rfSyntaxGenWriteBoldFont(RFSyntaxGenContext&);
+void rfSyntaxGenWriteBoldFont(RFSyntaxGenContext&, const std::optional<RFDescFont>& given = std::nullopt);
 void rfSyntaxGenWriteDescFont(RFSyntaxGenContext&, const RFDescFont&, bool isBold);
 void rfSyntaxGenWriteDescLook(RFSyntaxGenContext&, const RFDescLook&); // background, colour and border, if given
 

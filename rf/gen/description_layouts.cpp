@@ -23,10 +23,6 @@ void writeIfGiven(RFSyntaxGenContext& run, std::u16string_view name, const RFDes
         run.writeQuoted(name, *text);
 }
 
-void writeBold(RFSyntaxGenContext& run, const std::optional<RFDescFont>& font) {
-    font ? rfSyntaxGenWriteDescFont(run, *font, true) : rfSyntaxGenWriteBoldFont(run);
-}
-
 void writeHeaders(RFSyntaxGenContext& run) {
     constexpr int kMostLevels = 1000;
     const RFSyntaxGenStyle& style = run.style;
@@ -59,13 +55,13 @@ int64_t ownWidth(const RFSyntaxGenContext& run, const RFDescColumn& column, bool
     return holdsTotal ? std::max(width, run.unitsX(font.textExtent(u"GrandWWWTotal").width)) : width;
 }
 
-int64_t rfSyntaxGenWriteTotalColumn(RFSyntaxGenContext& run, const RFDescColumn& column, int id, int64_t x) {
+int64_t rfSyntaxGenWriteTotalColumn(RFSyntaxGenContext& run, const RFDescColumn& column, int64_t x) {
     const RFDescAttributes& own = *column.attributes;
     int64_t width = ownWidth(run, column, &column == &run.description->columns.front());
     if (run.style.processing == RFPresentation::crosstab)
         width =
             std::max(std::min<int64_t>(width, run.style.widestColumn), run.measureHeading(column.labelOrName()).width);
-    run.write(uR"(id={} x="{}" y="{}" height="{}" width="{}" )", id, x, own.y, own.height, width);
+    run.write(uR"(x="{}" y="{}" height="{}" width="{}" )", x, own.y, own.height, width);
     writeIfGiven(run, u"format", own.format);
     rfSyntaxGenWriteDescEditStyle(run, own.editStyle);
     rfSyntaxGenWriteDescFont(run, own.font, false);
@@ -96,11 +92,9 @@ public:
 
     void writeObjects() {
         m_x = m_style.leftMargin;
-        for (int row = 0; row < std::max(m_style.rowsPerDetail, 1); ++row, m_x += m_style.leftMargin) {
-            m_lastId = 0;
+        for (int row = 0; row < std::max(m_style.rowsPerDetail, 1); ++row, m_x += m_style.leftMargin)
             for (RFDescColumn& column : m_description.columns)
                 writeWithHeading(column, row);
-        }
     }
 
 private:
@@ -109,6 +103,8 @@ private:
         int64_t width = rfSyntaxGenColumnWidth(m_run, column);
         if (m_style.processing == RFPresentation::grid || m_style.processing == RFPresentation::crosstab)
             width = std::max(width, label.width);
+        m_run.write(u"\r\n");
+        rfSyntaxGenBeginField(m_run, column, u"detail");
         width = column.expression ? writeComputed(column, width) : writeColumn(column, row, width);
         if (column.attributes)
             column.width = int32_t(width);
@@ -131,28 +127,24 @@ private:
     }
 
     int64_t writeComputed(const RFDescColumn& column, int64_t width) {
-        m_run.write(u"\r\ncompute(band=detail expression = \"{}\" ", *column.expression);
         if (column.attributes)
             return rfSyntaxGenWriteTotalCompute(m_run, column, m_x, width);
         writePlace(width);
-        writeBold(m_run, m_description.fields.font);
-        rfSyntaxGenWriteDescLook(m_run, m_description.fields);
+        rfSyntaxGenWriteFieldFont(m_run, column);
         m_run.write(u" name={} )", column.objectName);
         return width;
     }
 
     int64_t writeColumn(const RFDescColumn& column, int row, int64_t width) {
-        m_run.write(u"\r\ncolumn(band=detail ");
         if (column.attributes)
-            return rfSyntaxGenWriteTotalColumn(m_run, column, ++m_lastId, m_x);
-        m_run.write(u"id={} ", ++m_lastId);
+            return rfSyntaxGenWriteTotalColumn(m_run, column, m_x);
         writePlace(width);
         if (m_style.rowsPerDetail != 1)
             m_run.write(u"row_in_detail={} ", row + 1);
         if (!m_style.isReport && m_style.type != RFStyleType::crosstab)
             m_run.write(u"tabsequence={} ", m_lastTab += 10);
         m_run.write(u"alignment=\"{}\" ", int(rfIsNumeric(column.type)));
-        rfSyntaxGenWriteColumnFont(m_run);
+        rfSyntaxGenWriteFieldFont(m_run, column);
         if (m_style.rowsPerDetail == 1)
             m_run.write(u"name={} )", column.objectName);
         else
@@ -164,7 +156,6 @@ private:
     const RFSyntaxGenStyle& m_style;
     RFResultDescription& m_description;
     int64_t m_x = 0, m_lastTab = 0;
-    int m_lastId = 0;
 };
 
 // The first columns of a crosstab are its rows' keys, the others its values. Every key but the last gets a group.
@@ -209,7 +200,7 @@ private:
     }
 
     void finishField(const RFDescLook& look) {
-        writeBold(m_run, look.font);
+        rfSyntaxGenWriteBoldFont(m_run, look.font);
         rfSyntaxGenWriteDescLook(m_run, look);
         m_run.write(u")");
     }
@@ -277,12 +268,13 @@ private:
 
 void writeStackedColumn(RFSyntaxGenContext& run, size_t index, int64_t x, int64_t y, int64_t tabSequence = 0) {
     const RFDescColumn& column = run.description->columns[index];
-    run.write(u"\r\ncolumn(band=detail id={} ", index + 1);
+    run.write(u"\r\n");
+    rfSyntaxGenBeginField(run, column, u"detail");
     run.writePlace(x, y, {rfSyntaxGenColumnWidth(run, column), run.fieldHeight()});
-    if (tabSequence)
+    if (tabSequence && !column.expression)
         run.write(u"tabsequence={} ", tabSequence);
     run.write(u"alignment=\"{}\" ", int(column.type == RFValueType::number));
-    rfSyntaxGenWriteColumnFont(run);
+    rfSyntaxGenWriteFieldFont(run, column);
 }
 
 void writeFormField(RFSyntaxGenContext& run, size_t index, int row, int64_t x, int64_t y, int64_t labelWidth) {
@@ -297,9 +289,11 @@ void writeFormField(RFSyntaxGenContext& run, size_t index, int row, int64_t x, i
     writeStackedColumn(run, index, x + labelWidth + run.style.horizontalSpread, y,
                        run.style.isReport ? 0 : tabSequence);
     if (run.style.rowsPerDetail == 1)
-        run.write(u" name={})", column.objectName);
-    else
-        run.write(u" name={}_{} row_in_detail={})", column.objectName.substr(0, kLongestName), row + 1, row + 1);
+        return run.write(u" name={})", column.objectName);
+    run.write(u" name={}_{}", column.objectName.substr(0, kLongestName), row + 1);
+    if (!column.expression) // computed fields know no rows side by side
+        run.write(u" row_in_detail={}", row + 1);
+    run.write(u")");
 }
 
 } // namespace
@@ -348,7 +342,7 @@ void rfSyntaxGenColumnsOnlyFromDesc(RFSyntaxGenContext& run) {
     int64_t y = 0;
     for (size_t i = 0; i < run.description->columns.size(); ++i) {
         writeStackedColumn(run, i, run.style.leftMargin, run.style.detailTop + y);
-        run.write(u"name={} )", run.description->columns[i].objectName);
+        run.write(u" name={} )", run.description->columns[i].objectName);
         y += run.fieldHeight() + run.style.verticalSpread;
     }
     run.write(u"\r\ndetail(height={})", y);

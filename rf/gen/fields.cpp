@@ -75,6 +75,20 @@ int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext& run, const RFDescColumn
                              run.style.widestColumn);
 }
 
+void rfSyntaxGenBeginField(RFSyntaxGenContext& run, const RFDescColumn& column, std::u16string_view band) {
+    if (column.expression)
+        run.write(u"compute(band={} expression = \"{}\" ", band, *column.expression);
+    else
+        run.write(u"column(band={} id={} ", band, column.id);
+}
+
+void rfSyntaxGenWriteFieldFont(RFSyntaxGenContext& run, const RFDescColumn& column) {
+    if (!column.expression)
+        return rfSyntaxGenWriteColumnFont(run);
+    rfSyntaxGenWriteBoldFont(run, run.description->fields.font);
+    rfSyntaxGenWriteDescLook(run, run.description->fields);
+}
+
 int64_t rfSyntaxGenDisplayHeight(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     return run.unitsY(int64_t(column.displayHeight) * CVFont().metrics().height * 2 / 128);
 }

@@ -22,3 +22,6 @@ bool rfSyntaxGenComparesBinary(const RFSyntaxGenContext&, const CVColumnDesc&);
 
 // Of a description. A column without a length counts as that many characters.
 int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext&, const RFDescColumn&, int usualLength = 0);
+// Its object is a column or a computed field.
+void rfSyntaxGenBeginField(RFSyntaxGenContext&, const RFDescColumn&, std::u16string_view band);
+void rfSyntaxGenWriteFieldFont(RFSyntaxGenContext&, const RFDescColumn&);

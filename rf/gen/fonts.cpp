@@ -139,7 +139,9 @@ void rfSyntaxGenWriteHeadingFont(RFSyntaxGenContext& run, int alignment) {
         rfSyntaxGenWriteDescLook(run, run.description->headings);
 }
 
-void rfSyntaxGenWriteBoldFont(RFSyntaxGenContext& run) {
+void rfSyntaxGenWriteBoldFont(RFSyntaxGenContext& run, const std::optional<RFDescFont>& given) {
+    if (given)
+        return rfSyntaxGenWriteDescFont(run, *given, true);
     writeFace(run, run.columnFont, 700);
     writeColors(run, run.style.fields);
 }

@@ -10,7 +10,8 @@ constexpr int kWordPage = 276, kWordOf = 277;
 
 struct Field {
     int number;
-    const CVColumnDesc* column; // none in a description
+    const CVColumnDesc* column;      // of a select
+    const RFDescColumn* description; // of a description
     std::u16string name, heading;
     bool isGrouping, isNumeric;
     int alignment, headingAlignment;
@@ -24,7 +25,7 @@ std::vector<Field> fieldsOf(const RFSyntaxGenContext& run) {
     std::vector<Field> fields;
     for (const CVColumnDesc& column : run.columns) {
         const int number = int(fields.size()) + 1;
-        fields.push_back({number, &column, run.columnNames[fields.size()], rfSyntaxGenHeading(run, column),
+        fields.push_back({number, &column, nullptr, run.columnNames[fields.size()], rfSyntaxGenHeading(run, column),
                           isGrouping(number), column.isNumeric(), rfAlignmentOf(column.justification, 0),
                           rfAlignmentOf(column.headingJustification, run.style.headingAlignment),
                           rfSyntaxGenColumnWidth(run, column), rfSyntaxGenObjectHeight(run, column),
@@ -33,7 +34,7 @@ std::vector<Field> fieldsOf(const RFSyntaxGenContext& run) {
     for (const RFDescColumn& column :
          run.description ? std::span(run.description->columns) : std::span<RFDescColumn>()) {
         const int number = int(fields.size()) + 1;
-        fields.push_back({number, nullptr, column.objectName, column.labelOrName(), isGrouping(number),
+        fields.push_back({number, nullptr, &column, column.objectName, column.labelOrName(), isGrouping(number),
                           rfIsNumeric(column.type), rfIsNumeric(column.type), run.style.headingAlignment,
                           rfSyntaxGenColumnWidth(run, column, 8), run.fieldHeight(), 0,
                           rfLineCount(column.label.value_or(u""))});
@@ -53,14 +54,23 @@ void writeBands(RFSyntaxGenContext& run, int64_t header, int64_t groupHeader, in
 
 void writeColumn(RFSyntaxGenContext& run, const Field& field, int64_t x, int64_t y, int64_t width, int alignment) {
     run.write(field.column || field.isGrouping ? u"\r\n" : u"");
-    run.write(u"column(band={} id={} ", field.isGrouping ? u"header.1" : u"detail", field.number);
+    const std::u16string_view band = field.isGrouping ? u"header.1" : u"detail";
+    if (field.description)
+        rfSyntaxGenBeginField(run, *field.description, band);
+    else
+        run.write(u"column(band={} id={} ", band, field.number);
     run.writePlace(x, y, {width, field.height});
     if (field.column)
         rfSyntaxGenWriteEditing(run, *field.column, RFDefaultEdits::limitAndCase);
     run.write(u"alignment=\"{}\" ", alignment);
-    rfSyntaxGenWriteColumnFont(run, field.column);
-    if (field.column)
+    if (field.column) {
+        rfSyntaxGenWriteColumnFont(run, field.column);
         rfSyntaxGenWriteName(run, field.number, false, 1, false);
+    } else {
+        rfSyntaxGenWriteFieldFont(run, *field.description);
+        if (field.description->expression) // columns are called as in the table
+            run.write(u" name={} ", field.name);
+    }
     run.write(u")");
 }
 

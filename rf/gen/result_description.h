@@ -46,7 +46,9 @@ struct RFDescColumn {
     std::optional<RFDescAttributes> attributes;
     std::optional<int> value; // of a crosstab that it shows or totals, from 0; nothing: they take turns
 
-    std::u16string objectName; // given by the generator
+    // Given by the generator
+    std::u16string objectName;
+    int id = 0; // its number in the table; 0: it is computed
 
     const std::u16string& labelOrName() const { return label ? *label : name; }
 };

@@ -16,6 +16,12 @@ void beginColumn(RFSyntaxGenContext& run, int number, int64_t x, int64_t y, RFSy
     run.writePlace(x, y, size);
 }
 
+// Which of the rows side by side it shows.
+void writeRow(RFSyntaxGenContext& run, int row) {
+    if (run.style.rowsPerDetail != 1)
+        run.write(u"row_in_detail={} ", row + 1);
+}
+
 void finishColumn(RFSyntaxGenContext& run, int number, int row, int alignment) {
     run.write(u"alignment=\"{}\" ", alignment);
     rfSyntaxGenWriteColumnFont(run, &run.columns[size_t(number) - 1]);
@@ -59,8 +65,7 @@ int64_t writeTabularColumn(RFSyntaxGenContext& run, int number, int row, int64_t
 
     beginColumn(run, number, x, style.detailTop,
                 {width, style.isQuery ? run.fieldHeight() : rfSyntaxGenObjectHeight(run, column)});
-    if (style.rowsPerDetail != 1)
-        run.write(u"row_in_detail={} ", row + 1);
+    writeRow(run, row);
     tabStops.write(run, column, style.isQuery);
     rfSyntaxGenWriteEditing(run, column, RFDefaultEdits::tabular);
     finishColumn(run, number, row, style.isQuery ? 0 : rfAlignmentOf(column.justification, 0));
@@ -101,7 +106,7 @@ Strip measureStrip(const RFSyntaxGenContext& run, size_t first) {
     return strip;
 }
 
-void writeStrip(RFSyntaxGenContext& run, const Strip& strip, int64_t x, TabStops& tabStops) {
+void writeStrip(RFSyntaxGenContext& run, const Strip& strip, int row, int64_t x, TabStops& tabStops) {
     const int64_t spread = run.style.horizontalSpread;
     for (const Strip::Field& field : strip.fields) {
         const CVColumnDesc& column = run.columns[size_t(field.number) - 1];
@@ -114,6 +119,7 @@ void writeStrip(RFSyntaxGenContext& run, const Strip& strip, int64_t x, TabStops
 
         beginColumn(run, field.number, x + strip.leftLabels + spread / 2, field.y,
                     {rfSyntaxGenColumnWidth(run, column), rfSyntaxGenObjectHeight(run, column)});
+        writeRow(run, row);
         tabStops.write(run, column, false);
         rfSyntaxGenWriteEditing(run, column, RFDefaultEdits::form);
         finishColumn(run, field.number, 0, rfAlignmentOf(column.justification, 2));
@@ -146,7 +152,7 @@ void rfSyntaxGenFreeform(RFSyntaxGenContext& run) {
     for (int row = 0; row < std::max(style.rowsPerDetail, 1); ++row, x += style.leftMargin) {
         for (size_t next = 0; next < run.columns.size();) {
             const Strip strip = measureStrip(run, next);
-            writeStrip(run, strip, x, tabStops);
+            writeStrip(run, strip, row, x, tabStops);
             x += style.horizontalSpread + strip.columns + strip.rightLabels + strip.leftLabels;
             bottom = std::max(bottom, strip.bottom);
             next += strip.fields.size();

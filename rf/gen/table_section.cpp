@@ -205,9 +205,11 @@ bool rfSyntaxGenWriteTableFromDesc(RFSyntaxGenContext& run) {
     if (!checkCount(run, description.columns.size()))
         return false;
     run.write(u"\r\ntable(");
+    int lastId = 0;
     for (RFDescColumn& column : description.columns) {
         column.objectName =
             rfGenTableName({.name = column.name, .number = int(&column - description.columns.data()), .isWhole = true});
+        column.id = column.expression ? 0 : ++lastId;
         if (column.expression)
             continue;
         beginColumn(run, declaredType(column.type), column.length, column.decimals);

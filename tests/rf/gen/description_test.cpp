@@ -22,6 +22,24 @@ TEST(FromDescription, EveryStyleCompiles) {
         EXPECT_NO_THROW(generate(style).compiled()) << ShrToUtf8(style);
 }
 
+// Only what the table holds has a number there.
+TEST(FromDescription, ComputedFieldsKeepTheirExpressionInEveryStyle) {
+    RFResultDescription description = staff();
+    description.columns.insert(description.columns.begin() + 1,
+                               {.name = u"Twice", .type = RFValueType::number, .expression = u"pay * 2"});
+    for (const char16_t* style :
+         {u"style(type=grid)", u"style(type=form)", u"style(type=form) rowframe(rows_per_detail=2)",
+          u"style(type=label)", u"style(type=group) group(1)", u"style(type=group) group(2)",
+          u"style(type=tree) group(1)", u"style(type=gridtree) group(2 1)"}) {
+        SCOPED_TRACE(ShrToUtf8(style));
+        Generated report = generate(style, description);
+        const bool isRepeated = std::u16string_view(style).ends_with(u"=2)");
+        EXPECT_EQ(
+            report.answer(isRepeated ? "twice_1.expression twice_2.expression" : "twice.expression team.id pay.id"),
+            isRepeated ? "pay * 2\npay * 2" : "pay * 2\n2\n3");
+    }
+}
+
 TEST(FromDescription, StandsSideBySide) {
     RFResultDescription description = staff();
     description.columns.insert(description.columns.begin() + 1, {.name = u"double", .expression = u"pay * 2"});

@@ -63,6 +63,13 @@ TEST_P(FromSelect, EveryStyleCompilesRetrievesAndPrints) {
     }
 }
 
+TEST_P(FromSelect, AFormWithTwoRowsSideBySideShowsBoth) {
+    Generated report = generate(u"select note from sale order by id", u"style(type=form) rowframe(rows_per_detail=2)");
+    retrieved(report, 2);
+    EXPECT_THAT(report.text, HasSubstr("row_in_detail=1 "));
+    EXPECT_THAT(report.text, HasSubstr("row_in_detail=2 "));
+}
+
 TEST_P(FromSelect, DeclaresWhatTheDatabaseKnows) {
     Generated report = generate(u"select id, town from shop", u"");
     EXPECT_THAT(
