@@ -16,8 +16,8 @@ namespace {
 
 using Name = std::u16string_view;
 constexpr Name kString = u"xs:string", kDouble = u"xs:double", kDecimal = u"xs:decimal", kFloat = u"xs:float",
-               kInt = u"xs:int", kUnsigned = u"xs:unsignedInt", kDate = u"xs:date", kTime = u"xs:time",
-               kDateTime = u"xs:dateTime", kBinary = u"xs:hexBinary";
+               kInt = u"xs:int", kShort = u"xs:short", kByte = u"xs:byte", kUnsigned = u"xs:unsignedInt",
+               kDate = u"xs:date", kTime = u"xs:time", kDateTime = u"xs:dateTime", kBinary = u"xs:hexBinary";
 
 constexpr std::pair<CVColumnType, Name> kDatabaseTypes[] = {
     {CVColumnType::text, kString},       {CVColumnType::longText, kString}, {CVColumnType::number, kDouble},
@@ -59,12 +59,26 @@ std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
     return statement ? statement->describeFully() : std::vector<ShrDbColumn>();
 }
 
+// Small integers are told by their digits.
+Name databaseType(const ShrDbColumn& result, Name otherwise) {
+    constexpr uint32_t kByteDigits = 3, kShortDigits = 5;
+    const CVColumnType type = result.exactType.value_or(CVColumnType::other);
+    if (type == CVColumnType::integer && result.length > 0 && result.length <= kShortDigits)
+        return result.length <= kByteDigits ? kByte : kShort;
+    return lookUp(kDatabaseTypes, type, otherwise);
+}
+
 bool isWrittenAs(Name type, const RFValueView& number) {
     if (type == kDouble || type == kFloat || number.isNull())
         return true;
     const std::u16string text = number.asText();
     if (type == kDecimal)
         return text.find_first_of(u"eE") == text.npos;
+    if (type == kShort || type == kByte) {
+        const int limit = type == kShort ? 1 << 15 : 1 << 7;
+        const auto whole = RFValue::parse(text, RFValueType::longInteger);
+        return isWrittenAs(kInt, number) && whole->view().longInteger >= -limit && whole->view().longInteger < limit;
+    }
     return (type == kInt || type == kUnsigned) && text.find_first_of(u".eE") == text.npos &&
            RFValue::parse(text, type == kInt ? RFValueType::longInteger : RFValueType::unsignedLong);
 }
@@ -85,6 +99,12 @@ public:
     }
 
 private:
+    // A computed field that repeats a column has its type.
+    static int columnOf(const RFXMLValue& value) {
+        const bool isField = value.kind == RFXMLValue::Kind::compute && value.property->tree;
+        return isField ? rfExprPlainColumn(*value.property->tree) : value.column;
+    }
+
     void chooseFor(RFXMLItem& element, const RFXMLValue& value, bool hasRow) const {
         using enum RFXMLValue::Kind;
         element.isNillable = true;
@@ -92,24 +112,27 @@ private:
             element.schemaType = kBinary;
         else if (value.kind == compute || value.kind == expression)
             element.schemaType = lookUp(kExpressionTypes, value.property->kind);
-        if (value.kind != column || !m_table.isColumn(value.column))
+        const int number = columnOf(value);
+        if (value.kind == blob || !m_table.isColumn(number))
             return;
-        const RFColumnDef& defined = m_table.columns[size_t(value.column)];
+        const RFColumnDef& defined = m_table.columns[size_t(number)];
         element.schemaType = lookUp(kColumnTypes, defined.type);
-        const auto before = std::span(m_table.columns).subspan(1, size_t(value.column - 1));
+        const auto before = std::span(m_table.columns).subspan(1, size_t(number - 1));
         const auto position = size_t(std::ranges::count_if(before, &RFColumnDef::isFetched));
         if (!defined.isFetched() || position >= m_results.size())
             return;
 
         const ShrDbColumn& result = m_results[position];
-        const Name told = lookUp(kDatabaseTypes, result.exactType.value_or(CVColumnType::other), element.schemaType);
+        Name told = databaseType(result, element.schemaType);
         const auto fits = [&](const RFValueView& item) { return isWrittenAs(told, item); };
+        if ((told == kShort || told == kByte) && !isTrueOfAll(number, fits))
+            told = kInt;
         const bool areNumbers = rfIsNumeric(defined.type) && told != kDate && told != kTime && told != kDateTime;
-        if (told == kString || (told != element.schemaType && areNumbers && isTrueOfAll(value.column, fits)))
+        if (told == kString || (told != element.schemaType && areNumbers && isTrueOfAll(number, fits)))
             element.schemaType = told;
         const auto isThere = [](const RFValueView& item) { return !item.isNull(); };
         element.isNillable =
-            result.allowsNulls || (element.schemaType != kString && !(hasRow && isTrueOfAll(value.column, isThere)));
+            result.allowsNulls || (element.schemaType != kString && !(hasRow && isTrueOfAll(number, isThere)));
     }
 
     bool isTrueOfAll(int column, auto test) const {

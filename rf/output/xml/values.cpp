@@ -144,7 +144,8 @@ std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, in
     }
     if (value.isNull())
         return {};
-    if (source.property->kind == RFExprKind::datetime) // whether this value has a time or not
+    const bool isColumn = rfExprPlainColumn(*source.property->tree) != 0; // which may hold dates alone
+    if (source.property->kind == RFExprKind::datetime && !isColumn)       // whether this value has a time or not
         return momentText(RFValueView::ofDateTime(value.view().dateTime), isTyped);
     return rfIsDateTime(type) ? momentText(value, isTyped) : m_text = value.view().asText();
 }

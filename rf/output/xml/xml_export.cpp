@@ -205,7 +205,7 @@ std::u16string textOf(const RFRowframe& report) {
     constexpr bool wantsRows = Wanted == RFXMLMetadata::none;
     try {
         const Export run(report.instance, {}, wantsRows ? std::nullopt : std::optional(Wanted));
-        ShrXmlWriter writer({run.style().indents, wantsRows && run.style().expandsEmptyTags});
+        ShrXmlWriter writer({.indents = run.style().indents}); // only files spell empty elements out
         if (wantsRows)
             run.writeRows(writer);
         else

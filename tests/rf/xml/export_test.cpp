@@ -40,8 +40,10 @@ TEST_F(Xml, TheDefaultTemplateFollowsColumnsAndGroups) {
     SavedReport grouped(staff(2));
     grouped.add({u"1", u"x", u"A", u"B", nullptr, nullptr});
     set(grouped, u"expandemptytags=yes");
-    EXPECT_EQ(textOf(grouped), "<data><data_row><a>A</a><data_group1><b>B</b><data_group2><id>1</id><name>x</name>"
-                               "<c></c><d></d></data_group2></data_group1></data_row></data>");
+    const std::string written = "_row><a>A</a><data_group1><b>B</b><data_group2><id>1</id><name>x</name>";
+    EXPECT_EQ(textOf(grouped), "<data><data" + written + "<c/><d/></data_group2></data_group1></data_row></data>");
+    ASSERT_EQ(grouped.save(folder / "data.xml", RF_SAVE_XML), 1);
+    EXPECT_THAT(ShrToUtf8(ShrDecodeText(folder.read("data.xml"))), HasSubstr(written + "<c></c><d></d>"));
 }
 
 TEST_F(Xml, GroupsOfEveryDepthComeBack) {
@@ -293,6 +295,24 @@ TEST_P(XmlOnDatabase, TheDatabaseSaysTypesAndNullsUnlessTheRowsContradictIt) {
     expectValid(report);
     report.add({nullptr, u"1e+30", nullptr});
     report.add({u"0.5", nullptr, nullptr});
+    expectValid(report);
+}
+
+TEST_P(XmlOnDatabase, AFieldThatRepeatsAColumnHasItsType) {
+    database.run(u"create table parts (size smallint not null, made date not null);"
+                 u"insert into parts values (5, '2024-02-29')");
+    std::u16string definition = tableOf(u"number size, date made");
+    definition.insert(definition.size() - 1, u"retrieve=\"select size, made from parts\"");
+    SavedReport report(definition + u" compute(band=detail name=again expression=\"size\"" + kPlace +
+                       u") compute(band=detail name=day expression=\"made\" format=\"yy\"" + kPlace + u")" +
+                       withTemplate(u"<r><p __cvband='detail'><a>again</a><d>day</d></p></r>"));
+    retrieve(report);
+    const bool isSqlite = GetParam() == TestDatabaseKind::sqlite; // its integers have any size
+    EXPECT_THAT(textOf(report, u"xmlschema"),
+                HasSubstr(R"(name="a" type=")" + std::string(isSqlite ? "xs:decimal" : "xs:short") +
+                          R"("/><xs:element name="d" type="xs:date"/>)"));
+    expectValid(report);
+    report.add({u"40000", u"2024-03-01"});
     expectValid(report);
 }
 
