@@ -144,8 +144,9 @@ std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, in
     }
     if (value.isNull())
         return {};
-    const bool isColumn = rfExprPlainColumn(*source.property->tree) != 0; // which may hold dates alone
-    if (source.property->kind == RFExprKind::datetime && !isColumn)       // whether this value has a time or not
+    const std::shared_ptr<RFExprNode> tree = source.property->tree;
+    const bool isColumn = tree && rfExprPlainColumn(*tree) != 0;    // it may hold dates alone
+    if (source.property->kind == RFExprKind::datetime && !isColumn) // whether this value has a time or not
         return momentText(RFValueView::ofDateTime(value.view().dateTime), isTyped);
     return rfIsDateTime(type) ? momentText(value, isTyped) : m_text = value.view().asText();
 }
