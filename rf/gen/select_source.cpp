@@ -66,12 +66,15 @@ std::vector<bool> findKeys(const RFSyntaxGenContext& run, std::u16string_view ta
     return isKey;
 }
 
-// The owner is named unless it is the user.
+// The owner is named unless it is the user. A cloud knows its tables without one.
 std::u16string updateName(const RFSyntaxGenContext& run, const std::u16string& table) {
     const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(table);
-    const bool isOwn =
-        parts.size() == 2 && (run.source == RFColumnSource::cloud || parts[0].text == run.transaction->login.logId);
-    return isOwn ? table.substr(table.find(u'.', parts[0].text.size()) + 1) : table;
+    const bool isOwn = parts.size() == 2 && parts[0].text == run.transaction->login.logId;
+    const size_t unnamed = run.source == RFColumnSource::cloud ? parts.size() - 1 : isOwn;
+    size_t start = 0;
+    for (size_t i = 0; i < unnamed; ++i)
+        start = table.find(u'.', start + parts[i].text.size()) + 1;
+    return table.substr(start);
 }
 
 // A subselect among the columns, or a name that WITH has given, brings columns of other tables.

@@ -353,7 +353,7 @@ TEST(FromCloud, UsesWhatTheServerTold) {
         {.name = u"photo", .type = CVColumnType::binary, .length = 21, .comparesBinaryInWhere = true},
         {.name = u"memo", .type = CVColumnType::longText, .length = 2001, .heading = u"Compute 3"}};
     transaction.description.keyColumns = {u"ID"};
-    const RFSyntaxRequest request{u"select * from owner.item", {}, u"rowframe(units=1)"};
+    const RFSyntaxRequest request{u"select * from hall.owner.item", {}, u"rowframe(units=1)"};
     Generated report = rfSyntaxFromSQL(transaction, request, RFColumnSource::cloud);
     EXPECT_THAT(report.text, HasSubstr("(type=long update=yes key=yes updatewhereclause = yes "));
     EXPECT_THAT(report.text, HasSubstr("(type=char(20) validation=\"isnull("));
@@ -371,7 +371,7 @@ TEST(FromCloud, UsesWhatTheServerTold) {
                 HasSubstr("data type (id)"));
     transaction.fail(999, u"Gone");
     EXPECT_EQ(Generated(rfSyntaxFromSQL(transaction, request, RFColumnSource::cloud)).error,
-              "Gone\n\nselect * from owner.item");
+              "Gone\n\nselect * from hall.owner.item");
 }
 
 TEST(DefaultArguments, StandForEveryReference) {
