@@ -121,6 +121,8 @@ RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
 RF_API char16_t* rfDescribe(RFWindow window, const char16_t* request);
 RF_API char16_t* rfModify(RFWindow window, const char16_t* request);
 RF_API void rfStgFree(RFWindow window, char16_t* text);
+/* The same for a block of bytes, such as a change blob. 0, or -5 when there is no such window: then it stays. */
+RF_API int16_t rfFreeBlob(RFWindow window, void* block);
 /* Puts an object into another band ("detail", "footer", "header.1" of the first group), in front of the others or
  * behind them. A band that is not known leaves it where it is. */
 RF_API int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t to_front);
@@ -197,6 +199,27 @@ RF_API int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, i
  * hides. */
 RF_API int32_t rfSetFilter(RFWindow window, const char16_t* condition);
 RF_API int32_t rfSetSort(RFWindow window, const char16_t* keys); /* "region a, amount d" */
+/* -1 when the first row comes first, 1 when the other one does, by the report's sort or by that of its groups; 0 when
+ * neither does. */
+RF_API int32_t rfTableSortCmp(RFInstance* report, int32_t row, int32_t other_row);
+RF_API int32_t rfTableGroupSortCmp(RFInstance* report, int32_t row, int32_t other_row);
+/* The same for two values of one kind, as the totals that need an order put them: null first. */
+enum {
+    RF_ORDER_TEXT = 0,
+    RF_ORDER_NUMBER = 1,
+    RF_ORDER_DATE = 4,
+    RF_ORDER_TIME = 5,
+    RF_ORDER_DATETIME = 6,
+    RF_ORDER_DECIMAL = 9
+};
+typedef struct {
+    int16_t is_descending, kind;
+} RFValueOrder;
+typedef struct {
+    int32_t row;       /* that it comes from; not read */
+    const void* value; /* const char16_t*, const double*, const RFDateTimeValue* or const RFDecimalValue* */
+} RFRankedValue;
+RF_API int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value, const RFRankedValue* other);
 /* The first row from `start` to `end` for which the condition holds, backwards when `end` is smaller; 0 for none. */
 RF_API int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end);
 /* The first row from `start` on with which a group begins: one of this level (from 1) or an outer one. 0 for none. */
@@ -365,6 +388,9 @@ typedef struct RFHostPrinter {
  * 0 when every page was printed; RF_FAILED without a printer, when the job was cancelled or failed, and while the
  * report is being printed already. With "rowframe.print.preview=yes" a window shows the same pages beforehand. */
 RF_API int64_t rfPrintObject(RFInstance* report, int32_t shows_progress, const RFHostPrinter* printer);
+/* What the log warned of when headers and footer left no room on the sheets that were last printed or previewed, for
+ * rfStgFree; null when they fit. */
+RF_API char16_t* rfGetExceedPageMessage(RFWindow window, void* heap, void* pool);
 /* For handlers that take long during a print job. The first lets waiting messages through, and answers 0 when the
  * thread's job is to stop. The second serves a cancel dialog: message 273, a pressed button, cancels that job. */
 RF_API int32_t rfPrtAbortProc(void* ignored, int32_t also_ignored);

@@ -1,6 +1,8 @@
 // Exported functions: reports on paper, as PDF and as pictures.
 #include "platform/application.h"
 #include "rf/api/entry.h"
+#include "rf/engine/common/messages.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
 #include "rf/output/print/print_request.h"
@@ -23,6 +25,14 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
 int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPrinter* printer) {
     return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
         return rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}) ? 0 : RF_FAILED;
+    });
+}
+
+char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
+        rfWindowGetRowframeCtrl(window)->BringUpToDate();
+        return rfLayoutOf(rowframe.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(kMessageBandsExceedPage))
+                                                             : nullptr;
     });
 }
 

@@ -77,6 +77,13 @@ void rfStgFree(RFWindow, char16_t* text) {
     delete[] text;
 }
 
+int16_t rfFreeBlob(RFWindow window, void* block) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe&) {
+        rfStgFree(window, static_cast<char16_t*>(block));
+        return 0;
+    });
+}
+
 void DS_Destroy(RFInstance* report) {
     rfFree(report);
 }

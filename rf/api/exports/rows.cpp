@@ -4,7 +4,49 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/required_item.h"
 #include "rf/engine/common/rows/search.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/store/items.h"
+#include "rf/engine/common/totals/group_order.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+int32_t compareRows(RFInstance* report, int32_t row, int32_t otherRow, auto compare) {
+    return rfWithReport<int32_t>(report, 0, [&](RFRowframe& rowframe) {
+        const RFDataRows dataRows(rowframe.instance);
+        const RFDataBuffer& rows = rowframe.instance.columns->primary;
+        const bool areRows = rows.isRowNumber(row) && rows.isRowNumber(otherRow);
+        return areRows ? compare(rowframe.instance, row - 1, otherRow - 1) : 0;
+    });
+}
+
+RFValueView rankedValue(int kind, const void* value) {
+    const auto moment = [&](RFValueType type) {
+        return RFValueView::ofDateTime(std::bit_cast<RFDateTime>(*static_cast<const RFDateTimeValue*>(value)), type);
+    };
+    if (!value)
+        return {};
+    switch (kind) {
+    case RF_ORDER_TEXT:
+        return RFValueView::ofText(static_cast<const char16_t*>(value));
+    case RF_ORDER_NUMBER:
+        return RFValueView::ofNumber(*static_cast<const double*>(value));
+    case RF_ORDER_DATE:
+        return moment(RFValueType::date);
+    case RF_ORDER_TIME:
+        return moment(RFValueType::time);
+    case RF_ORDER_DATETIME:
+        return moment(RFValueType::datetime);
+    case RF_ORDER_DECIMAL:
+        return RFValueView::ofDecimal(std::bit_cast<RFDecimal>(*static_cast<const RFDecimalValue*>(value)));
+    default:
+        return {};
+    }
+}
+
+} // namespace
 
 int32_t rfRowCount(RFWindow window, int16_t buffer) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
@@ -90,6 +132,24 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
         const int result = rfSetSortOrAsk(rowframe, keys);
         return result < 0 ? result : rowframe.Sort();
     });
+}
+
+int32_t rfTableSortCmp(RFInstance* report, int32_t row, int32_t otherRow) {
+    return compareRows(report, row, otherRow, [](RFInstance& instance, int first, int second) {
+        return rfCompareRows(instance, instance.columns->owner().sortKeys, first, second);
+    });
+}
+
+int32_t rfTableGroupSortCmp(RFInstance* report, int32_t row, int32_t otherRow) {
+    return compareRows(report, row, otherRow, rfCompareRowsByGroups);
+}
+
+int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value, const RFRankedValue* other) {
+    if (!order || !value || !other)
+        return 0;
+    const RFValueView first = rankedValue(order->kind, value->value), second = rankedValue(order->kind, other->value);
+    const int result = std::clamp(rfCompareValues(first, second), -1, 1);
+    return order->is_descending && !first.isNull() && !second.isNull() ? -result : result;
 }
 
 int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end) {

@@ -164,14 +164,16 @@ private:
 
     void checkBox() {
         const RFCheckBoxSettings& box = *m_element.column()->editAs<RFCheckBoxSettings>();
-        const std::u16string item = rfChoiceItemText(m_instance, *m_element.column(), m_row);
-        const bool isMixed = !box.other.empty() && item == box.other;
+        const auto holds = [&](const std::u16string& code) {
+            return rfItemHolds(m_instance, *m_element.column(), m_row, code);
+        };
+        const bool isOn = holds(box.on), isMixed = !isOn && !box.other.empty() && holds(box.other);
         m_facts.role = CVRole::checkButton;
         label(box.text);
         set(CVState::checkable);
         set(CVState::mixed, isMixed);
-        set(CVState::checked, !isMixed && item == box.on);
-        m_facts.action = rfLoadMessage(item == box.on ? kUncheck : kCheck);
+        set(CVState::checked, isOn);
+        m_facts.action = rfLoadMessage(isOn ? kUncheck : kCheck);
     }
 
     void radioButton() {
@@ -179,7 +181,7 @@ private:
         m_facts.role = CVRole::radioButton;
         label(entry.display);
         set(CVState::checkable);
-        set(CVState::checked, rfChoiceItemText(m_instance, *m_element.column(), m_row) == entry.value);
+        set(CVState::checked, rfItemHolds(m_instance, *m_element.column(), m_row, entry.value));
         m_facts.action = rfLoadMessage(kCheck);
     }
 

@@ -19,10 +19,11 @@ int32_t leftEdge(const RFInstance& instance) {
     return instance.units.isOnPaper() || instance.isNestedChild ? instance.view.marginLeft : 0;
 }
 
+constexpr int kLeastShare = 20; // of a sheet, for rows to be seen at all
+
 // The height that rows get between headers and footer. Bands that leave hardly anything of a sheet would spread the
 // rows over endless pages: the rows take the whole sheet then.
 int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
-    constexpr int kLeastShare = 20;
     const int32_t height = instance.view.height;
     if (instance.isNestedChild)
         return std::max(0, height - above - below);
@@ -63,6 +64,15 @@ RFBandPlaces rfBandPlaces(const RFInstance& instance) {
     places.footer = {left, footerTop, view.width, footerTop + below};
     places.whole = {left, view.marginTop, view.width, view.marginTop + view.height};
     return places;
+}
+
+bool rfBandsExceedPage(const RFInstance& instance) {
+    const int32_t height = instance.view.height;
+    if (!instance.units.isOnPaper() || instance.isNestedChild || height <= 0)
+        return false;
+    const RFBandPlaces places = rfBandPlaces(instance);
+    const int32_t above = places.headers.empty() ? 0 : places.headers.back().bottom - instance.view.marginTop;
+    return height - above - places.footer.height() < height / kLeastShare;
 }
 
 int32_t rfInstanceReportToClientX(const RFInstance& instance, int32_t x, bool isSecondPane) {

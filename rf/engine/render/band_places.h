@@ -16,6 +16,8 @@ struct RFBandPlaces {
     CVRect whole; // background and foreground
 };
 RFBandPlaces rfBandPlaces(const RFInstance&);
+// Headers and footer leave hardly anything of a sheet of paper.
+bool rfBandsExceedPage(const RFInstance&);
 
 // Report positions to positions on the surface. The second pane is the one behind the split bar.
 int32_t rfInstanceReportToClientX(const RFInstance&, int32_t x, bool isSecondPane = false);

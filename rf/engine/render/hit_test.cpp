@@ -119,6 +119,15 @@ int rowAt(const RFInstance& instance, const BandHit& hit, CVPoint point) {
     return isSheet ? rowOfLabelAt(instance, hit.row, point) : hit.row;
 }
 
+// Whether an item would stand there if the last line had as many rows as the others.
+bool isBehindLastRow(RFInstance& instance, const BandHit& hit, CVPoint inBand) {
+    const int rowCount = instance.columns->primary.rowCount();
+    return hit.row + instance.rowsPerDetail > rowCount && std::ranges::any_of(hit.band->objects, [&](const auto& item) {
+               return hit.row + rfPlaceInLine(*item) >= rowCount &&
+                      rfObjectRowRect(instance, *item, hit.row).contains(inBand);
+           });
+}
+
 // Hosts know the objects of the definition, not their copies on a sheet of labels.
 RFGob* asDefined(RFGob* object) {
     return object && object->labelOriginal ? object->labelOriginal : object;
@@ -166,6 +175,8 @@ RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
 
     if (hit.object && hit.object->band == below.band && below.row >= 0)
         hit.row = below.row + rfPlaceInLine(*hit.object);
+    if (!hit.object && isDetail(below) && isBehindLastRow(instance, below, {point.x - left, point.y - below.top}))
+        hit.row = -1;
     hit.object = asDefined(hit.object);
     hit.isAtRowEnd = isDetail(below) && !hit.object && instance.rowframe->settings.grid.rowResize != 0 &&
                      point.y >= below.bottom - frameWidth();

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 
 namespace {
 
@@ -160,7 +161,7 @@ void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const
 void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& item) {
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     RFControlTag tag = choiceTag(column, item, false);
-    tag.isChecked = rfWebItemHolds(m_instance, column, item, box.on);
+    tag.isChecked = rfItemHolds(m_instance, column, item.row, box.on);
     tag.value = args.isLive ? item.text : box.on; // a plain form sends it when the box is ticked
     tag.id = cellId(column, item.row);
     item.style.overflow = RFWebOverflow::hidden;
@@ -184,7 +185,7 @@ void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIte
     LayeredForm form(*this, item.style, true);
     for (int index = 0; index < count; ++index) {
         const RFCodeTableEntry& entry = entries[size_t(index)];
-        tag.isChecked = rfWebItemHolds(m_instance, column, item, entry.value);
+        tag.isChecked = rfItemHolds(m_instance, column, item.row, entry.value);
         const std::u16string id = tag.isChecked ? baseId : rfJoined(baseId, u'_', index);
         const std::u16string name = rfJoined(isInLayer ? u"" : args.objectName + u'_',
                                              GetElementName(column, item.row, tag.isReadOnly ? index : -1));

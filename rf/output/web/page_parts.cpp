@@ -126,22 +126,10 @@ std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColum
     return entries;
 }
 
-bool rfWebItemHolds(RFInstance& instance, const RFColumnGob& column, const RFWebItem& item, std::u16string_view value) {
-    const RFValueView held = instance.columns->primary.item(item.row, column.column);
-    if (held.isNull())
-        return value == kNullValue;
-    if (rfIsText(held.type))
-        return held.text == value;
-    if (item.text == value)
-        return true;
-    const std::optional<RFValue> meant = rfValueOfCode(instance, column, value);
-    return meant && !meant->isNull() && rfCompareValues(*meant, held) == 0;
-}
-
 const RFWebListEntry* rfWebChosenEntry(RFInstance& instance, const RFColumnGob& column, const RFWebItem& item,
                                        std::span<const RFWebListEntry> entries) {
     auto chosen = std::ranges::find_if(
-        entries, [&](const RFWebListEntry& entry) { return rfWebItemHolds(instance, column, item, entry.data); });
+        entries, [&](const RFWebListEntry& entry) { return rfItemHolds(instance, column, item.row, entry.data); });
     if (chosen == entries.end())
         chosen = std::ranges::find(entries, item.text, &RFWebListEntry::display);
     return chosen == entries.end() ? nullptr : &*chosen;

@@ -41,8 +41,6 @@ struct RFWebListEntry {
 };
 // Of a column's drop-down report, else of its code table.
 std::vector<RFWebListEntry> rfWebListEntries(RFInstance&, const RFColumnGob&);
-// A value of a code table may be written as the item is shown, or in its plain form.
-bool rfWebItemHolds(RFInstance&, const RFColumnGob&, const RFWebItem&, std::u16string_view value);
 // Null for a value that is not listed.
 const RFWebListEntry* rfWebChosenEntry(RFInstance&, const RFColumnGob&, const RFWebItem&,
                                        std::span<const RFWebListEntry>);

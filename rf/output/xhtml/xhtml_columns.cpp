@@ -7,6 +7,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/output/web/page_parts.h"
 
 #include <algorithm>
@@ -161,7 +162,7 @@ void RFXHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& 
     item.style.overflow = RFWebOverflow::hidden;
     ShrXmlNode& box = addField(u"div");
     SetCommonAttributes(box, item.style);
-    const bool isChecked = rfWebItemHolds(m_instance, column, item, settings.on);
+    const bool isChecked = rfItemHolds(m_instance, column, item.row, settings.on);
     const std::u16string value(isChecked ? settings.on : item.text);
     ShrXmlNode& input = addChoice(box, column, item.style, {0, 0, item.style.width, item.style.height}, settings.text,
                                   -1, settings.options.has(RFCheckBoxOption::leftText));

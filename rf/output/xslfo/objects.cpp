@@ -7,7 +7,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/line.h"
@@ -214,9 +214,9 @@ void RFXSLFOObjects::writeColumn(const RFColumnGob& column, Item& item) {
 void RFXSLFOObjects::writeCheckBox(const RFColumnGob& column, const Item& item) {
     using enum RFCheckBoxOption;
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
-    const RFValueView value = m_instance.columns->primary.item(item.row, column.column);
-    const RFXSLFOMark mark = {!value.isNull() && rfInstanceValueDataText(m_instance, value) == box.on,
-                              box.options.has(threeD), box.options.has(scale)};
+    const bool isNull = m_instance.columns->primary.item(item.row, column.column).isNull();
+    const RFXSLFOMark mark = {!isNull && rfItemHolds(m_instance, column, item.row, box.on), box.options.has(threeD),
+                              box.options.has(scale)};
     const bool isLabelFirst = box.options.has(leftText);
     const RFXSLFOStyle second = movedOn(item.style, sizeOfMark(mark, item.style), isLabelFirst);
     for (const bool isFirst : {true, false})

@@ -84,6 +84,21 @@ TEST(Typing, ARefusedTextStaysUntilEscape) {
     EXPECT_EQ(form.edited(), "30");
 }
 
+TEST(Typing, GroupsFollowTheirNewTotalsAndTheUserGoesWithThem) {
+    Form form(formOf({{"a"}, {"n", "long"}},
+                     "group(level=1 header.height=0 trailer.height=0 by=(\"a\") sort=\"sum(n for group 1) a\") "
+                     "compute(band=summary name=all expression=\"sum(n for group 1)\" x=\"0\" y=\"0\" width=\"9\" "
+                     "height=\"9\") data(\"x\", 1, \"y\", 2, \"z\", 3)"));
+    ASSERT_EQ(form.rows(), "x y z");
+    form.press("Tab");
+    form.type(u"9");
+    EXPECT_EQ(rfSetCurrentRowCol(form.window, 2, 2), 0); // as it was when the host looked
+    EXPECT_EQ(form.rows(), "y z x");
+    EXPECT_EQ(form.at(), At(1, 2));
+    rfSetItemLong(form.window, 1, 2, std::to_array<int32_t>({99}).data());
+    EXPECT_EQ(form.rows(), "y z x") << "a program counts on its row numbers";
+}
+
 TEST(Typing, ARequiredItemCannotBeLeftEmpty) {
     for (const char* style : {"edit", "ddlb", "editmask", "inkedit", "richedit"}) {
         Form form(formOf({{"a", "char(99)", std::string(style) + ".required=yes"}, {"b"}}, "data(null, null,)"));

@@ -164,6 +164,9 @@ TEST_P(Nonsense, ContextsAndTransactions) {
 TEST_P(Nonsense, Reports) {
     TRY(0, rfFree, rfDestroyWindow, DS_Destroy, rfGetProgram, RF_User_Prompts_Are_NOT_Allowed, rfGetMessageText);
     TRY(0, rfDescribe, rfModify, rfInitLog);
+    EXPECT_EQ(rfFreeBlob(UINT32_MAX, &m_stock), RF_UNKNOWN);
+    TRY(0, rfTableSortCmp, rfTableGroupSortCmp);
+    EXPECT_EQ(rfTableAggrSortCmp(nullptr, nullptr, nullptr), 0);
     TRY(RF_UNKNOWN, rfPosition, rfGroupCalc, rfStorageDump, rfSetLibrary, rfSetWebLoadCallback, rfExprValidate);
     TRY(kAnything, rfCompile, rfCompile2, rfTabSortCmp);
     rfStgFree(UINT32_MAX, nullptr);
@@ -281,6 +284,7 @@ TEST_P(Nonsense, ReportFiles) {
 TEST_P(Nonsense, OutputAndEvents) {
     TRY(RF_UNKNOWN, rfSavePdf);
     TRY(RF_FAILED, rfPrintObject, rfGraphSaveAsPdf);
+    TRY(0, rfGetExceedPageMessage);
     TRY(kAnything, rfPrtAbortProc, rfPrtAbortDlg);
     TRY(
         RF_UNKNOWN, +[](RFWindow window, const char16_t* file, int32_t dots) {

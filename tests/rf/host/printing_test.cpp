@@ -118,6 +118,23 @@ TEST(PrintPreview, FollowsRowsAndSettings) {
     EXPECT_EQ(list.describe(u"rowframe.lastrowonpage"), onScreen);
 }
 
+TEST(PrintPreview, SaysWhenItsBandsLeaveNoRoom) {
+    const PrintedReport list(5);
+    const auto message = [&] {
+        char16_t* const text = rfGetExceedPageMessage(list.window, nullptr, nullptr);
+        const std::string copy = text ? ShrToUtf8(text) : "";
+        EXPECT_EQ(rfFreeBlob(list.window, text), 0);
+        return copy;
+    };
+    list.modify(u"rowframe.header.height=1050");
+    EXPECT_EQ(message(), "");
+    list.modify(u"rowframe.print.preview=yes");
+    EXPECT_EQ(message(), "Height of bands exceeds page. Increase paper size.");
+    list.modify(u"rowframe.header.height=56");
+    EXPECT_EQ(list.sheet(), "1.1");
+    EXPECT_EQ(message(), "");
+}
+
 TEST(PrintPreview, FindsRowsUnderPointsOfTheWindow) {
     const PrintedReport list(100);
     list.modify(u"rowframe.print.preview=yes rowframe.print.preview.zoom=50 rowframe.print.preview.rulers=yes "

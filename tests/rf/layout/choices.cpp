@@ -52,6 +52,19 @@ TEST(Choices, CheckBoxesGoThroughTheirValues) {
     }
 }
 
+TEST(Choices, AValueIsTheSameHoweverItIsWritten) {
+    PaintedReport report(
+        "header(height=0) detail(height=60) footer(height=0) summary(height=0) column(band=detail id=1 name=name "
+        "x=\"0\" "
+        "y=\"0\" width=\"120\" height=\"60\" checkbox.text=\"Paid\" checkbox.on=\"1.0\" checkbox.off=\"0.0\")",
+        {{}}, "units=1",
+        "table(column=(type=decimal(2) name=name dbname=\"name\") column=(type=char(9) name=city dbname=\"city\")) ");
+    report.instance->columns->primary.SetItem(0, 1, RFValueView::ofNumber(1));
+    const Clicked result = click(report, {5, 30});
+    EXPECT_EQ(result.shown, "x");
+    EXPECT_EQ(result.stored, "0.0");
+}
+
 TEST(Choices, RadioButtonsRunDownTheColumns) {
     const std::string values = "one~t1/two~t2/three~t3/four~t4/five~t5/";
     PaintedReport report = reportWith("radiobuttons.columns=2", "2", values);

@@ -71,7 +71,7 @@ column(band=detail id=1 name=right row_in_detail=2 x="50" y="0" width="50" heigh
                          {{"a"}, {"b"}, {"c"}, {"d"}, {"e"}}, "units=1 rows_per_detail=2");
     report.paint(100, 100);
     const std::tuple<CVPoint, const char*, int> cases[] = {
-        {{5, 5}, "left", 0}, {{55, 5}, "right", 1}, {{5, 25}, "left", 2}, {{55, 25}, "", 2}, {{55, 45}, "", 4}};
+        {{5, 5}, "left", 0}, {{55, 5}, "right", 1}, {{5, 25}, "left", 2}, {{55, 25}, "", 2}, {{55, 45}, "", -1}};
     for (const auto& [point, object, row] : cases) {
         const RFHit hit = rfInstanceHitTest(*report.instance, point);
         EXPECT_EQ(std::pair(nameOf(hit.object), hit.row), std::pair(std::string(object), row)) << point.y;

@@ -1,4 +1,5 @@
 #include "rf/engine/common/store/items.h"
+#include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 
 #include <gtest/gtest.h>
@@ -115,7 +116,9 @@ TEST(Items, InitialValues) {
                        {u"c", RFValueType::longInteger, {}, u"42"},
                        {u"d", RFValueType::date, {}, u"Today"},
                        {u"e", RFValueType::date, {}, u"no date"},
-                       {u"f", RFValueType::string}});
+                       {u"f", RFValueType::string},
+                       {u"g", RFValueType::number, {}, u"$1,234.50"},
+                       {u"h", RFValueType::date, {}, u"12/31/2026"}});
     ASSERT_EQ(report.rowframe().InsertRow(0), 1);
     RFDataBuffer& rows = report.table().primary;
     EXPECT_EQ(rows.item(0, 1).text, std::u16string(10, u' '));
@@ -124,6 +127,22 @@ TEST(Items, InitialValues) {
     EXPECT_TRUE(rows.item(0, 4).dateTime.hasDate() && !rows.item(0, 4).dateTime.hasTime());
     EXPECT_TRUE(rows.item(0, 5).isNull());
     EXPECT_TRUE(rows.item(0, 6).isNull());
+    EXPECT_EQ(rows.item(0, 7).number, 1234.5);
+    EXPECT_EQ(rows.item(0, 8).asText(), u"2026-12-31");
+}
+
+TEST(Items, TextsSayOfATimeWhatThereIs) {
+    TestReport report({{u"a", RFValueType::datetime}, {u"b", RFValueType::time}});
+    report.add({u"2026-12-31 00:00:00", u"00:00:00"});
+    report.add({u"2026-12-31 10:20:30", u"10:20:30"});
+    report.add({u"2026-12-31 10:20:30.000123", u"10:20:30.5"});
+    const auto texts = [&](int row) {
+        return ShrToUtf8(rfTableGetItemString(report.table(), {0, row, 1}).value + u" | " +
+                         rfTableGetItemString(report.table(), {0, row, 2}).value);
+    };
+    EXPECT_EQ(texts(1), "12/31/26 | 00:00:00");
+    EXPECT_EQ(texts(2), "12/31/26 10:20:30 | 10:20:30");
+    EXPECT_EQ(texts(3), "12/31/26 10:20:30.000123 | 10:20:30.500000");
 }
 
 TEST(Items, ColumnsComeAndGoUnderTheRows) {

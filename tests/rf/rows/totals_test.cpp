@@ -193,6 +193,15 @@ TEST(Groups, OrderedByTheirTotals) {
     EXPECT_EQ(report.value(u"sum(n for group 1)"), "-");
 }
 
+TEST(Groups, OrderedByTextsInTheSameOrderEverywhere) {
+    Sales report;
+    for (const char16_t* region : {u"b", u"C", u"a"})
+        report.add({region, u"x", u"1"});
+    report.group(u"region", u"max(region for group 1) a");
+    report.ordered();
+    EXPECT_EQ(report.column(1), u"C,a,b");
+}
+
 TEST(Totals, CannotDependOnThemselves) {
     struct Names : RFExprContext {
         using RFExprContext::RFExprContext;

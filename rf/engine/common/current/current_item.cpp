@@ -126,11 +126,17 @@ int rfSetCurrentItem(RFRowframe& report, int row, int column) {
 }
 
 int rfGoToItem(RFRowframe& report, RFCurrentItem target) {
-    const int row = target.row;
     if (target == RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)})
         return 0;
+    const RFDataBuffer& rows = report.instance.columns->primary;
+    const int rowCount = rows.rowCount();
+    const int32_t id = rows.isRowNumber(target.row) ? rows.row(target.row - 1).id : 0;
     if (report.instance.columns->typed && !rfAcceptText(report))
         return RF_FAILED;
+    // The new value may have put the groups into another order.
+    if (id != 0 && rows.rowCount() == rowCount && rows.row(target.row - 1).id != id)
+        target.row = std::max(rows.FindRowById(id) + 1, 1);
+    const int row = target.row;
     if (row != rfCurrentRow(report) &&
         report.FireEvent(RFEventCode::rowFocusChanging, {rfCurrentRow(report), row}) != 0)
         return 0;

@@ -8,6 +8,7 @@
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/store/items.h"
+#include "rf/engine/common/totals/group_order.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -65,12 +66,17 @@ public:
 
         const std::optional<RFValue> value = convert();
         const bool isMissing = isRequired && value && value->isNull();
+        // The mask of a decimal may be left empty: the item keeps what it has.
+        if (isMissing && object.editAs<RFEditMaskSettings>() && definition().type == RFValueType::decimal)
+            return drop();
         if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : kMessageNotValid) {
             const int answer = refuse(message);
             if (answer == kDropText)
                 return drop();
             if (answer != kTakeAnyway || !value)
                 return false;
+            if (isMissing) // no answer makes null a value of such an item
+                return drop();
         }
         if (isGone() || isItem(*value))
             return drop();
@@ -122,11 +128,19 @@ private:
             m_instance.events.isRunning(RFEventCode::itemChanging)
                 ? 0
                 : m_report.FireEvent(RFEventCode::itemChanging, {m_row, m_object.asArgument(), eventText(), m_column});
-        if (answer == kRefuseValue)
+        if (answer == kRefuseValue) {
+            if (!isGone() && definition().object) // the host hears what would have been stored
+                m_text = value.isNull() ? std::nullopt
+                                        : std::optional(rfInstanceFormatItem(m_instance, value, *definition().object));
             return refuse(kMessageNotValid) == kDropText && drop();
+        }
         if (answer == kDropValue || isGone())
             return drop();
-        return rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) == RFItemResult::done && drop();
+        if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
+            return false;
+        drop();
+        rfSortGroupsAgain(m_instance);
+        return true;
     }
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.

@@ -2,6 +2,7 @@
 
 #include "rf/engine/common/instance.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -56,7 +57,10 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
     case Keyword::literal:
         break;
     }
+    // As definitions are written, or else as people write it.
     std::optional<RFValue> literal = RFValue::parse(column.initial, column.type);
+    if (!literal)
+        literal = ShrParseValue(column.initial, column.type, table.instance.formats.region());
     if (literal && !literal->isNull() && column.type == RFValueType::decimal)
         literal = RFValueView::ofDecimal(literal->view().decimal.rounded(column.scale));
     return literal.value_or(null);

@@ -4,6 +4,7 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 
 namespace {
 constexpr int kRefused = -5;
@@ -28,6 +29,7 @@ int RFRowframe::ShareData(RFInstance& other) {
     peer.dropCriteriaRows();
     peer.showRows(owner.sharedRows());
     rfInstanceRowsChanged(other, {RFRowsChange::replaced});
+    rfDropDownAutoRetrieve(other); // it has no retrieve of its own that would fill them
     return 0;
 }
 

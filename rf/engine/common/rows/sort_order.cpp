@@ -255,3 +255,12 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
     });
     std::transform(entries.begin(), entries.end(), rows.begin(), [](const Entry& entry) { return entry.row; });
 }
+
+int rfCompareRows(RFInstance& instance, std::span<const RFSortKey> keys, int row, int otherRow) {
+    std::vector<int> forwards = {row, otherRow}, backwards = {otherRow, row};
+    rfSortRowNumbers(instance, keys, forwards);
+    rfSortRowNumbers(instance, keys, backwards);
+    if (forwards != backwards)
+        return 0; // equal rows keep their order
+    return forwards[0] == row ? -1 : 1;
+}

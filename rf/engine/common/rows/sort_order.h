@@ -17,3 +17,5 @@ std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
 
 // Sorts numbers of rows of the primary buffer. Nulls come first in both directions; equal rows keep their order.
 void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows);
+// The same order for two rows: -1, 0 or 1.
+int rfCompareRows(RFInstance& instance, std::span<const RFSortKey> keys, int row, int otherRow);

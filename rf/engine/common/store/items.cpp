@@ -5,6 +5,7 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/objects/columns/edit_text.h"
 
 namespace {
 
@@ -72,6 +73,8 @@ RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, co
     RFValueView item = itemAt(table, place);
     if (item.isNull())
         return RFItemResult::isNull;
+    if (rfIsDateTime(item.type))
+        return rfInstanceDateTimeText(table.instance, item, false);
     std::u16string text;
     table.instance.formats.format({}, item, text);
     return text;

@@ -1,5 +1,9 @@
-// Groups that are ordered by other values than their own, such as their totals: whole groups move, with their rows.
+// Whole groups move, with their rows.
+#include "rf/engine/common/totals/group_order.h"
+
+#include "rf/engine/common/above/display.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/bands/group.h"
@@ -10,15 +14,25 @@
 
 namespace {
 
+using KeysByLevel = std::vector<std::vector<RFSortKey>>;
+
+KeysByLevel groupKeys(RFInstance& instance) {
+    KeysByLevel levels;
+    for (const auto& group : instance.rowframe->groups) {
+        std::u16string message;
+        std::vector<RFSortKey>& keys = levels.emplace_back();
+        if (!group->sort.empty())
+            keys = rfReadSortKeys(instance, group->sort, true, message);
+        for (RFSortKey& key : keys)
+            key.isBinary = true; // the same order everywhere
+    }
+    return levels;
+}
+
 class GroupSorter {
 public:
-    GroupSorter(RFInstance& instance, const RFTotals& totals) : m_instance(instance), m_totals(totals) {
-        for (const auto& group : instance.rowframe->groups) {
-            std::u16string message;
-            m_keys.push_back(group->sort.empty() ? std::vector<RFSortKey>()
-                                                 : rfReadSortKeys(instance, group->sort, true, message));
-        }
-    }
+    GroupSorter(RFInstance& instance, const RFTotals& totals)
+        : m_instance(instance), m_totals(totals), m_keys(groupKeys(instance)) {}
 
     bool hasKeys() const {
         return std::any_of(m_keys.begin(), m_keys.end(), [](const auto& keys) { return !keys.empty(); });
@@ -51,7 +65,7 @@ private:
 
     RFInstance& m_instance;
     const RFTotals& m_totals;
-    std::vector<std::vector<RFSortKey>> m_keys; // by level
+    const KeysByLevel m_keys;
     std::vector<int> m_order;
 };
 
@@ -70,4 +84,35 @@ void RFTotals::sortGroups() {
         return;
     m_instance.columns->primary.Reorder(order);
     rebuildGroups(GroupOrder::keep);
+}
+
+void rfSortGroupsAgain(RFInstance& instance) {
+    const auto hasOrder = [](const auto& group) { return !group->sort.empty(); };
+    if (!instance.display->isInWindow() || instance.isRedrawOff || instance.columns->aggregates.groups.empty() ||
+        std::ranges::none_of(instance.rowframe->groups, hasOrder))
+        return;
+    const RFDataBuffer& rows = instance.columns->primary;
+    std::vector<int32_t> ids;
+    for (int row = 0; row < rows.rowCount(); row++)
+        ids.push_back(rows.row(row).id);
+    rfInstanceRowsChanged(instance, {RFRowsChange::ordered},
+                          [&](int before) { return rows.FindRowById(ids[size_t(before)]); });
+}
+
+int rfCompareRowsByGroups(RFInstance& instance, int row, int otherRow) {
+    RFTotals& totals = *instance.totals;
+    totals.refreshGroups(RFTotals::GroupOrder::keep);
+    const KeysByLevel levels = groupKeys(instance);
+    const int byPlace = row == otherRow ? 0 : row < otherRow ? -1 : 1;
+    for (int level = 0; level < int(levels.size()); level++) {
+        const int group = totals.groupOfRow(level, row), otherGroup = totals.groupOfRow(level, otherRow);
+        if (group == otherGroup)
+            continue;
+        const std::vector<RFSortKey>& keys = levels[size_t(level)];
+        const int order = keys.empty() ? 0
+                                       : rfCompareRows(instance, keys, totals.group(level, group).first,
+                                                       totals.group(level, otherGroup).first);
+        return order != 0 ? order : byPlace;
+    }
+    return byPlace;
 }

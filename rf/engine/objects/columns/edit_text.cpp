@@ -4,7 +4,11 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -26,6 +30,30 @@ std::u16string rfInstanceValueDataText(RFInstance& instance, const RFValueView& 
     return text;
 }
 
+std::u16string rfInstanceDateTimeText(RFInstance& instance, const RFValueView& value, bool forEditing) {
+    // Midnight is not worth mentioning.
+    RFValueView shown = value;
+    if (value.type == RFValueType::datetime && RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0)
+        shown.type = RFValueType::date;
+    std::u16string text;
+    if (forEditing)
+        instance.formats.forEditing(shown.type).format(shown, text);
+    else
+        instance.formats.format(u"", shown, text);
+    if (shown.type == RFValueType::date || value.dateTime.microseconds == 0)
+        return text;
+
+    // The fraction stands behind the seconds, as far as the region's time has them.
+    constexpr size_t kDigits = 6;
+    const std::u16string digits = ShrIntegerText(value.dateTime.microseconds);
+    std::u16string exact = text;
+    exact.insert(text.find_last_of(u"0123456789") + 1,
+                 u"." + std::u16string(kDigits - std::min(digits.size(), kDigits), u'0') + digits);
+    const auto kind = value.type == RFValueType::time ? ShrDateTimeKind::time : ShrDateTimeKind::dateTime;
+    const auto read = ShrDateTimeParse(exact, kind, instance.formats.region());
+    return read && RFDateTime::compareTimes(*read, value.dateTime) == 0 ? exact : text;
+}
+
 std::u16string rfInstanceFormatItem(RFInstance& instance, const RFValueView& value, const RFColumnGob& column) {
     if (instance.isQueryMode)
         return rfInstanceValueDataText(instance, value);
@@ -40,12 +68,7 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, const RFValueView& val
     const bool isMasked = column.editAs<RFEditMaskSettings>();
     if (!isDateOrTime(value.type) || isMasked)
         return rfInstanceValueDataText(instance, value);
-    // Midnight is not worth mentioning.
-    RFValueView shown = value;
-    if (value.type == RFValueType::datetime && RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0)
-        shown.type = RFValueType::date;
-    instance.formats.forEditing(shown.type).format(shown, text);
-    return text;
+    return rfInstanceDateTimeText(instance, value, true);
 }
 
 std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColumnGob& column) {

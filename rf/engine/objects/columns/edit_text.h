@@ -10,6 +10,8 @@ struct RFInstance;
 
 // A value in its plain form: numbers without groups, dates as 2024-01-31. Empty for null.
 std::u16string rfInstanceValueDataText(RFInstance&, const RFValueView& value);
+// A date, a time or both in the form of the user's region: no time at midnight, and a fraction where there is one.
+std::u16string rfInstanceDateTimeText(RFInstance&, const RFValueView& value, bool forEditing);
 // A value in the column's format for editing, else in that of its type.
 std::u16string rfInstanceFormatItem(RFInstance&, const RFValueView& value, const RFColumnGob& column);
 // The item of a column in a row counted from 0, as an editor shows it.

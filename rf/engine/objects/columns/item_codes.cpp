@@ -33,6 +33,16 @@ std::optional<RFValue> rfValueOfCode(const RFInstance& instance, const RFColumnG
     return value ? value : RFValue::parse(code, type);
 }
 
+bool rfItemHolds(const RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view code) {
+    const RFValueView item = instance.columns->primary.item(row, column.column);
+    if (item.isNull())
+        return code == u"null!";
+    if (rfIsText(item.type))
+        return item.text == code;
+    const std::optional<RFValue> meant = rfValueOfCode(instance, column, code);
+    return meant && !meant->isNull() && rfCompareValues(*meant, item) == 0;
+}
+
 int rfFindCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
     const RFCodeTable& table = column.codeTable(instance);
     const int asWritten = table.findValue(code);

@@ -1,5 +1,6 @@
 #include "rf/engine/render/layout/layout_pass.h"
 
+#include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/totals/totals.h"
@@ -12,6 +13,7 @@
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "runtime/log.h"
 
 #include <algorithm>
 #include <numeric>
@@ -58,6 +60,8 @@ int32_t RFLayoutPass::run(bool isFull) {
     RFPages& pages = m_instance.pages;
     if (m_instance.view.height > 0)
         pages.pageHeight = rfBandPlaces(m_instance).rows.height();
+    if (m_instance.units.isOnPaper())
+        checkBands();
     m_pageHeight = pages.pageHeight;
     m_hasPages = pages.isPaginated = wantsPages();
     pages.breaks = 0;
@@ -75,6 +79,13 @@ int32_t RFLayoutPass::run(bool isFull) {
     pages.breaks = m_pagesBefore;
     pages.totalHeight = m_y;
     return m_y;
+}
+
+void RFLayoutPass::checkBands() const {
+    const bool exceeds = rfBandsExceedPage(m_instance);
+    if (exceeds && !std::exchange(rfLayoutOf(m_instance).bandsExceedPage, exceeds))
+        ShrLog(ShrLogSeverity::warning, rfLoadMessage(kMessageBandsExceedPage));
+    rfLayoutOf(m_instance).bandsExceedPage = exceeds;
 }
 
 void RFLayoutPass::measureFixedBands() {

@@ -21,6 +21,7 @@ private:
 
     RFRowLayout& layout(int row) const;
     void measureFixedBands();
+    void checkBands() const; // against the sheet
     bool wantsPages() const;
 
     Line lineFrom(int first);

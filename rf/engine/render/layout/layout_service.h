@@ -6,6 +6,8 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 
+inline constexpr int kMessageBandsExceedPage = 40;
+
 class RFLayoutService final : public RFLayout {
 public:
     explicit RFLayoutService(RFInstance& instance) : sliding(instance), m_instance(instance) {}
@@ -24,6 +26,7 @@ public:
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
     bool isWindowRightToLeft = false;
+    bool bandsExceedPage = false; // when it was last laid out for paper: kMessageBandsExceedPage
 
     // While the layout pass measures a band whose nested reports may go on over pages: where it stands on the strip.
     std::optional<int32_t> measuredBandTop;

@@ -49,12 +49,14 @@ int boxSize(RFInstance& instance, const RFColumnGob& column) {
     return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
 }
 
-RFChoiceState checkBoxState(const RFCheckBoxSettings& box, std::u16string_view item) {
-    if (item == box.on)
+RFChoiceState checkBoxState(const RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
+    const auto holds = [&](const std::u16string& code) { return rfItemHolds(instance, column, row, code); };
+    if (holds(box.on))
         return RFChoiceState::chosen;
-    if (item == box.off)
+    if (holds(box.off))
         return RFChoiceState::open;
-    if (item == box.other && !box.other.empty())
+    if (!box.other.empty() && holds(box.other))
         return RFChoiceState::other;
     return box.off.empty() ? RFChoiceState::chosen : RFChoiceState::open;
 }
@@ -139,14 +141,13 @@ bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int r
 }
 
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
-    const std::u16string item = rfChoiceItemText(instance, column, row);
-    if (const auto* check = column.editAs<RFCheckBoxSettings>()) {
+    if (column.editAs<RFCheckBoxSettings>()) {
         RFChoice choice = layOutCheckBox(instance, column, rect);
-        choice.state = checkBoxState(*check, item);
+        choice.state = checkBoxState(instance, column, row);
         return {choice};
     }
     std::vector<RFChoice> choices = layOutRadioButtons(instance, column, rect);
-    const int chosen = rfFindCode(instance, column, item);
+    const int chosen = rfFindCode(instance, column, rfChoiceItemText(instance, column, row));
     if (chosen >= 0 && chosen < int(choices.size()))
         choices[size_t(chosen)].state = RFChoiceState::chosen;
     return choices;
@@ -161,9 +162,12 @@ int rfChoiceAt(const std::vector<RFChoice>& choices, CVPoint point) {
 std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFColumnGob& column, int row, int choice) {
     const std::u16string item = rfChoiceItemText(instance, column, row);
     if (const auto* check = column.editAs<RFCheckBoxSettings>()) {
-        if (ShrEqualsIgnoringCase(item, check->on))
+        const auto holds = [&](const std::u16string& code) {
+            return ShrEqualsIgnoringCase(item, code) || rfItemHolds(instance, column, row, code);
+        };
+        if (holds(check->on))
             return check->off;
-        if (ShrEqualsIgnoringCase(item, check->off) && !check->other.empty())
+        if (holds(check->off) && !check->other.empty())
             return check->other;
         return check->on;
     }
