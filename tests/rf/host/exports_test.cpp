@@ -49,6 +49,23 @@ TEST(Exports, WithoutAPlaceForTheErrorTheUserReadsIt) {
     rfFreeContext(call.context);
 }
 
+TEST(Exports, HostsCompareAsTheReportDoes) {
+    Report report;
+    rfSetSort(report.window, u"people d"); // Rome, Oslo, Bern
+    EXPECT_EQ(rfTableSortCmp(report.report, 1, 2), -1);
+    EXPECT_EQ(rfTableSortCmp(report.report, 3, 1), 1);
+    EXPECT_EQ(rfTableSortCmp(report.report, 2, 2), 0);
+    EXPECT_EQ(rfTableGroupSortCmp(report.report, 3, 2), 1);
+
+    const double one = 1, two = 2;
+    const RFRankedValue small = {0, &one}, large = {0, &two}, null = {};
+    for (const int16_t isDescending : {0, 1}) {
+        const RFValueOrder order = {isDescending, RF_ORDER_NUMBER};
+        EXPECT_EQ(rfTableAggrSortCmp(&order, &small, &large), isDescending ? 1 : -1);
+        EXPECT_EQ(rfTableAggrSortCmp(&order, &null, &large), -1) << "in both directions";
+    }
+}
+
 TEST(Exports, RowsAndItems) {
     Report report;
     ASSERT_NE(report.report, nullptr);

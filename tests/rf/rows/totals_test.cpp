@@ -1,5 +1,6 @@
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/items.h"
+#include "rf/engine/common/totals/group_order.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
@@ -189,6 +190,8 @@ TEST(Groups, OrderedByTheirTotals) {
     EXPECT_EQ(report.column(1), u"c,b,d,d,a,a") << "no value first, in both directions";
     EXPECT_EQ(report.column(2), u"x,x,x,y,x,y") << "what is inside keeps its order";
     EXPECT_EQ(report.value(u"sum(n for group 1)", 2), "5");
+    const auto compare = [&](int row, int other) { return rfCompareRowsByGroups(report.instance, row, other); };
+    EXPECT_EQ(std::vector({compare(0, 1), compare(4, 3), compare(3, 2), compare(2, 2)}), (std::vector{-1, 1, 1, 0}));
     report.rowframe().ResetRows();
     EXPECT_EQ(report.value(u"sum(n for group 1)"), "-");
 }

@@ -260,7 +260,7 @@ int rfCompareRows(RFInstance& instance, std::span<const RFSortKey> keys, int row
     std::vector<int> forwards = {row, otherRow}, backwards = {otherRow, row};
     rfSortRowNumbers(instance, keys, forwards);
     rfSortRowNumbers(instance, keys, backwards);
-    if (forwards != backwards)
+    if (row == otherRow || forwards != backwards)
         return 0; // equal rows keep their order
     return forwards[0] == row ? -1 : 1;
 }

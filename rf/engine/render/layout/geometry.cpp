@@ -7,6 +7,7 @@
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -137,7 +138,7 @@ bool rfInstancePushCutControlToNextPage(const RFInstance& instance) {
         const char* value = std::getenv("RF_PUSH_CUT_CONTROL_TO_NEXT_PAGE");
         return value && ShrEqualsIgnoringCase(ShrFromUtf8(value), u"yes");
     }();
-    return isAskedFor || instance.rowframe->settings.pushesCutControlToNextPage;
+    return isAskedFor || rfNestedOwner(instance).rowframe->settings.pushesCutControlToNextPage;
 }
 
 void rfInstanceComputeContentWidth(RFInstance& instance) {
