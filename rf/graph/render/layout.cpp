@@ -32,7 +32,7 @@ class BGRLayouter {
     using enum BGRArea;
 
 public:
-    BGRLayouter(BGRLayout& layout, BGRGRAPH& graph, const BGRTexts& texts)
+    BGRLayouter(BGRLayout& layout, BGRGRAPH& graph, BGRTexts& texts)
         : m_layout(layout), m_graph(graph), m_texts(texts), m_width(graph.size.width),
           m_height(graph.size.height), m_margin{int(m_width * 0.08 + 0.5), int(m_height * 0.08 + 0.5)},
           m_gap{m_margin.width / 3, m_margin.height / 3}, m_horizontal(graph.GetHorizontalAxis().kind),
@@ -142,8 +142,29 @@ private:
         return true;
     }
 
-    // An automatic font gives way a little before entries are cut.
+    // Names of several lines go on one when that shows more of them.
     CVRect arrangeLegend(int top) {
+        int& height = m_graph.legend.text.font.height;
+        const int usual = height;
+        const BGRLegendGrid asWritten = fitLegend(top);
+        std::vector<BGRShownText> names = m_texts.all(BGRText::legend);
+        if (asWritten.shown == zivLegendEntryCount(m_graph) ||
+            std::ranges::none_of(names,
+                                 [](const BGRShownText& name) { return name.text.find(u'\n') != name.text.npos; }))
+            return asWritten.box;
+        for (BGRShownText& name : names)
+            name.text = zivOnOneLine(name.text);
+        const int shrunk = std::exchange(height, usual);
+        m_texts.swap(BGRText::legend, names);
+        if (fitLegend(top).shown > asWritten.shown)
+            return m_layout.legend.box;
+        m_texts.swap(BGRText::legend, names);
+        height = shrunk;
+        return (m_layout.legend = asWritten).box;
+    }
+
+    // An automatic font gives way a little before entries are cut.
+    const BGRLegendGrid& fitLegend(int top) {
         QMCPPDISPLAYDEF& look = m_graph.legend.text;
         const int usual = look.font.height;
         for (const int sixths : {6, 5, 4}) {
@@ -152,7 +173,7 @@ private:
             if (m_layout.legend.isWhole || !look.isAutoSized || look.font.height <= kSmallestReadable)
                 break;
         }
-        return m_layout.legend.box;
+        return m_layout.legend;
     }
 
     void placeAxes() {
@@ -270,13 +291,13 @@ private:
 
     BGRLayout& m_layout;
     BGRGRAPH& m_graph;
-    const BGRTexts& m_texts;
+    BGRTexts& m_texts;
     const int m_width, m_height;
     const CVSize m_margin, m_gap;
     const BGRAxisKind m_horizontal, m_vertical;
 };
 
-BGRLayout::BGRLayout(BGRGRAPH& graph, const BGRTexts& texts) {
+BGRLayout::BGRLayout(BGRGRAPH& graph, BGRTexts& texts) {
     BGRLayouter(*this, graph, texts).run();
 }
 

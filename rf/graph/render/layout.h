@@ -14,7 +14,7 @@ class BGRTexts;
 class BGRLayout {
 public:
     BGRLayout() = default;
-    BGRLayout(BGRGRAPH&, const BGRTexts&);
+    BGRLayout(BGRGRAPH&, BGRTexts&); // names in a crowded legend may lose their line breaks
 
     bool hasPlot = false; // else there is no room for axes and data
     CVSize margin;

@@ -1,6 +1,7 @@
 #include "rf/graph/render/legend_grid.h"
 
 #include "rf/graph/model/graph.h"
+#include "rf/graph/render/scene/lettering.h"
 #include "rf/graph/render/scene/scene.h"
 #include "rf/graph/render/texts.h"
 #include "runtime/text/text.h"
@@ -28,6 +29,8 @@ public:
         m_grid.isList = place == BGRLegendPlace::left || place == BGRLegendPlace::right;
         m_grid.isList ? arrangeList(place == BGRLegendPlace::left) : arrangeLine(place == BGRLegendPlace::top);
 
+        keepLowerLinesInside();
+
         const int places = m_grid.columns * m_grid.rows;
         m_grid.shown = places < m_count ? places - placesOfCount() : m_count;
         m_grid.indent = indentOf(m_grid.symbol.width);
@@ -37,6 +40,15 @@ public:
     }
 
 private:
+    // The first lines of all entries stand beside their symbols, and the others hang below them.
+    void keepLowerLinesInside() {
+        const BGRLettering lettering(m_graph.legend.text);
+        const int line = lettering.lineHeight(), lower = m_text.height - line;
+        if (lettering.escapement() == 0 && lower > 0)
+            m_grid.first.y =
+                std::min(m_grid.first.y, m_grid.box.bottom - (m_grid.rows - 1) * m_grid.step.y - lower - line / 4);
+    }
+
     // For how many are missing, which may be longer than the names.
     int placesOfCount() const {
         if (m_grid.isList)

@@ -52,6 +52,29 @@ TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
     EXPECT_TRUE(chart.layout().area(BGRArea::legend).isEmpty());
 }
 
+TEST(GraphLayout, NamesOfTwoLinesStayInTheLegendAndHideNoOthers) {
+    for (const auto place : {BGRLegendPlace::right, BGRLegendPlace::bottom, BGRLegendPlace::top})
+        for (const int count : {3, 14}) {
+            DrawnChart chart(Type::solidColumn, std::vector<std::vector<double>>(size_t(count), {1}));
+            chart.graph.legend.position = place;
+            for (int number = 1; number <= count; number++)
+                chart.series(number).label = u"Up\r\nin " + ShrIntegerText(number);
+            chart.draw();
+            const CVRect box = chart.layout().area(BGRArea::legend);
+            const bool hasRoom = count == 3 || place == BGRLegendPlace::right;
+            int shown = 0;
+            for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
+                if (!text.shown.text.starts_with(u"Up"))
+                    continue;
+                const CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
+                EXPECT_TRUE(block.top >= box.top && block.bottom <= box.bottom) << int(place) << " " << count;
+                EXPECT_EQ(text.shown.text.find(u'\n') != std::u16string::npos, hasRoom) << int(place);
+                shown++;
+            }
+            EXPECT_EQ(shown, count) << int(place);
+        }
+}
+
 TEST(GraphLayout, TheFrameLeavesRoomForLabels) {
     for (const Type type : {Type::column, Type::line}) {
         DrawnChart chart(type, {{10, 47}});

@@ -77,6 +77,13 @@ std::u16string zivExpandTildeEscapes(std::u16string_view text) {
     return expanded += text;
 }
 
+std::u16string zivOnOneLine(std::u16string_view text) {
+    std::u16string joined;
+    forEachLine(text, [&](std::u16string_view line) { (joined += line) += u' '; });
+    joined.pop_back();
+    return joined;
+}
+
 BGRLettering::BGRLettering(const QMCPPDISPLAYDEF& look)
     : m_font(uprightFont(look.font)), m_escapement((look.font.escapement % kFullTurn + kFullTurn) % kFullTurn),
       m_cos(std::cos(m_escapement * 3.141592 / 1800)), m_sin(std::sin(m_escapement * 3.141592 / 1800)),

@@ -7,6 +7,7 @@ class CVDevice;
 
 // "~n", "~t", "~065", "~h41" and their like become the characters that they stand for.
 std::u16string zivExpandTildeEscapes(std::u16string_view);
+std::u16string zivOnOneLine(std::u16string_view);
 
 struct BGRTextAlignment {
     BGRAlignment horizontal = BGRAlignment::left;
