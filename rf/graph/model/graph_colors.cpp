@@ -20,7 +20,7 @@ constexpr std::array<CVColor, 14> kClassicColors = {0x808080, 0x0000FF, 0x00FF00
 } // namespace
 
 uint32_t zivResolveSysColor(uint32_t color) {
-    constexpr uint32_t kDesktop = 0x80000000, kMarks = 0xFF000000;
+    constexpr uint32_t kDesktop = 0x80000000, kIsIndex = 0x08000000, kMarks = 0xFF000000 & ~kIsIndex;
     const CVColor plain =
         color & kDesktop ? GetSysColor(CVSystemColor::background) : rfResolveColor(color & ~kTransparentColor);
     return (color & kMarks) | plain;

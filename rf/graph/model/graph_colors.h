@@ -9,7 +9,8 @@
 // A colour of a chart is 0x00BBGGRR; its high byte may name a colour of the desktop, or say this:
 inline constexpr uint32_t kTransparentColor = 0x20000000;
 
-// Puts the colour of the desktop that the high byte names into the low three. The high byte stays.
+// Puts the colour of the desktop that the high byte names into the low three. The high byte stays, so that this can be
+// done again; but not for a colour that is named by its number, which has given way.
 uint32_t zivResolveSysColor(uint32_t color);
 constexpr uint32_t zivShadeOf(uint32_t color) {
     return (color >> 1 & 0x7F7F7F) | (color & 0xFF000000);

@@ -47,13 +47,13 @@ void QMCPPDRAWROOT::FillBackground(CVDevice& device) const {
     const QMCPPDRAWCONTEXT& colors = m_graph.colors;
     if (colors.background & kTransparentColor)
         return;
-    const CVRect all = CVRect::at(0, 0, m_graph.size.width, m_graph.size.height);
-    const CVColor ground = zivResolveSysColor(colors.background) & kWhite;
+    const auto [width, height] = m_graph.size;
+    const CVBrush ground = zivBrushOf(colors.fill, zivResolveSysColor(colors.background) & kWhite, kWhite);
     if (m_graph.border)
-        device.drawShape(CVShape::rectangle(all), CVPen::solid(zivResolveSysColor(colors.color) & kWhite),
-                         CVBrush::solid(ground));
-    else
-        device.fillRect(all, ground);
+        device.drawShape(CVShape::rectangle(CVRect::at(0, 0, width, height)),
+                         CVPen::solid(zivResolveSysColor(colors.color) & kWhite), ground);
+    else // a shape without an outline is a pixel smaller
+        device.drawShape(CVShape::rectangle(CVRect::at(0, 0, width + 1, height + 1)), CVPen::none(), ground);
 }
 
 void QMCPPDRAWROOT::paint(CVDevice& device) {

@@ -317,6 +317,22 @@ TEST(GraphDrawing, HatchesStandInForColours) {
     EXPECT_EQ(chart.picture.pixel({203, 100}), kWhite);
 }
 
+TEST(GraphDrawing, TheGroundOfAChartIsHatchedToo) {
+    DrawnChart chart(Type::column, {{50}});
+    chart.graph.colors.background = kGrey;
+    for (const int border : {0, 1}) {
+        chart.graph.border = border;
+        chart.graph.colors.fill = 0;
+        chart.draw();
+        EXPECT_EQ(chart.picture.pixel({399, 299}), border ? kBlack : kGrey);
+        EXPECT_EQ(chart.picture.pixel({4, 4}), kGrey);
+        chart.graph.colors.fill = 1; // a line in every eighth row
+        chart.draw();
+        EXPECT_EQ(chart.picture.pixel({4, 4}), kWhite);
+        EXPECT_EQ(chart.picture.pixel({4, 8}), kGrey);
+    }
+}
+
 TEST(GraphDrawing, ThePictureIsKeptUntilTheChartChanges) {
     DrawnChart chart(Type::column, {{50}});
     auto shown = [&](CVColor ground = kWhite, int width = 400) {

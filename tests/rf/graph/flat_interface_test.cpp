@@ -136,6 +136,20 @@ TEST(FlatGraph, PointsFollowTheirSeriesUntilToldOtherwise) {
     EXPECT_EQ(got<uint32_t>(ZIV_GetItemColor, graph, 1, 3), 0x1FB7FF);
 }
 
+// The number of the colour stands where the colour itself is kept afterwards.
+TEST(FlatGraph, ColoursOfTheDesktopStayWhatTheyAre) {
+    const HostedGraph graph;
+    ZIV_CreateSampleData(graph, 0);
+    const std::pair<uint32_t, uint32_t> cases[] = {
+        {0x0800000D, 0xD77800}, {0x08000008, kBlack}, {0x04000000, 0x04F0F0F0}, {0x20123456, 0x20123456}};
+    for (const auto& [set, kept] : cases) {
+        ZIV_SetSeriesColor(graph, 1, set);
+        const auto color = uint32_t(got<uint32_t>(ZIV_GetSeriesColor, RFGraph(graph), 1));
+        EXPECT_EQ(color, kept);
+        EXPECT_EQ(ZIV_SetSeriesColor(graph, 1, color), 1);
+    }
+}
+
 TEST(FlatGraph, ARefusedPointChangesNothing) {
     const HostedGraph graph;
     ZIV_CreateSeries(graph, u"s", 0);

@@ -64,6 +64,7 @@ struct BGRPaintRules {
     std::array<CVColor, 16> seriesColors = {}; // printers without colours hatch these in turn
 };
 BGRPaintRules zivPaintRulesOf(const BGRGRAPH&);
+CVBrush zivBrushOf(int fill, CVColor color, CVColor gaps); // plain, or with the lines of a hatch in that colour
 
 class BGRScene {
 public:

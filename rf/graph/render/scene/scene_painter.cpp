@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int kHatches = 6;
-
 uint32_t chosen(const QMCPPDRAWCONTEXT& colors, BGRColorChoice choice) {
     return choice == BGRColorChoice::color   ? colors.color
            : choice == BGRColorChoice::shade ? colors.shade
@@ -21,15 +19,17 @@ CVColor rgbOf(uint32_t color) {
     return color <= kWhite ? color : zivResolveSysColor(color) & kWhite;
 }
 
-CVBrush hatched(int code, CVColor lines, CVColor ground) {
-    return {CVBrushStyle(int(CVBrushStyle::horizontal) + (code - 1) % kHatches), lines, ground, true};
-}
-
 bool isRectangle(std::span<const CVPoint> p) {
     return p.size() == 4 && p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
 }
 
 } // namespace
+
+CVBrush zivBrushOf(int fill, CVColor color, CVColor gaps) {
+    constexpr int kHatches = 6;
+    return fill > 0 ? CVBrush{CVBrushStyle(int(CVBrushStyle::horizontal) + (fill - 1) % kHatches), color, gaps, true}
+                    : CVBrush::solid(color);
+}
 
 BGRPaintRules zivPaintRulesOf(const BGRGRAPH& graph) {
     using enum BGRGraphType;
@@ -97,10 +97,8 @@ private:
         if (!m_isColor)
             return color & kTransparentColor || color == kWhite
                        ? CVBrush::solid(kWhite)
-                       : hatched(fill > 0 ? fill : zivPatternForColor(rgbOf(color)), kBlack, kWhite);
-        if (color & kTransparentColor)
-            return CVBrush::none();
-        return fill > 0 ? hatched(fill, rgbOf(color), rgbOf(own)) : CVBrush::solid(rgbOf(color));
+                       : zivBrushOf(fill > 0 ? fill : zivPatternForColor(rgbOf(color)), kBlack, kWhite);
+        return color & kTransparentColor ? CVBrush::none() : zivBrushOf(fill, rgbOf(color), rgbOf(own));
     }
 
     // A hatch without colours would have no edge.
