@@ -126,10 +126,10 @@ void writeStatusRows(CJsonSaxGenerator& out, const Columns& columns, const Rows&
     out.EndArray();
 }
 
-// That of its entry in a library.
+// That of its entry in a library, which report files keep.
 std::u16string_view dataObjectName(const RFInstance& instance) {
     const auto* origin = instance.states.find<RFReportFileRecord>();
-    return origin && !origin->library.empty() ? std::u16string_view(origin->name) : u"";
+    return origin ? std::u16string_view(origin->name) : u"";
 }
 
 struct Document {

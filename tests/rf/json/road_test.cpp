@@ -2,6 +2,7 @@
 #include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
 #include "rf/api/entry.h"
+#include "rf/storage/report_file.h"
 #include "tests/rf/json/json_report.h"
 #include "tests/support/test_database.h"
 
@@ -145,6 +146,14 @@ TEST(JsonWithOthers, DropDownRowsTravelAndTheEntryGivesTheName) {
     EXPECT_EQ(json->slots->ImportJson14(json, ShrFromUtf8(report.whole()).c_str()), 1);
     EXPECT_THAT(ShrToUtf8(json->slots->ExportJson12(json, 1, 1, 1, 1, 1)),
                 testing::AllOf(HasSubstr(R"({"name":"people","meta)"), HasSubstr(report.body())));
+    json->slots->DeleteThis(json);
+
+    const std::u16string file = (folder / "people.kvr").u16string();
+    ASSERT_TRUE(rfKVRSaveReportFile(file, *loaded));
+    rfFree(loaded);
+    loaded = rfLoadFile(file.c_str(), nullptr);
+    json = static_cast<IRowframeEx*>(CreateRowframeInterface(loaded, RF_EXTENDED_INTERFACE));
+    EXPECT_THAT(ShrToUtf8(json->slots->ExportJson12(json, 1, 1, 1, 0, 1)), HasSubstr(R"({"name":"people","meta)"));
     json->slots->DeleteThis(json);
     rfFree(loaded);
     std::filesystem::remove_all(folder);
