@@ -117,7 +117,9 @@ std::u16string ShrDecodeText(std::string_view bytes, int codePage) {
     bool hasMark = bytes.starts_with("\xEF\xBB\xBF");
     std::u16string text = ShrFromUtf8(bytes.substr(hasMark ? 3 : 0));
     bool isUtf8 = hasMark || text.find(kReplacement) == text.npos || bytes.find("\xEF\xBF\xBD") != bytes.npos;
-    return isUtf8 ? text : ShrMultiByteToWide(bytes, codePage);
+    if (!isUtf8)
+        text = ShrMultiByteToWide(bytes, codePage);
+    return text;
 }
 
 std::string ShrToUtf16Bytes(std::u16string_view text) {

@@ -149,16 +149,20 @@ std::string ShrToUtf8(std::u16string_view text) {
 }
 
 std::u16string ShrFromUtf8(std::string_view text) {
-    const auto plain = std::find_if(text.begin(), text.end(), [](char c) { return uint8_t(c) >= 0x80; });
-    std::u16string utf16(text.begin(), plain);
+    const auto plainLength = [&] {
+        return size_t(std::ranges::find_if(text, [](char c) { return uint8_t(c) >= 0x80; }) - text.begin());
+    };
+    std::u16string utf16(text.begin(), text.begin() + ptrdiff_t(plainLength()));
     text.remove_prefix(utf16.size());
+    // Every character has one byte that continues no other; those of four bytes take two units.
+    utf16.reserve(utf16.size() + size_t(std::ranges::count_if(text, [](char c) { return int8_t(c) >= -0x40; })) +
+                  size_t(std::ranges::count_if(text, [](char c) { return uint8_t(c) >= 0xF0; })));
     while (!text.empty()) {
-        if (uint8_t(text[0]) >= 0x80) {
-            appendUtf16(utf16, takeMultiByte(text));
-            continue;
-        }
-        utf16 += char16_t(text[0]);
-        text.remove_prefix(1);
+        appendUtf16(utf16, takeMultiByte(text));
+        const size_t plain = plainLength(), end = utf16.size();
+        utf16.resize(end + plain);
+        std::copy_n(text.begin(), plain, utf16.begin() + ptrdiff_t(end));
+        text.remove_prefix(plain);
     }
     return utf16;
 }
