@@ -90,7 +90,7 @@ public:
         for (size_t i = 0; i < numbers.size(); ++i) {
             const RFColumnDef& column = m_table.columns[numbers[i]];
             if (!rfColumnTakes(column, result[i], *m_context->connection))
-                return fail({-1, {}}, kMessageColumnsDiffer), notFound;
+                return fail({}, kMessageColumnsDiffer), notFound;
             wanted[i] = rfWantedFor(column);
         }
         statement->fetchAs(wanted);

@@ -51,6 +51,8 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
 
 int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
     RFTable& target = *report.RowOwner().table;
+    if (!select.data()) // an empty text is one, no text is not
+        return kFailed;
     if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
         return kFailed;
     // Without updates nothing depends on what the select gives until it runs.

@@ -79,6 +79,10 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
             argument.value = textOf(rfExprEvaluate(*field.expression, context));
         break;
     }
+    case RFMethodArgumentKind::unused:
+        if (m_context->driver) // the classic road sends null
+            argument.value = RFValueView::ofUnsignedLong(0);
+        break;
     default:
         break;
     }

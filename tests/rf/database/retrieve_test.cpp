@@ -1,5 +1,6 @@
 #include "platform/files.h"
 #include "rf/data/classic/arguments.h"
+#include "rf/engine/common/host/host_text.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -292,6 +293,7 @@ TEST_P(Retrieve, SelectsCanBeReplaced) {
           u"select name, id, pay, born from emp", u"select nonsense"})
         EXPECT_EQ(report().SetSQLSelect(select), -1);
     EXPECT_EQ(messages.size(), 4u);
+    EXPECT_EQ(report().SetSQLSelect(rfHostText(nullptr)), -1);
     EXPECT_EQ(report().Retrieve(), 2);
     database.run(u"create table other (id integer, name varchar(20), pay numeric(10,2), born date)");
     EXPECT_EQ(report().SetSQLSelect(u"select id, name, pay, born from other"), 1);

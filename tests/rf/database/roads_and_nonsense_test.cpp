@@ -228,6 +228,25 @@ TEST_P(Roads, AnUpdateProcedureNeedsADatabaseThatHasAny) {
     EXPECT_THAT(said, Pair(HasSubstr("no stored procedures"), HasSubstr("Row changed between retrieve and update.")));
 }
 
+TEST_P(Roads, UnusedArgumentsOfAnUpdateProcedure) {
+    if (isSqlite())
+        return;
+    for (const std::u16string type : {u"integer", u"text"}) {
+        const auto written = onBoth(
+            std::u16string(kSelect) +
+                uR"(update.type=SP update.method="mark" update.arguments=(("i", COLUMN=("id", ORIG, IN)), ("x", UNUSED)))",
+            u"", [&] {
+                database.run(u"drop procedure if exists mark; create procedure mark(i integer, x " + type +
+                             u") language sql as 'update t set name = coalesce(x::text, ''none'') where id = i'");
+                report().Retrieve();
+                change(0, 2, u"b");
+                EXPECT_EQ(report().Update(), 0) << errorText();
+                return database.query(u"select name from t where id = 1");
+            });
+        EXPECT_THAT(written, Pair("none\n", "0\n"));
+    }
+}
+
 TEST_P(Roads, TheBoxOfAFailedLoginFollowsTheAnswer) {
     rfSetMessageHandler([&](const RFInstance&, std::u16string_view, std::u16string_view) { messages.emplace_back(); });
     const auto boxes = onBoth(kSelect, u"", [&] {

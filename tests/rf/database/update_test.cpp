@@ -148,6 +148,7 @@ TEST_P(Update, OthersChangesAreNotOverwritten) {
     };
     EXPECT_EQ(select(u"name, name"), 0);
     EXPECT_THAT(messages.back(), HasSubstr("Column lists do not match."));
+    EXPECT_THAT(host->heard.back(), testing::StartsWith("error 0 "));
     EXPECT_EQ(select(u"id"), 1);
     host->actions.clear();
     EXPECT_EQ(report().ReselectRow(2), 1);
