@@ -147,7 +147,8 @@ void CVPainterDevice::drawPicture(const CVPicture& picture, const CVRect& target
     if (transparency > 0)
         m_painter->setOpacity(opacity * (100 - transparency) / 100);
     // The painter looks at four pixels for each that it draws: of a much larger picture it would miss most.
-    const QSize shown = m_painter->worldTransform().mapRect(cvToQt(target)).size();
+    const QSize shown =
+        m_painter->worldTransform().mapRect(cvToQt(target)).size() * m_painter->device()->devicePixelRatioF();
     const bool isRaster = m_painter->paintEngine()->type() == QPaintEngine::Raster;
     if (isRaster && !shown.isEmpty() && source.width() > 2 * shown.width() && source.height() > 2 * shown.height())
         m_painter->drawImage(cvToQt(target), reduced(picture.qt(), cvToQt(source), shown));
@@ -191,16 +192,34 @@ CVPictureDevice::CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPe
 }
 
 CVPictureDevice::CVPictureDevice(QImage& image, CVSize size)
-    : CVPainterDevice({.printable = size, .paper = size}),
-      m_image(
-          std::make_unique<QImage>(image.bits(), image.width(), image.height(), image.bytesPerLine(), image.format())) {
-    m_image->setDevicePixelRatio(image.devicePixelRatio());
+    : CVPictureDevice(
+          std::make_unique<QImage>(image.bits(), image.width(), image.height(), image.bytesPerLine(), image.format()),
+          size, image.devicePixelRatio()) {}
+
+CVPictureDevice::CVPictureDevice(std::unique_ptr<QImage> image, CVSize size, double density)
+    : CVPainterDevice({.printable = size, .paper = size}), m_image(std::move(image)) {
+    m_image->setDevicePixelRatio(density);
     begin(*m_image);
+}
+
+CVPictureDevice CVPictureDevice::dense(CVSize size, double density) {
+    cvEnsureApplication();
+    const QSize dots = (QSizeF(std::max(size.width, 1), std::max(size.height, 1)) * density).toSize();
+    auto image = std::make_unique<QImage>(dots, QImage::Format_RGB32);
+    image->fill(Qt::white);
+    return {std::move(image), size, density};
 }
 
 CVPictureDevice::~CVPictureDevice() {
     end();
 }
 CVPicture CVPictureDevice::picture() const {
-    return CVPicture(m_image->copy());
+    QImage dots = m_image->copy();
+    dots.setDevicePixelRatio(1);
+    return CVPicture(dots);
+}
+
+double cvDensityOf(const CVDevice& device) {
+    const auto* const painted = dynamic_cast<const CVPainterDevice*>(&device);
+    return painted ? painted->painter().device()->devicePixelRatioF() : 1;
 }

@@ -56,13 +56,20 @@ private:
 class CVPictureDevice final : public CVPainterDevice {
 public:
     explicit CVPictureDevice(CVSize size, int dpi = 96, CVColor ground = kWhite);
+    // With `density` dots along each pixel, to be shown on a device that has as many.
+    static CVPictureDevice dense(CVSize size, double density);
     // Draws on pixels that stay the caller's: 0xFFRRGGBB each, line after line from the top.
     CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi = 96);
     // On an image that may have more pixels than that, for a dense screen. For the platform itself.
     CVPictureDevice(QImage& image, CVSize size);
     ~CVPictureDevice() override;
-    CVPicture picture() const; // as drawn so far
+    CVPicture picture() const; // as drawn so far, with all its dots
 
 private:
+    CVPictureDevice(std::unique_ptr<QImage> image, CVSize size, double density);
+
     std::unique_ptr<QImage> m_image;
 };
+
+// How many dots lie along each pixel: more than one on a dense screen.
+double cvDensityOf(const CVDevice&);

@@ -17,17 +17,19 @@
 namespace {
 
 constexpr int kLargestFont = 16000; // pixels, high or wide
+constexpr int kUsualLineHeight = 16, kUsualPixelsPerInch = 96;
 
-// Points grow with every zoom; lengths in report units do so when they are converted.
+// Points grow with every zoom, and so does the usual size; lengths in report units do so when they are converted.
 int fontHeight(const RFInstance& instance, int32_t height) {
     const RFUnits& units = instance.units;
-    if (height >= 0)
+    if (height > 0)
         return std::min(units.toPixelsY(height), kLargestFont);
-    double pixels =
-        cvFontHeightFromPoints(-std::max(height, -kLargestFont), units.isOnPaper() ? units.printerY : units.screenY);
+    const int perInch = units.isOnPaper() ? units.printerY : units.screenY;
+    double pixels = height == 0 ? double(kUsualLineHeight) * perInch / kUsualPixelsPerInch
+                                : cvFontHeightFromPoints(-std::max(height, -kLargestFont), perInch);
     if (units.zoom > 0)
         pixels *= units.zoom / 100.;
-    return int(std::max<double>(pixels, -kLargestFont));
+    return int(std::clamp<double>(pixels, -kLargestFont, kLargestFont));
 }
 
 // Paper has no pixels that a size in points would have to be rounded to.

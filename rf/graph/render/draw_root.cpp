@@ -69,14 +69,15 @@ bool QMCPPDRAWROOT::redrawTitle() {
         return false;
     m_scene.replaceText(BGRObjectKind::title, m_texts.at(BGRText::title));
 
-    const CVSize size = cachedPicture.size();
-    const CVRect strip = {0, 0, size.width,
-                          std::min(area(BGRArea::title).bottom + m_layout.margin.height / 3 + 2, size.height)};
-    CVPictureDevice top({strip.right, strip.bottom}), device(size);
-    FillBackground(top);
-    m_scene.PaintAll(top, m_rules, strip);
-    device.drawPicture(cachedPicture, CVPoint{0, 0});
-    device.drawPicture(top.picture(), CVPoint{0, 0});
+    const CVRect whole = CVRect::at(0, 0, m_graph.size.width, m_graph.size.height);
+    const CVRect strip = {0, 0, whole.right,
+                          std::min(area(BGRArea::title).bottom + m_layout.margin.height / 3 + 2, whole.bottom)};
+    CVPictureDevice device = CVPictureDevice::dense(m_graph.size, density);
+    device.drawPicture(cachedPicture, whole);
+    device.clip(strip);
+    device.fillRect(strip, kWhite);
+    FillBackground(device);
+    m_scene.PaintAll(device, m_rules, strip);
     cachedPicture = device.picture();
     return true;
 }

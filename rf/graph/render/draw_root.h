@@ -20,6 +20,7 @@ public:
     const BGRLayout& layout() const { return m_layout; }
     const BGRScene& scene() const { return m_scene; }
     CVPicture cachedPicture;
+    double density = 1;     // dots along each pixel of that picture
     bool isDrawing = false; // the host may be called meanwhile
 
     // For finding the parts of the chart

@@ -9,6 +9,11 @@ namespace {
 
 constexpr int kSmallestReadable = 10; // pixels of a line
 
+// A chart without a title keeps its plot where one with a title has it.
+int titleStrip(CVSize title, CVSize margin) {
+    return title.height > 0 ? title.height : 4 * margin.height / 5;
+}
+
 int automaticHeight(CVSize chart, BGRText text) {
     const int height = std::min(chart.width, chart.height) / 20;
     return text == BGRText::title ? int(height * 1.5) : height;
@@ -78,12 +83,11 @@ private:
     }
 
     // An automatic font gets the largest height at which its texts fit.
-    void shrink(BGRText text, int CVSize::*side, int room) {
-        constexpr int kSmallest = 4;
+    void shrink(BGRText text, int CVSize::*side, int room, int smallest = 4) {
         QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(text);
-        if (measure(text).*side <= room || !look.isAutoSized || look.font.height <= kSmallest)
+        if (measure(text).*side <= room || !look.isAutoSized || look.font.height <= smallest)
             return;
-        int fitting = kSmallest;
+        int fitting = smallest;
         for (int tooLarge = look.font.height; tooLarge - fitting > 1;) {
             look.font.height = (fitting + tooLarge) / 2;
             (measure(text).*side <= room ? fitting : tooLarge) = look.font.height;
@@ -95,7 +99,8 @@ private:
     bool LayoutPlotArea() {
         const int room = m_width - 2 * m_margin.width;
         shrink(BGRText::title, &CVSize::width, room);
-        area(title) = CVRect::at(m_margin.width, m_margin.height / 5, room, m_layout.extentOf(BGRText::title).height);
+        area(title) = CVRect::at(m_margin.width, m_margin.height / 5, room,
+                                 titleStrip(m_layout.extentOf(BGRText::title), m_margin));
         if (!placeLegend(area(title).bottom + m_gap.height))
             return false;
         if (m_graph.objects3D) {
@@ -204,9 +209,9 @@ private:
                                            frame.top, seriesName, frame.height());
         }
         if (m_graph.GetHorizontalAxis().titleText.font.escapement == 0)
-            shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width());
+            shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width(), kSmallestReadable);
         if (BGRLettering(m_graph.GetVerticalAxis().titleText).isUpright())
-            shrink(zivTitleOf(m_vertical), &CVSize::height, frame.height());
+            shrink(zivTitleOf(m_vertical), &CVSize::height, frame.height(), kSmallestReadable);
         fitTitle(zivTitleOf(m_horizontal), area(horizontalTitle));
         fitTitle(zivTitleOf(m_vertical), area(verticalTitle));
         fitTitle(BGRText::seriesTitle, area(seriesTitle));
@@ -225,11 +230,14 @@ private:
         measure(text);
     }
 
+    // Longer labels than that are cut.
     bool placePie() {
         constexpr int kSmallest = 10;
-        shrink(BGRText::pieLabels, &CVSize::width, area(body).width() / 4);
+        const int widest = area(body).width() / 4;
+        shrink(BGRText::pieLabels, &CVSize::width, widest, kSmallestReadable);
         const CVSize label = m_layout.extentOf(BGRText::pieLabels);
-        const int size = std::min(area(body).width() - 2 * label.width, area(body).height() - 2 * label.height);
+        const int size =
+            std::min(area(body).width() - 2 * std::min(label.width, widest), area(body).height() - 2 * label.height);
         m_layout.centre = middleOf(area(body));
         m_layout.plotSize = size < kSmallest ? 0 : size;
         return size >= kSmallest;
@@ -306,7 +314,7 @@ bool BGRLayout::takesTitle(const BGRGRAPH& graph, std::u16string_view text) {
     const CVSize size = BGRLettering(look).RotatedTextExtent(text);
     const CVRect& box = area(BGRArea::title);
     const bool hasShrunk = look.isAutoSized && look.font.height != automaticHeight(graph.size, BGRText::title);
-    if (hasShrunk || size.height != box.height() || size.width > box.width())
+    if (hasShrunk || titleStrip(size, margin) != box.height() || size.width > box.width())
         return false;
     m_extents[size_t(BGRText::title)] = size;
     return true;

@@ -7,8 +7,8 @@
 namespace {
 
 constexpr int kNoClipboard = -2;
-constexpr int kLongestSide = 1 << 20;          // even on paper
-constexpr int64_t kMostCachedPixels = 1 << 25; // larger charts are drawn anew each time
+constexpr int kLongestSide = 1 << 20;       // even on paper
+constexpr double kMostCachedDots = 1 << 25; // larger charts are drawn anew each time
 
 QMCPPDRAWROOT& rootOf(BGRGRAPH& graph) {
     if (!graph.drawRoot)
@@ -53,20 +53,20 @@ int BGRGRAPH::RenderToCache() {
     isDirty = true;
     isTitleDirty = false;
     root.cachedPicture = {};
-    if (size.width <= 0 || size.height <= 0 || int64_t(size.width) * size.height > kMostCachedPixels)
+    if (size.width <= 0 || size.height <= 0 ||
+        double(size.width) * size.height * root.density * root.density > kMostCachedDots)
         return kGraphRefused;
     const Drawing drawing(root);
     const uint64_t drawn = version();
-    const CVSize pixels = size;
+    const CVRect whole = CVRect::at(0, 0, size.width, size.height);
     root.BuildDrawList();
-    CVPictureDevice device(pixels);
+    CVPictureDevice device = CVPictureDevice::dense({whole.right, whole.bottom}, root.density);
     root.paint(device);
     if (transparency > 0) {
         const CVPicture opaque = device.picture();
-        device.fillRect(CVRect::at(0, 0, pixels.width, pixels.height), kWhite);
+        device.fillRect(whole, kWhite);
         root.FillBackground(device);
-        device.drawPicture(opaque, CVRect::at(0, 0, pixels.width, pixels.height),
-                           CVRect::at(0, 0, pixels.width, pixels.height), transparency);
+        device.drawPicture(opaque, whole, CVRect::at(0, 0, opaque.size().width, opaque.size().height), transparency);
     }
     root.cachedPicture = device.picture();
     isDirty = version() != drawn;
@@ -80,6 +80,8 @@ int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
     if (colors.background & kTransparentColor)
         return DrawDirect(device, place);
     takeSize(*this, place);
+    const double density = cvDensityOf(device);
+    isDirty |= std::exchange(drawRoot->density, density) != density; // on another screen now
     if (!isCached(*this)) {
         std::optional<RFCursor> waiting;
         if (home.report)
@@ -87,7 +89,7 @@ int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
         if (RenderToCache() != kGraphDone)
             return DrawDirect(device, place);
     }
-    device.drawPicture(drawRoot->cachedPicture, CVPoint{place.left, place.top});
+    device.drawPicture(drawRoot->cachedPicture, CVRect::at(place.left, place.top, size.width, size.height));
     return kGraphDone;
 }
 

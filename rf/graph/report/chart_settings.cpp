@@ -85,7 +85,7 @@ public:
         if (hasExpressions(m_object.values))
             applyAxis(m_object.valueAxis, m_graph.valueAxis, data.valueType);
         for (const auto& [text, block] : blocksOf(m_object, m_graph))
-            applyText(*block, *m_graph.GetDisplayDef(text));
+            applyText(text, *block);
         if (m_graph.graphType() == BGRGraphType::pie3D && m_object.pieText.displayExpression)
             m_graph.pieText.expression = text(m_object.pieText.displayExpression);
         m_graph.EnsureDefaultExpressions();
@@ -180,18 +180,25 @@ private:
             first.hasDate() ? axis.SetMinDateTime(onAxis(first)) : axis.SetMaxDateTime(onAxis(last));
     }
 
-    void applyText(const RFGraphDisp& block, QMCPPDISPLAYDEF& look) const {
-        look.colors.color = color(block.textColor);
+    void applyText(BGRText which, const RFGraphDisp& block) const {
+        QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(which);
         // Colours that are left out are black, but black on black could not be read.
-        look.colors.background =
-            !block.backColor && look.colors.color == kBlack ? kTransparentColor : ground(block.backColor);
-        look.isAutoSized = integer(block.autosize) != 0;
-        look.alignment = kAlignments(integer(block.alignment));
-        look.font = rfDescribeFont(m_instance, block.font);
+        const bool isOnBlack = !block.backColor && m_graph.colors.background == kBlack;
+        look.colors.color = !block.textColor && isOnBlack ? kWhite : color(block.textColor);
+        look.colors.background = !block.backColor && (!block.textColor || look.colors.color == kBlack)
+                                     ? kTransparentColor
+                                     : ground(block.backColor);
+        look.isAutoSized = block.autosize ? integer(block.autosize) != 0 : !block.font.height;
+        take(look.alignment, block.alignment, kAlignments);
+        const CVFontSpec own = std::exchange(look.font, rfDescribeFont(m_instance, block.font));
         look.font.exactSize = 0; // charts scale their fonts by the height
         if (look.font.face.empty())
             look.font.face = zivGetDefaultFont().face;
-        look.fontOrientation = integer(block.font.orientation);
+        if (!block.font.weight)
+            look.font.weight = own.weight;
+        if (!block.font.escapement)
+            look.font.escapement = own.escapement;
+        take(look.fontOrientation, block.font.orientation);
         look.KeepDisplayFormat(text(block.format));
         if (block.displayExpression)
             look.expression = text(block.displayExpression);

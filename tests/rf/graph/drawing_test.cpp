@@ -75,6 +75,39 @@ TEST(GraphDrawing, MoreBarsThanPixelsStillShow) {
     EXPECT_EQ(chart.pixel(0.5, 0.5), chart.colorOf(1));
 }
 
+// Neither outlines nor markers may hide the colours and the course of the data.
+TEST(GraphDrawing, HundredsOfPointsKeepTheirColours) {
+    std::vector<double> values;
+    for (int i = 0; i < 900; i++)
+        values.push_back(50 + 40 * std::sin(i / 90.));
+    for (const Type type : {Type::column3D, Type::line3D, Type::area3D}) {
+        DrawnChart chart(type, {values});
+        chart.draw();
+        EXPECT_GT(chart.count(chart.colorOf(1)) + chart.count(chart.series(1).colors.shade), 3 * chart.count(kGrey))
+            << int(type);
+    }
+    values[450] = values[452] = kNoValue; // a point between two gaps keeps its marker
+    DrawnChart line(Type::line, {values});
+    line.draw();
+    EXPECT_LT(line.count(line.colorOf(1)), 1500);
+    EXPECT_EQ(line.click(line.at(0.5, values[451] / 100)), "2 1 452");
+}
+
+TEST(GraphDrawing, ADenseScreenShowsChartsInAllItsDots) {
+    DrawnChart chart(Type::pie, {{1, 2, 3}});
+    const CVRect place = {10, 20, 410, 320};
+    for (const double density : {2., 1., 3.}) {
+        CVPictureDevice cached = CVPictureDevice::dense({420, 330}, density),
+                        direct = CVPictureDevice::dense({420, 330}, density);
+        chart.graph.Draw(cached, place);
+        chart.graph.SetTitle(u"Slices " + ShrIntegerText(int(density))); // drawn into what is there
+        chart.graph.Draw(cached, place);
+        chart.graph.DrawDirect(direct, place);
+        EXPECT_EQ(cached.picture().size().width, 420 * density);
+        EXPECT_TRUE(pixelsOf(cached.picture()) == pixelsOf(direct.picture())) << density;
+    }
+}
+
 TEST(GraphDrawing, NullsLeaveGapsInAreasAndLines) {
     const std::vector<double> values = {25, 25, kNoValue, 25, kNoValue, 50};
     DrawnChart area(Type::area, {values, {50, 50, 50}});

@@ -23,7 +23,7 @@ std::set<int> labelsIn(const DrawnChart& chart, int y) {
     return found;
 }
 
-// The margins are 32 and 24 pixels.
+// The margins are 32 and 24 pixels, and the strip of the missing title ends at 4 + 19.
 TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
     DrawnChart chart(Type::column, {{1}, {2}});
     chart.graph.legend.position = BGRLegendPlace::left;
@@ -35,11 +35,11 @@ TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
         BGRLegendPlace place;
         CVRect legend, body;
     } cases[] = {
-        {BGRLegendPlace::none, {}, {10, 20, 390, 284}},
-        {BGRLegendPlace::left, CVRect::at(10, top, width, height), {20 + width, 20, 390, 284}},
-        {BGRLegendPlace::right, CVRect::at(380 - width, top, width, height), {10, 20, 370 - width, 284}},
-        {BGRLegendPlace::top, {20, 20, 380, 52}, {10, 76, 390, 292}},
-        {BGRLegendPlace::bottom, {20, 244, 380, 276}, {10, 20, 390, 236}},
+        {BGRLegendPlace::none, {}, {10, 39, 390, 284}},
+        {BGRLegendPlace::left, CVRect::at(10, top, width, height), {20 + width, 39, 390, 284}},
+        {BGRLegendPlace::right, CVRect::at(380 - width, top, width, height), {10, 39, 370 - width, 284}},
+        {BGRLegendPlace::top, {20, 39, 380, 71}, {10, 95, 390, 292}},
+        {BGRLegendPlace::bottom, {20, 244, 380, 276}, {10, 39, 390, 236}},
     };
     for (const auto& test : cases) {
         chart.graph.legend.position = test.place;
@@ -82,7 +82,7 @@ TEST(GraphLayout, TheFrameLeavesRoomForLabels) {
         chart.draw();
         const int labels = chart.layout().extentOf(BGRText::valueLabels).width;
         EXPECT_GT(labels, 10);
-        EXPECT_EQ(edgesOf(chart.layout().frame()), edgesOf({22 + labels, 20, type == Type::column ? 384 : 374, 278}));
+        EXPECT_EQ(edgesOf(chart.layout().frame()), edgesOf({22 + labels, 39, type == Type::column ? 384 : 374, 278}));
     }
 }
 

@@ -158,6 +158,51 @@ TEST(GraphTexts, AStatementWithoutColoursForItsTextsCanBeRead) {
     const ChartedReport report(std::string(ChartedReport::kTotals) + "legend.dispattr.textcolor='255'");
     EXPECT_EQ(report.chart()->titleText.colors.background, kTransparentColor);
     EXPECT_EQ(report.chart()->legend.text.colors.background, kBlack);
+    EXPECT_EQ(report.chart()->titleText.colors.color, kBlack);
+    const ChartedReport black(std::string(ChartedReport::kTotals) + "backcolor='0'");
+    EXPECT_EQ(black.chart()->titleText.colors.color, kWhite);
+}
+
+TEST(GraphTexts, WhatAStatementLeavesOutStaysAsTheChartHasIt) {
+    const ChartedReport report(std::string(ChartedReport::kTotals) +
+                               "category.labeldispattr.font.height='-9' values.dispattr.autosize='0'");
+    const auto chart = report.chart();
+    const auto unlike = [&](const QMCPPDISPLAYDEF& given, const QMCPPDISPLAYDEF& usual) {
+        return std::tuple(given.alignment, given.isAutoSized, given.font.weight, given.font.escapement) !=
+               std::tuple(usual.alignment, usual.isAutoSized, usual.font.weight, usual.font.escapement);
+    };
+    std::vector<BGRText> changed;
+    for (const BGRText text : kGraphTexts)
+        if (unlike(*chart->GetDisplayDef(text), *emptyChart()->GetDisplayDef(text)))
+            changed.push_back(text);
+    EXPECT_EQ(changed, (std::vector{BGRText::categoryTitle, BGRText::valueLabels})); // only their size is fixed
+    EXPECT_EQ(chart->valueAxis.titleText.font.escapement, 900);
+}
+
+// Whatever the names are, they stay in the chart and off each other, and the data are seen.
+TEST(GraphTexts, LongNamesAreCutInEveryType) {
+    const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
+    for (const Type type : {Type::column, Type::column3D, Type::bar3D, Type::pie, Type::pie3D})
+        for (const int escapement : {0, 450}) {
+            DrawnChart chart(type, {{1, 2, 3, 4, 5, 6}, {3, 4, 5, 6, 7, 8}});
+            for (int i = 1; i <= 6; i++)
+                chart.graph.categories.SetAt(i, RFValueView::ofText(name + ShrIntegerText(i)));
+            chart.series(1).label = chart.series(2).label = name;
+            chart.graph.pieText.isAutoSized = chart.graph.seriesAxis.labelText.isAutoSized = false;
+            chart.graph.categoryAxis.labelText.font.escapement = escapement;
+            chart.draw();
+            SCOPED_TRACE(std::to_string(int(type)) + " " + std::to_string(escapement));
+            int cut = 0;
+            for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
+                if (text.shown.text.starts_with(u"Dona")) {
+                    const CVRect block =
+                        zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
+                    EXPECT_EQ(block.intersected({-1, -1, 401, 301}), block);
+                    cut += text.shown.text.ends_with(u"…");
+                }
+            EXPECT_GE(cut, 2);
+            EXPECT_GT(chart.count(chart.colorOf(1)), 100);
+        }
 }
 
 TEST(GraphTexts, CodesGoByTheirNames) {

@@ -1,4 +1,5 @@
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/object_font.h"
 #include "tests/rf/objects/object_test.h"
 
 namespace {
@@ -37,6 +38,20 @@ TEST(Measuring, TextsAreFormatted) {
         for (int row = 0; row < 3; ++row)
             EXPECT_EQ(report.textIn(row), test.texts[row]) << ShrToUtf8(test.given);
     }
+}
+
+TEST(Measuring, TheUsualFontIsAsLargeOnEveryScreenAndPaper) {
+    MeasuringTest report(uR"(text(band=detail text="x")");
+    ASSERT_TRUE(report) << ShrToUtf8(report.error);
+    RFInstance& instance = *report.instance;
+    auto height = [&] { return rfDescribeFont(instance, {}).height; };
+    const int usual = height();
+    EXPECT_EQ(CVFont(CVFontSpec{.height = usual}).metrics().height, CVFont(CVFontSpec()).metrics().height);
+    instance.units.zoom = 200;
+    EXPECT_EQ(height(), 2 * usual);
+    instance.units.isPrinting = true;
+    instance.units.printerY = 600;
+    EXPECT_EQ(height(), usual * 2 * 600 / 96);
 }
 
 TEST(Measuring, HeightsFollowTheWrappedText) {

@@ -79,10 +79,12 @@ public:
         if (m_drawing.graph.rotation > 0)
             std::ranges::reverse(bodies);
         for (const Body& body : bodies)
-            zivAddProfile(
-                m_drawing.scene,
-                {zivSeriesMeaning(number, 0), series.colorsOf(*body.last), std::exchange(m_layer, m_layer - 4)},
-                body.profile, m_z, m_slots.thickness);
+            zivAddProfile(m_drawing.scene,
+                          {.meaning = zivSeriesMeaning(number, 0),
+                           .colors = series.colorsOf(*body.last),
+                           .layer = std::exchange(m_layer, m_layer - 4),
+                           .isSeamless = m_slots.isThin() || m_spacing < kThinnestOutlined},
+                          body.profile, m_z, m_slots.thickness);
         for (int position = 1; position <= series.GetItemCount(); position++)
             if (zivShownPoint(series, position))
                 addPoint(series, number, position);

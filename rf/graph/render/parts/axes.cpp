@@ -211,7 +211,7 @@ CVPoint cornerOfSeries(const BGRLayout& layout) {
     return {layout.isFromLeft ? frame.left : frame.right, layout.isFromBelow ? frame.top : frame.bottom};
 }
 
-// A label that would lie on the one before is left out.
+// A label that would lie on the one before is left out, and one that would leave the chart is cut.
 void DrawSeriesAxis(const BGRDrawing& drawing) {
     const BGRAXIS& axis = drawing.graph.seriesAxis;
     const BGRLayout& layout = drawing.layout;
@@ -234,6 +234,10 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
         BGRPlacedText text = {&lettering, drawing.texts.at(BGRText::seriesLabels, number),
                               layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, z}).flat(),
                               alignment};
+        if (lettering.escapement() == 0)
+            text.shown.text =
+                lettering.shortened(text.shown.text, layout.isFromLeft ? text.at.x - layout.besideLegend.left
+                                                                       : layout.besideLegend.right - text.at.x);
         const CVRect block = zivBoundsOf(lettering.cornersOf(text.shown.text, text.at, alignment)).grown(0, -air);
         if (!lettering.isSlanted() && block.intersects(taken))
             continue;

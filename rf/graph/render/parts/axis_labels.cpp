@@ -51,18 +51,42 @@ private:
         return m_lettering.lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
     }
 
-    // Names that run along the axis are cut to their share of it, as long as a few letters are left. Other labels
-    // that would lie on each other take turns: a number that is cut is a wrong number.
+    // Names that run along the axis are cut to their share of it, and take turns when only a few letters would be left.
+    // Other labels that would lie on each other always do: a number that is cut is a wrong number.
     int everyNth(double spacing) const {
         const int wanted = std::max<int>(m_axis.labelEveryN, 1), line = m_lettering.lineHeight();
         const int extent = m_isHorizontal ? m_extent.width : m_extent.height;
         const double needed = m_lettering.isSlanted() ? 0.8 * slantedWidth()
-                              : runsAlong()           ? extent + line / 4.
+                              : runsAlong()           ? (m_areNames ? std::min(extent, 4 * line) : extent) + line / 4.
                                                       : extent - line / 5.;
         const double given = std::max(spacing * wanted, 1e-4);
         if (given >= needed || (runsAlong() && m_areNames && given >= std::min(2 * line, extent)))
             return wanted;
-        return int(std::min(wanted * std::ceil(needed / given), 1e9));
+        return rounded(int(std::min(wanted * std::ceil(needed / given), 1e9)));
+    }
+
+    // People count in tens: 477 becomes 500.
+    static int rounded(int number) {
+        int step = 1;
+        while (number / step >= 100)
+            step *= 10;
+        step = number < 10 ? 1 : 5 * step;
+        return (number + step - 1) / step * step;
+    }
+
+    // From its place at the axis to the end of the room for labels, or of the chart.
+    int slantedLength(const BGRPlacedText& text) const {
+        constexpr int kFine = 1000;
+        const int sign = text.alignment.horizontal == right ? -kFine : kFine;
+        const CVPoint way = m_lettering.turned(sign, 0);
+        const CVRect& chart = m_drawing.layout.besideLegend;
+        auto reach = [&](int slope, int before, int behind, bool isAcross) {
+            const int room = slope < 0 ? before : behind;
+            const int64_t given = isAcross ? std::min(room, m_room - m_lettering.lineHeight() / 2) : room;
+            return int(std::clamp<int64_t>(given * kFine / std::max(std::abs(slope), 1), 0, 1'000'000));
+        };
+        return std::min(reach(way.x, text.at.x - chart.left, chart.right - text.at.x, !m_isHorizontal),
+                        reach(way.y, text.at.y - chart.top, chart.bottom - text.at.y, m_isHorizontal));
     }
 
     BGRTextAlignment alignment() const {
@@ -104,6 +128,8 @@ private:
         BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
         const int length = runsAlong() ? width : m_room,
                   longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
+        if (m_lettering.isSlanted() && m_areNames)
+            text.shown.text = m_lettering.shortened(text.shown.text, slantedLength(text));
         if (m_lettering.isSlanted())
             text.clip = stripOf(text, width);
         else if (longest > length && m_areNames) // with some air before the next one

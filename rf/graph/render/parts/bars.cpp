@@ -63,9 +63,12 @@ public:
                 continue;
             for (int i = 1; i <= series.GetItemCount(); i++) {
                 const int position = isReversed ? series.GetItemCount() + 1 - i : i;
-                if (const BGRITEM* point = zivShownPoint(series, position))
-                    zivAddBar3D(m_drawing.scene, objectOf(number, position, std::exchange(layer, layer - 6)),
-                                rectOf(startOf(position) + 0.5, m_base, pixelOf(*point)), z, slots.thickness);
+                if (const BGRITEM* point = zivShownPoint(series, position)) {
+                    BGRDRAWOBJECT bar = objectOf(number, position, std::exchange(layer, layer - 6));
+                    bar.isSeamless |= slots.isThin();
+                    zivAddBar3D(m_drawing.scene, bar, rectOf(startOf(position) + 0.5, m_base, pixelOf(*point)), z,
+                                slots.thickness);
+                }
             }
             z -= slots.step;
         }
@@ -87,7 +90,10 @@ private:
 
     BGRDRAWOBJECT objectOf(int number, int position, int layer) const {
         const BGRSERIES& series = *m_graph.GetSeries(number);
-        return {zivPointMeaning(number, position), series.colorsOf(*series.GetItem(position)), layer};
+        return {.meaning = zivPointMeaning(number, position),
+                .colors = series.colorsOf(*series.GetItem(position)),
+                .layer = layer,
+                .isSeamless = m_thickness < kThinnestOutlined};
     }
 
     void addBar(const BGRDRAWOBJECT& bar, const CVRect& rect) const {

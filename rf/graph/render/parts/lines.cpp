@@ -61,7 +61,8 @@ public:
         const bool bridgesGaps = m_graph.nullDataPlotOption && !m_isOverBars;
         const bool drops = !series.isOverlay && (m_graph.categoryAxis.dropLines != BGRLineStyle::none ||
                                                  m_graph.valueAxis.dropLines != BGRLineStyle::none);
-        const bool hasNoMarkers = m_drawing.rules.isSmooth && series.symbol == 0;
+        // Markers that run together would hide the line.
+        const bool hasNoMarkers = m_drawing.rules.isSmooth && (series.symbol == 0 || 3 * m_places.step < m_markerSize);
         std::optional<CVPoint> before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const BGRITEM* point = zivShownPoint(series, position);
@@ -73,7 +74,7 @@ public:
             const CVPoint at = m_places.of(*point, position);
             if (before)
                 extend(number, *before, at, {penOf(series.lineTypeOf(*point)), series.lineColorOf(*point)});
-            if (hasNoMarkers)
+            if (hasNoMarkers && (before || series.symbol == 0 || zivShownPoint(series, position + 1)))
                 m_spots.push_back(at);
             else
                 addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, *point, at,
@@ -173,7 +174,11 @@ public:
 
 private:
     void addPiece(const BGRDRAWOBJECT& look, CVPoint from, CVPoint to) {
-        zivAddRibbon(m_drawing.scene, {look.meaning, look.colors, m_layer}, from, to, m_z, m_slots.thickness);
+        const bool isSeamless =
+            m_slots.isThin() || std::abs(to.x - from.x) + std::abs(to.y - from.y) < kThinnestOutlined;
+        zivAddRibbon(m_drawing.scene,
+                     {.meaning = look.meaning, .colors = look.colors, .layer = m_layer, .isSeamless = isSeamless}, from,
+                     to, m_z, m_slots.thickness);
         m_layer -= 4;
     }
 

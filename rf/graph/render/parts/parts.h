@@ -50,10 +50,13 @@ struct BGRDirection {
     QMCPPPOINT point(int along, int across, int z) const { return {point(along, across).x, point(along, across).y, z}; }
 };
 
+inline constexpr int kThinnestOutlined = 4; // pixels. The outlines of narrower shapes would hide their colours.
+
 // The depth of a 3-D chart, shared among its series. The last series stands at the back.
 struct BGRDepthSlots {
     BGRDepthSlots(const BGRDrawing&, int width);
     int thickness, step, last;
+    bool isThin() const { return thickness < 3 * kThinnestOutlined; } // seen from the side
 };
 
 inline constexpr int kDataLayer = 75'000;

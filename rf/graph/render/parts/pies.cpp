@@ -99,10 +99,13 @@ private:
     // With a line from what it names. A label steps away from the pie when another has its place, and is left out when
     // there is none near by.
     void addLabel(const BGRMeaning& meaning, int number, uint32_t lineColor, CVPoint from, CVPoint at) {
-        const BGRShownText& shown = m_drawing.texts.at(BGRText::pieLabels, number);
+        BGRShownText shown = m_drawing.texts.at(BGRText::pieLabels, number);
         if (shown.text.empty())
             return;
         const bool isRight = at.x > m_centre.x, isAbove = at.y < m_centre.y;
+        const CVRect& chart = m_drawing.layout.besideLegend;
+        if (m_lettering.escapement() == 0)
+            shown.text = m_lettering.shortened(shown.text, isRight ? chart.right - at.x : at.x - chart.left);
         const BGRTextAlignment away = {isRight ? BGRAlignment::left : BGRAlignment::right,
                                        isAbove ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
         const CVRect block = zivBoundsOf(m_lettering.cornersOf(shown.text, at, away));
@@ -113,7 +116,7 @@ private:
         m_labels.push_back(block.moved(step->x, step->y).grown(0, -m_lettering.lineHeight() / 10));
         m_drawing.scene.addLine({meaning, {lineColor}, kFrontLayer}, from, at, 0);
         m_drawing.addLabel({{meaning.clicked, BGRObjectKind::pieLabels, meaning.series, std::max(meaning.point, 0)}},
-                           {&m_lettering, shown, at, away}, false);
+                           {&m_lettering, std::move(shown), at, away}, false);
     }
 
     std::optional<CVPoint> stepToFreePlace(const CVRect& block, int sideways, int outwards) const {
