@@ -1,5 +1,6 @@
 #include "rf/control/edit/keyboard_layouts.h"
 
+#include "platform/windows/input_method.h"
 #include "platform/windows/keyboard.h"
 #include "runtime/settings.h"
 
@@ -29,17 +30,20 @@ int firstLayoutFor(bool isRightToLeft, int active, int count) {
 
 void RFColumnLayouts::enter(int column, bool isRightToLeft) {
     const int left = std::exchange(m_column, column);
-    const int count = left == column ? 0 : cvKeyboardLayoutCount();
-    if (count < 2)
+    if (left == column)
         return;
-    const int active = cvKeyboardLayout();
+    const int count = cvKeyboardLayoutCount();
+    const Keys active{count < 2 ? kDefaultLayout : cvKeyboardLayout(), cvInputMethod()};
     if (left != 0 && !forgetsLayouts())
-        m_layouts[left] = active;
+        m_keys[left] = active;
     if (column == 0)
         return;
-    const auto saved = m_layouts.find(column);
-    const int wanted = saved != m_layouts.end() && saved->second < count ? saved->second
-                                                                         : firstLayoutFor(isRightToLeft, active, count);
-    if (wanted != active)
-        cvActivateKeyboardLayout(wanted);
+    const auto saved = m_keys.find(column);
+    const Keys wanted = saved != m_keys.end()
+                            ? saved->second
+                            : Keys{firstLayoutFor(isRightToLeft, active.layout, count), active.inputMethod};
+    if (wanted.layout != active.layout && wanted.layout < count)
+        cvActivateKeyboardLayout(wanted.layout);
+    if (wanted.inputMethod != active.inputMethod && !wanted.inputMethod.empty())
+        cvActivateInputMethod(wanted.inputMethod);
 }

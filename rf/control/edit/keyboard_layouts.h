@@ -1,7 +1,9 @@
-// Every column keeps the keyboard layout that it was last typed in, and begins with one for its direction of writing.
+// Every column keeps the keyboard layout and the input method that it was last typed with, and begins with a layout for
+// its direction of writing.
 #pragma once
 
 #include <map>
+#include <string>
 
 class RFColumnLayouts {
 public:
@@ -9,6 +11,10 @@ public:
     void enter(int column, bool isRightToLeft);
 
 private:
-    std::map<int, int> m_layouts; // by column
+    struct Keys {
+        int layout = 0;
+        std::u16string inputMethod;
+    };
+    std::map<int, Keys> m_keys; // by column
     int m_column = 0;
 };

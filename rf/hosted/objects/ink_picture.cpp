@@ -1,5 +1,6 @@
 #include "rf/hosted/objects/ink_picture.h"
 
+#include "platform/desktop.h"
 #include "rf/engine/common/colors.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/rich_content.h"
@@ -69,6 +70,11 @@ constexpr RFAttribute kAccessibility[] = {
 
 uint16_t penSize(int32_t given) {
     return given > 0 ? uint16_t(std::min(given, UINT16_MAX)) : RFInkPen().width;
+}
+
+CVColor strongestOn(CVColor ground) {
+    const int brightness = (cvRed(ground) * 299 + cvGreen(ground) * 587 + cvBlue(ground) * 114) / 1000;
+    return brightness < 128 ? kWhite : kBlack;
 }
 
 } // namespace
@@ -150,9 +156,12 @@ void RFInkPicGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& pl
     if (const RFBlobCell* cell = rfBlobCellOf(instance, *this, row))
         paintPicture(instance, device, place, cell->picture);
     const std::optional<std::string> bytes = bytesOf(instance, row);
-    const std::optional<RFInk> ink = sketch && sketch->row == row ? sketch->ink
-                                     : bytes                      ? RFInk::read(*bytes)
-                                                                  : std::nullopt;
+    std::optional<RFInk> ink = sketch && sketch->row == row ? sketch->ink : bytes ? RFInk::read(*bytes) : std::nullopt;
+    if (ink && hasHighContrast && !instance.units.isPrinting && cvWantsHighContrast())
+        for (RFInkStroke& stroke : ink->strokes) {
+            stroke.pen.color = strongestOn(ground);
+            stroke.pen.transparency = 0;
+        }
     if (ink)
         ink->draw(device, {place.left, place.top}, rfRichLook(instance).pixelsPerInch, ground);
     else

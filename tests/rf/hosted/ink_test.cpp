@@ -4,7 +4,13 @@
 #include "tests/rf/hosted/hosted.h"
 
 #include <QApplication>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QDBusVirtualObject>
+#include <QProcess>
 #include <QTabletEvent>
+#include <QThread>
 #include <QWidget>
 
 namespace {
@@ -85,6 +91,52 @@ TEST(Ink, IsErasedByStrokesOrWhereItIsTouched) {
     form.click({200, 60});
     EXPECT_NE(Screen(form).at(130, 60), kRed);
     EXPECT_EQ(Screen(form).at(150, 20), kRed);
+}
+
+// A desktop that is set to high contrast, on a bus of its own.
+class ContrastDesktop : public QDBusVirtualObject {
+public:
+    ContrastDesktop() {
+        m_bus.start(u"dbus-daemon"_qs, {u"--session"_qs, u"--nofork"_qs, u"--print-address"_qs});
+        EXPECT_TRUE(m_bus.waitForReadyRead());
+        const QByteArray address = m_bus.readLine().trimmed();
+        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
+        moveToThread(&m_thread);
+        m_thread.start();
+        QDBusConnection services = QDBusConnection::connectToBus(QString::fromLatin1(address), u"services"_qs);
+        EXPECT_TRUE(services.registerVirtualObject(u"/org/freedesktop/portal/desktop"_qs, this));
+        EXPECT_TRUE(services.registerService(u"org.freedesktop.portal.Desktop"_qs));
+    }
+    ~ContrastDesktop() override {
+        qunsetenv("DBUS_SESSION_BUS_ADDRESS");
+        QDBusConnection::disconnectFromBus(u"services"_qs);
+        m_thread.quit();
+        m_thread.wait();
+        m_bus.terminate();
+        m_bus.waitForFinished();
+    }
+
+private:
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& question, const QDBusConnection& bus) override {
+        const bool isKnown = question.arguments() == QVariantList{u"org.freedesktop.appearance"_qs, u"contrast"_qs};
+        const QDBusVariant answer(QVariant::fromValue(QDBusVariant(isKnown ? 1u : 0u)));
+        return bus.send(question.createReply(QVariant::fromValue(answer)));
+    }
+
+    QProcess m_bus;
+    QThread m_thread;
+};
+
+TEST(Ink, IsBlackOrWhiteWhereTheDesktopWantsHighContrast) {
+    const ContrastDesktop desktop;
+    QThread::msleep(1100); // an earlier answer holds for a second
+    for (const auto& [more, color] :
+         {std::pair("", 0u), {"inkpic.backcolor=8388608", kWhite}, {"inkpic.highcontrastink=no", kRed}}) {
+        InkForm form(more);
+        form.drag({120, 40}, {220, 40});
+        EXPECT_EQ(Screen(form).at(170, 40), color) << more;
+    }
 }
 
 TEST(Ink, IsNotDrawnWhereItMustNotBe) {
