@@ -1,6 +1,7 @@
 #include "rf/control/accessible/accessible_tree.h"
 
 #include "rf/control/accessible/child_accessible.h"
+#include "rf/control/accessible/next_label.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/common/raised_flag.h"
@@ -23,6 +24,7 @@ RFRowframeAccessible::RFRowframeAccessible(RFRowframeCtrl& control) : m_control(
 void RFRowframeAccessible::end() {
     m_control = nullptr;
     m_children.clear();
+    m_next.reset();
 }
 
 bool RFRowframeAccessible::isAlive() {
@@ -143,11 +145,20 @@ void RFRowframeAccessible::announce() {
     const bool hasEditorGone = std::exchange(m_wasEditorShown, isEditorShown) && !isEditorShown;
     const Child former = std::exchange(m_focus, focus).lock();
     const bool hasMoved = former != focus;
-    if (focus && (hasMoved || hasEditorGone))
+    if (focus && hasMoved && m_control->editor().hasItem() && RFNextLabel::isWanted())
+        announceNext(focus);
+    else if (focus && (hasMoved || hasEditorGone))
         focus->tell(CVNews::focused);
     if (focus && hasMoved)
         focus->arriveFrom(former.get());
     announceValues(focus, hasScrolled);
+}
+
+void RFRowframeAccessible::announceNext(const Child& focus) {
+    if (!m_next)
+        m_next = std::make_shared<RFNextLabel>(*this);
+    const bool isTypedInto = m_control->editor().field().look().kind != CVEditorLook::Kind::choice;
+    m_next->leadTo(focus, isTypedInto, [this, next = std::weak_ptr(focus)] { return m_focus.lock() == next.lock(); });
 }
 
 void RFRowframeAccessible::announceRows() {

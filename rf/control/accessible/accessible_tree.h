@@ -8,6 +8,7 @@
 #include <map>
 
 class RFChildAccessible;
+class RFNextLabel;
 
 class RFRowframeAccessible final : public CVAccessible {
 public:
@@ -40,6 +41,7 @@ private:
     Child childFor(const std::optional<RFElement>& element);
     void announce();
     void announceRows();
+    void announceNext(const Child& focus);
     void announceValues(const Child& focus, bool hasScrolled);
     void forgetOldest();
 
@@ -60,5 +62,6 @@ private:
     uint32_t m_changeCount = 0;
     std::pair<int, int> m_rowsInView;
     std::weak_ptr<RFChildAccessible> m_focus;
+    std::shared_ptr<RFNextLabel> m_next;
     bool m_wasEditorShown = false;
 };

@@ -1,7 +1,9 @@
+#include "runtime/settings.h"
 #include "tests/rf/reader/reader.h"
 
 #include <QApplication>
 #include <QInputMethodEvent>
+#include <QTest>
 #include <QWidget>
 
 namespace {
@@ -23,6 +25,25 @@ TEST(Hearing, TheCellItselfTellsOfFocusTextAndCaret) {
     form.press("Tab, Space, Space, Tab, Right");
     EXPECT_THAT(form.news(), ElementsAre("focus Box=", "checked Box", "unchecked Box",
                                          "focus L=", "focus R=", "checked R", "unchecked L"));
+}
+
+TEST(Hearing, ALabelHasTheFocusForAMomentWhenTheUserWantsThat) {
+    for (const auto& [levels, list] : {std::pair(u"ACCESSIBILITY=2\nRFACCESSIBILITY=10",
+                                                 std::vector<std::string>{"focus Next kind=", "focus kind=C"}),
+                                       {u"ACCESSIBILITY=3\nRFACCESSIBILITY=1", {"focus kind=C"}}}) {
+        const ShrSettingsOverride settings(std::u16string(u"[Application]\n") + levels);
+        ReadForm form(formOf({{"a"}, {"b"}, {"kind", "char(1)", "ddlb.limit=0", R"(values="C	c/")"}},
+                             R"(data("x", "y", "c",))"));
+        form.press("Tab");
+        const std::vector<std::string> atOnce = form.news();
+        form.press("Tab"); // before the pause is over: the item that was left never gets the focus
+        std::vector<std::string> heard = form.news();
+        QTest::qWait(list.size() > 1 ? 1000 : 0);
+        for (const std::string& late : form.news())
+            heard.push_back(late);
+        EXPECT_EQ(atOnce.front(), list.size() > 1 ? "focus Next=" : "focus b=y");
+        EXPECT_EQ(heard, list);
+    }
 }
 
 TEST(Hearing, WithoutTabStopsTheCurrentRowIsTold) {

@@ -1,0 +1,26 @@
+// Some readers miss the item that the focus moves to unless it rests on a label first. With both settings of the user
+// on, a label that says "Next" has it for a moment.
+#pragma once
+
+#include "platform/timer.h"
+#include "platform/windows/accessible.h"
+
+class RFNextLabel final : public CVAccessible {
+public:
+    static bool isWanted();
+
+    explicit RFNextLabel(CVAccessible& root) : m_root(root.weak_from_this()) {}
+    // Then the item has the focus, if `stillHasIt` says so. One that cannot be typed into is named too.
+    void leadTo(const std::shared_ptr<CVAccessible>& item, bool isTypedInto, std::function<bool()> stillHasIt);
+
+    bool isAlive() override { return m_pause && m_root.lock() && m_root.lock()->isAlive(); }
+    CVAccessibleFacts facts() override;
+    CVAccessible* parent() override { return m_root.lock().get(); }
+    int childCount() override { return 0; }
+    CVAccessible* child(int) override { return nullptr; }
+
+private:
+    const std::weak_ptr<CVAccessible> m_root;
+    std::u16string m_text;
+    std::unique_ptr<CVTimer> m_pause;
+};
