@@ -8,6 +8,7 @@
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <iomanip>
 #include <sstream>
@@ -106,7 +107,11 @@ std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library) {
         const auto times = storage.findStorage(kLibraryTimes);
         const auto time = times ? times->findStream(entry.name) : nullptr;
         const uint32_t seconds = time ? ShrByteReader(time->bytes).read<uint32_t>() : 0;
-        return u'\t' + localTime(seconds > 0 ? std::time_t(seconds) : facts.st_mtime) + u'\t';
+        const auto comments = storage.findStorage(kLibraryComments);
+        const auto comment = comments ? comments->findStream(entry.name) : nullptr;
+        std::u16string line = comment ? ShrDecodeText(comment->bytes) : u"";
+        std::ranges::replace_if(line, [](char16_t c) { return c == u'\t' || c == u'\r' || c == u'\n'; }, u' ');
+        return u'\t' + localTime(seconds > 0 ? std::time_t(seconds) : facts.st_mtime) + u'\t' + line;
     });
 }
 

@@ -19,15 +19,16 @@ std::unique_ptr<RFInstance> rfLoadNamedReport(const RFInstance& parent, std::u16
 // "NAME.bin" beside the entry that the report came from: the data of its embedded objects.
 std::optional<std::string> rfLibraryReadCompanion(const RFInstance&);
 
-// Beside the entries of a library, this storage holds the second since 1970 in which each was saved.
-inline constexpr std::u16string_view kLibraryTimes = u"times";
+// Beside the entries of a library, these storages hold the second since 1970 in which each was saved, and what hosts
+// have written about it.
+inline constexpr std::u16string_view kLibraryTimes = u"times", kLibraryComments = u"comments";
 
 // An entry without an ending in its name has ".rfo".
 std::u16string rfLibraryEntryName(std::u16string_view entry);
 std::shared_ptr<ShrStream> rfLibraryFindEntry(const ShrStorage& library, std::u16string_view entry);
 
 // For people who choose an entry; nothing when the file is no library. The names, separated by tabs; and a line for
-// each with name, the time when it was saved, and a comment, which nothing here writes.
+// each with name, the time when it was saved, and its comment.
 std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library);
 std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library);
 

@@ -84,9 +84,11 @@ TEST_F(StorageSlots, LibrariesListTheirEntries) {
     EXPECT_EQ(size_t(size), storage->findStream(u"two.rfo")->bytes.size());
     EXPECT_EQ(ShrByteReader(storage->findStorage(u"times")->findStream(u"two.rfo")->bytes).read<uint32_t>(), time);
     storage->findStorage(u"times")->createStream(u"one.rfo", Bytes().add(uint32_t(1706696430)).all);
+    storage->createStorage(u"comments").createStream(u"one.rfo", "for\tall\r\nshops");
     ASSERT_TRUE(ShrSaveStorage(*storage, library));
+    rfSaveLibrary(report.get(), library.c_str(), u"two");
     EXPECT_EQ(LibraryDirectory(library.c_str(), text, 100), 1);
-    EXPECT_THAT(ShrToUtf8(text), testing::MatchesRegex("one\t01/31/2024 .*:30\t\r\ntwo\t.*"));
+    EXPECT_THAT(ShrToUtf8(text), testing::MatchesRegex("one\t01/31/2024 .*:30\tfor all  shops\r\ntwo\t.*\t"));
     EXPECT_THAT(ShrToUtf8(text), testing::Not(testing::HasSubstr("two\t01/31/2024")));
 }
 
