@@ -22,6 +22,9 @@ typedef int64_t (*RFWindowProcedure)(RFWindow window, uint32_t message, int64_t 
 /* To a report with a 3D view: from now on every place in it shows a blank page. */
 enum { RFM_3DVIEWREFRESH = 1372 };
 
+/* Gives how many rows the nested reports of a report have got so far. */
+enum { RFM_GETTABLEVALUE = 1358 };
+
 /* An extended style: buttons and boxes are flat and light up under the mouse, unless the user has named a theme. */
 enum { RF_EX_FLAT_CONTROLS = 0x1000000 };
 

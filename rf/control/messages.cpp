@@ -329,6 +329,19 @@ Answer shownColumnCount(In in) {
                                  [](const RFColumnDef& column) { return column.object != nullptr; });
 }
 
+// A child numbers the rows that it gets for one row of its parent.
+Answer nestedRowCount(In in) {
+    Answer count = 0;
+    for (RFReportGob* object : in.report.nestedReports)
+        for (int row = 0; row < in.report.RowCount(); ++row) {
+            if (!rfNestedFindRowEntry(*object, row))
+                continue;
+            if (const RFNestedReport nested(*object, row, RFNestedReport::Rows::asTheyAre); nested)
+                count += nested.child().columns->rows().lastId();
+        }
+    return count;
+}
+
 template <bool IsLinked>
 Answer retrieveDataTable(In in) {
     return in.report.instance.extensions.retrieveDataTable(in.report, in.second.number(), IsLinked);
@@ -483,6 +496,7 @@ constexpr Message kMessages[] = {
     {RFM_GETCHILDHWND, giveChild},
     {RFM_MATCHDROPDOWN, [](In in) -> Answer { return rfDropDownMatchName(in.report.instance, in.second.text()); }},
     {RFM_GETCOLUMNCOUNT, shownColumnCount},
+    {RFM_GETTABLEVALUE, nestedRowCount},
     {RFM_LOADTYPEDROWS, loadTypedRows},
     {RFM_OLEDEACTIVATE, deactivateAgain},
     {RFM_SETFONTMETRICS, answers<0>}, // nothing is measured by the host's font

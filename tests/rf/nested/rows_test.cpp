@@ -1,6 +1,7 @@
 // Where the rows of children come from, who works on them, and what happens when that fails.
 #include "include/rowframe/design.h"
 #include "include/rowframe/dialogs.h"
+#include "include/rowframe/editing.h"
 #include "include/rowframe/files.h"
 #include "include/rowframe/storage.h"
 #include "rf/engine/common/host/host_settings.h"
@@ -185,6 +186,18 @@ TEST_F(NestedRows, ACompositeHandsOutItsChildren) {
     const HostedReport source(ShrFromUtf8(definitionOf(R"(table(column=(type=long name=n dbname="n")) data(7, 5))")));
     source.report->rowframe->ShareData(*nested);
     EXPECT_EQ(printOf(*parent->report).words(), "7 5");
+}
+
+TEST_F(NestedRows, AreCountedForTheHost) {
+    define("c", kTens);
+    open(kParent);
+    retrieve();
+    printOf(*parent->report);
+    EXPECT_EQ(parent->send(RFM_GETTABLEVALUE), 6);
+    rfInsertRow(acquire(u"c", 2), 0);
+    EXPECT_EQ(parent->send(RFM_GETTABLEVALUE), 7);
+    parent->send(RFM_RESET);
+    EXPECT_EQ(parent->send(RFM_GETTABLEVALUE), 0);
 }
 
 TEST_F(NestedRows, AFaultIsToldOnce) {
