@@ -110,7 +110,8 @@ std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library) {
         const auto comments = storage.findStorage(kLibraryComments);
         const auto comment = comments ? comments->findStream(entry.name) : nullptr;
         std::u16string line = comment ? ShrDecodeText(comment->bytes) : u"";
-        std::ranges::replace_if(line, [](char16_t c) { return c == u'\t' || c == u'\r' || c == u'\n'; }, u' ');
+        std::ranges::replace_if(
+            line, [](char16_t c) { return c == u'\t' || c == u'\r' || c == u'\n'; }, u' ');
         return u'\t' + localTime(seconds > 0 ? std::time_t(seconds) : facts.st_mtime) + u'\t' + line;
     });
 }
