@@ -55,6 +55,9 @@ void run(const Options& options) {
     for (const Output& output : options.outputs)
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
+    // Generating measures text, and what comes first decides whether there is a display.
+    if (options.shows && !options.select.empty())
+        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
     Report report(options.select.empty() ? readDefinition(options.report)
                                          : Definition{"--select", generateDefinition(options, login)},
                   options.shows);

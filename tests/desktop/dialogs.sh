@@ -31,3 +31,9 @@ sleep 1
 xdotool key alt+F4
 end
 [ "$(sql "select letter from letters order by id")" = "a d z c" ] || { sql "select letter from letters order by id"; exit 1; }
+
+# Measuring its text for the generator must not cost the window its display.
+start rowframe env -u QT_QPA_PLATFORM "$bin/rowframe" --db "$work/letters.db" --select "select letter, id from letters" \
+  --style graph --show
+xdotool key alt+F4
+end

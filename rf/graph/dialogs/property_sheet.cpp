@@ -1,5 +1,6 @@
 #include "rf/graph/dialogs/property_sheet.h"
 
+#include "platform/application.h"
 #include "platform/dialogs/sheet.h"
 #include "platform/dialogs/user.h"
 
@@ -42,5 +43,6 @@ private:
 
 bool zivShowGraphPropertySheet(BGRGRAPH& graph, int firstPage, BGRText firstText, BGRPageHolder holder,
                                const CVParent& owner) {
+    cvEnsureApplication(true); // a host may begin with the sheet
     return cvIsUserPresent() && Sheet(graph, firstPage, firstText, std::move(holder)).run(firstPage, owner);
 }
