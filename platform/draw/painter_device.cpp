@@ -204,7 +204,7 @@ CVPictureDevice::CVPictureDevice(std::unique_ptr<QImage> image, CVSize size, dou
 
 CVPictureDevice CVPictureDevice::dense(CVSize size, double density) {
     cvEnsureApplication();
-    const QSize dots = (QSizeF(std::max(size.width, 1), std::max(size.height, 1)) * density).toSize();
+    const QSize dots = (QSizeF(size.width, size.height) * density).toSize().expandedTo({1, 1});
     auto image = std::make_unique<QImage>(dots, QImage::Format_RGB32);
     image->fill(Qt::white);
     return {std::move(image), size, density};

@@ -15,8 +15,8 @@
 namespace {
 
 constexpr int kMostPlaces = 256;
-constexpr int kLongestSide = 16384;     // of a page, in pixels
-constexpr double kMostPixels = 1 << 25; // of all pictures together: larger pages get coarser ones
+constexpr int kLongestSide = 16384;   // of a page, in pixels
+constexpr double kMostDots = 1 << 25; // of all pictures together: larger pages get coarser ones
 
 // By the number that "current.page.on.click" gives them, from 1.
 constexpr std::pair<CVMouseAction, CVButton> kClicks[] = {
@@ -85,7 +85,9 @@ void RF3DPageView::showBlankPages() {
 }
 
 void RF3DPageView::Paint(CVPictureDevice& device) {
-    if (m_arrangedAt != m_instance.changeCount || m_scene.view != m_control.window()->pictureSize())
+    const double before = std::exchange(m_density, cvDensityOf(device));
+    if (m_arrangedAt != m_instance.changeCount || m_scene.view != m_control.window()->pictureSize() ||
+        m_density != before)
         arrange();
     if (m_background)
         device.drawPicture(m_background, CVPoint());
@@ -122,7 +124,8 @@ void RF3DPageView::arrange() {
                           std::clamp(rfInstanceEvalInteger(m_instance, settings.visiblePages, 1), 0, kMostPlaces),
                           {std::clamp(m_instance.units.toPixelsX(settings.pagesWidth), 1, kLongestSide),
                            std::clamp(m_instance.units.toPixelsY(settings.pagesHeight), 1, kLongestSide)},
-                          m_control.window()->pictureSize()};
+                          m_control.window()->pictureSize(),
+                          m_density};
     const bool isRemarked = std::exchange(m_isRemarked, false);
     if (std::exchange(m_edition, edition) != edition || isRemarked) {
         m_pages.clear();
@@ -189,10 +192,8 @@ void RF3DPageView::scrollTo(int32_t position) {
 
 CVPicture RF3DPageView::paintPage(int32_t position) {
     const CVSize size = m_edition.page;
-    const double scale = std::min(1.0, std::sqrt(kMostPixels / m_edition.places / size.width / size.height));
-    CVPictureDevice device({std::max(1, int(size.width * scale)), std::max(1, int(size.height * scale))});
-    if (scale < 1)
-        device.scale(scale, scale);
+    const double finest = std::sqrt(kMostDots / m_edition.places / size.width / size.height);
+    CVPictureDevice device = CVPictureDevice::dense(size, std::min(m_density, finest));
     const CVRect whole = CVRect::at(0, 0, size.width, size.height);
     scrollTo(position);
     rfPaintBackground(m_instance, device, rfReportBackground(m_instance), CVShape::rectangle(whole));

@@ -40,6 +40,7 @@ private:
         uint32_t changes = 0;
         int places = 0;
         CVSize page, view;
+        double density = 1;
         bool operator==(const Edition&) const = default;
     };
     struct Page {
@@ -66,6 +67,7 @@ private:
     std::optional<uint32_t> m_arrangedAt; // the instance's count of changes
     int64_t m_firstPage = 1;              // at the first place
     uint32_t m_arrangements = 0;
+    double m_density = 1; // of the screen
     int m_placeAtPointer = 0;
     bool m_isBlank = false;
     bool m_isRemarked = false;

@@ -1,5 +1,7 @@
 // Pages of 200 by 100 pixels, each filled by one row of its own colour, in a window of 400 by 200.
-#include "platform/draw/pictures/picture.h"
+#include "platform/draw/painter_device.h"
+#include "rf/control/page_view_3d.h"
+#include "rf/engine/render/paint_service.h"
 #include "tests/rf/reader/reader.h"
 
 #include <cmath>
@@ -87,6 +89,25 @@ TEST(Pages3D, CornersStandWhereTheCameraSeesThem) {
                 EXPECT_EQ(colorAt(96 * x, 54 * y), kWhite) << test.view << x << y;
             }
     }
+}
+
+TEST(Pages3D, ADenseScreenShowsThemAsSharplyAsThePlainReport) {
+    const Form form(uR"rf(release 25; rowframe(units=1) detail(height=200) table(column=(type=long name=c dbname="c"))
+        data(1,) text(band=detail text="Details" x="20" y="30" width="360" height="140" font.height="-50" alignment="2")
+        viewport3d(quality=1 pages.width=400 pages.height=200))rf");
+    const CVSize size = form.control().window()->pictureSize();
+    const auto shown = [&](double density) {
+        CVPictureDevice device = CVPictureDevice::dense(size, density);
+        if (RF3DPageView* pages = form.control().pageView())
+            pages->Paint(device);
+        else
+            rfPaintReport(form.control().instance(), device, CVRect::at(0, 0, size.width, size.height));
+        return device.picture();
+    };
+    const CVPicture coarse = shown(1), sharp = shown(2);
+    form.modify(u"rowframe.viewport3d.quality=0");
+    const CVPicture plain = shown(2);
+    EXPECT_LT(2 * cvPictureDifference(sharp, plain), cvPictureDifference(coarse.scaled(sharp.size()), plain));
 }
 
 TEST(Pages3D, AClickBringsItsPageToTheFocalPlace) {
