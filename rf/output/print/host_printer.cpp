@@ -1,5 +1,34 @@
 #include "rf/output/print/host_printer.h"
 
+#include <algorithm>
+
+namespace {
+
+constexpr int kBytesPerPixel = sizeof(uint32_t);
+constexpr uint32_t kWhitePixel = 0xFFFFFFFF;
+
+CVSize sizeOf(const RFHostPrinter& printer) {
+    return {printer.sheet.width, printer.sheet.height};
+}
+
+CVSize turned(CVSize size) {
+    return {size.height, size.width};
+}
+
+CVSize smaller(CVSize one, CVSize other) {
+    return {std::min(one.width, other.width), std::min(one.height, other.height)};
+}
+
+bool fits(CVSize page, CVSize sheet) {
+    return smaller(page, sheet) == page;
+}
+
+CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize page) {
+    return {CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, page, page};
+}
+
+} // namespace
+
 bool RFHostSheets::isUsable(const RFHostPrinter& printer) {
     constexpr int kHighestResolution = 9600;
     const RFCanvas& sheet = printer.sheet;
@@ -8,20 +37,29 @@ bool RFHostSheets::isUsable(const RFHostPrinter& printer) {
            printer.dots_per_inch > 0 && printer.dots_per_inch <= kHighestResolution;
 }
 
-RFHostSheets::RFHostSheets(const RFHostPrinter& printer)
-    : m_printer(printer), m_metrics{CVDeviceKind::picture,
-                                    printer.dots_per_inch,
-                                    printer.dots_per_inch,
-                                    {printer.sheet.width, printer.sheet.height},
-                                    {printer.sheet.width, printer.sheet.height}} {}
+RFHostSheets::RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper)
+    : m_printer(printer), m_isTurned(paper && !fits(*paper, sizeOf(printer)) && fits(*paper, turned(sizeOf(printer)))),
+      m_metrics(metricsOf(printer, m_isTurned ? *paper : smaller(paper.value_or(sizeOf(printer)), sizeOf(printer)))) {}
 
 CVDevice* RFHostSheets::beginSheet() {
-    m_device.emplace(m_printer.sheet.pixels, m_metrics.paper, m_printer.sheet.bytes_per_line, m_metrics.dpiX);
-    m_device->fillRect(m_device->clipBounds(), kWhite);
+    const RFCanvas& sheet = m_printer.sheet;
+    CVPictureDevice whole(sheet.pixels, sizeOf(m_printer), sheet.bytes_per_line, m_metrics.dpiX);
+    whole.fillRect(whole.clipBounds(), kWhite);
+    const CVSize page = m_metrics.paper;
+    if (m_isTurned)
+        m_turnedPage.assign(size_t(page.width) * size_t(page.height), kWhitePixel);
+    m_device.emplace(m_isTurned ? m_turnedPage.data() : sheet.pixels, page,
+                     m_isTurned ? page.width * kBytesPerPixel : sheet.bytes_per_line, m_metrics.dpiX);
     return &*m_device;
 }
 
 bool RFHostSheets::endSheet() {
     m_device.reset();
+    const CVSize page = m_metrics.paper;
+    const size_t lineLength = size_t(m_printer.sheet.bytes_per_line / kBytesPerPixel);
+    for (int y = 0; m_isTurned && y < page.height; ++y)
+        for (int x = 0; x < page.width; ++x)
+            m_printer.sheet.pixels[size_t(page.width - 1 - x) * lineLength + size_t(y)] =
+                m_turnedPage[size_t(y) * size_t(page.width) + size_t(x)];
     return m_printer.end_sheet(m_printer.context) >= 0;
 }

@@ -6,11 +6,14 @@
 #include "platform/draw/sheet_target.h"
 
 #include <optional>
+#include <vector>
 
 class RFHostSheets final : public CVSheetTarget {
 public:
     static bool isUsable(const RFHostPrinter& printer);
-    explicit RFHostSheets(const RFHostPrinter& printer);
+    // The pages are as large as the sheet, or as the paper that the report brings: then they lie at its corner, turned
+    // with their top to the left when only that fits.
+    explicit RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper = {});
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;
@@ -19,6 +22,8 @@ public:
 
 private:
     const RFHostPrinter m_printer;
+    const bool m_isTurned;
     const CVDeviceMetrics m_metrics;
+    std::vector<uint32_t> m_turnedPage;
     std::optional<CVPictureDevice> m_device;
 };

@@ -116,6 +116,10 @@ CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
     return {CVDeviceKind::printer, units.screenX, units.screenY, paper, paper};
 }
 
+CVSize rfPaperOnSheet(const RFInstance& instance, const CVSize& sheet, int dpi) {
+    return namedPaper(instance, dpi, dpi).value_or(rfOrientedSize(sheet, rfReportOrientation(instance)));
+}
+
 CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY) {
     if (const std::optional<CVSize> named = namedPaper(instance, dpiX, dpiY))
         return *named;

@@ -13,5 +13,7 @@ std::span<const RFAttribute> rfPrinterAnswers();
 
 // The printer's sheet. Without a printer it is the report's paper, all of it printable, measured on the screen.
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);
+// The paper that the report asks for on a sheet of somebody else's, in pixels of its resolution.
+CVSize rfPaperOnSheet(const RFInstance& instance, const CVSize& sheet, int dpi);
 // The report's paper in pixels of a resolution. What the report leaves open is as some printer has it, else letter.
 CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY);

@@ -79,7 +79,11 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     if (request.hostPrinter) {
         if (!RFHostSheets::isUsable(*request.hostPrinter))
             return false;
-        RFHostSheets sheets(*request.hostPrinter);
+        const auto& [sheet, dpi, endSheet, context] = *request.hostPrinter;
+        RFHostSheets sheets(*request.hostPrinter,
+                            settings.print.overridesPrintJob
+                                ? std::optional(rfPaperOnSheet(instance, {sheet.width, sheet.height}, dpi))
+                                : std::nullopt);
         return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
     }
 

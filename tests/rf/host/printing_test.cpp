@@ -199,6 +199,37 @@ TEST(HostPrinting, GivesEverySheetToTheHost) {
     EXPECT_EQ(rfPrintObject(nullptr, 0, &printer.record), RF_FAILED);
 }
 
+TEST(HostPrinting, TheReportMayBringItsPaper) {
+    struct Case {
+        const char16_t* settings;
+        int sheets;
+        int left, top, right, bottom; // what of the sheet has ink
+    };
+    const Case cases[] = {
+        {u"rowframe.print.orientation=2", 3, 0, 56, 50, 224},
+        // Upright on a sheet that is not: the page is turned, and takes six rows.
+        {u"rowframe.print.orientation=2 rowframe.print.overrideprintjob=yes", 2, 56, 250, 324, 300},
+        // 10 by 4 centimetres
+        {u"rowframe.print.paper.size=256 rowframe.print.custompage.width=100 rowframe.print.custompage.length=40 "
+         u"rowframe.print.overrideprintjob=yes",
+         10, 0, 56, 50, 74},
+    };
+    for (const auto& [settings, sheets, left, top, right, bottom] : cases) {
+        const PrintedReport list(10);
+        HostPrinter printer;
+        list.modify(settings);
+        printer.whenDone = [&] {
+            for (int i = 0; i < 400 * 300; ++i)
+                if (printer.pixels[size_t(i)] != 0xFFFFFFFF &&
+                    !(i % 400 >= left && i % 400 < right && i / 400 >= top && i / 400 < bottom))
+                    return ADD_FAILURE() << sheets << ": ink at " << i % 400 << ", " << i / 400, -1;
+            return 0;
+        };
+        EXPECT_EQ(rfPrintObject(list.report, 0, &printer.record), 0);
+        EXPECT_EQ(printer.sheets, sheets);
+    }
+}
+
 TEST(HostPrinting, StopsInEveryWayThatAHostHas) {
     const std::function<int32_t(const PrintedReport&)> ways[] = {
         [](const PrintedReport&) { return -1; },
