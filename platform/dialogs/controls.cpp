@@ -25,10 +25,9 @@ public:
 
 private:
     void paintEvent(QPaintEvent*) override {
-        const QSize dots = size() * devicePixelRatio();
         const QColor ground = palette().window().color();
-        CVPictureDevice device({dots.width(), dots.height()}, 96, cvRgb(ground.red(), ground.green(), ground.blue()));
-        device.scale(devicePixelRatio(), devicePixelRatio());
+        CVPictureDevice device = CVPictureDevice::dense({width(), height()}, devicePixelRatio());
+        device.fillRect(CVRect::at(0, 0, width(), height()), cvRgb(ground.red(), ground.green(), ground.blue()));
         m_paint(device, {width(), height()});
         QPainter(this).drawImage(rect(), device.picture().qt());
     }
