@@ -6,6 +6,9 @@
 #include "rf/graph/render/scene/lettering.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+#include <numeric>
+
 namespace {
 
 class Reader {
@@ -68,12 +71,23 @@ private:
 
 } // namespace
 
+std::vector<int> zivLegendSeries(const BGRGRAPH& graph) {
+    std::vector<int> numbers(size_t(graph.GetSeriesCount()));
+    std::iota(numbers.begin(), numbers.end(), 1);
+    const auto isOverlay = [&](int number) { return graph.GetSeries(number)->isOverlay; };
+    if (graph.IsAreaBarOrColumnType())
+        std::ranges::stable_partition(numbers, isOverlay);
+    else if (graph.is3D)
+        std::erase_if(numbers, isOverlay);
+    return numbers;
+}
+
 int zivLegendEntryCount(const BGRGRAPH& graph) {
     if (graph.legend.position == BGRLegendPlace::none)
         return 0;
     if (graph.baseType() == BGRBaseType::pie)
         return graph.categories.GetCount();
-    return graph.GetSeriesCount() > 1 ? graph.GetSeriesCount() : 0;
+    return graph.GetSeriesCount() > 1 ? int(zivLegendSeries(graph).size()) : 0;
 }
 
 BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxisScale& values) {

@@ -27,5 +27,8 @@ private:
     std::array<std::vector<BGRShownText>, std::size(kGraphTexts) + 1> m_texts;
 };
 
-// How many entries the legend has room for; 0 when the chart shows none.
+// The numbers of the series that a legend names, in its order: overlays lead where they lie over bars or areas, and
+// 3-D lines have none.
+std::vector<int> zivLegendSeries(const BGRGRAPH&);
+// How many entries the legend needs room for; 0 when the chart shows none.
 int zivLegendEntryCount(const BGRGRAPH&);

@@ -32,6 +32,23 @@ TEST(GraphTexts, TildesAreEscapesOnlyInCategories) {
     EXPECT_THAT(chart.texts(), IsSupersetOf({"C:\\~new \"~5\"", "~t", "~50", "~north", "two\nlines"}));
 }
 
+TEST(GraphTexts, ALegendNamesOverlaysWhereTheyAreShown) {
+    const std::pair<Type, std::vector<std::string>> cases[] = {{Type::column, {"s2", "s1", "s3"}},
+                                                               {Type::area3D, {"s2", "s1", "s3"}},
+                                                               {Type::line, {"s1", "s2", "s3"}},
+                                                               {Type::line3D, {"s1", "s3"}}};
+    for (const auto& [type, names] : cases) {
+        DrawnChart chart(type, {{1, 2}, {3, 4}, {5, 6}});
+        chart.series(2).isOverlay = true;
+        chart.graph.legend.position = BGRLegendPlace::bottom;
+        chart.graph.seriesAxis.primaryLine = BGRLineStyle::none;
+        chart.draw();
+        std::vector<std::string> found = chart.texts();
+        std::erase_if(found, [](const std::string& text) { return !text.starts_with("s"); });
+        EXPECT_EQ(found, names) << int(type);
+    }
+}
+
 TEST(GraphTexts, ALegendWrapsBeforeItCutsOrLeavesOut) {
     using enum BGRLegendPlace;
     for (const BGRLegendPlace place : {left, right, top, bottom}) {

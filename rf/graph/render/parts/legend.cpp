@@ -17,7 +17,7 @@ public:
     void add() {
         addBox();
         const bool isPie = m_drawing.is(BGRBaseType::pie);
-        const std::vector<int> series = isPie ? std::vector<int>() : zivOverlaysFirst(m_graph);
+        const std::vector<int> series = isPie ? std::vector<int>() : zivLegendSeries(m_graph);
         for (int turn = 0; turn < m_grid.shown; turn++) {
             m_at = m_grid.placeOf(turn);
             isPie ? addCategory(turn + 1) : addSeries(series[size_t(turn)]);

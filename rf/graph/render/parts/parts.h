@@ -75,7 +75,7 @@ inline BGRMeaning zivSeriesMeaning(int series, int position) {
     return {BGRObjectKind::series, BGRObjectKind::series, series, position};
 }
 
-// The numbers of all series, as the legend lists them and as they stand from the front.
+// The numbers of all series, as they stand from the front.
 std::vector<int> zivOverlaysFirst(const BGRGRAPH&);
 
 void zivAddTitle(const BGRDrawing&);
