@@ -58,6 +58,7 @@ QString nameOfEngine(const QVariant& answer) {
     QVariantMap attachments;
     fields.beginStructure();
     fields >> kind >> attachments >> name;
+    fields.endStructure();
     return name;
 }
 
