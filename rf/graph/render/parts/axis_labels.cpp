@@ -70,7 +70,7 @@ private:
         int step = 1;
         while (number / step >= 100)
             step *= 10;
-        step = number < 10 ? 1 : 5 * step;
+        step *= number < 10 ? 1 : number / step < 50 ? 5 : 10;
         return (number + step - 1) / step * step;
     }
 
