@@ -32,6 +32,19 @@ QImage reduced(const QImage& image, const QRect& part, QSize size) {
     return known[key] = small;
 }
 
+// A picture that has a dot for each of the screen stands on whole ones: between two it would blur.
+QRectF onWholeDots(const QPainter& painter, const QRect& target, QSize picture) {
+    const double density = painter.device()->devicePixelRatioF();
+    const QTransform& place = painter.worldTransform();
+    const QSizeF unlike = QSizeF(target.size()) * density - picture;
+    if (density == std::floor(density) || place.type() > QTransform::TxTranslate || std::abs(unlike.width()) >= 1 ||
+        std::abs(unlike.height()) >= 1)
+        return target;
+    const QPointF moved(place.dx(), place.dy());
+    const QPoint corner = ((target.topLeft() + moved) * density).toPoint();
+    return {QPointF(corner) / density - moved, QSizeF(picture) / density};
+}
+
 void drawGlyphs(QPainter& painter, QGlyphRun& run, const CVPlacedGlyphs& glyphs, QPointF at) {
     if (run.rawFont() != glyphs.font)
         run.setRawFont(glyphs.font);
@@ -153,7 +166,8 @@ void CVPainterDevice::drawPicture(const CVPicture& picture, const CVRect& target
     if (isRaster && !shown.isEmpty() && source.width() > 2 * shown.width() && source.height() > 2 * shown.height())
         m_painter->drawImage(cvToQt(target), reduced(picture.qt(), cvToQt(source), shown));
     else
-        m_painter->drawImage(cvToQt(target), picture.qt(), cvToQt(source));
+        m_painter->drawImage(onWholeDots(*m_painter, cvToQt(target), cvToQt(source).size()), picture.qt(),
+                             QRectF(cvToQt(source)));
     if (transparency > 0)
         m_painter->setOpacity(opacity);
 }

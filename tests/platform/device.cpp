@@ -122,6 +122,25 @@ TEST(Device, TellsWhatCanStillBeDrawnOn) {
     EXPECT_EQ(recorder.metrics(), metrics);
 }
 
+// Wherever it lies: a picture with stripes a dot wide has no grey ones.
+TEST(Device, APictureAsDenseAsTheScreenIsCopiedDotByDot) {
+    for (const double density : {1.0, 1.25, 1.5, 2.0}) {
+        CVPictureDevice stripes = CVPictureDevice::dense({9, 9}, density);
+        const int dots = stripes.picture().size().width;
+        stripes.scale(1 / density, 1 / density);
+        for (int x = 0; x < dots; x += 2)
+            stripes.fillRect({x, 0, x + 1, dots}, kBlack);
+        for (const int place : {0, 3, 5}) {
+            CVPictureDevice screen = CVPictureDevice::dense({20, 20}, density);
+            screen.translate(1, 1);
+            screen.drawPicture(stripes.picture(), CVRect::at(place, place, 9, 9));
+            const std::string pixels = pixelsOf(screen.picture());
+            EXPECT_EQ(std::ranges::count(pixels, 'o'), 0) << density << " " << place;
+            EXPECT_EQ(std::ranges::count(pixels, '#'), (dots + 1) / 2 * dots) << density << " " << place;
+        }
+    }
+}
+
 TEST(Recording, DrawsTheSamePixelsAgain) {
     CVPictureDevice direct({200, 100});
     drawOneOfEach(direct);
