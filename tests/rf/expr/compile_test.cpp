@@ -36,6 +36,7 @@ TEST_F(ExprTest, MessagesOfBadExpressions) {
         {u"1 and 2", kBoolean},
         {u"not 1", kBoolean},
         {u"-'a'", kNumber},
+        {u"1 - -", kNumber},
         {u"name like 'x%' and id = 1", kText},
         {u"1 like 'a'", kText},
         {u"id in ('a')", kNotValid},

@@ -10,7 +10,10 @@ TEST_F(ExprTest, Mathematics) {
         {u"round(-2.5, 0)", "-3"},
         {u"round(1.005, 2)", "1.01"},
         {u"round(1234, -2)", "1200"},
+        {u"round(5, -400)", "0"},
         {u"truncate(-1.99, 1)", "-1.9"},
+        {u"truncate(4.35, 2)", "4.35"}, // 4.35 * 100 is a little less than 435
+        {u"truncate(1.5, 400)", "1.5"},
         {u"int(-1.5)", "-2"},
         {u"ceiling(1.2)", "2"},
         {u"fact(5)", "120"},
@@ -81,6 +84,12 @@ TEST_F(ExprTest, Texts) {
 
 TEST_F(ExprTest, BytesOfTexts) {
     check({{u"lena('aä€')", "3"}, {u"lefta('aä€', 2)", "aä"}, {u"chara(228)", "ä"}, {u"asca('ä')", "228"}});
+    // What the code page lacks has no bytes to count.
+    check({{u"lena('a日')", "-1"},
+           {u"asca('日')", "-1"},
+           {u"posa('a日', 'a')", "-1"},
+           {u"lefta('a日', 1)", ""},
+           {u"replacea('ab', 1, 1, '日')", ""}});
     ShrSettingsOverride utf8(u"[Row Frame]\nCodePage=65001\n");
     check({
         {u"lena('aä€')", "6"},
@@ -220,10 +229,11 @@ TEST_F(ExprTest, KnowsItsRow) {
 
 TEST_F(ExprTest, ReadsSettingsFiles) {
     std::string path = testing::TempDir() + "expr_settings.ini";
-    std::ofstream(path) << "[Report]\ntitle=Sales\nlines=12 rows\n";
+    std::ofstream(path) << "[Report]\ntitle=Sales\nlines=12 rows\nempty=\n";
     std::u16string file = u"'" + ShrFromUtf8(path) + u"'";
     EXPECT_EQ(evaluate(u"profilestring(" + file + u", 'report', 'TITLE', 'none')"), "Sales");
     EXPECT_EQ(evaluate(u"profilestring(" + file + u", 'report', 'other', 'none')"), "none");
+    EXPECT_EQ(evaluate(u"profilestring(" + file + u", 'report', 'empty', 'none')"), "");
     EXPECT_EQ(evaluate(u"profileint(" + file + u", 'report', 'lines', 1)"), "12");
     EXPECT_EQ(evaluate(u"profileint('/nowhere.ini', 'report', 'lines', 7)"), "7");
 }

@@ -160,6 +160,7 @@ TEST_F(ExprTest, TotalsHaveValues) {
         {u"count(name) + count(id)", "5"},
         {u"max(name) + '/' + min(name)", "Bert/Anna  "},
         {u"first(ordered)", "2024-01-31"},
+        {u"min(note) + '|'", "|"}, // an empty text is not null
         {u"sum(price)", "10.09"},
         {u"cumulativesum(id)", "1"},
         {u"cumulativesum(id)", "6", 2},

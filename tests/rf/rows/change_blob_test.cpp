@@ -101,6 +101,18 @@ TEST(ChangeBlob, CarriesChangesToAnotherCopy) {
     EXPECT_EQ(server.table().primary.row(0).status(), RFRowStatus::dataModified);
     EXPECT_EQ(server.table().primary.row(2).status(), RFRowStatus::newModified);
 
+    // The ids that new rows get in the other copy may be those of yet other rows here.
+    Orders author, reader;
+    for (const int id : {10, 11}) {
+        author.rowframe().InsertRow(0);
+        author.table().primary.SetItemKeepOriginal(4, 1, RFValueView::ofLong(id));
+        if (id == 10)
+            author.rowframe().MoveRows(5, 5, 0, author.instance, 1, 2);
+    }
+    EXPECT_EQ(reader.rowframe().SetChangeBlob(author.changes()), 0);
+    EXPECT_EQ(reader.column(1), u"1,2,3,4,11");
+    EXPECT_EQ(reader.column(1, RFBufferKind::filtered), u"10");
+
     // A copy without rows takes them as they come.
     Orders empty;
     empty.rowframe().ResetRows();

@@ -89,7 +89,8 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return stream.isGood() ? kOtherColumns : kDamaged;
 
     RFChangeMerge merge;
-    merge.appendsOnly = table.primary.rowCount() + table.deleted.rowCount() + table.filtered.rowCount() == 0;
+    const bool hasRows = table.primary.rowCount() + table.deleted.rowCount() + table.filtered.rowCount() > 0;
+    merge.lastKnownId = hasRows ? table.rows().lastId() : 0;
     int result = 0;
     for (const Section& section : kSections) {
         if (stream.ReadText() != section.label ||

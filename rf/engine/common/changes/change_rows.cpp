@@ -202,14 +202,12 @@ void mergeBlob(RFItem& item, const std::string& bytes) {
 // time.
 class SectionMerger {
 public:
-    SectionMerger(RFColumnTable& table, RFBufferKind kind, bool appendsOnly)
-        : m_table(table), m_target(table.buffer(kind)) {
-        if (appendsOnly)
-            return;
-        m_places.resize(size_t(table.rows().lastId()) + 1);
+    SectionMerger(RFColumnTable& table, RFBufferKind kind, int32_t lastKnownId)
+        : m_table(table), m_target(table.buffer(kind)), m_places(size_t(lastKnownId) + 1) {
         for (RFDataBuffer* buffer : table.buffers()) {
             for (int row = 0; row < buffer->rowCount(); row++)
-                m_places[buffer->row(row).id] = {buffer, row};
+                if (const int32_t id = buffer->row(row).id; id <= lastKnownId)
+                    m_places[id] = {buffer, row};
         }
     }
 
@@ -299,7 +297,7 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
 
 bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream,
                                RFChangeMerge& merge) {
-    SectionMerger merger(table, kind, merge.appendsOnly);
+    SectionMerger merger(table, kind, merge.lastKnownId);
     const std::vector<bool> blobs = shownBlobs(table);
     for (; count > 0; count--) {
         RowRecord record = readRow(stream, table.rows().columns(), blobs);

@@ -8,8 +8,10 @@
 void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);
 
 struct RFChangeMerge {
-    bool appendsOnly = false; // the report had no rows: nothing to look for
-    bool hasSent = false;     // some row is in the database already
+    // Ids up to this one were given before the merge. A row that came with it has an id that may be another one's
+    // there.
+    int32_t lastKnownId = 0;
+    bool hasSent = false; // some row is in the database already
     int rowsApplied = 0;
 };
 

@@ -175,11 +175,11 @@ bool RFRowframe::FilterRows() {
     }
     table.primary.ForgetRows(selection.isHidden);
     table.filtered.isChanged = false;
-    if (selection.anyBack && !table.sortKeys.empty())
-        SortRows();
-    else if (selection.anyBack)
+    const bool wereHidden = int(selection.isHidden.size()) > shown;
+    const bool isSorted = wereHidden && SortRows();
+    if (selection.anyBack && !isSorted)
         instance.states.of<OrderBeforeSearch>().restore(table.primary);
-    return selection.anyHidden || selection.anyBack;
+    return selection.anyHidden || selection.anyBack || isSorted;
 }
 
 void RFRowframe::UseTableOrder() {

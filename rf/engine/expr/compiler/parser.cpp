@@ -208,7 +208,7 @@ RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
 RFExprParser::Node RFExprParser::parseOperand() {
     std::vector<Node> operands;
     if (scanner.acceptWord(u"not")) {
-        operands.push_back(require(parseExpression()));
+        operands.push_back(require(parseExpression(), RFExprError::wantsBoolean));
         if (hasFailed())
             return nullptr;
         if (operands[0]->type != RFExprType::boolean) {
@@ -220,7 +220,7 @@ RFExprParser::Node RFExprParser::parseOperand() {
     if (!scanner.accept(u'-'))
         return parsePrimary();
 
-    Node node = require(parsePrimary());
+    Node node = parsePrimary();
     if (!node || !rfIsNumeric(node->type)) {
         fail(RFExprError::wantsNumber);
         return nullptr;

@@ -17,7 +17,9 @@ double numberTotal(const RFExprNode& node, RFExprEvaluator& e) {
 
 std::u16string_view textTotal(const RFExprNode& node, RFExprEvaluator& e) {
     RFValueView value = rfAggregateValue(e.context, *node.aggregate);
-    return !value.isNull() && rfIsText(value.type) ? e.texts.copy(value.text) : kNullText;
+    if (value.isNull() || !rfIsText(value.type))
+        return kNullText;
+    return value.text.empty() ? u"" : e.texts.copy(value.text);
 }
 
 RFDateTime dateTotal(const RFExprNode& node, RFExprEvaluator& e) {

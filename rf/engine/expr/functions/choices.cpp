@@ -121,8 +121,10 @@ RFDecimal decimalOfHost(const RFExprNode& node, RFExprEvaluator& e) {
 
 std::u16string_view textOfHost(const RFExprNode& node, RFExprEvaluator& e) {
     VmValue result = callHost(node, e);
-    bool isText = !result.isNull() && rfIsText(result.value.type());
-    return isText ? e.texts.copy(result.value.view().text) : kNullText;
+    if (result.isNull() || !rfIsText(result.value.type()))
+        return kNullText;
+    const std::u16string_view text = result.value.view().text;
+    return text.empty() ? u"" : e.texts.copy(text);
 }
 
 int booleanOfHost(const RFExprNode& node, RFExprEvaluator& e) {

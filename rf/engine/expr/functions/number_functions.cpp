@@ -71,6 +71,8 @@ RFDecimal moduloDecimal(RFDecimal x, RFDecimal y) {
 // The product would be 1.005 * 100 = 100.49999999999999: the last bit is pushed outwards before the cut.
 double roundTo(double x, double digits) {
     double power = std::pow(10, digits);
+    if (power == 0)
+        return 0;
     double scaled = std::fabs(x * power);
     if (scaled == std::trunc(scaled))
         return x;
@@ -81,9 +83,13 @@ double roundTo(double x, double digits) {
     return x < 0 ? -rounded : rounded;
 }
 
+// 4.35 * 100 is 434.99999999999994, and the cut must not take the last cent.
 double truncateTo(double x, double digits) {
     double power = std::pow(10, digits);
-    double cut = std::floor(std::fabs(x * power) + 5e-15) / power;
+    double scaled = std::fabs(x * power);
+    if (power == 0 || !std::isfinite(scaled))
+        return power == 0 ? 0 : x;
+    double cut = std::floor(std::nextafter(scaled + 5e-15, HUGE_VAL)) / power;
     return x < 0 ? -cut : cut;
 }
 

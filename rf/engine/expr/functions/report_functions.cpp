@@ -1,4 +1,6 @@
 // What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/functions/operations.h"
 
@@ -7,6 +9,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/nesting.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
@@ -31,9 +34,16 @@ std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
     return e.texts.copy(answer);
 }
 
-// The text that is about to become the value of an item, while it is being checked.
+// The text that is about to become the value of an item, while it is being checked; else that of the current item.
 std::u16string_view typedText(RFExprEvaluator& e) {
-    const std::u16string* text = e.context.instance.textBeingChecked;
+    const RFInstance& instance = e.context.instance;
+    if (const std::u16string* text = instance.textBeingChecked)
+        return e.texts.copy(*text);
+    static const RFPropertyExpr kCurrentText(RFExprKind::text);
+    const RFNestedEvaluation nested(kCurrentText, e.context); // the item's format may ask again
+    if (!nested.isAllowed() || !instance.rowframe || !rfCurrentObject(*instance.rowframe))
+        return kNullText;
+    const std::optional<std::u16string> text = rfCurrentText(*instance.rowframe);
     return text ? e.texts.copy(*text) : kNullText;
 }
 
@@ -82,7 +92,8 @@ ShrSettings settingsOf(const RFExprEvaluator& e, std::u16string_view file) {
 std::u16string_view profileText(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,
                                 std::u16string_view key, std::u16string_view otherwise) {
     ShrSettings settings = settingsOf(e, file);
-    return e.texts.copy(settings.find(section, key).value_or(otherwise));
+    const std::u16string_view value = settings.find(section, key).value_or(otherwise);
+    return value.empty() ? u"" : e.texts.copy(value);
 }
 
 double profileInteger(RFExprEvaluator& e, std::u16string_view file, std::u16string_view section,

@@ -140,11 +140,22 @@ std::u16string_view textOfBytes(RFExprEvaluator& e, std::string_view bytes) {
     return e.texts.copy(std::u16string_view(text).substr(begin, std::max(begin, end) - begin));
 }
 
+// Nothing when the code page lacks a character of the text.
+std::optional<std::string> bytesOf(std::u16string_view text) {
+    std::string bytes = ShrWideToMultiByte(text);
+    const bool isWhole = std::ranges::count(bytes, '?') == std::ranges::count(text, u'?');
+    return isWhole ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+constexpr double kNotConverted = -1;
+
 double byteLength(std::u16string_view text) {
-    return double(ShrWideToMultiByte(text).size());
+    const auto bytes = bytesOf(text);
+    return bytes ? double(bytes->size()) : kNotConverted;
 }
 double firstByte(std::u16string_view text) {
-    return text.empty() ? 0 : uint8_t(ShrWideToMultiByte(text.substr(0, 2))[0]);
+    const auto bytes = bytesOf(text);
+    return !bytes ? kNotConverted : bytes->empty() ? 0 : uint8_t(bytes->front());
 }
 
 std::u16string_view characterOfByte(RFExprEvaluator& e, double code) {
@@ -153,32 +164,34 @@ std::u16string_view characterOfByte(RFExprEvaluator& e, double code) {
 }
 
 double bytePosition(std::u16string_view text, std::u16string_view wanted, std::optional<double> start) {
-    std::string bytes = ShrWideToMultiByte(text), wantedBytes = ShrWideToMultiByte(wanted);
-    return positionIn<std::string_view>(bytes, wantedBytes, start);
+    const auto bytes = bytesOf(text), wantedBytes = bytesOf(wanted);
+    return bytes && wantedBytes ? positionIn<std::string_view>(*bytes, *wantedBytes, start) : kNotConverted;
 }
 
 std::u16string_view leftBytes(RFExprEvaluator& e, std::u16string_view text, double count) {
-    std::string bytes = ShrWideToMultiByte(text);
+    const std::string bytes = bytesOf(text).value_or("");
     return textOfBytes(e, std::string_view(bytes).substr(0, countWithin(count, bytes.size())));
 }
 
 std::u16string_view rightBytes(RFExprEvaluator& e, std::u16string_view text, double count) {
-    std::string bytes = ShrWideToMultiByte(text);
+    const std::string bytes = bytesOf(text).value_or("");
     size_t taken = count <= -1 ? bytes.size() : countWithin(count, bytes.size());
     return textOfBytes(e, std::string_view(bytes).substr(bytes.size() - taken));
 }
 
 std::u16string_view middleBytes(RFExprEvaluator& e, std::u16string_view text, double start,
                                 std::optional<double> count) {
-    std::string bytes = ShrWideToMultiByte(text);
+    const std::string bytes = bytesOf(text).value_or("");
     std::string_view rest = std::string_view(bytes).substr(countWithin(start - 1, bytes.size()));
     return textOfBytes(e, count ? rest.substr(0, countWithin(*count, rest.size())) : rest);
 }
 
 std::u16string_view replaceBytes(RFExprEvaluator& e, std::u16string_view text, double start, double count,
                                  std::u16string_view replacement) {
-    std::string bytes = ShrWideToMultiByte(text);
-    auto [before, behind] = aroundReplaced(std::string_view(bytes), start, count);
+    const auto bytes = bytesOf(text);
+    if (!bytes || !bytesOf(replacement))
+        return u"";
+    auto [before, behind] = aroundReplaced(std::string_view(*bytes), start, count);
     return e.texts.join({textOfBytes(e, before), replacement, textOfBytes(e, behind)});
 }
 
@@ -186,7 +199,8 @@ std::u16string_view fillBytes(RFExprEvaluator& e, std::u16string_view pattern, d
     constexpr int kLongest = 64000;
     if (count <= -1 || count >= kLongest + 1)
         return kNullText;
-    std::string bytes = ShrWideToMultiByte(pattern), result;
+    const std::string bytes = bytesOf(pattern).value_or("");
+    std::string result;
     while (!bytes.empty() && result.size() < size_t(count))
         result += bytes;
     return textOfBytes(e, std::string_view(result).substr(0, size_t(count)));
