@@ -5,6 +5,7 @@
 #include "rf/engine/common/above/data_source.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/compiler.h"
@@ -264,8 +265,7 @@ void RFCrosstabRF::showRowsOf(const std::shared_ptr<RFInstance>& source) {
         else
             SetDerivedMessage(kReady, rebuild);
     }
-    report.FilterRows();
-    report.SortRows();
+    rfArrangeRows(report);
     rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}, rfBackToTop);
 }
 

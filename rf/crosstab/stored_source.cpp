@@ -1,6 +1,7 @@
 #include "rf/crosstab/stored_source.h"
 
 #include "rf/crosstab/crosstab_report.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 
 RFColumnTable* rfCrosstabSourceToSave(RFInstance& instance) {
@@ -24,7 +25,6 @@ bool rfCrosstabSourceLoaded(const RFStoredRows& rows) {
         return true;
     rows.instance.columns->arguments = crosstab->keptSource()->columns->arguments;
     crosstab->RebuildDerivedData(crosstab->keptSource());
-    rows.instance.rowframe->FilterRows();
-    rows.instance.rowframe->SortRows();
+    rfArrangeRows(*rows.instance.rowframe);
     return true;
 }

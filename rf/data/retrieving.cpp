@@ -9,6 +9,7 @@
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -108,8 +109,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     if (result == RFRetrieveBase::kServiceFailed)
         return kFailed;
 
-    rowframe.FilterRows();
-    rowframe.SortRows();
+    rfArrangeRows(rowframe);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
     // The owner's retrieve goes down through all levels by itself.
     const auto* nested = instance.states.find<RFNestedInfo>();

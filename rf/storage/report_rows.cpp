@@ -1,6 +1,7 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/report_file.h"
 
@@ -115,11 +116,8 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
     report.hasRestoredRows = keepsOrder;
     if (!report.isStarted())
         return isRead;
-    if (!keepsOrder) {
-        if (instance.columns->filtered.condition)
-            report.FilterRows();
-        report.SortRows();
-    }
+    if (!keepsOrder)
+        rfArrangeRows(report);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
     return isRead;
 }

@@ -2,6 +2,7 @@
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 #include "vm/context.h"
 
@@ -16,10 +17,8 @@ bool RFRowframe::InitRuntime() {
     instance.units.isPreview |= !nestedReports.empty() && !instance.isNestedChild;
     if (instance.units.isPreview)
         UpdatePrintMetrics();
-    if (!hasRestoredRows) {
-        FilterRows();
-        SortRows();
-    }
+    if (!hasRestoredRows)
+        rfArrangeRows(*this);
     // Where a report begins is no news.
     instance.events.mask1 = instance.events.mask2 = 0;
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);

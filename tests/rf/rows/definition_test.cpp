@@ -45,6 +45,30 @@ TEST(DefinedRows, FilterAndSort) {
     EXPECT_EQ(rows, u"a2a3a4b3b6");
 }
 
+TEST(DefinedRows, ConditionsSeeTheRowsInOrder) {
+    struct Case {
+        std::u16string filter, sort, expected;
+    };
+    const Case cases[] = {
+        {u"getrow() <= 3", u"n d", u"987"},
+        {u"cumulativesum(n) <= 10", u"n a", u"123"},
+        {u"n > n[-1] + 1", u"n a", u"57"},
+        {u"n = max(n for group 1)", u"region a n a", u"859"},
+    };
+    for (const Case& c : cases) {
+        auto instance = compile(uR"-(release 25; rowframe() detail(height=20)
+table(column=(type=char(10) name=region dbname="region") column=(type=long name=n dbname="n") filter=")-" +
+                                c.filter + uR"-(" sort=")-" + c.sort + uR"-(")
+group(level=1 by=("region") header.height=0 trailer.height=0)
+data("a", 3, "c", 9, "a", 1, "c", 7, "b", 5, "a", 8, "b", 2))-");
+        instance->rowframe->InitRuntime();
+        std::u16string rows;
+        for (int row = 0; row < instance->rowframe->RowCount(); row++)
+            rows += instance->columns->primary.item(row, 2).asText();
+        EXPECT_EQ(rows, c.expected) << ShrToUtf8(c.filter);
+    }
+}
+
 TEST(DefinedRows, RepeatedValuesAreShownOnce) {
     auto instance = compile(kSales);
     instance->rowframe->ApplyFilter();

@@ -123,6 +123,12 @@ TEST(Filter, HidesRowsAndBringsThemBack) {
     EXPECT_EQ(rowframe.SetFilter(u""), 0);
     EXPECT_EQ(rowframe.ApplyFilter(), 0);
     EXPECT_EQ(report.column(1), u"1,2,3,4,5,6") << "rows that come back are put in order";
+
+    rowframe.SetFilter(u"id < 4");
+    rowframe.ApplyFilter();
+    rowframe.SetFilter(u"id = max(id)");
+    rowframe.ApplyFilter();
+    EXPECT_EQ(report.column(1), u"6") << "totals of a condition are those of all rows that it is asked about";
 }
 
 TEST(Filter, ComparesByCodeUnitWhenAsked) {

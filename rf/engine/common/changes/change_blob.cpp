@@ -3,6 +3,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/text/text.h"
 
@@ -105,9 +106,7 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSent)
         ResetUpdate();
-    SortRows();
-    if (table.filtered.condition)
-        FilterRows();
+    rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;
 }

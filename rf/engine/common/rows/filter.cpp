@@ -165,8 +165,10 @@ bool RFRowframe::FilterRows() {
         return false;
     // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen.
     int shown = table.primary.rowCount();
-    if (table.filtered.isChanged)
+    if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
         table.primary.InsertRows(shown, table.filtered.RemoveRows(0, table.filtered.rowCount()));
+        instance.totals->rowsChanged({RFRowsChange::inserted}); // the condition may ask for them
+    }
     RFProperty condition = table.filtered.condition; // host code may put another one in its place
     Selection selection = select(instance, condition ? condition->tree.get() : nullptr, shown);
     for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
@@ -182,12 +184,21 @@ bool RFRowframe::FilterRows() {
     return selection.anyHidden || selection.anyBack || isSorted;
 }
 
+void rfArrangeRows(RFRowframe& report) {
+    report.SortRows();
+    if (!report.instance.columns->filtered.condition)
+        return;
+    report.instance.totals->rowsChanged({RFRowsChange::ordered});
+    report.FilterRows();
+}
+
 void RFRowframe::UseTableOrder() {
     if (!table)
         return;
     std::u16string message;
     if (std::optional<Condition> condition = Condition::compile(instance, table->filter, message))
         condition->use(*instance.columns);
+    instance.columns->filtered.isChanged = instance.columns->filtered.condition != nullptr;
     instance.columns->sortKeys = rfReadSortKeys(instance, table->sort, true, message);
     instance.totals->rowsChanged({RFRowsChange::replaced}); // rows that are part of the definition
 }

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+class RFRowframe;
+
 // Reads "name A, 3D" or a list of expressions with directions. A key that is wrong ends the list; then it is empty
 // unless the keys before it are to be kept.
 std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view text, bool keepsGoodKeys,
@@ -14,6 +16,10 @@ std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view 
 
 // Those that still compile: behind one that lost its column, a reader would take no further key.
 std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
+
+// Puts new rows in order and hides those that the condition does not keep, without telling anybody. Sorting comes
+// first: a condition may ask for places, neighbours and totals.
+void rfArrangeRows(RFRowframe& report);
 
 // Sorts numbers of rows of the primary buffer. Nulls come first in both directions; equal rows keep their order.
 void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows);
