@@ -171,15 +171,45 @@ function RF_WordOf(list, value) {
     return entry ? entry[0] : null;
 }
 
-// What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", "or Smith".
-function RF_IsCriterion(text, isNumeric) {
-    var rest = text.trim().replace(/^(and|or)\b\s*(?=\S)/i, "");
-    var quoted = "'(~[^]|[^'~])*'|\"(~[^]|[^\"~])*\"", number = "[-+]?[\\d" + RF_decimalChar + ".]+(e[-+]?\\d+)?";
-    var listed = "\\s*(" + (isNumeric ? number : "[\\p{L}_][^\\s,()]*|" + quoted) + ")\\s*";
-    if (/^in\b\s*\S/i.test(rest))
-        return new RegExp("^in\\s*\\(" + listed + "(," + listed + ")*\\)$$", "iu").test(rest);
-    var value = rest.replace(/^((not\s+)?like\b(?=.)|<=|>=|<>|[<>=])\s*/i, "");
-    if (isNumeric)
-        return new RegExp("^(['\"]?)(" + number + "|null|:\\w+)\\1$$", "i").test(value);
-    return /^['"]/.test(value) ? new RegExp("^(" + quoted + ")$$").test(value) : value != "";
+// What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", or "or Smith" behind another criterion.
+function RF_IsCriterion(text, isNumeric, hasEarlier) {
+    if (/^(and|or|in|like)$$/i.test(text))
+        return !isNumeric;
+    var rest = text.trim(), word = /^[a-z_$$\x80-\uffff](\.?[\w$$\x80-\uffff])*/i, quoted = /^('(~[^]|[^'~])*'|"(~[^]|[^"~])*")/;
+    function take(pattern, only) {
+        var found = pattern.exec(rest);
+        if (!found || (only && !only.split(" ").includes(found[0].toLowerCase())))
+            return null;
+        rest = rest.slice(found[0].length).trimStart();
+        return found[0];
+    }
+    function isNumber(value) { return /^\+?-?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$$/i.test(value) && isFinite(value.replace("+", "")); }
+    function isValue() {
+        var inQuotes = take(quoted), value = inQuotes ? inQuotes.slice(1, -1) : rest;
+        return (inQuotes ? rest == "" : rest != "") && (!isNumeric || isNumber(value) || /^(null|:[a-z]\w*)$$/i.test(value));
+    }
+    function isList() {
+        if (!take(/^\(/))
+            return false;
+        do {
+            if (isNumeric ? !isNumber((take(/^[^,)]*/) || "").trim()) : !take(word) && !take(quoted))
+                return false;
+        } while (take(/^,/));
+        return !!take(/^\)/) && rest == "";
+    }
+
+    if (isNumeric && RF_decimalChar != "." && text.includes(RF_decimalChar) && RF_IsCriterion(text.split(RF_decimalChar).join("."), true, hasEarlier))
+        return true;
+    if (take(word, "and or") && !hasEarlier)
+        return false;
+    if (take(word, "in"))
+        return isList();
+    if (!take(word, "like")) {
+        var isNot = take(word, "not");
+        if (isNot ? !take(word, "like") : word.test(rest))
+            return !isNumeric;
+        if (!isNot && !take(/^(<=|<>|>=|[<=>])/) && !quoted.test(rest) && !/^([-+\d().]|#\d|:[a-z_$$\x80-\uffff])/i.test(rest))
+            return false;
+    }
+    return isValue();
 }

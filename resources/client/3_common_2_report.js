@@ -121,7 +121,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             plain = plain.trimEnd();
         var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
         if (this.bQueryMode) {
-            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric);
+            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column));
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
         }
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
@@ -139,6 +139,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return {message: this.ownMessage(column, row, plain) || invalid};
         var isDecimal = gob.scale >= 0 && value != null;
         return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};
+    },
+    hasCriterionBefore(row, column) {
+        return this.firstRow > 0 || this.rows.some((cells, each) => !(this.bQuerySort && each == 0) &&
+            cells.some((text, number) => number > 0 && text && (each < row || (each == row && number < column))));
     },
     isValid(gob, row, text) {
         var rule = this.cols[gob.column].validate;

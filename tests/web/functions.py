@@ -1,4 +1,5 @@
 """The script's functions and formats give the engine's results: both compute the same fields from the same rows."""
+import itertools
 import unittest
 
 from browser import *
@@ -80,6 +81,37 @@ class SameAsEngine(BrowserTest):
                 taken = self.js("return !htmlrf.convert(htmlrf.gobs['c' + arguments[0]], 0, arguments[1]).message", index, text)
                 result = self.report.SetHTMLAction("", f"(htmlrf 0)(0 )((ModifyRow 0 () (({index + 1} 0 '{text}'))))")
                 self.assertEqual(taken, result == 0, (type, text))
+
+    def test_a_criterion_is_taken_by_both_or_by_none(self):
+        types = "long", "number", "char(40)", "date"
+        plain = """5| 5 |-5|+5|- 5|.5|5.|1.5|1,5|1.2.3|.|-|1e3|1e|1e+|$5|5%|(5)|null|NULL|nullx|:id|: id|:1|abc|a b|'5'|"5"|'5|'a'b|'a' |'it~'s'
+            |~|'~'|'a~'|2024-02-29|1 and 4|1 or 4|between 1 and 4|(1, 2)|!|!5|<|<<5|=>5|==5|>=|like|like5|liked|likes it|in|inn|india|not|nothing|not 5|not abc|and|or|order|android""".split("|")
+        texts = [prefix + text.strip("\n") for text in plain
+                 for prefix in ("", "=", "> ", "<>", " <= ", "like ", "LIKE", "not like ", "not  like", "not ", "and ", "or ", "or>", "and like ", "or not ", "or in ")]
+        texts += """>1 and <4|>1 and |in (1, 2)|in(1,2)|IN ( 1 ,-2 )|in (1,)|in ()|in 1|in (1) x|in (1 2)|in (a, b)|in (a b)|in ('a b', "c")|in ('a'b)|in (1.5, 1e3)
+            |in (1,5)|in (1.2.3)|in (null)|in (:id)|in (a-b)|in (a_1, b2)|in ('~'')|in (a|not in (1)|or in (1, 2)|or (in 1)|and and 5|or or|and or 5""".replace("\n", "").split("|")
+        self.make_database("create table t (c0, c1, c2, c3)")
+        self.definition = "\n".join([
+            "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(",
+            *(f'column=(type={type} name=c{index} dbname="c{index}")' for index, type in enumerate(types)),
+            'retrieve="select c0, c1, c2, c3 from t where c0 <> :id" arguments=(("id", number)))',
+            *(f'column(band=detail id={index + 1} tabsequence=10 x="0" y="0" width="99" height="20")' for index in range(len(types)))])
+        transaction, self.transaction = self.transaction, None
+        self.load()
+        self.report.SetTransaction(transaction)
+        self.modify("rowframe.querymode=yes")
+        different = []
+        for other, (index, type) in itertools.product((0, 2), enumerate(types)):
+            self.report.SetHTMLAction("", f"(htmlrf 0)(0 )((Query {other} () ((4 0 'x'))))")
+            self.show(self.page())
+            taken = self.js("return arguments[1].map(text => !htmlrf.convert(htmlrf.gobs['c' + arguments[0]], 1, text).message)", index, texts)
+            for text, isTaken in zip(texts, taken):
+                posted = text.replace("~", "~~").replace("'", "~'").replace('"', '~"').replace("<", "~060")
+                result = self.report.SetHTMLAction("", f"(htmlrf 0)(0 )((Query 1 () (({index + 1} 0 '{posted}'))))")
+                self.report.SetHTMLAction("", f"(htmlrf 0)(0 )((Query 1 () (({index + 1} 1 ))))")
+                if isTaken != (result == 0):
+                    different.append((other, type, text, "browser" if isTaken else "engine"))
+        self.assertFalse(different, "\n".join(map(str, different)))
 
     def test_rows_as_xml_are_transformed(self):
         self.open('release 25; rowframe(htmlrf=yes) table(column=(type=long name=n dbname="n"))')
