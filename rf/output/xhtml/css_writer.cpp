@@ -142,13 +142,25 @@ void RFCSSWriter::apply(ShrXmlNode& element, std::u16string_view className, cons
     if (given.style.isRightToLeft)
         element.setAttribute(u"dir", u"rtl");
     element.setAttribute(u"class", className);
+    if (m_linesShareRules && className.find(kRowMark) != className.npos)
+        element.setAttribute(u"class", rfJoined(className, u' ', rfWithRowNumbers(className, 0)));
     const size_t rule = ruleFor(given);
+    if (given.isOfRow && given.designed.empty()) {
+        const RFWebStyle& at = given.style;
+        const auto [first, isNew] = m_firstRows.try_emplace(
+            {rule, at.x, at.y, at.width, at.height, at.isPlaced, at.isAbsolute, at.isWidthInPercent, given.isFromRight},
+            className);
+        if (!isNew) {
+            element.setAttribute(u"class", rfJoined(className, u' ', first->second));
+            return;
+        }
+    }
     writePlace(m_place.clear(), given);
     if (!given.designed.empty()) {
         const std::u16string place = merged(m_place.view(), given.designed);
         m_place.clear() << place;
     }
-    if (!given.isOnce) {
+    if (!given.isOfRow) {
         if (const auto known = m_classes.find(className); known != m_classes.end()) {
             if (known->second.first != rule || known->second.second != m_place.view())
                 element.setAttribute(u"style", rfJoined(u"all:revert;", m_rules[rule].declarations, m_place));
@@ -164,7 +176,8 @@ void RFCSSWriter::addRule(std::u16string_view className, std::u16string_view dec
     m_places << u'.' << className << u'{' << declarations << u"}\n";
 }
 
-std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine, bool isTree) const {
+std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine) const {
+    pageRows = m_linesShareRules ? rowsInLine : pageRows;
     RFMarkup out, selectors;
     const auto addSelector = [&](std::u16string_view selector) {
         const size_t mark = selector.find(kRowMark);
@@ -176,8 +189,6 @@ std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine, bool isTre
         const std::u16string_view before = selector.substr(0, mark), behind = selector.substr(end + 1);
         for (int row = rfReadLeadingInteger(selector.substr(mark + 1)); row < pageRows; row += rowsInLine)
             selectors << before << row << behind << u',';
-        if (isTree)
-            selectors << before.substr(0, before.size() - 1) << behind << u',';
     };
     const auto addRule = [&](std::u16string_view declarations) {
         for (std::u16string_view rest = selectors.view(); !rest.empty() && !declarations.empty();) {

@@ -1,4 +1,5 @@
-// The style sheet of an XHTML page. Elements that look alike share one rule, and each has another for its place.
+// The style sheet of an XHTML page. Elements that look alike share one rule, and each has another for its place. Of
+// rows that also stand alike, the later ones name the class of the first beside their own.
 #pragma once
 
 #include "rf/output/bands/web_style.h"
@@ -15,13 +16,16 @@ struct RFXHTMLStyle {
     bool isInPixels = false;
     std::u16string_view more = {};     // declarations
     std::u16string_view designed = {}; // those of the export template: they hold over all others
-    bool isOnce = false;               // no other element of the page has its class
+    bool isOfRow = false;              // no other element of the page has its class, but other rows may look like it
     bool isFromRight = false;          // its x is measured from the right edge
 };
 
 class RFCSSWriter {
 public:
-    explicit RFCSSWriter(const RFWebBrowser& browser) : m_browser(browser) {}
+    // Names with the mark of a row stand for all rows of a page. Where those may be many, all take the rules of the
+    // first line.
+    RFCSSWriter(const RFWebBrowser& browser, bool linesShareRules)
+        : m_browser(browser), m_linesShareRules(linesShareRules) {}
 
     // Gives the element a class. When that class stands for another style already, the element carries its own.
     void apply(ShrXmlNode& element, std::u16string_view className, const RFXHTMLStyle&);
@@ -29,9 +33,7 @@ public:
     // Fonts end with the renderer that made them.
     void forgetFonts() { m_looks.clear(); }
 
-    // A line for each rule. Names with the mark of a row stand for all rows of a page. In a tree the rows may share
-    // one.
-    std::u16string WriteString(int pageRows = 1, int rowsInLine = 1, bool isTree = false) const;
+    std::u16string WriteString(int pageRows = 1, int rowsInLine = 1) const; // a line for each rule
     std::u16string documentText() const; // as XML: Stylesheet, rule, selector, declarations
 
 private:
@@ -43,14 +45,23 @@ private:
         std::u16string more, designed;
         size_t rule;
     };
+    // Where an element of that look stands.
+    struct Place {
+        size_t rule;
+        int32_t x, y, width, height;
+        bool isPlaced, isAbsolute, isWidthInPercent, isFromRight;
+        auto operator<=>(const Place&) const = default;
+    };
     size_t ruleFor(const RFXHTMLStyle&);
     std::u16string declarationsOf(const RFWebLook&) const;
 
     const RFWebBrowser m_browser;
+    const bool m_linesShareRules;
     std::vector<SharedRule> m_rules;
     std::unordered_map<std::u16string, size_t> m_ruleNumbers; // by their declarations
     std::unordered_multimap<size_t, Look> m_looks;
     std::map<std::u16string, std::pair<size_t, std::u16string>, std::less<>> m_classes; // rule and place
+    std::map<Place, std::u16string> m_firstRows; // the classes that later rows share
     RFMarkup m_places, m_place;
 };
 

@@ -82,7 +82,7 @@ ShrXmlNode& RFXHTMLRenderer::addField(std::u16string_view tag, std::u16string_vi
 // All rows of XML look like their first: the browser decides which stands where.
 void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle& style, std::u16string_view part,
                                           std::u16string_view more) {
-    const bool isOnce = m_isOfRow && !args.xmlWeb && !args.nestedGeneration;
+    const bool isAlone = m_isOfRow && !args.xmlWeb && !args.nestedGeneration;
     m_scratch.clear() << m_baseName;
     if (m_isOfRow && !args.xmlWeb)
         m_scratch << u'_' << m_itemRow - args.rows.first;
@@ -92,7 +92,7 @@ void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle&
     RFWebStyle directed = style;
     directed.isRightToLeft |= m_isRightToLeft;
     m_css.apply(element, (m_scratch << part).view(),
-                {directed, m_items.isInPixels(), more, isDesigned ? m_template->ReadStyle(m_key) : u"", isOnce,
+                {directed, m_items.isInPixels(), more, isDesigned ? m_template->ReadStyle(m_key) : u"", isAlone,
                  m_isRightToLeft});
     if (isDesigned && m_template->IsElementIdentified(m_key))
         element.setAttribute(u"id", GetElementName());

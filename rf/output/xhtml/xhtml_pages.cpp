@@ -70,8 +70,8 @@ public:
     Page(RFInstance& instance, bool asXml)
         : m_instance(instance), m_args(instance, asXml ? Purpose::xml : Purpose::xhtml),
           m_publisher(instance, m_args.xslFlavourOld, m_args.hasListener() ? m_args.objectName : u""),
-          m_posted(RFWebGenState::of(instance)), m_css(m_args.browser), m_xslt(m_args),
-          m_renderer(m_args, m_css, [this](ShrXmlNode& band, const RFXSLTBand& about) {
+          m_posted(RFWebGenState::of(instance)), m_css(m_args.browser, m_args.treeView || m_args.pageRows == 0),
+          m_xslt(m_args), m_renderer(m_args, m_css, [this](ShrXmlNode& band, const RFXSLTBand& about) {
               m_args.xmlWeb ? m_xslt.TranslateNode(band, about) : rfAppendXhtml(m_bands, band);
           }) {
         m_args.nameClient(m_publisher.generationId());
@@ -89,8 +89,7 @@ public:
         m_posted.renewGeneration();
         render(wasPosted);
 
-        m_rules = m_css.WriteString(m_args.pageRows > 0 ? m_args.pageRows : std::max(m_args.rows.end, 1),
-                                    m_args.rows.step, m_args.treeView);
+        m_rules = m_css.WriteString(m_args.pageRows, m_args.rows.step);
         if (m_args.xmlWeb)
             m_stylesheet = m_xslt.stylesheetText(m_frame.setAttribute(u"style", m_renderer.frameStyle()), *m_holder);
         if (wantsData && !browserHasStyleSheets())
@@ -481,7 +480,7 @@ std::optional<RFBuiltTemplate> rfBuildXHTMLTemplateText(RFRowframe& report) {
     rfArrangeObjects(report);
 
     ShrXmlNode form(ShrXmlNode::Kind::element, u"form");
-    RFCSSWriter css(args.browser);
+    RFCSSWriter css(args.browser, false);
     RFXHTMLRenderer renderer(args, css, [&](ShrXmlNode& band, const RFXSLTBand&) { form.addCopy(band); });
     rfRenderXHTML(renderer);
     RFBuiltTemplate built{{}, css.documentText()};

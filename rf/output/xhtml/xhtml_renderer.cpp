@@ -129,11 +129,11 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
     RFWebStyle style;
     style.isTransparent = !m_isSelected && (band.height == 0 || (m_items.bandColor() & kNoColor));
     style.backgroundColor = m_isSelected ? GetSysColor(CVSystemColor::highlight) : m_items.bandColor();
-    // Bands that the browser picks, sorts or folds follow each other.
-    style.isAbsolute = rfIsLayerBand(band) || !(args.xmlWeb || args.treeView);
+    // All others follow each other, so that the rows share a rule and the browser can pick, sort and fold them.
+    style.isAbsolute = rfIsLayerBand(band);
     style.isRightToLeft = m_isRightToLeft;
     style.x = 0;
-    style.y = rfIsLayerBand(band) ? 0 : style.isAbsolute ? m_contentHeight : kUnset;
+    style.y = style.isAbsolute ? 0 : kUnset;
     style.width = 100;
     style.isWidthInPercent = true;
     // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.

@@ -98,6 +98,11 @@ TEST_F(Xhtml, LargeRulesAreSplitBehindALine) {
     WebReport report = open(kPeople);
     for (int row = 0; row < 900; ++row)
         report.instance->rowframe->InsertRow(0);
+    for (const char* kind : {"xhtml", "xmlweb"}) {
+        const std::string number = numberOf(report.ask("rowframe.data." + std::string(kind)));
+        EXPECT_LT(content("webRF" + number + ".css").size(), 3000u) << "rows that look alike share their rules";
+    }
+    report.modify("id.x='0~t2000 + getrow()' name.x='0~t3000 + getrow()' pay.x='0~t1103 - getrow()'");
     const std::string page = report.ask("rowframe.data.xhtml").substr(0, 2000);
     const std::string first = content(find(page, "_stylesheet\"[^>]*/r/([^\"]*)"));
     const std::string second = content(find(page, "_stylesheet1\"[^>]*/r/([^\"]*)"));
