@@ -32,9 +32,14 @@ void addClasses(ShrXmlNode& target, std::u16string_view classes, std::u16string_
     }
 }
 
+bool isChoice(const ShrXmlNode& input) {
+    return valueOf(input, u"type") == u"checkbox" || valueOf(input, u"type") == u"radio";
+}
+
 void copyAttributes(ShrXmlNode& target, const ShrXmlNode& designed, std::u16string_view key) {
+    const bool knowsNoCodes = isChoice(designed) && !isChoice(target); // a click would clear the column
     for (const auto& [name, value] : designed.attributes) {
-        if (!ShrIsXmlName(name) || std::ranges::count(kOwnAttributes, name))
+        if (!ShrIsXmlName(name) || std::ranges::count(kOwnAttributes, name) || (knowsNoCodes && name == u"type"))
             continue;
         if (name != u"class")
             value.empty() ? target.removeAttribute(name) : void(target.setAttribute(name, value));
@@ -66,40 +71,61 @@ ShrXmlNode& addInput(ShrXmlNode& box, const std::vector<ShrXmlAttribute>& marks,
     return input;
 }
 
-void makeRadioButtons(ShrXmlNode& box, const ShrXmlNode& checkBox, const ShrXmlNode& designed,
-                      std::u16string_view key) {
-    const std::vector<ShrXmlAttribute> marks = checkBox.attributes;
-    const std::u16string held(valueOf(checkBox, u"value"));
+// With the words around them.
+void designBox(ShrXmlNode& box, const std::vector<ShrXmlAttribute>& marks, const ShrXmlNode& designed,
+               std::u16string_view key, auto fill) {
     const bool isGroup = valueOf(*designed.parent, u"class") == valueOf(designed, u"name");
     box.children.clear();
     for (const ShrXmlNode& node : designed.parent->children) {
         if (!isGroup && &node != &designed)
             continue;
-        if (node.isElement() && node.name == u"input") {
-            ShrXmlNode& button = addInput(box, marks, node, key).setAttribute(u"value", valueOf(node, u"value"));
-            setChecked(button, valueOf(node, u"value") == held);
-        } else {
+        if (node.isElement() && node.name == u"input")
+            fill(addInput(box, marks, node, key), node);
+        else
             node.name == u"br" ? box.addElement(u"br") : box.addText(node.text());
-        }
     }
+}
+
+void makeRadioButtons(ShrXmlNode& box, const ShrXmlNode& checkBox, const ShrXmlNode& designed,
+                      std::u16string_view key) {
+    const std::u16string held(valueOf(checkBox, u"value"));
+    designBox(box, std::vector(checkBox.attributes), designed, key, [&](ShrXmlNode& button, const ShrXmlNode& its) {
+        setChecked(button.setAttribute(u"value", valueOf(its, u"value")), valueOf(its, u"value") == held);
+    });
+}
+
+// The chosen one's, or that of the check box alone.
+std::u16string heldValue(const ShrXmlNode& box) {
+    for (const ShrXmlNode& node : box.elements())
+        if (node.name == u"input" && (valueOf(node, u"type") == u"checkbox" || node.attribute(u"checked")))
+            return std::u16string(valueOf(node, u"value"));
+    return u"";
 }
 
 // It stands for the button that has its label, else for the first.
 void makeCheckBox(ShrXmlNode& box, const ShrXmlNode& designed, std::u16string_view key) {
-    const std::u16string label = labelOf(designed);
+    const std::u16string label = labelOf(designed), held = heldValue(box);
     std::vector<const ShrXmlNode*> buttons;
     for (const ShrXmlNode& node : box.elements())
         if (node.name == u"input")
             buttons.insert(labelOf(node) == label ? buttons.begin() : buttons.end(), &node);
-    const auto checked = std::ranges::find_if(buttons, [](auto* node) { return !!node->attribute(u"checked"); });
     const std::vector<ShrXmlAttribute> marks = buttons.front()->attributes;
     const std::u16string on(valueOf(*buttons.front(), u"value"));
     const std::u16string off(buttons.size() > 1 ? valueOf(*buttons[1], u"value") : u"");
-    const std::u16string held(checked == buttons.end() ? u"" : valueOf(**checked, u"value"));
-    box.children.clear();
-    ShrXmlNode& input = addInput(box, marks, designed, key);
-    input.setAttribute(u"value", held).setAttribute(u"checkvalue", on).setAttribute(u"uncheckvalue", off);
-    box.addText(label);
+    designBox(box, marks, designed, key, [&](ShrXmlNode& input, const ShrXmlNode&) {
+        input.setAttribute(u"value", held).setAttribute(u"checkvalue", on).setAttribute(u"uncheckvalue", off);
+        setChecked(input, !held.empty() && held == on);
+    });
+}
+
+// A field that takes any value in the place of a check box or of radio buttons
+void makeField(ShrXmlNode& box, const ShrXmlNode& choice, const ShrXmlNode& designed, std::u16string_view key) {
+    const std::u16string held = heldValue(box);
+    designBox(box, std::vector(choice.attributes), designed, key, [&](ShrXmlNode& field, const ShrXmlNode&) {
+        for (const std::u16string_view mark : {u"checked", u"checkvalue", u"uncheckvalue"})
+            field.removeAttribute(mark);
+        field.setAttribute(u"value", held);
+    });
 }
 
 void makeTextInput(ShrXmlNode& list) {
@@ -202,6 +228,8 @@ void RFXHTMLTemplateParser::MergeTree(ShrXmlNode& generated, std::u16string_view
             return makeRadioButtons(generated, child, *control, key);
         if (type == u"radio" && wanted == u"checkbox")
             return makeCheckBox(generated, *control, key);
+        if (isChoice(child) && !wanted.empty() && control->name == u"input" && !isChoice(*control))
+            return makeField(generated, child, *control, key);
         MergeTree(child, key);
     }
 }

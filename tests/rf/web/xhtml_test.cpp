@@ -205,6 +205,18 @@ TEST_F(Xhtml, ATemplateIsBuiltEditedAndMerged) {
     EXPECT_THAT(tag("name=\"p_size_1\""), AllOf(HasSubstr("checkvalue=\"L\""), HasSubstr("checked=")));
     EXPECT_THAT(tag("name=\"p_state_1\""), AllOf(HasSubstr("type=\"text\""), HasSubstr("value=\"d\"")));
 
+    // Any value fits into a field for text, but a text has no code for a box to send.
+    useTemplate(report,
+                R"(<form name='p_dataForm'><div class='p_size'>Size: <input type='text' name='p_size'/> or so</div>
+        <input type='password' name='p_paid'/><input type='checkbox' name='p_name' title='Who'/></form>)");
+    const std::string changed = report.ask("rowframe.data.xhtml");
+    EXPECT_THAT(find(changed, "Size: (<input[^>]*name=\"p_size_1\"[^>]*>) or so</div>"),
+                AllOf(HasSubstr("type=\"text\""), HasSubstr("value=\"L\""), Not(HasSubstr("check"))));
+    EXPECT_THAT(find(changed, "<input[^>]*name=\"p_paid_0\"[^>]*>"),
+                AllOf(HasSubstr("type=\"password\""), HasSubstr("value=\"Y\""), Not(HasSubstr("check"))));
+    EXPECT_THAT(find(changed, "<input[^>]*name=\"p_name_0\"[^>]*>"),
+                AllOf(HasSubstr("type=\"text\""), HasSubstr("value=\"Ann\""), HasSubstr("title=\"Who\"")));
+
     useTemplate(report, "<!DOCTYPE a [<!ENTITY e SYSTEM '/etc/passwd'>]><input name='name' title='x'>&e;</input>");
     EXPECT_EQ(bands(), plain);
 }
