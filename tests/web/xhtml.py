@@ -428,6 +428,25 @@ class Shapes(Published):
             self.assertLessEqual(below["bottom"], band["bottom"])
             self.assertAlmostEqual(band["bottom"], next_band["top"], delta=1)
 
+    def test_every_row_has_its_hairline(self):
+        self.transaction = None
+        for units, height, pixel in (1, 21, 1), (2, 213, 10), (2, 207, 10), (3, 501, 26):
+            for self.answer in "html", "xhtml", "xmlweb":
+                self.make(f"""release 25; rowframe(units={units}) detail(height={height}) table(column=(type=long name=n dbname="n"))
+                    line(band=detail x1="0" y1="{height - pixel}" x2="{20 * height}" y2="{height - pixel}" pen.width="1" pen.style="0") data({"1," * 40})""")
+                self.show(self.report.Describe("rowframe.data." + self.answer))
+                top = self.js("return document.querySelector('hr').parentNode.getBoundingClientRect().top")
+                picture = chromium.execute_cdp_cmd("Page.captureScreenshot", {"captureBeyondViewport": True, "clip": {"x": 30, "y": top, "width": 1, "height": 900, "scale": 1}})
+                dark = chromium.execute_async_script("""let image = new Image(), done = arguments[1];
+                    image.onload = () => {
+                        let canvas = Object.assign(document.createElement('canvas'), {width: 1, height: 900}).getContext('2d');
+                        canvas.drawImage(image, 0, 0);
+                        done([...canvas.getImageData(0, 0, 1, 900).data].filter((_, index) => index % 4 == 0).map(red => red < 128));
+                    };
+                    image.src = 'data:image/png;base64,' + arguments[0];""", picture["data"])
+                with self.subTest((units, height, self.answer)):
+                    self.assertEqual(sum(now and not before for before, now in zip([False, *dark], dark)), 40)
+
     def test_rows_of_other_heights_keep_their_order(self):
         for group in "", f"""group(level=1 header.height=20 trailer.height=20 by=("town")) column(band=header.1 id=2 {at(0, 50, 0)})
                               column(band=trailer.1 id=2 {at(0, 50, 0)})""":

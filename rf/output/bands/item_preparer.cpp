@@ -80,6 +80,12 @@ int32_t RFItemPreparer::toPixels(int32_t length) const {
     return int32_t((int64_t(length) * kScreenPerInch + m_units.screenY / 2) / m_units.screenY);
 }
 
+void RFItemPreparer::keepInBand(RFWebStyle& line, int32_t bandHeight) const {
+    const int32_t beyond = line.y + std::max(line.height, hairline()) - bandHeight;
+    if (bandHeight > 0 && beyond > 0 && beyond <= hairline())
+        line.y = std::max(line.y - beyond, 0);
+}
+
 // The layout measures in pixels of the screen or of the sheet.
 int32_t RFItemPreparer::fromLayout(int32_t pixels) const {
     const RFUnits& own = m_instance.units;

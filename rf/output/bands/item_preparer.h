@@ -59,6 +59,8 @@ public:
     int32_t fromPixels(int32_t pixels) const;
     int32_t toPixels(int32_t length) const;
 
+    // Browsers round to whole pixels, and would lose a line at the lower edge of some rows.
+    void keepInBand(RFWebStyle& line, int32_t bandHeight) const;
     // A heading stands across this edge of a grid's column.
     bool isUnderHeading(const RFBand&, int32_t edge) const;
 
@@ -84,6 +86,7 @@ private:
     int tabRank(const RFColumnGob&) const;
     int32_t number(const RFProperty&) const;
     int32_t fromLayout(int32_t pixels) const;
+    int32_t hairline() const { return fromPixels(1) + !isInPixels(); } // a pixel at least, wherever it lies
     void setCorner(RFWebStyle&, const RFGob&, int32_t x, int32_t y) const;
     void setBox(RFWebStyle&, const RFBoxGob&) const;
     void setBorder(RFWebStyle&, int border) const;

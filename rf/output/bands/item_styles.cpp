@@ -178,7 +178,7 @@ void RFItemPreparer::setLine(RFWebStyle& style, const RFLineGob& line) const {
     style.height = std::abs(y2 - y1);
     style.textColor = rfResolveColor(uint32_t(number(line.pen.color)));
     style.isColorOnly = true;
-    const int32_t pen = number(line.pen.style), thickness = std::max(fromUnitsX(number(line.pen.width)), fromPixels(1));
+    const int32_t pen = number(line.pen.style), thickness = std::max(fromUnitsX(number(line.pen.width)), hairline());
     if (m_rules.dialect == Dialect::xslfo)
         return;
     if (m_rules.dialect == Dialect::xhtml)

@@ -93,6 +93,8 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
         style.width = std::max(style.width - m_items.fromPixels(1), 0);
         style.height = std::max(std::min(bandHeight, style.y + style.height) - style.y - m_items.fromPixels(1), 0);
     }
+    if (object.kind == RFObjectKind::line)
+        m_items.keepInBand(style, bandHeight);
     highlight(object, style);
     const int32_t border =
         style.border > 0 ? m_items.fromPixels(2 * (style.borderWidth > 0 ? style.borderWidth : 3)) : 0;

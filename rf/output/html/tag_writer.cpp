@@ -240,8 +240,8 @@ void RFHTML32::writeButtonEnd(const RFControlTag& tag) {
     RFTag end = tag;
     if (tag.style && !browser.isOldNetscape()) {
         RFWebStyle style = *tag.style;
-        if (!style.isTransparent && style.backgroundColor == GetSysColor(CVSystemColor::buttonFace))
-            style.backgroundColor = kNoWebColor;
+        if (style.isTransparent || style.backgroundColor == GetSysColor(CVSystemColor::buttonFace))
+            style.isTransparent = false, style.backgroundColor = kNoWebColor; // the browser's own look
         WriteStyle(style, {.isControl = true});
     }
     if (tag.style && !tag.style->isEnabled) {

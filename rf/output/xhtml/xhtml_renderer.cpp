@@ -311,6 +311,8 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     if (bandHeight > 0 && (style.y != top || object.kind == RFObjectKind::report))
         bandHeight = std::max(bandHeight, style.y + style.height);
 
+    if (object.kind == RFObjectKind::line)
+        m_items.keepInBand(style, bandHeight);
     if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
         const bool hasView = m_instance.view.width > 0 && m_instance.view.height > 0;
         style.x = style.y = 0;
