@@ -517,6 +517,15 @@ class XhtmlFeatures(Published):
         self.assertEqual(over.text, "Over {1}")
         self.assertEqual([over.rect[side] - frame.rect[side] for side in "xy"], [7, 40])
 
+    def test_numbers_are_typed_as_the_host_has_them_shown(self):
+        self.make(ORDERS)
+        self.report.SetOutputLocale("de_DE")
+        self.show(self.page())
+        self.type("price_1", "1.012,5")
+        self.assertEqual((self.value("price_0"), self.value("price_1")), ("2,50", "1.012,50"))
+        self.press("update")
+        self.assertEqual(self.select("select price from orders where id = 2"), [(1012.5,)])
+
     def test_criteria_narrow_and_sort_the_rows(self):
         self.settings += "rowframe.htmlgen.querymoderendering=yes"
         self.open(ORDERS.replace('protect="0\tif(isrownew(),0,1)"', "").replace(" order by id", ""))

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/output/bands/output_locale.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/web/web_pictures.h"
@@ -68,7 +69,7 @@ private:
 class Page {
 public:
     Page(RFInstance& instance, bool asXml)
-        : m_instance(instance), m_args(instance, asXml ? Purpose::xml : Purpose::xhtml),
+        : m_instance(instance), m_locale(instance), m_args(instance, asXml ? Purpose::xml : Purpose::xhtml),
           m_publisher(instance, m_args.xslFlavourOld, m_args.hasListener() ? m_args.objectName : u""),
           m_posted(RFWebGenState::of(instance)), m_css(m_args.browser, m_args.treeView || m_args.pageRows == 0),
           m_xslt(m_args), m_renderer(m_args, m_css, [this](ShrXmlNode& band, const RFXSLTBand& about) {
@@ -427,6 +428,7 @@ private:
     }
 
     RFInstance& m_instance;
+    const RFOutputLocale m_locale; // of the script too
     RFXHTMLGenArgs m_args;
     RFPublisher m_publisher;
     RFWebGenState& m_posted;
