@@ -81,6 +81,17 @@ var RF_DateInput = {
             return null;
         return RF_CheckedDate(year.length == 4 ? +year : +year + (year < 50 ? 2000 : 1900), months[order.indexOf("m")] || +month, +day);
     },
+    // Typed into a mask, a date stands in the mask's order and not in the region's. Gives it with the year first.
+    fromMask(mask, text) {
+        var order = new Set(mask.toLowerCase().replace(/h[^a-z]*m+/g, "").match(/[dmy]/g)), runs = mask.match(/([a-z])\1*/gi) || [], at = 0;
+        var isRun = /^\d+$$/.test(text) && runs.join("").length == text.length;
+        var parts = isRun ? ["", ...runs.map(run => text.slice(at, at += run.length)), ""] :
+            /^\s*(\d+)[\s\/.,-]+(\d+)[\s\/.,-]+(\d+)(?!\d)([^]*)$$/.exec(text);
+        if (order.size != 3 || !parts || parts.length != 5 || /^\d{4}$$/.test(parts[1]))
+            return text;
+        var [year, month, day] = [..."ymd"].map(letter => parts[Array.from(order).indexOf(letter) + 1]);
+        return [year.length == 2 ? (year < 50 ? "20" : "19") + year : year, month, day].join("-") + parts[4];
+    },
     // [date, time], the time null when there is none; or null.
     read(typed) {
         var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
@@ -107,12 +118,12 @@ var RF_Calendar = {
         var frame = document.getElementById(rf.name + "_calFrame");
         if (!frame || !gob || !rf.rows[row])
             return;
-        var held = rf.cols[gob.column].parse(field.value) || rf.rows[row][gob.column];
+        var held = rf.convert(gob, row, field.value).value || rf.rows[row][gob.column];
         RF_Page.openPopUp(field, frame);
         this.draw(frame.contentDocument, held && held.hasDate() ? held : RF_Today(), held, function (date) {
             RF_Page.closePopUp();
             rf.typed = field;
-            field.value = (held && held.hasTime() ? new RF_DatetimeClass(date, held) : date).toEditText();
+            field.value = gob.textOf(held && held.hasTime() ? new RF_DatetimeClass(date, held) : date, rf.contextOf(row), true);
             field.focus();
             rf.acceptTyped();
         });

@@ -223,6 +223,23 @@ class Features(WithOrders):
         self.press("query")
         self.assertEqual((self.press("retrieve"), self.ids()), (2, ["5", "6"]))
 
+    def test_a_date_is_read_in_the_order_of_its_mask(self):
+        for mask, typed, stored, shown in (("dd.mm.yyyy", "05.04.2026", "2026-04-05", "05.04.2026"), ("dd.mm.yyyy", "5/4/26", "2026-04-05", "05.04.2026"),
+                                           ("ddmmyy", "311299", "1999-12-31", "311299"), ("yy/dd/mm", "26/05/04", "2026-04-05", "26/05/04"),
+                                           ("mm/dd/yyyy", "04/05/2026", "2026-04-05", "04/05/2026")):
+            with self.subTest(mask):
+                self.open(ORDERS.replace('editmask.mask="yyyy-mm-dd"', f'editmask.mask="{mask}"'))
+                self.type("due_1", typed)
+                self.assertEqual(self.value("due_1"), shown)
+                self.press("update")
+                self.assertEqual(self.select("select due from orders where id = 2"), [(stored,)])
+        self.field("due_1").click()
+        chromium.switch_to.frame("htmlrf_calFrame")
+        chromium.find_element(By.XPATH, "//td[text()='7']").click()
+        chromium.switch_to.default_content()
+        self.press("update")
+        self.assertEqual(self.select("select due from orders where id = 2"), [("2026-04-07",)])
+
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"
         for self.is_fresh in False, True:
