@@ -124,8 +124,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
             var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column));
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
         }
-        if (!isCode && !entry && gob.bMasked && /Date|Time/.test(testName))
-            plain = RF_DateInput.fromMask(gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row)), plain);
+        var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
+            gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
+        if (typingMask && /Date|Time/.test(testName))
+            plain = RF_DateInput.fromMask(typingMask, plain, this.rows[row][gob.column], column.test);
+        else if (typingMask && isNumeric && typingMask.includes("%") && !plain.includes("%"))
+            plain += "%";
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);

@@ -81,16 +81,38 @@ var RF_DateInput = {
             return null;
         return RF_CheckedDate(year.length == 4 ? +year : +year + (year < 50 ? 2000 : 1900), months[order.indexOf("m")] || +month, +day);
     },
-    // Typed into a mask, a date stands in the mask's order and not in the region's. Gives it with the year first.
-    fromMask(mask, text) {
-        var order = new Set(mask.toLowerCase().replace(/h[^a-z]*m+/g, "").match(/[dmy]/g)), runs = mask.match(/([a-z])\1*/gi) || [], at = 0;
-        var isRun = /^\d+$$/.test(text) && runs.join("").length == text.length;
-        var parts = isRun ? ["", ...runs.map(run => text.slice(at, at += run.length)), ""] :
-            /^\s*(\d+)[\s\/.,-]+(\d+)[\s\/.,-]+(\d+)(?!\d)([^]*)$$/.exec(text);
-        if (order.size != 3 || !parts || parts.length != 5 || /^\d{4}$$/.test(parts[1]))
+    // What is typed into a mask stands in its order, not in the region's. Gives the year first, or "?" for no value. As in
+    // a window, what the mask leaves out stays, and so does the century of a year that is typed again.
+    fromMask(mask, text, held, test) {
+        var hasDate = !!held && held.hasDate(), now = Object.assign(RF_Today(), {day: 1, hour: 0, min: 0, sec: 0, microseconds: 0}, held);
+        var parts = {y: now.year + 1900, m: now.month + 1, d: now.day, h: now.hour, i: now.min, s: now.sec, f: now.microseconds, a: null};
+        var rest = text, runs = mask.match(/am\/pm|a\/p|([a-z])\1*/gi) || [], letters = runs.map(run => run[0].toLowerCase());
+        if (/[\[\]'"\\]/.test(mask) || letters.some(letter => !"dmyhsfa".includes(letter)) || (/^\s*\d{4}[-\/.]/.test(text) && letters[0] != "y"))
             return text;
-        var [year, month, day] = [..."ymd"].map(letter => parts[Array.from(order).indexOf(letter) + 1]);
-        return [year.length == 2 ? (year < 50 ? "20" : "19") + year : year, month, day].join("-") + parts[4];
+        for (var at = 0; at < runs.length; at++) {
+            var letter = letters[at] == "m" && runs[at].length < 3 && (letters[at - 1] == "h" || letters[at + 1] == "s") ? "i" : letters[at];
+            rest = rest.replace(/^[\s\/.,:-]+/, "");
+            var found = letter == "d" && runs[at].length > 2 ? /^[^\d\s]*/.exec(rest) : letter == "a" ? /^[^\d\s]+/.exec(rest) :
+                letter == "y" ? /^(\d{4}|\d\d?)(?!\d)/.exec(rest) || new RegExp("^\\d{" + runs[at].length + "}").exec(rest) :
+                letter == "f" ? /^\d{1,6}/.exec(rest) : /^\d\d?/.exec(rest) || (letter == "m" && /^[^\d\s\/.,:-]+/.exec(rest));
+            if (!found && "dmy".includes(letter))
+                return "?";
+            var word = found ? found[0] : "";
+            rest = rest.slice(word.length);
+            if (letter == "a")
+                parts.a = word && (word[0].toLowerCase() == "p" || word.toLowerCase() == RF_dateNames.pm.toLowerCase());
+            else if (letter == "f")
+                parts.f = +word.padEnd(6, "0");
+            else if (letter == "y")
+                parts.y = word.length > 2 ? +word : hasDate && +word == parts.y % 100 ? parts.y : +word + (word < 50 ? 2000 : 1900);
+            else if (letter != "d" || runs[at].length < 3)
+                parts[letter] = +word || (letter == "m" && this.numberOf(word, RF_dateNames.months, RF_dateNames.shortMonths, this.english.months)) || 0;
+        }
+        if (parts.a != null)
+            parts.h = parts.h % 12 + (parts.a ? 12 : 0);
+        var date = [RF_Padded(parts.y, 4), RF_Padded(parts.m, 2), RF_Padded(parts.d, 2)].join("-");
+        var time = [parts.h, parts.i, parts.s].map(part => RF_Padded(part, 2)).join(":") + (parts.f ? "." + RF_Padded(parts.f, 6) : "");
+        return rest.trim() ? "?" : test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
     },
     // [date, time], the time null when there is none; or null.
     read(typed) {

@@ -223,22 +223,29 @@ class Features(WithOrders):
         self.press("query")
         self.assertEqual((self.press("retrieve"), self.ids()), (2, ["5", "6"]))
 
-    def test_a_date_is_read_in_the_order_of_its_mask(self):
-        for mask, typed, stored, shown in (("dd.mm.yyyy", "05.04.2026", "2026-04-05", "05.04.2026"), ("dd.mm.yyyy", "5/4/26", "2026-04-05", "05.04.2026"),
-                                           ("ddmmyy", "311299", "1999-12-31", "311299"), ("yy/dd/mm", "26/05/04", "2026-04-05", "26/05/04"),
-                                           ("mm/dd/yyyy", "04/05/2026", "2026-04-05", "04/05/2026")):
-            with self.subTest(mask):
-                self.open(ORDERS.replace('editmask.mask="yyyy-mm-dd"', f'editmask.mask="{mask}"'))
-                self.type("due_1", typed)
-                self.assertEqual(self.value("due_1"), shown)
-                self.press("update")
-                self.assertEqual(self.select("select due from orders where id = 2"), [(stored,)])
-        self.field("due_1").click()
+    def test_what_is_typed_into_a_mask_means_the_same_as_in_a_window(self):
+        cases = [("date", "dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("date", "dd.mm.yyyy", "5/4/26", "2026-04-05"), ("date", "ddmmyy", "311299", "1999-12-31"),
+                 ("date", "mm/dd/yyyy", "04/05/2026", "2026-04-05"), ("date", "yyyymmdd", "20260405", "2026-04-05"), ("date", "mm/yyyy", "04/2026", "2026-04-30"),
+                 ("date", "dd mmm yyyy", "5 Apr 2026", "2026-04-05"), ("date", "dd.mm.yy", "05.04.38", "1938-04-05"), ("time", "hhmm", "0930", "09:30:00"),
+                 ("time", "h:mm am/pm", "1:45 pm", "13:45:00"), ("datetime", "hh:mm dd.mm.yyyy", "13:45 05.04.2026", "2026-04-05 13:45:00"),
+                 ("datetime", "ddmmyyyy hhmm", "05042026 1345", "2026-04-05 13:45:00"), ("decimal(4)", "0.00%", "12.5", 0.125), ("decimal(2)", "#,##0.00", "1,234.5", 1234.5)]
+        names = ", ".join(f"c{index}" for index in range(len(cases)))
+        held = {"date": "'1938-01-30'", "time": "'01:00:00'", "datetime": "'2000-01-01 00:00:00'"}
+        self.make_database(f"create table t(id, {names}); insert into t values (1, {', '.join(held.get(case[0], '1') for case in cases)})")
+        self.open(f"""release 25; rowframe(units=1 htmlrf=yes) detail(height=400) footer(height=26) table(column=(type=long key=yes update=yes name=id dbname="id")
+            {"".join(f'column=(type={case[0]} update=yes name=c{index} dbname="c{index}")' for index, case in enumerate(cases))}
+            retrieve="select id, {names} from t" update="t") {button("update", 13, 0)}
+            {"".join(f'column(band=detail id={index + 2} tabsequence={index + 1}0 editmask.mask="{case[1]}" editmask.ddcalendar={"yes" if case[0] == "date" else "no"} {at(100, 150, index * 24)})' for index, case in enumerate(cases))}""")
+        for index, case in enumerate(cases):
+            self.type(f"c{index}_0", case[2])
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(list(zip(cases, self.select(f"select {names} from t")[0])), [(case, case[3]) for case in cases])
+        self.field("c0_0").click()
         chromium.switch_to.frame("htmlrf_calFrame")
         chromium.find_element(By.XPATH, "//td[text()='7']").click()
         chromium.switch_to.default_content()
         self.press("update")
-        self.assertEqual(self.select("select due from orders where id = 2"), [("2026-04-07",)])
+        self.assertEqual(self.select("select c0 from t"), [("2026-04-07",)])
 
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"
