@@ -42,6 +42,8 @@ bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content)
 // The whole content. Nothing when the file cannot be read or is longer than the limit.
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit = UINT32_MAX);
 bool cvFileExists(std::u16string_view file);
+// Before long work on a file: whether it could be written now.
+bool cvMayWrite(std::u16string_view file);
 // The file under this name: as it stands, else beside the program, else in a folder of PATH.
 std::optional<std::u16string> cvFindFile(std::u16string_view name);
 

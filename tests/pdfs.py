@@ -173,6 +173,18 @@ class Pdfs(unittest.TestCase):
             self.pages(f"rowframe(units=1 {settings}) {export} {TABLE}")
             self.assertIn(size + " pts", self.read("pdfinfo", "a.pdf"))
 
+    def test_distilled_reports_are_printed(self):
+        for percent in 50, 200:
+            self.assertEqual(["0123456789"], self.pages(texts(["0123456789"], points=10, width=200), "--modify",
+                                                        f"rowframe.export.pdf.method=0 rowframe.print.scale={percent}"))
+            self.assertAlmostEqual(self.word_widths()["0123456789"], 0.55615 * percent, delta=0.02)
+        # On an endless band of labels a sheet ends with them: 3 of 100 pixels.
+        labels = "processing=2 label.width=200 label.height=100 label.rows=3 label.columns=1 label.sheet=no print.paper.size=9"
+        for export in "", "method=2 nativepdf.useprintspec=yes":
+            self.assertEqual(["1 2 3", "4"], self.pages(f"rowframe(units=1 {labels}) export.pdf({export}) detail(height=100) "
+                                                        f"{TABLE} column(band=detail id=1 {place()}) data(1, 2, 3, 4,)"))
+            self.assertRegex(self.read("pdfinfo", "a.pdf"), r"59\d\.?\d* x 225 pts")
+
     def test_users_have_settings_of_their_own(self):
         Path("settings.ini").write_text("[PDF Export]\nUse NativePDF=1\nApplication property=Ledger\n[cv]\nNativePDFAppName=Shop\n")
         with unittest.mock.patch.dict(os.environ, ROWFRAME_SETTINGS=os.path.abspath("settings.ini")):

@@ -10,7 +10,8 @@ extern "C" {
 /* ---- The host's windows ---- */
 
 /* Hears the reports that stand in a window:
- *   RF_WM_COMMAND (the event's number * 65536 + that of the report's window, that window), in the place of RFNotify
+ *   RF_WM_COMMAND (the event's number * 65536 + that of the report's window, that window), in the place of RFNotify.
+ * Pop-ups have no number of their own but 10
  *   RFM_CHILDNOTIFY (the report's window): it was made, moved, sized or painted
  *   RFM_PAINTPARENTBACKGROUND (RFCanvas*, the report's window): what is painted there shows through a transparent
  * report

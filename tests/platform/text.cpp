@@ -72,6 +72,29 @@ TEST(Text, WrapsToTheWidth) {
     EXPECT_EQ(ShrMeasureText(u"one two\nthree", 5, font, {}).height, 2 * font.metrics().height);
 }
 
+// Six pixels of a printer for one of the window, whose letters are not just a sixth of those on paper.
+TEST(Text, BreaksAsOnAnotherDevice) {
+    const std::u16string text = u"Several words of several lengths that fill a good many lines of a narrow field";
+    const CVFont paper({.face = u"DejaVu Sans", .height = -60}), window({.face = u"DejaVu Sans", .height = -11});
+    const CVLineBreaks breaks{window, 1 / 6.};
+    const auto lines = [&](const CVFont& font, int width, const CVLineBreaks* breaks = nullptr) {
+        return ShrMeasureText(text, width, font, CVTextBit::wordBreak, breaks).height / font.metrics().height;
+    };
+    int differing = 0;
+    for (int width = 60; width < 300; width += 7) {
+        differing += lines(paper, width * 6) != lines(window, width);
+        EXPECT_EQ(lines(paper, width * 6, &breaks), lines(window, width)) << width;
+    }
+    EXPECT_GT(differing, 3);
+
+    // The other way round the lines are too wide for the field, and stay in it all the same.
+    const CVLineBreaks narrower{fontOf(u"DejaVu Sans", -12)};
+    CVPictureDevice device({160, 100});
+    ShrDrawText(device, u"ab cd ef gh ij kl mn op qr st uv", {20, 20, 120, 80}, fontOf(u"DejaVu Sans"),
+                {CVTextBit::wordBreak, CVTextBit::noClip}, kBlack, 0, &narrower);
+    EXPECT_LE(inkOf(device.picture()).right, 121);
+}
+
 TEST(Text, StandsWhereTheFlagsSay) {
     const CVRect rect{20, 20, 120, 80};
     const auto ink = [&](CVTextFlags flags) { return inkOf(draw(u"HHH", flags, rect)); };

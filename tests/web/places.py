@@ -112,6 +112,13 @@ class Places(BrowserTest):
         level = [left + width for left, top, width, height in lines if top <= heading[1] < top + height]
         self.assertFalse([edge for edge in level if heading[0] + 4 < edge < heading[0] + heading[2] - 4])
 
+    def test_group_boxes_end_with_their_band(self):
+        for y in 0, 10:
+            boxes = " ".join(f'groupbox(band=detail text="Box" border="{border}" {at(130 * border, y, 100, 60)})' for border in (2, 5, 6))
+            self.open(f"""release 25; rowframe(units=1) detail(height={y + 60}) {TABLE} {boxes} data("A", "a", 1)""")
+            frames = [box for box in self.boxes(selector="span div") if box[3] > 30]
+            self.assertEqual([top + height for _, top, _, height in frames], [y + 60] * 3)
+
     def test_shapes_have_the_colour_that_is_painted(self):
         self.open(f"""release 25; rowframe(units=1) header(height=90) detail(height=20) {TABLE}
             rectangle(band=header x="0" y="0" width="50" height="20" pen.style="5" brush.hatch="6" brush.color="255" background.color="65280")

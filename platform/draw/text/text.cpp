@@ -50,8 +50,10 @@ void prepare(std::u16string_view text, CVTextFlags flags, Prepared& result) {
 
 class Layout {
 public:
-    Layout(const CVFont& font, CVTextFlags flags)
-        : m_glyphs(CVGlyphs::of(font)), m_flags(flags), m_tab(font.metrics().averageCharWidth * kTabCharacters) {}
+    Layout(const CVFont& font, CVTextFlags flags, const CVLineBreaks* breaks)
+        : m_glyphs(CVGlyphs::of(font)), m_breaking(breaks ? CVGlyphs::of(breaks->font) : m_glyphs),
+          m_breakScale(breaks ? breaks->scale : 1), m_flags(flags),
+          m_tab(font.metrics().averageCharWidth * kTabCharacters) {}
 
     double width(std::u16string_view text) const {
         const bool isRightToLeft = m_flags.has(CVTextBit::rightToLeft);
@@ -120,7 +122,7 @@ private:
 
     // Behind the last word that fits, or in the middle of a word that is wider than the whole line.
     std::size_t breakPosition(std::u16string_view text, double width) const {
-        const std::size_t fitting = m_glyphs.fitting(text, width);
+        const std::size_t fitting = m_breaking.fitting(text, width * m_breakScale);
         if (fitting == text.size() || text[fitting] == u' ')
             return fitting;
         if (fitting == 0)
@@ -134,7 +136,8 @@ private:
         return before > 0 ? std::size_t(before) : fitting;
     }
 
-    CVGlyphs& m_glyphs;
+    CVGlyphs &m_glyphs, &m_breaking;
+    double m_breakScale;
     CVTextFlags m_flags;
     double m_tab;
 };
@@ -147,8 +150,10 @@ int lineHeight(const CVFont& font, CVTextFlags flags) {
 // Places the lines of one text and draws those that can be seen.
 class Drawing {
 public:
-    Drawing(CVDevice& device, const CVRect& rect, const CVFont& font, CVTextFlags flags, const CVLineStyle& style)
-        : m_device(device), m_rect(rect), m_font(font), m_flags(flags), m_style(style), m_layout(font, flags) {}
+    Drawing(CVDevice& device, const CVRect& rect, const CVFont& font, CVTextFlags flags, const CVLineStyle& style,
+            const CVLineBreaks* breaks)
+        : m_device(device), m_rect(rect), m_font(font), m_flags(flags), m_style(style), m_layout(font, flags, breaks),
+          m_breaksElsewhere(breaks && flags.has(CVTextBit::wordBreak)) {}
 
     int draw(std::u16string_view text) {
         Prepared prepared;
@@ -208,17 +213,19 @@ private:
             line = {shortened};
             width = m_layout.width(line.text);
         }
-        const bool clips = !isClipped && !m_flags.has(CVTextBit::noClip) && width > m_rect.width() + 1;
-        if (clips)
-            clip();
-
         CVLineStyle style = m_style;
-        if (m_flags.has(CVTextBit::justify) && !line.endsParagraph) {
+        // A line that was broken for another device may be a little wider here: its words move together.
+        const bool isTooWide = m_breaksElsewhere && width > m_rect.width();
+        if (isTooWide || (m_flags.has(CVTextBit::justify) && !line.endsParagraph)) {
             if (const auto blanks = std::ranges::count(line.text, u' ')) {
                 style.wordGap = (m_rect.width() - width) / double(blanks);
                 width = m_rect.width();
             }
         }
+        const bool clips = !isClipped && !m_flags.has(CVTextBit::noClip) && width > m_rect.width() + 1;
+        if (clips)
+            clip();
+
         const double x = left(width);
         const double baseline = y + m_font.metrics().ascent;
         if (line.text.find(u'\t') == line.text.npos) {
@@ -253,19 +260,21 @@ private:
     CVTextFlags m_flags;
     CVLineStyle m_style;
     Layout m_layout;
+    bool m_breaksElsewhere;
 };
 } // namespace
 
 int ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font, CVTextFlags flags,
-                CVColor color, int transparency) {
+                CVColor color, int transparency, const CVLineBreaks* breaks) {
     const CVLineStyle style{color, transparency, 0, flags.has(CVTextBit::rightToLeft)};
-    return Drawing(device, rect, font, flags, style).draw(text);
+    return Drawing(device, rect, font, flags, style, breaks).draw(text);
 }
 
-CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags) {
+CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                      const CVLineBreaks* breaks) {
     Prepared prepared;
     prepare(text, flags, prepared);
-    const Layout layout(font, flags);
+    const Layout layout(font, flags, breaks);
     std::vector<Line> lines;
     layout.breakLines(prepared.text, width, lines);
     double widest = 0;

@@ -27,12 +27,19 @@ enum class CVTextBit : std::uint32_t {
 };
 using CVTextFlags = RFFlags<CVTextBit>;
 
+// Where lines end when that shall be as on another device: the font there, and how many of its pixels one of these is.
+struct CVLineBreaks {
+    CVFont font;
+    double scale = 1;
+};
+
 // Gives the height of the text as wrapped to the rectangle's width, however much of it could be seen.
 int ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font, CVTextFlags flags,
-                CVColor color, int transparency = 0);
+                CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
 
 // The same height without drawing, and the width of the widest line. Without wordBreak the width does not matter.
-CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags);
+CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                      const CVLineBreaks* breaks = nullptr);
 
 // The text is laid out in the rectangle, then both are turned by the font's escapement about a point.
 int ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,

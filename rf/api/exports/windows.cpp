@@ -57,7 +57,9 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
         report.InitRuntime();
         return 0;
     }
-    instance.events.controlNumber = uint16_t(std::bit_cast<uintptr_t>(request.number));
+    constexpr uint16_t kNumberOfPopUps = 10; // a number names a place in a parent, which they have not
+    const bool isPopUp = !isDataStore && (request.style & RF_POP_UP);
+    instance.events.controlNumber = isPopUp ? kNumberOfPopUps : uint16_t(std::bit_cast<uintptr_t>(request.number));
     const RFWindow window = rfControlCreate(instance, request.style, request.title, request.size, request.parent);
     rfWindowGetRowframeCtrl(window)->OnCreate(request.extendedStyle, request.corner, request.size);
     return window;

@@ -1,10 +1,14 @@
 // The font that the settings of an object describe.
 #pragma once
 
-#include "platform/draw/text/font.h"
+#include "platform/draw/text/text.h"
+
+#include <optional>
 
 struct RFFont;
 struct RFInstance;
 
 // For the evaluation row, in the size that the report is shown in now.
 CVFontSpec rfDescribeFont(RFInstance&, const RFFont&);
+// On paper, for users who want lines to end where they do in the window.
+std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance&, const RFFont&);

@@ -13,6 +13,8 @@
 #include "rf/engine/objects/rich_content.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 
 namespace {
 
@@ -20,8 +22,7 @@ constexpr int kLargestFont = 16000; // pixels, high or wide
 constexpr int kUsualLineHeight = 16, kUsualPixelsPerInch = 96;
 
 // Points grow with every zoom, and so does the usual size; lengths in report units do so when they are converted.
-int fontHeight(const RFInstance& instance, int32_t height) {
-    const RFUnits& units = instance.units;
+int fontHeight(const RFUnits& units, int32_t height) {
     if (height > 0)
         return std::min(units.toPixelsY(height), kLargestFont);
     const int perInch = units.isOnPaper() ? units.printerY : units.screenY;
@@ -86,7 +87,7 @@ CVFontSpec rfDescribeFont(RFInstance& instance, const RFFont& font) {
     CVFontSpec spec;
     spec.face = rfInstanceEvalStringProperty(instance, font.face);
     const int32_t height = integer(font.height);
-    spec.height = fontHeight(instance, height);
+    spec.height = fontHeight(instance.units, height);
     spec.exactSize = exactFontSize(instance.units, height, spec.height);
     spec.width = std::min(rfInstanceEvalCoordinate(instance, font.width), kLargestFont);
     spec.weight = integer(font.weight);
@@ -98,6 +99,21 @@ CVFontSpec rfDescribeFont(RFInstance& instance, const RFFont& font) {
     spec.family = CVFontFamily(std::clamp(integer(font.family), 0, 5));
     spec.pitch = CVFontPitch(std::clamp(integer(font.pitch), 0, 2));
     return spec;
+}
+
+std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance& instance, const RFFont& font) {
+    static const char* const value = std::getenv("CV_ForcePrintLineBreakSame");
+    static const bool isAskedFor = value && std::atoi(value) != 0;
+    if (!isAskedFor || !instance.units.isOnPaper())
+        return {};
+    RFUnits window = instance.units;
+    window.isPrinting = window.isPreview = false;
+    const double scale = double(window.screenX) / window.printerX;
+    CVFontSpec spec = rfDescribeFont(instance, font);
+    spec.height = fontHeight(window, rfInstanceEvalInteger(instance, font.height));
+    spec.exactSize = 0;
+    spec.width = int(std::lround(spec.width * scale));
+    return CVLineBreaks{CVFont(spec), scale};
 }
 
 const CVFont& RFLetteredGob::GetFont(RFInstance& instance) const {
@@ -140,8 +156,12 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
         text = buffer.text = rfWithBlanksForTabs(text);
     RFEvaluationRow evaluation(instance, row);
     int32_t height = 0;
-    if (!isBlank(text))
-        height = ShrMeasureText(text, GetWidth(instance), GetFont(instance), wrappedFlags(instance, *this)).height;
+    if (!isBlank(text)) {
+        const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, font);
+        height = ShrMeasureText(text, GetWidth(instance), GetFont(instance), wrappedFlags(instance, *this),
+                                breaks ? &*breaks : nullptr)
+                     .height;
+    }
     return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance)) : height;
 }
 

@@ -40,7 +40,7 @@ void RFRenderingEngine::ReopenTheme() {
 }
 
 int RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
-    return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency);
+    return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency, text.breaks);
 }
 
 int RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {

@@ -47,6 +47,7 @@ public:
         CVTextFlags flags;
         CVColor color = kBlack;
         int transparency = 0;
+        const CVLineBreaks* breaks = nullptr;
     };
     virtual int DrawText(CVDevice& device, const Text& text);
     // Turned by the font's escapement, about the point that belongs to the alignment.

@@ -37,6 +37,11 @@ struct RFWebItem {
     int row = 0;              // that it shows: of rows side by side, its own
 };
 
+// The frame of a group box and the caption that stands in its upper line: two elements, or a field set and its legend.
+struct RFGroupBoxStyles {
+    RFWebStyle frame, caption;
+};
+
 class RFItemPreparer {
 public:
     RFItemPreparer(RFInstance&, const RFItemRules&);
@@ -71,6 +76,8 @@ public:
     void setBorderLines(RFWebStyle&) const;
     void shrinkForBorder(RFWebStyle&, bool across, bool down) const;
     void growForBorder(RFWebStyle&, bool across, bool down) const;
+    RFGroupBoxStyles groupBoxStyles(const RFLetteredGob&, const RFWebStyle&, std::u16string_view caption,
+                                    bool isFieldSet) const;
 
 private:
     static constexpr int kPerInch = 1000;

@@ -23,6 +23,8 @@ using Dialect = RFItemRules::Dialect;
 constexpr int kNone = 0, kShadowBox = 1, kBox = 2, kResize = 3, kUnderline = 4, kLowered = 5, kRaised = 6, kRidge = 9,
               kGroove = 10;
 
+constexpr int kCaptionIndent = 9; // of group boxes, in pixels
+
 // In pixels, by border. Internet Explorer counts a border into an element's size, and moves it less.
 struct BorderRoom {
     int growsAcross, growsDown, movesInMsie, moves;
@@ -166,6 +168,36 @@ void RFItemPreparer::setGroupBox(RFWebStyle& style, const RFLetteredGob& box) {
     style.borderWidth = 2;
     shrinkForBorder(style, true, true);
     growForBorder(style, true, true);
+}
+
+RFGroupBoxStyles RFItemPreparer::groupBoxStyles(const RFLetteredGob& box, const RFWebStyle& style,
+                                                std::u16string_view text, bool isFieldSet) const {
+    RFGroupBoxStyles styles{style, style};
+    auto& [frame, caption] = styles;
+    caption.border = 0;
+    caption.height = kUnset;
+    caption.width =
+        std::min(textWidth(box, text) + fromPixels(2), std::max(frame.width - fromPixels(kCaptionIndent + 3), 0));
+    caption.overflow = RFWebOverflow::hidden;
+    if (isFieldSet) {
+        frame.hasNoMargin = true;
+        caption.isPlaced = false;
+        return styles;
+    }
+    // The lower line is the last of the object's place, as the band may end there.
+    int32_t bottom = style.y + style.height;
+    if (m_rules.dialect == Dialect::html && m_rules.placesObjects && style.border != kBox) {
+        RFWebStyle defined;
+        setBox(defined, box);
+        bottom += std::min(fromPixels(roomOf(style).moves), defined.y); // see shrinkForBorder
+    }
+    const int32_t lines = style.border > 0 ? fromPixels(2 * std::max<int>(style.borderWidth, 0)) : 0;
+    frame.textColor = kBlack;
+    frame.y += frame.fontHeight / 2 + fromPixels(1);
+    frame.height = std::max(bottom - lines - frame.y, 0);
+    caption.x += fromPixels(kCaptionIndent);
+    caption.isTransparent = false;
+    return styles;
 }
 
 // Elements are boxes: a slanted line has no height, and neither has one that is not drawn through.

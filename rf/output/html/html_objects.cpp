@@ -324,26 +324,15 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
 
 void RFHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
     const std::u16string text = rfCaptionText(item.text);
-    RFWebStyle frame = item.style, caption = item.style;
-    caption.border = 0;
-    caption.height = kUnset;
-    caption.width = std::min(m_items.textWidth(box, text) + m_items.fromPixels(2),
-                             std::max(frame.width - m_items.fromPixels(12), 0));
-    caption.overflow = RFWebOverflow::hidden;
+    const bool isFieldSet = args.browser.isMsie() && args.browser.version >= 4;
+    auto [frame, caption] = m_items.groupBoxStyles(box, item.style, text, isFieldSet);
     const RFElementText words{text, RFElementText::Blanks::neverBreak};
-    if (args.browser.isMsie() && args.browser.version >= 4) {
-        frame.hasNoMargin = true;
-        caption.isPlaced = false;
+    if (isFieldSet) {
         m_writer->WriteElement(u"FIELDSET", {&frame});
         m_writer->WriteElement(u"LEGEND", {&caption});
         m_out << words << u"</LEGEND>\r\n</FIELDSET>\r\n";
         return;
     }
-    frame.textColor = kBlack;
-    frame.y += frame.fontHeight / 2 + m_items.fromPixels(1);
-    frame.height = std::max(frame.height - frame.fontHeight / 2, 0);
-    caption.x += m_items.fromPixels(9);
-    caption.isTransparent = false;
     m_writer->WriteElement(u"DIV", {&frame});
     m_out << u"</DIV>\r\n";
     m_writer->WriteElement(u"DIV", {&caption});

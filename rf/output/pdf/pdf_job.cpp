@@ -1,15 +1,21 @@
 #include "rf/output/pdf/pdf_job.h"
 
+#include "platform/files.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
 
+#include <utility>
+
 namespace {
+constexpr int kPrinterResolution = 600;
+
 CVSize pageSize(const RFInstance& instance, const RFNativePdfRequest& request, int dpiX, int dpiY) {
     if (request.usesPrintSpecification)
         return rfPageSizeForPaper(instance, dpiX, dpiY);
@@ -25,8 +31,9 @@ CVSize pageSize(const RFInstance& instance, const RFNativePdfRequest& request, i
 CVSize trueSize(const RFInstance& instance, const RFNativePdfRequest& request, CVSize page) {
     const int code = instance.rowframe->settings.print.paperSize;
     const CVSize sheet = !request.usesPrintSpecification ? rfTruePdfPaperSize(request.paperKind)
-                         : rfIsKnownPaper(code)          ? rfTruePaperSize(code)
-                                                : rfPageSizeForPaper(instance, kFineResolution, kFineResolution);
+                         : rfIsKnownPaper(code) && !rfPrintsOnBand(instance)
+                             ? rfTruePaperSize(code)
+                             : rfPageSizeForPaper(instance, kFineResolution, kFineResolution);
     return rfOrientedSize(sheet,
                           page.width > page.height ? RFPaperOrientation::landscape : RFPaperOrientation::portrait);
 }
@@ -41,10 +48,9 @@ bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) 
     const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
     if (!settings.isProtectionSound())
         return false;
-    // What is distilled has been printed, on the report's paper.
-    const bool isDistilled =
+    request.isPrinted =
         settings.method != RFPdfMethod::native && settingOf(u"Use NativePDF", u"NativePDFValid") != u"1";
-    request.usesPrintSpecification = isDistilled || settings.usesPrintSettings == 1;
+    request.usesPrintSpecification = request.isPrinted || settings.usesPrintSettings == 1;
     request.paperKind = settings.paperSize;
     request.orientation = settings.orientation;
     request.standard = settings.standard;
@@ -63,11 +69,15 @@ bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) 
 }
 } // namespace
 
-RFPdfTarget::RFPdfTarget(CHalcyraPDFDllManageEx& module, CVSize page, int dpi)
-    : m_module(module), m_recorder({CVDeviceKind::recording, dpi, dpi, page, page}) {}
+RFPdfTarget::RFPdfTarget(CHalcyraPDFDllManageEx& module, const CVDeviceMetrics& page, CVSize sheet, double scale)
+    : m_module(module), m_metrics(page), m_scale(scale), m_recorder(page) {
+    m_metrics.paper = m_metrics.printable = sheet;
+}
 
 CVDevice* RFPdfTarget::beginSheet() {
     m_recorder.take();
+    if (m_scale != 1)
+        m_recorder.scale(m_scale, m_scale);
     return &m_recorder;
 }
 
@@ -87,12 +97,48 @@ void showError(RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
     if (const std::size_t colon = error.find(u':'); colon != error.npos)
         rfShowMessage(instance, std::u16string_view(error).substr(colon + 1));
 }
+
+// What the report's settings say while it is printed into a file. The host may ask for them in its events.
+class FilePrinter {
+public:
+    FilePrinter(RFInstance& instance, std::u16string printer, std::u16string file)
+        : m_instance(instance), m_guard(instance), m_printer(std::exchange(settings().printerName, std::move(printer))),
+          m_file(std::exchange(settings().fileName, std::move(file))) {}
+    ~FilePrinter() {
+        if (!m_guard.isAlive())
+            return;
+        settings().printerName = m_printer;
+        settings().fileName = m_file;
+    }
+
+private:
+    RFPrintSettings& settings() const { return m_instance.rowframe->settings.print; }
+
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    const std::u16string m_printer, m_file;
+};
+
+bool printIntoDocument(RFInstance& instance, RFNativePdfRequest& request) {
+    const bool usesItsPrinter =
+        rfInstanceEvalInteger(instance, instance.rowframe->output->pdfExport->customPostScript) != 0;
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    if (usesItsPrinter && !rfPrinterSettings(instance)) {
+        ShrLog(ShrLogSeverity::error, u"distill.customPostScript prints on the report's printer, and there is none.");
+        return false;
+    }
+    if (!cvMayWrite(request.fileName))
+        return false;
+    const FilePrinter printer(instance, usesItsPrinter ? print.printerName : std::u16string(kOwnPrinter),
+                              request.fileName);
+    return rfRunNativePdfJob(instance, request);
+}
 } // namespace
 
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter) {
-    // Measured on the screen: lines break where the window shows it.
-    const int dpi = instance.units.screenX;
-    const CVSize page = pageSize(instance, request, dpi, instance.units.screenY);
+    // What is not printed is measured on the screen: lines break where the window shows it.
+    const int dpi = request.isPrinted ? kPrinterResolution : instance.units.screenX;
+    const CVSize page = pageSize(instance, request, dpi, request.isPrinted ? dpi : instance.units.screenY);
     const std::u16string file = rfEnsurePdfExtension(request.fileName.empty() ? u"temp.pdf" : request.fileName);
 
     CHalcyraPDFDllManageEx module;
@@ -105,7 +151,11 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
     module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
                       settingOf(u"Application property", u"NativePDFAppName"));
 
-    RFPdfTarget target(module, page, dpi);
+    CVDeviceMetrics metrics{CVDeviceKind::recording, dpi, dpi, page, page};
+    constexpr int kMonochrome = 2;
+    metrics.isColor = !request.isPrinted || instance.rowframe->settings.print.color != kMonochrome;
+    RFPdfTarget target(module, metrics, request.isPrinted ? rfScaledSheet(instance, page) : page,
+                       request.isPrinted ? rfPrintScale(instance) : 1);
     RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));
     const RFInstanceGuard guard(instance);
     if (!job.run()) {
@@ -120,14 +170,19 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 
 bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file) {
     RFNativePdfRequest request;
-    request.fileName = file;
-    return fillNativeRequest(instance, request) && rfRunNativePdfJob(instance, request);
+    request.fileName = rfEnsurePdfExtension(file.empty() ? u"temp.pdf" : file);
+    if (!fillNativeRequest(instance, request))
+        return false;
+    return request.isPrinted ? printIntoDocument(instance, request) : rfRunNativePdfJob(instance, request);
 }
 
 std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance) {
     RFNativePdfRequest request;
     request.keepsInMemory = true;
-    if (!fillNativeRequest(instance, request) || !rfRunNativePdfJob(instance, request))
+    if (!fillNativeRequest(instance, request))
+        return {};
+    request.isPrinted = false; // printers write files
+    if (!rfRunNativePdfJob(instance, request))
         return {};
     return std::move(request.bytes);
 }

@@ -7,15 +7,18 @@
 // Every finished sheet goes to the module as a recorded page.
 class RFPdfTarget final : public CVSheetTarget {
 public:
-    RFPdfTarget(CHalcyraPDFDllManageEx& module, CVSize page, int dpi);
+    // The report is laid out on the sheet and painted at that scale.
+    RFPdfTarget(CHalcyraPDFDllManageEx& module, const CVDeviceMetrics& page, CVSize sheet, double scale);
 
-    const CVDeviceMetrics& metrics() const override { return m_recorder.metrics(); }
+    const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;
     bool endSheet() override { return m_module.SavePageEx(m_recorder.take()); }
     bool finish() override { return m_module.Finish(); }
 
 private:
     CHalcyraPDFDllManageEx& m_module;
+    CVDeviceMetrics m_metrics; // of the sheet
+    const double m_scale;
     CVRecorder m_recorder;
 };
 
@@ -26,6 +29,6 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 std::u16string rfEnsurePdfExtension(std::u16string_view name);
 
 // Saves the report as its PDF settings say. False when a password or restriction was refused: such a document must not
-// be written open. Every method of the settings leads here; "distill" takes the paper of the print settings.
+// be written open. Every method of the settings leads here; "distill" and "xslfop" print the report into the document.
 bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file);
 std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance); // empty: failed

@@ -127,6 +127,16 @@ RFPaperOrientation rfReportOrientation(const RFInstance& instance) {
     }
 }
 
+double rfPrintScale(const RFInstance& instance) {
+    const int percent = instance.rowframe->settings.print.scale;
+    return percent > 0 ? percent / 100.0 : 1;
+}
+
+CVSize rfScaledSheet(const RFInstance& instance, CVSize sheet) {
+    const double scale = rfPrintScale(instance);
+    return {int(std::lround(sheet.width / scale)), int(std::lround(sheet.height / scale))};
+}
+
 RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder) {
     if (instance.hasNoMargins)
         return {};

@@ -31,6 +31,11 @@ CVSize rfCustomPaperSize(const RFInstance& instance, int dpiX, int dpiY);
 // What the report's settings ask for: "print.orientation" counts the other way round.
 RFPaperOrientation rfReportOrientation(const RFInstance& instance);
 
+// How large everything is printed, of its defined size. With a scale of 50 percent a sheet takes twice as much in both
+// directions.
+double rfPrintScale(const RFInstance& instance);
+CVSize rfScaledSheet(const RFInstance& instance, CVSize sheet);
+
 struct RFMargins {
     int left = 0, top = 0, right = 0, bottom = 0;
     bool operator==(const RFMargins&) const = default;

@@ -9,30 +9,32 @@
 namespace {
 constexpr int kTenthsPerInch = 254; // of a millimetre: sizes "in pixels" of this resolution are in tenths
 
-// Labels on an endless band take a sheet as long as their rows.
-CVSize customPaper(const RFInstance& instance) {
+// What the report gives its paper itself; 0 by 0 when it leaves that to others.
+CVSize ownPaper(const RFInstance& instance, int dpiX, int dpiY) {
+    const CVSize custom = rfCustomPaperSize(instance, dpiX, dpiY);
+    if (!rfPrintsOnBand(instance))
+        return custom;
     const RFPrintSettings& print = instance.rowframe->settings.print;
     const RFLabelSettings& label = instance.rowframe->settings.label;
-    const CVSize custom = rfCustomPaperSize(instance, kTenthsPerInch, kTenthsPerInch);
-    if (instance.presentation != RFPresentation::label || label.isSheet)
-        return custom;
-    const int64_t length =
+    const int64_t units =
         int64_t(label.height + label.rowsSpacing) * label.rows + print.marginTop + std::max(print.marginBottom, 0);
-    const CVSize sheet =
-        rfPaperPixelSize(print.paperSize, RFPaperOrientation::portrait, kTenthsPerInch, kTenthsPerInch);
-    const RFUnits tenths = rfPaperUnits(instance, kTenthsPerInch, kTenthsPerInch);
-    return {custom.width > 0 ? custom.width : sheet.width,
-            std::min(tenths.toPixelsY(int32_t(std::clamp<int64_t>(length, 0, INT32_MAX))),
-                     kLongestPaperInInches * kTenthsPerInch)};
+    const int32_t length =
+        rfPaperUnits(instance, dpiX, dpiY).toPixelsY(int32_t(std::clamp<int64_t>(units, 0, INT32_MAX)));
+    if (length < 1)
+        return custom;
+    const CVSize sheet = rfPaperPixelSize(print.paperSize, RFPaperOrientation::portrait, dpiX, dpiY);
+    return {custom.width > 0 ? custom.width : sheet.width, std::min(length, kLongestPaperInInches * dpiY)};
 }
 
 // Nothing when the report leaves the size to the printer, or names one that only printers know.
 std::optional<CVSize> namedPaper(const RFInstance& instance, int dpiX, int dpiY) {
     const int code = instance.rowframe->settings.print.paperSize;
-    if (const CVSize custom = rfCustomPaperSize(instance, dpiX, dpiY); custom != CVSize())
-        return rfOrientedSize(custom, rfReportOrientation(instance));
+    const RFPaperOrientation orientation = rfReportOrientation(instance);
+    // It may be wider than long without lying on its side.
+    if (const CVSize own = ownPaper(instance, dpiX, dpiY); own != CVSize())
+        return orientation == RFPaperOrientation::landscape ? rfOrientedSize(own, orientation) : own;
     if (rfIsKnownPaper(code))
-        return rfPaperPixelSize(code, rfReportOrientation(instance), dpiX, dpiY);
+        return rfPaperPixelSize(code, orientation, dpiX, dpiY);
     return {};
 }
 
@@ -43,6 +45,8 @@ CVSize paperWithoutPrinter(const RFInstance& instance, int dpiX, int dpiY) {
 // Nothing when the report's printer is not installed and no other one may take its place.
 std::optional<std::u16string> findPrinter(const RFPrintSettings& print) {
     if (!print.printerName.empty()) {
+        if (print.printerName == kOwnPrinter && !print.fileName.empty())
+            return print.printerName;
         const std::vector<std::u16string> names = cvPrinterNames();
         if (std::ranges::find(names, print.printerName) != names.end())
             return print.printerName;
@@ -79,7 +83,7 @@ CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
     settings.documentName = print.documentName.empty() ? u"Rowframe" : print.documentName;
     settings.fileName = print.fileName;
     settings.paperCode = print.paperSize < kPaperInReportUnits ? print.paperSize : 0;
-    settings.customPaper = customPaper(instance);
+    settings.customPaper = ownPaper(instance, kTenthsPerInch, kTenthsPerInch);
     settings.paperSource = print.paperSource;
     settings.isLandscape = rfReportOrientation(instance) == RFPaperOrientation::landscape;
     // Printers repeat page by page, and files not at all.
@@ -97,6 +101,9 @@ std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
         return {};
     CVPrinterSettings settings = rfPrinterWishes(instance);
     settings.printer = *printer;
+    constexpr int kLetter = 1; // what there is without a printer, in the preview too
+    if (settings.paperCode == 0 && (printer->empty() || *printer == kOwnPrinter))
+        settings.paperCode = kLetter;
     return settings;
 }
 
@@ -112,12 +119,16 @@ CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
     if (const std::optional<CVPrinterSettings> settings = rfPrinterSettings(instance))
         return cvPrinterMetrics(*settings);
     const RFUnits& units = instance.units;
-    const CVSize paper = paperWithoutPrinter(instance, units.screenX, units.screenY);
+    const CVSize paper = rfScaledSheet(instance, paperWithoutPrinter(instance, units.screenX, units.screenY));
     return {CVDeviceKind::printer, units.screenX, units.screenY, paper, paper};
 }
 
 CVSize rfPaperOnSheet(const RFInstance& instance, const CVSize& sheet, int dpi) {
     return namedPaper(instance, dpi, dpi).value_or(rfOrientedSize(sheet, rfReportOrientation(instance)));
+}
+
+bool rfPrintsOnBand(const RFInstance& instance) {
+    return instance.presentation == RFPresentation::label && !instance.rowframe->settings.label.isSheet;
 }
 
 CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY) {

@@ -6,6 +6,8 @@
 
 // What the report's settings ask for, without asking the system: the printer may not exist.
 CVPrinterSettings rfPrinterWishes(const RFInstance& instance);
+// Its own printer writes files alone and needs not be installed.
+inline constexpr std::u16string_view kOwnPrinter = u"Varnholt Rowframe PS";
 // Nothing when the report's printer is not installed and no other one may take its place, or when there is none at all.
 std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance);
 // "rowframe.printer" answers with that printer, whatever name the report was given.
@@ -15,5 +17,7 @@ std::span<const RFAttribute> rfPrinterAnswers();
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);
 // The paper that the report asks for on a sheet of somebody else's, in pixels of its resolution.
 CVSize rfPaperOnSheet(const RFInstance& instance, const CVSize& sheet, int dpi);
+// Labels that follow each other on an endless band: their sheet is as long as their rows.
+bool rfPrintsOnBand(const RFInstance& instance);
 // The report's paper in pixels of a resolution. What the report leaves open is as some printer has it, else letter.
 CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY);

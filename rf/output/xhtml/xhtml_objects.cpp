@@ -326,25 +326,9 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
 
 void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& item) {
     const std::u16string text = plainCaption(item.text);
-    RFWebStyle frame = item.style, caption = item.style;
-    caption.border = 0;
-    caption.height = kUnset;
-    caption.width = std::min(m_items.textWidth(box, text) + m_items.fromPixels(2),
-                             std::max(frame.width - m_items.fromPixels(12), 0));
-    caption.overflow = RFWebOverflow::hidden;
-    caption.breaksAnywhere = true;
     const bool isFieldSet = args.browser.isMsie() && args.browser.version >= 4;
-    if (isFieldSet) {
-        frame.hasNoMargin = true;
-        caption.isPlaced = false;
-    } else {
-        frame.textColor = kBlack;
-        frame.y += frame.fontHeight / 2 + m_items.fromPixels(1);
-        const int32_t lines = frame.border > 0 ? m_items.fromPixels(2 * std::max<int>(frame.borderWidth, 0)) : 0;
-        frame.height = std::max(item.style.y + item.style.height - lines - frame.y, 0); // as a band may end there
-        caption.x += m_items.fromPixels(9);
-        caption.isTransparent = false;
-    }
+    auto [frame, caption] = m_items.groupBoxStyles(box, item.style, text, isFieldSet);
+    caption.breaksAnywhere = true;
     // One of the two has the object's name, the other is its part 0.
     const std::u16string name = m_baseName, part = name + u"_0";
     m_baseName = isFieldSet ? name : part;

@@ -38,7 +38,10 @@ public:
     void rotate(double, CVPoint) override {}
     void clipShape(const CVShape&) override {}
     void clipPolygon(std::span<const CVPoint>) override {}
-    void fillRect(const CVRect&, CVColor, int) override {}
+    void fillRect(const CVRect& rect, CVColor, int) override {
+        if (!rect.intersected(clipBounds()).isEmpty())
+            printout.filled.push_back(printout.pages);
+    }
     void fillGradient(const CVShape&, const CVGradient&) override {}
     void invertRect(const CVRect&) override {}
     void drawShape(const CVShape&, const CVPen&, const CVBrush&) override {}

@@ -19,6 +19,7 @@ struct PrintedText {
 
 struct Printout {
     std::vector<PrintedText> texts; // as they were painted
+    std::vector<int> filled;        // the page of every rectangle that can be seen
     int pages = 0;
 
     std::vector<PrintedText> startingWith(const std::string& prefix) const;

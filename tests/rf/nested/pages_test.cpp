@@ -159,6 +159,20 @@ TEST_F(NestedPages, TheChildrenDecideHowManySheetsGoAcross) {
     }
 }
 
+TEST_F(NestedPages, AFrameMovesToTheNextSheetWithItsGrid) {
+    define("grid", "detail(height=16) " + numbers("n = 1") + field("detail", "'c0'", 2) + field("detail", "'c1'", 104),
+           "processing=1 grid.lines=1");
+    for (const auto& [x, expected] : {std::pair("150", "c0 c1"), std::pair("350", "| c0 c1")}) {
+        open(kGrowing + kComposite + child("detail", "grid", std::string("slideleft=yes border=\"2\" x=\"") + x + "\""),
+             "processing=5");
+        retrieve();
+        const Printout printout = printOf(*parent->report);
+        EXPECT_EQ(printout.words(), expected);
+        ASSERT_FALSE(printout.filled.empty());
+        EXPECT_EQ(printout.filled.front(), printout.texts.front().page);
+    }
+}
+
 TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {
     const std::string page = "'p' + page() + '/' + pageCount() + '@' + pageAbs() + ' ' + sum(n for all)";
     define("a",

@@ -1,5 +1,7 @@
 #include "rf/engine/common/store/column_table.h"
+#include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/print_request.h"
+#include "runtime/text/text.h"
 #include "tests/rf/definition/compiled_report.h"
 
 #include <gtest/gtest.h>
@@ -66,6 +68,29 @@ TEST_F(Printing, GoesIntoAFile) {
     const std::filesystem::path file = m_folder / "out.prn";
     EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "");
     EXPECT_GT(std::filesystem::file_size(file), 500u);
+}
+
+// Events can ask where the pages go; afterwards the settings are the report's again.
+TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
+    const auto save = [&](const std::string& folder, const std::string& exportSettings) {
+        CompiledReport report("rowframe(units=1 print.printername=\"Gone\") header(height=20) detail(height=50) "
+                              "export.pdf(" +
+                              exportSettings + ")");
+        const RFPrintSettings& print = report.report().settings.print;
+        std::string seen;
+        report.instance->events.mask1 = ~0u;
+        report.instance->events.handler = [&](RFInstance&, RFEventCode code) {
+            if (code == RFEventCode::printStart)
+                seen = ShrToUtf8(print.printerName) + " " + std::filesystem::path(print.fileName).filename().string();
+        };
+        const bool isSaved = rfPdfSaveAs(*report.instance, (m_folder / folder / "a").u16string());
+        EXPECT_EQ(ShrToUtf8(print.printerName + print.fileName), "Gone");
+        return (isSaved ? "saved " : "failed ") + seen;
+    };
+    EXPECT_EQ(save("", ""), "saved Varnholt Rowframe PS a.pdf");
+    EXPECT_EQ(save("", "method=2"), "saved Gone ");
+    EXPECT_EQ(save("", "distill.custompostscript=\"1\""), "failed ") << "that printer is not installed";
+    EXPECT_EQ(save("no such folder", ""), "failed ") << "before anything is printed";
 }
 
 TEST_F(Printing, FailsWithoutAPrinter) {

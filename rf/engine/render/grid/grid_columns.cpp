@@ -192,8 +192,10 @@ void rfBuildGridColumns(RFRowframe& report) {
 }
 
 int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
-    const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
-    return grid ? grid->shiftOnPaper(object) : 0;
+    const RFLayoutService& layout = rfLayoutOf(instance);
+    const auto report = layout.shiftsOfReports.find(&object);
+    const int32_t shift = report == layout.shiftsOfReports.end() ? 0 : report->second;
+    return shift + (layout.gridColumns ? layout.gridColumns->shiftOnPaper(object) : 0);
 }
 
 void RFGridColumns::Build() {
@@ -361,7 +363,7 @@ void RFGridColumns::place(bool movesDrawings) {
         x += int64_t(units.toPixelsX(width)) + kGap;
     }
     hideWithColumns();
-    BreakAtSheets(m_sheetWidth, m_origin);
+    BreakAtSheets(m_sheetWidth, m_origin, m_frame);
     rfLayoutOf(report.instance).sliding.forgetNeighbours();
     if (!report.hasTabOrder)
         renumberTabStops();
@@ -388,9 +390,10 @@ void RFGridColumns::Forget(const RFGob& gone) {
     m_shifts.erase(&gone);
 }
 
-void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin) {
+void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t frame) {
     m_sheetWidth = sheetWidth;
     m_origin = origin;
+    m_frame = frame;
     m_shifts.clear();
     rfInstanceComputeContentWidth(m_instance);
     if (sheetWidth <= 0)
@@ -398,7 +401,7 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin) {
 
     const RFUnits& units = m_instance.units;
     const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGap));
-    int32_t shift = 0, lastRight = origin;
+    int32_t shift = 0, lastRight = origin - frame;
     for (const RFGridColumn& column : shown()) {
         const int32_t left = origin + column.object->GetUnitX(m_instance) + shift;
         const int32_t sheet = left / sheetWidth * sheetWidth, nextSheet = sheet + sheetWidth;
@@ -419,6 +422,15 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin) {
             m_instance.contentWidth = std::max(m_instance.contentWidth, units.fromPixelsX(end));
         }
     }
+}
+
+int32_t RFGridColumns::distanceToNextSheet(int32_t sheetWidth, int32_t origin, int32_t frame) const {
+    if (sheetWidth <= 0 || (origin - frame) % sheetWidth <= 0 || shown().empty())
+        return 0;
+    const int32_t nextSheet = (origin / sheetWidth + 1) * sheetWidth;
+    const RFGob& first = *shown().front().object;
+    const bool isCut = origin + first.GetUnitX(m_instance) + first.GetUnitWidth(m_instance) > nextSheet;
+    return isCut ? nextSheet - origin + frame : 0;
 }
 
 int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {

@@ -45,9 +45,11 @@ public:
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
     // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
-    // from the left of the first sheet.
-    void BreakAtSheets(int32_t sheetWidth, int32_t origin = 0);
+    // from the left of the first sheet, behind its frame.
+    void BreakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
     int32_t shiftOnPaper(const RFGob&) const;
+    // How far such a nested grid has to move when its very first column would be cut.
+    int32_t distanceToNextSheet(int32_t sheetWidth, int32_t origin, int32_t frame) const;
 
     // From left to right, without the hidden ones: those come last.
     std::span<const RFGridColumn> shown() const;
@@ -58,7 +60,7 @@ private:
     std::vector<RFGridColumn> m_columns;
     bool m_hasNewRows = true;
     uint32_t m_sizedFor = 0; // RFInstance::metricsGeneration
-    int32_t m_sheetWidth = 0, m_origin = 0;
+    int32_t m_sheetWidth = 0, m_origin = 0, m_frame = 0;
     std::unordered_map<const RFGob*, int32_t> m_shifts;
     int m_firstChanged = 0, m_lastChanged = -1; // rows with new values
 
@@ -75,5 +77,5 @@ private:
 void rfBuildGridColumns(RFRowframe& report);
 void rfArrangeGridColumns(RFRowframe& report, RFFlags<RFModifyEffect> effects);
 bool rfGridLinesVisible(const RFInstance&);
-// How far the edges of sheets push an object to the right, in pixels.
+// How far the edges of sheets push an object to the right, in pixels: with its column, or as a nested grid.
 int32_t rfShiftOnPaper(const RFInstance&, const RFGob&);

@@ -66,6 +66,7 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
 void RFLayoutService::forget(const RFGob& object) {
     if (gridColumns)
         gridColumns->Forget(object);
+    shiftsOfReports.erase(&object);
 }
 
 int RFLayoutService::lineOf(int row) const {

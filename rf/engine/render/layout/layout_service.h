@@ -6,6 +6,8 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 
+#include <unordered_map>
+
 inline constexpr int kMessageBandsExceedPage = 40;
 
 class RFLayoutService final : public RFLayout {
@@ -25,6 +27,8 @@ public:
 
     RFSlidingObjects sliding;
     std::unique_ptr<RFGridColumns> gridColumns; // of the grid styles only
+    // Nested grids that begin on the next sheet across, and how many pixels that is from where they were defined.
+    std::unordered_map<const RFGob*, int32_t> shiftsOfReports;
     bool isWindowRightToLeft = false;
     bool bandsExceedPage = false; // when it was last laid out for paper: kMessageBandsExceedPage
 

@@ -4,6 +4,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/tree_geometry.h"
 
 #include <algorithm>
@@ -23,12 +24,16 @@ bool showsWholeWidth(const RFReportGob& object, const RFInstance& child) {
 
 void widenFor(RFInstance& parent, const RFReportGob& object, RFInstance& child, int32_t sheetWidth, int32_t left) {
     constexpr int32_t kFarthest = 1 << 24; // so that places and widths can be added, however deep
-    const int32_t x = std::clamp(object.GetUnitX(parent), -kFarthest, kFarthest);
+    int32_t x = std::clamp(object.GetUnitX(parent), -kFarthest, kFarthest);
     // What moves to the next sheet would leave an object of fixed width.
     const int32_t breaksAt = hasOwnWidth(object, child) ? sheetWidth : 0;
     rfNestedInheritSettings(child, parent);
-    if (RFGridColumns* grid = rfLayoutOf(child).gridColumns.get())
-        grid->BreakAtSheets(breaksAt, left + x);
+    if (RFGridColumns* grid = rfLayoutOf(child).gridColumns.get()) {
+        const int32_t frame = GetBorderMetrics(parent, object.designedBorder()).left;
+        const int32_t shift = grid->distanceToNextSheet(breaksAt, left + x, frame);
+        rfLayoutOf(parent).shiftsOfReports[&object] = shift;
+        grid->BreakAtSheets(breaksAt, left + (x += shift), frame);
+    }
     rfInstanceFitNestedReportWidth(child, breaksAt, left + x);
 
     const int32_t right = parent.units.fromPixelsX(x + std::min(child.units.toPixelsX(child.contentWidth), kFarthest));

@@ -7,6 +7,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/rich_texts.h"
@@ -132,8 +133,14 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         m_device.clip(CVRect{m_place.clip.left, rect.top + part.top, m_place.clip.right, rect.top + part.bottom});
         rect.top += part.shift;
     }
-    const RFRenderingEngine::Text text{lettering.text, rect, font, flags, textColor(object, lettering.formatColor),
-                                       transparency};
+    const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(m_instance, object.font);
+    const RFRenderingEngine::Text text{lettering.text,
+                                       rect,
+                                       font,
+                                       flags,
+                                       textColor(object, lettering.formatColor),
+                                       transparency,
+                                       breaks ? &*breaks : nullptr};
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else
