@@ -86,6 +86,17 @@ TEST_F(NestedPages, NoRowIsLostDoubledOrCut) {
     }
 }
 
+// Newspaper columns take the rest of their page, and below them the band is empty.
+TEST_F(NestedPages, NoPageIsBegunForBlankSpace) {
+    define("c", "detail(height=16) " + numbers("n <= 8") + field("detail", "'c' + n"),
+           "print.columns=2 print.columns.width=150");
+    open("detail(height=64 height.autosize=yes) " + numbers("n <= 2") +
+         "group(level=1 header.height=0 trailer.height=0 newpage=yes by=(\"n\")) " + field("detail", "'P' + n") +
+         child("detail", "c", "", 16));
+    retrieve();
+    EXPECT_EQ(printOf(*parent->report, 100).words(), "P1 c1 c2 c3 c4 c5 c6 c7 c8 | P2 c1 c2 c3 c4 c5 c6 c7 c8");
+}
+
 TEST_F(NestedPages, HeadersAndFootersShowTheChildOfTheirRow) {
     define("h", "detail(height=16) " + numbers("n <= 2", true) + field("detail", "'h' + p + '.' + n"));
     define("f", "detail(height=16) " + numbers("n = 9") + field("detail", "'f' + n"));

@@ -291,6 +291,7 @@ void RFLayoutPass::place(Line& line) {
         measureDetail(line);
     }
 
+    line.detailHeight -= blankOnLastPage(line);
     for (int row = line.first; row <= line.last; ++row) {
         RFRowLayout& placed = layout(row);
         placed.top = m_y;
@@ -302,6 +303,17 @@ void RFLayoutPass::place(Line& line) {
     }
     advance(line.detailHeight);
     placeTrailers(line);
+}
+
+// What grew to the end of a page begins no other one for the space that its band leaves below it.
+int32_t RFLayoutPass::blankOnLastPage(const Line& line) const {
+    RFBand& detail = *m_report.detail;
+    const int32_t end = m_yOnPage + line.detailHeight;
+    if (!m_hasPages || !m_instance.units.isOnPaper() || !detail.heightAutosize || end <= m_pageHeight)
+        return 0;
+    const int32_t onLastPage = end % m_pageHeight;
+    const int32_t ink = lowestInk({&detail, line.first, m_y, m_y + line.detailHeight});
+    return ink <= line.detailHeight - onLastPage ? onLastPage : 0;
 }
 
 void RFLayoutPass::placeTrailers(Line& line) {

@@ -50,6 +50,7 @@ private:
     void beginPage();
     void advance(int32_t height);
     void finishLastPage();
+    int32_t blankOnLastPage(const Line& line) const;
     int32_t lowestInk(const RFStripBand&) const;
 
     RFInstance& m_instance;
