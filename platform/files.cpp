@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/file_error.h"
 #include "platform/input_file.h"
 
 #include <QtCore/QString>
@@ -7,6 +8,7 @@
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <random>
@@ -28,6 +30,15 @@ std::string temporaryFolder() {
 std::string resolved(std::string path) {
     char real[PATH_MAX];
     return realpath(path.c_str(), real) ? real : path;
+}
+
+thread_local int firstError = 0;
+
+// Remembers why something was not done.
+bool noted(bool isDone) {
+    if (!isDone && firstError == 0)
+        firstError = errno;
+    return isDone;
 }
 
 constexpr size_t kRandomLetters = 10;
@@ -55,11 +66,19 @@ void startWriteBack(std::FILE* file, size_t written) {
 
 } // namespace
 
+std::string cvTakeFileError() {
+    const int error = std::exchange(firstError, 0);
+    return error ? std::strerror(error) : "";
+}
+
 CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathOf(target))) {
     struct stat status;
     bool exists = stat(m_target.c_str(), &status) == 0;
-    if (exists && S_ISDIR(status.st_mode))
+    if (exists && S_ISDIR(status.st_mode)) {
+        errno = EISDIR;
+        noted(false);
         return;
+    }
     if (exists && !S_ISREG(status.st_mode)) {
         m_path = m_target;
         m_file = std::fopen(m_target.c_str(), "wb");
@@ -69,7 +88,7 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
             // The new file then has the permissions of any other new file.
         }
     }
-    m_isSound = m_file != nullptr;
+    m_isSound = noted(m_file != nullptr);
 }
 
 void CVOutputFile::openBeside(unsigned permissions) {
@@ -99,7 +118,7 @@ CVOutputFile::~CVOutputFile() {
 bool CVOutputFile::write(std::span<const std::byte> bytes) {
     if (bytes.empty())
         return m_isSound;
-    m_isSound = m_isSound && std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size();
+    m_isSound = m_isSound && noted(std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size());
     if (m_isSound)
         startWriteBack(m_file, bytes.size());
     return m_isSound;
@@ -109,12 +128,12 @@ bool CVOutputFile::commit() {
     if (!m_file)
         return false;
     bool isDevice = m_path == m_target;
-    m_isSound = m_isSound && std::fflush(m_file) == 0 && (isDevice || fsync(fileno(m_file)) == 0);
-    m_isSound = std::fclose(m_file) == 0 && m_isSound;
+    m_isSound = m_isSound && noted(std::fflush(m_file) == 0 && (isDevice || fsync(fileno(m_file)) == 0));
+    m_isSound = noted(std::fclose(m_file) == 0) && m_isSound;
     m_file = nullptr;
     if (isDevice)
         return m_isSound;
-    m_isSound = m_isSound && std::rename(m_path.c_str(), m_target.c_str()) == 0;
+    m_isSound = m_isSound && noted(std::rename(m_path.c_str(), m_target.c_str()) == 0);
     if (!m_isSound)
         unlink(m_path.c_str());
     return m_isSound;

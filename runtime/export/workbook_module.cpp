@@ -3,6 +3,8 @@
 #include "runtime/module.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::string_view kModuleName = "CVRFExcel12Interop";
@@ -66,6 +68,17 @@ private:
     std::u16string m_text;
 };
 
+// Where a text looks like an escape, xlsx needs six characters more, and they count.
+size_t roomFor(std::u16string_view text, Form form) {
+    constexpr size_t kGrowth = 6;
+    if (form != kXlsx || text.size() <= kLongestText / 2)
+        return kLongestText;
+    size_t growth = 0;
+    for (size_t at = text.find(u"_x"); at != text.npos; at = text.find(u"_x", at + 2))
+        growth += kGrowth;
+    return text.size() + growth <= kLongestText ? kLongestText : kLongestText - std::min(growth, kLongestText / 2);
+}
+
 bool write(ShrExportJob& job, Form form) {
     Module module;
     if (!module.load())
@@ -75,7 +88,7 @@ bool write(ShrExportJob& job, Form form) {
         module.setWidth(column + 1, job.columnWidth(column));
     job.forEachCell([&](int line, int column, const RFValueView& value) {
         if (rfIsText(value.type) && !value.isNull())
-            module.setText(line + 1, column + 1, job.cut(value.text, kLongestText));
+            module.setText(line + 1, column + 1, job.cut(value.text, roomFor(value.text, form)));
         else
             module.setValue(line + 1, column + 1, value);
     });

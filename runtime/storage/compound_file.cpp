@@ -15,16 +15,18 @@ struct Unref {
 template <typename Object>
 using Held = std::unique_ptr<Object, Unref>;
 
-thread_local bool isReading = false;
+thread_local bool isReading = false, isDamaged = false;
 
-// What libgsf finds wrong with a file would land on the host's terminal; our result tells it. Some of it comes without
-// a domain, like the host's own messages.
-void silenceLibrary() {
+// What libgsf finds wrong with a file would land on the host's terminal. It then goes on without the streams that it
+// cannot find, so we refuse the file. Some of it comes without a domain, like the host's own messages.
+void listenToLibrary() {
     constexpr auto log = [](const char* domain, GLogLevelFlags level, const char* message, void*) {
         if (!isReading)
             g_log_default_handler(domain, level, message, nullptr);
+        else if (level & (G_LOG_LEVEL_ERROR | G_LOG_LEVEL_CRITICAL | G_LOG_LEVEL_WARNING))
+            isDamaged = true;
     };
-    [[maybe_unused]] static const bool isSilenced = [&] {
+    [[maybe_unused]] static const bool isHeard = [&] {
         for (const char* domain : {"", "libgsf", "libgsf:msole"})
             g_log_set_handler(domain, G_LOG_LEVEL_MASK, log, nullptr);
         return true;
@@ -90,14 +92,14 @@ struct Reading {
 };
 
 void* readImage(void* argument) {
-    silenceLibrary();
+    listenToLibrary();
     auto& [image, result] = *static_cast<Reading*>(argument);
     const auto* bytes = reinterpret_cast<const guint8*>(image.data());
     const Held<GsfInput> source(gsf_input_memory_new(bytes, gsf_off_t(image.size()), false));
     const Held<GsfInfile> input(gsf_infile_msole_new(source.get(), nullptr));
     try {
         auto root = std::make_shared<ShrStorage>(ShrStorageForm::compound);
-        if (size_t room = image.size(); input && readStorage(input.get(), *root, 0, room))
+        if (size_t room = image.size(); input && readStorage(input.get(), *root, 0, room) && !isDamaged)
             result = std::move(root);
     } catch (const std::bad_alloc&) {
         result = nullptr;

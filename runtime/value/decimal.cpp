@@ -247,7 +247,7 @@ RFDecimal RFDecimal::fromText(std::u16string_view text, char16_t decimalPoint) {
 }
 
 bool RFDecimal::isWellFormed() const {
-    return isNull() || (unpack(*this).magnitude < kLimit && scale() <= kMaxScale);
+    return isNull() || (unpack(*this).magnitude < kLimit && bytes[kFlagByte] >> kScaleShift <= kMaxScale);
 }
 
 bool RFDecimal::isZero() const {

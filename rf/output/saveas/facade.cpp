@@ -1,5 +1,6 @@
 #include "rf/output/saveas/facade.h"
 
+#include "platform/file_error.h"
 #include "rf/data/access.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/host/host_text.h"
@@ -50,7 +51,13 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
         return RF_FAILED;
     }
     const RFCursor cursor(report.instance);
-    return rfRetrieveRemainingRows(report.instance) ? type->save(report, info) : RF_FAILED;
+    if (!rfRetrieveRemainingRows(report.instance))
+        return RF_FAILED;
+    cvTakeFileError(); // of other files
+    const int result = type->save(report, info);
+    if (const std::string why = cvTakeFileError(); result <= 0 && !why.empty())
+        ShrLog(ShrLogSeverity::error, info.file + u": " + ShrFromUtf8(why));
+    return result;
 }
 
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request) {

@@ -32,10 +32,17 @@ std::u16string rootNameFor(std::u16string_view file) {
     return ShrIsXmlName(name) ? name : u"";
 }
 
-// Where a blank would end an address.
-std::u16string withoutBlanks(std::u16string address) {
-    for (size_t at = 0; (at = address.find(u' ', at)) != address.npos;)
-        address.replace(at, 1, u"%20");
+// A file's name as an address: some parsers look for no other spelling of a blank or a letter outside ASCII.
+std::u16string addressOf(std::u16string_view file) {
+    constexpr std::string_view kHexDigits = "0123456789ABCDEF", kNotInAddresses = " \"#%<>?[\\]^`{|}";
+    std::u16string address;
+    for (const char byte : ShrToUtf8(file)) {
+        const auto code = uint8_t(byte);
+        if (code > 0x20 && code < 0x7F && kNotInAddresses.find(byte) == kNotInAddresses.npos)
+            address += char16_t(code);
+        else
+            address += {u'%', char16_t(kHexDigits[code >> 4]), char16_t(kHexDigits[code & 15])};
+    }
     return address;
 }
 
@@ -122,7 +129,7 @@ private:
         if (m_context.metadata == RFXMLMetadata::dtd && isInline())
             type.internalSubset = rfXmlDtdText(shape());
         else if (m_context.metadata == RFXMLMetadata::dtd)
-            type.systemId = withoutBlanks(m_context.schemaLocation);
+            type.systemId = addressOf(m_context.schemaLocation);
         else if (!m_template.type && type.publicId.empty() && type.systemId.empty() && type.internalSubset.empty())
             return std::nullopt;
         else
@@ -149,7 +156,7 @@ private:
         if (!isInline() && uri.empty())
             attributes.push_back({u"xsi:noNamespaceSchemaLocation", m_context.schemaLocation});
         else if (!isInline())
-            attributes.push_back({u"xsi:schemaLocation", uri + u" " + withoutBlanks(m_context.schemaLocation)});
+            attributes.push_back({u"xsi:schemaLocation", uri + u" " + addressOf(m_context.schemaLocation)});
         return attributes;
     }
 

@@ -60,6 +60,12 @@ TEST_F(Files, TextsThatLookLikeEscapesSurviveInXlsx) {
 text = re.search('<t>(.*)</t>', zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').decode())[1]
 assert unescape(text) == '_x0041_x0042_ _x005F_ _x41_', text" )";
     EXPECT_EQ(std::system((judge + folder.path + "/f.xlsx").c_str()), 0);
+
+    std::u16string longText;
+    while (longText.size() < 40'000)
+        longText += u"_x0041";
+    report.add({longText.c_str()});
+    EXPECT_EQ(report.save(folder / "f.xlsx", RF_SAVE_XLSX), 1);
 }
 
 TEST_F(Files, InQueryModeRowsAreSavedAndCriteriaImported) {

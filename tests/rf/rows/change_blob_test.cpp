@@ -139,3 +139,24 @@ TEST(ChangeBlob, RefusesWhatDoesNotFit) {
         EXPECT_TRUE(names == u"a,b,c,d" || names == u"A,b,c,d" || names == u"A,c,d") << size;
     }
 }
+
+TEST(ChangeBlob, RefusesDecimalsThatNoTextCanShow) {
+    struct Prices : TestReport {
+        Prices() : TestReport({TestColumn{u"price", RFValueType::decimal}}) {}
+    };
+    Prices client;
+    client.add({u"1"});
+    client.table().primary.SetItemKeepOriginal(0, 1, RFValueView::ofDecimal(RFDecimal::fromInteger(2)));
+    int count = 0;
+    const std::vector<std::byte> good = client.rowframe().GetChangeBlob(count);
+    RF_MI_DATA_BLOB two;
+    two.WriteDecimal(RFDecimal::fromInteger(2));
+    const auto at = std::ranges::search(good, two.takeBytes()).begin() - good.begin();
+    // The highest of its digits, and how many of them stand behind the point.
+    for (const auto& [byte, value] : {std::pair(12, 0x80), {15, 31 << 2}, {15, 9 << 2}}) {
+        std::vector<std::byte> blob = good;
+        blob[size_t(at + byte)] = std::byte(value);
+        Prices server;
+        EXPECT_EQ(server.rowframe().SetChangeBlob(blob), value == 9 << 2 ? 0 : -1) << byte;
+    }
+}

@@ -78,6 +78,22 @@ TEST_F(Storage, CompoundFilesAreReadByOthersAndByUs) {
     EXPECT_EQ(cvReadFile(path("c")), before);
 }
 
+TEST_F(Storage, CompoundFilesThatLostAnElementAreRefused) {
+    constexpr size_t kNameSize = 64, kTypeAt = 66;
+    ShrStorage root(ShrStorageForm::compound);
+    root.createStream(u"data", std::string(10'000, 'x'));
+    root.createStream(u"other", "abc");
+    const std::string good = *ShrCompoundImage(root);
+    ASSERT_EQ(listing(*ShrReadCompoundImage(good)), "data=xxxxx other=abc ");
+    for (const std::u16string_view name : {u"data", u"other"}) {
+        std::string damaged = good;
+        const size_t entry = damaged.find(std::string(ShrBytesOf(name)).append(kNameSize - 2 * name.size(), '\0'));
+        ASSERT_NE(entry, damaged.npos);
+        damaged[entry + kTypeAt] = 0;
+        EXPECT_FALSE(ShrReadCompoundImage(damaged)) << ShrToUtf8(name);
+    }
+}
+
 TEST_F(Storage, AFullDiskLeavesTheOldFile) {
     for (ShrStorageForm form : {ShrStorageForm::portable, ShrStorageForm::compound}) {
         ShrStorage root(form);

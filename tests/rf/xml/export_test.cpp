@@ -234,6 +234,8 @@ TEST_F(Xml, TheTemplateSaysEncodingAndDocumentType) {
     set(report, u"metadatatype=2");
     EXPECT_EQ(report.save(folder / "v1.2/my list", RF_SAVE_XML), 1);
     EXPECT_EQ(run("cd v1.2 && xmllint --noout --valid my*list"), "");
+    EXPECT_EQ(report.save(folder / "Größe 50%", RF_SAVE_XML), 1);
+    EXPECT_EQ(run("xmllint --noout --valid Gr*%"), "");
 }
 
 TEST_F(Xml, AFailureKeepsTheOlderFile) {

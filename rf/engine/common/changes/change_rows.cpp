@@ -109,7 +109,7 @@ RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
         return RFValueView::ofNumber(stream.ReadDouble());
     case RFValueType::decimal: {
         RFDecimal value = stream.ReadDecimal();
-        if (!value.isNull() && value.rounded(value.scale()).isNull())
+        if (!value.isWellFormed())
             stream.fail();
         return RFValueView::ofDecimal(value);
     }
