@@ -172,7 +172,17 @@ private:
             script().WriteClientColumns(m_control);
     }
 
+    // New memory is most of what a long page costs, so it gets all of it at once.
+    void makeRoom(int row) {
+        constexpr int kSample = 32;
+        if (row != m_args.rows.first + kSample)
+            return;
+        for (RFMarkup* text : {&m_bands, &m_rows})
+            text->reserve(text->view().size() / kSample * size_t(m_args.rows.end - m_args.rows.first) * 5 / 4);
+    }
+
     void writeClientRows(int first, int end) {
+        makeRoom(first);
         for (int row = first; row < end && m_args.hasEvents(); ++row) {
             if (m_args.inputForm)
                 script().WriteClientRow(m_rows, row);
@@ -367,7 +377,8 @@ private:
         const std::u16string tail = finish();
         m_bands.reserve(head.size() + m_bands.view().size() + tail.size());
         std::u16string page = m_bands.release();
-        return page.insert(0, head) += tail;
+        page.insert(0, head).append(tail);
+        return page;
     }
 
     std::u16string xmlPage() {
