@@ -97,6 +97,15 @@ TEST_F(NestedPages, NoPageIsBegunForBlankSpace) {
     EXPECT_EQ(printOf(*parent->report, 100).words(), "P1 c1 c2 c3 c4 c5 c6 c7 c8 | P2 c1 c2 c3 c4 c5 c6 c7 c8");
 }
 
+TEST_F(NestedPages, ARowCountsOnItsPageNotOnThatOfItsHeader) {
+    define("c", "detail(height=16) " + numbers("n <= 6") + field("detail", "'c'"));
+    open("detail(height=16) footer(height=16) " + numbers("n <= 2") +
+         "group(level=1 header.height=16 header.height.autosize=yes trailer.height=0 newpage=yes by=(\"n\")) " +
+         child("header.1", "c") + field("detail", "'row'") + field("footer", "count(n for page)"));
+    retrieve();
+    EXPECT_EQ(printOf(*parent->report, 80).words(), "c c c c 0 | c c row 1 | c c c c 0 | c c row 1");
+}
+
 TEST_F(NestedPages, HeadersAndFootersShowTheChildOfTheirRow) {
     define("h", "detail(height=16) " + numbers("n <= 2", true) + field("detail", "'h' + p + '.' + n"));
     define("f", "detail(height=16) " + numbers("n = 9") + field("detail", "'f' + n"));

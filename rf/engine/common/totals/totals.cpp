@@ -60,16 +60,18 @@ RFTotals::Results& RFTotals::resultsOf(int range) {
     }
 }
 
-// On paper a row counts where it begins, however many pages it fills.
+// On paper a row counts where it begins, however many pages it or the headers above it fill.
 RFRowRange RFTotals::rowsOfPage() const {
     if (const RFWebPaging* web = RFWebPaging::of(m_instance))
         return {web->firstRow, web->endRow};
     const RFDataBuffer& rows = m_instance.columns->primary;
     const int page = m_instance.units.isOnPaper() ? m_instance.pages.pageAt(m_instance.view.scrollY) : 0;
     int first = m_instance.view.firstRow;
-    const int end = std::max(first, m_instance.view.lastRow + 1);
+    int end = std::max(first, m_instance.view.lastRow + 1);
     while (page > 1 && first < end && rows.isRow(first) && rows.layout(first).page < page)
         ++first;
+    while (page > 0 && first < end && rows.isRow(end - 1) && rows.layout(end - 1).page > page)
+        --end;
     return {first, end};
 }
 
