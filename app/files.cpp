@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
 #include <memory>
 #include <sys/stat.h>
@@ -9,6 +10,8 @@
 #include <unistd.h>
 
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr mode_t kEverybodyReadsAndWrites = 0666;
 
@@ -49,26 +52,33 @@ std::string readFile(const std::string& name) {
     return text;
 }
 
+// As the library writes its files: a link stays a link, and devices and pipes are written as they are.
 void writeFile(const std::string& name, const std::string& text) {
-    std::string beside = name + ".XXXXXX";
-    const int file = mkstemp(beside.data());
+    std::error_code ignored;
+    const bool isDevice = fs::is_other(name, ignored);
+    const fs::path real = fs::canonical(name, ignored);
+    const std::string target = real.empty() ? name : real.string();
+    std::string beside = target + ".XXXXXX";
+    const int file = isDevice ? open(name.c_str(), O_WRONLY | O_CLOEXEC) : mkstemp(beside.data());
     if (file < 0)
         fail(errno, "could not write " + name);
-    const bool isWritten = writeAll(file, text) && fchmod(file, permissionsFor(name)) == 0;
-    if (close(file) == 0 && isWritten && std::rename(beside.c_str(), name.c_str()) == 0)
+    const bool isWritten = writeAll(file, text) && (isDevice || fchmod(file, permissionsFor(target)) == 0);
+    if (close(file) == 0 && isWritten && (isDevice || std::rename(beside.c_str(), target.c_str()) == 0))
         return;
     const int error = errno;
-    unlink(beside.c_str());
+    if (!isDevice)
+        unlink(beside.c_str());
     fail(error, "could not write " + name);
 }
 
 void requireWritable(const std::string& name) {
-    const std::filesystem::path path = name, folder = path.has_parent_path() ? path.parent_path() : ".";
+    const fs::path path = name, folder = path.has_parent_path() ? path.parent_path() : ".";
     std::error_code error;
-    if (!std::filesystem::is_directory(folder, error))
+    if (!fs::is_directory(folder, error))
         throw std::runtime_error("could not write " + name + ": there is no folder " + folder.string());
-    if (std::filesystem::is_directory(path, error))
+    if (fs::is_directory(path, error))
         fail(EISDIR, "could not write " + name);
-    if (access(std::filesystem::is_other(path, error) ? path.c_str() : folder.c_str(), W_OK) != 0)
+    const bool isProtected = fs::exists(path, error) && access(path.c_str(), W_OK) != 0;
+    if (isProtected || (!fs::is_other(path, error) && access(folder.c_str(), W_OK) != 0))
         fail(errno, "could not write " + name);
 }
