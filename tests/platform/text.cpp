@@ -83,7 +83,8 @@ TEST(Text, BreaksAsOnAnotherDevice) {
     int differing = 0;
     for (int width = 60; width < 300; width += 7) {
         differing += lines(paper, width * 6) != lines(window, width);
-        EXPECT_EQ(lines(paper, width * 6, &breaks), lines(window, width)) << width;
+        for (const int rounded : {-2, 0, 2})
+            EXPECT_EQ(lines(paper, width * 6 + rounded, &breaks), lines(window, width)) << width;
     }
     EXPECT_GT(differing, 3);
 

@@ -122,7 +122,9 @@ private:
 
     // Behind the last word that fits, or in the middle of a word that is wider than the whole line.
     std::size_t breakPosition(std::u16string_view text, double width) const {
-        const std::size_t fitting = m_breaking.fitting(text, width * m_breakScale);
+        if (m_breakScale != 1)
+            width = std::round(width * m_breakScale); // fields have whole pixels there
+        const std::size_t fitting = m_breaking.fitting(text, width);
         if (fitting == text.size() || text[fitting] == u' ')
             return fitting;
         if (fitting == 0)
