@@ -130,6 +130,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
             plain = RF_DateInput.fromMask(typingMask, plain, this.rows[row][gob.column], column.test);
         else if (typingMask && isNumeric && typingMask.includes("%") && !plain.includes("%"))
             plain += "%";
+        else if (!isCode && !entry && !gob.bMasked && gob.editFormat && /Date/.test(testName) && /\D/.test(plain)) {
+            var ordered = RF_DateInput.fromMask(gob.patternOf(gob.editFormat, this.contextOf(row)), plain, null, column.test);
+            plain = ordered == "?" ? plain : ordered;
+        }
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);

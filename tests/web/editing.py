@@ -247,6 +247,14 @@ class Features(WithOrders):
         self.press("update")
         self.assertEqual(self.select("select c0 from t"), [("2026-04-07",)])
 
+    def test_a_date_is_read_in_the_order_in_which_it_is_shown(self):
+        for shown in "dd.mm.yyyy", "mm/dd/yyyy", "yy-dd-mm":
+            with self.subTest(shown):
+                self.open(ORDERS.replace('editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes', f'edit.format="{shown}"'))
+                self.type("due_1", shown.replace("dd", "05").replace("mm", "04").replace("yyyy", "2026").replace("yy", "26"))
+                self.press("update")
+                self.assertEqual(self.select("select due from orders where id = 2"), [("2026-04-05",)])
+
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"
         for self.is_fresh in False, True:

@@ -31,6 +31,21 @@ TEST(Typing, KeysThatComeAtOnceLoseNothing) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "Cy\t7\tCork\r\nDi\t8\tBath");
 }
 
+TEST(Typing, ADateIsReadInTheOrderInWhichItIsShown) {
+    for (const auto& [format, typed] : {std::pair{"dd/mm/yyyy", u"05/04/2027"},
+                                        {"dd/mm/yyyy", u"5.4.27"},
+                                        {"dd/mm/yyyy", u"2027-04-05"},
+                                        {"yy.mm.dd", u"27.04.05"},
+                                        {"mm/dd/yyyy", u"04/05/2027"},
+                                        {"d mmm yyyy", u"5 Apr 2027"},
+                                        {"mmmm", u"04/05/2027"}}) {
+        Form form(
+            formOf({{"due", "date", std::string("edit.format=\"") + format + "\""}, {"b"}}, "data(2026-02-03, \"\",)"));
+        form.type(std::u16string(typed) + u"\t");
+        EXPECT_EQ(form.item(1, 1), "4/5/27") << format;
+    }
+}
+
 TEST(Typing, KeysMoveTheCurrentItemAndTellOfTheEnds) {
     struct Case {
         const char* keys;

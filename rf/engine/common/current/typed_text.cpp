@@ -100,12 +100,17 @@ private:
             return RFValueView(definition().type);
         if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
             return std::nullopt;
-        const RFColumnGob* object = definition().object;
-        const std::optional<RFValue> value =
-            object && rfFindCode(m_instance, *object, *m_text) >= 0
-                ? rfValueOfCode(m_instance, *object, *m_text)
-                : ShrParseValue(*m_text, definition().type, m_instance.formats.region());
+        const std::optional<RFValue> value = read(*m_text);
         return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
+    }
+
+    std::optional<RFValue> read(const std::u16string& text) const {
+        const RFColumnGob* object = definition().object;
+        if (!object)
+            return ShrParseValue(text, definition().type, m_instance.formats.region());
+        if (rfFindCode(m_instance, *object, text) >= 0)
+            return rfValueOfCode(m_instance, *object, text);
+        return ShrParseValue(text, definition().type, rfRegionOfEditor(m_instance, *object));
     }
 
     // The message that says what is wrong; 0 when nothing is.

@@ -83,3 +83,26 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
     return column.editAs<RFDropDownSettings>() ? rfInstanceValueDataText(instance, item)
                                                : rfInstanceFormatItem(instance, item, column);
 }
+
+ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column) {
+    const ShrRegion& usual = instance.formats.region();
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    const auto* edit = column.editAs<RFEditSettings>();
+    if (!edit || !edit->format || !isDateOrTime(type) || type == RFValueType::time)
+        return usual;
+
+    // The order in which the column's own text for a day is that day again.
+    const RFDateTime day = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
+    std::u16string text;
+    instance.formats.format(rfInstanceEvalStringProperty(instance, edit->format), RFValueView::ofDateTime(day, type),
+                            text);
+    ShrRegion region = usual;
+    for (const std::u16string& order : {usual.shortDate, std::u16string(u"dmy"), std::u16string(u"mdy"),
+                                        std::u16string(u"ymd"), std::u16string(u"ydm")}) {
+        region.shortDate = order;
+        const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
+        if (read && RFDateTime::compareDates(*read, day) == 0)
+            return region;
+    }
+    return usual;
+}

@@ -1,6 +1,7 @@
 // Items as texts that people edit: what an editor opens with.
 #pragma once
 
+#include "runtime/region.h"
 #include "runtime/value/value.h"
 
 #include <string>
@@ -16,3 +17,6 @@ std::u16string rfInstanceDateTimeText(RFInstance&, const RFValueView& value, boo
 std::u16string rfInstanceFormatItem(RFInstance&, const RFValueView& value, const RFColumnGob& column);
 // The item of a column in a row counted from 0, as an editor shows it.
 std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
+// How the texts that people type into a column are read: as the report's region writes them, but a date whose format
+// for editing puts day, month and year in another order is typed in that one.
+ShrRegion rfRegionOfEditor(RFInstance&, const RFColumnGob& column);
