@@ -153,8 +153,10 @@ std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool is
                                           .isHeading = isHeading,
                                           .row = row,
                                           .rowCount = run.style.rowsPerDetail});
-    if (run.names.contains(name)) {
-        if (!makesUnique || run.style.type == RFStyleType::crosstab)
+    // Requests take the one for the whole report, expressions the other for an operator.
+    const bool isReserved = name == u"rowframe" || name == u"not";
+    if (isReserved || run.names.contains(name)) {
+        if (!makesUnique || (run.style.type == RFStyleType::crosstab && !isReserved))
             return {};
         name = rfGenUniqueName(name, isHeading,
                                [&](std::u16string_view other) { return run.names.contains(std::u16string(other)); });

@@ -43,11 +43,13 @@ void rfSyntaxGenWriteHeader(RFSyntaxGenContext& run) {
     if (style.type == RFStyleType::graph || style.type == RFStyleType::ole)
         run.write(u" print.orientation=1 ");
 
+    // Their layouts have no places for the other rows.
+    const bool showsOneRow = style.type == RFStyleType::group || style.type == RFStyleType::nested;
     if (style.processing == RFPresentation::label)
         writeLabelSettings(run, style.labels);
     else if (style.crosstab.isDynamic)
         run.write(style.processing == RFPresentation::crosstab ? u" crosstab.dynamic= yes" : u"");
-    else if (style.rowsPerDetail != 1)
+    else if (style.rowsPerDetail != 1 && !showsOneRow)
         run.write(u" rows_per_detail={}", style.rowsPerDetail);
     else if (style.processing == RFPresentation::richText)
         writeRichTextSettings(run, style.richText);

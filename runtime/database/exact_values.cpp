@@ -110,6 +110,7 @@ void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::sp
             if (!isNamed(writer, columns[i], row[0].text))
                 continue;
             targets[i].scale = row[1].longInteger;
+            targets[i].isMoney = row[2].text == u"money";
             if (row[2].text == u"date")
                 targets[i].type = ShrDbType::date;
         }
@@ -128,7 +129,9 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
     if (const auto statement = ShrDbPrepare(transaction, query + u" from " + writer.name(table) + u" where 1 = 0")) {
         for (const ShrDbColumn& column : statement->describe()) {
             const bool hasScale = column.digits == ShrDbDigits::upToScale;
-            targets.push_back({column.type, column.digits, hasScale ? std::optional(column.scale) : std::nullopt});
+            const bool isBit = column.type == ShrDbType::number && column.length == 1 && !hasScale;
+            targets.push_back(
+                {column.type, column.digits, hasScale ? std::optional(column.scale) : std::nullopt, isBit});
         }
     }
     targets.resize(columns.size());

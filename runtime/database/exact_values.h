@@ -8,6 +8,8 @@ struct ShrDbTarget {
     ShrDbType type = ShrDbType::other;
     ShrDbDigits digits = ShrDbDigits::all;
     std::optional<int> scale = {}; // digits that it keeps behind the point, also of seconds
+    bool isBit = false;
+    bool isMoney = false; // reads texts in the server's language: a number must not come as one
 };
 
 // One for each of the columns. The names are those of a definition.

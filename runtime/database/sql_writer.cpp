@@ -14,6 +14,37 @@ namespace {
 
 using Dialect = ShrSqlDialect;
 
+// Words that cannot be names without quotes in one database or another, and those of single ones.
+constexpr std::u16string_view kReservedWords =
+    u" add all alter analyse analyze and any array as asc begin between both by case cast check collate "
+    u"column commit constraint create cross current_date current_time current_timestamp current_user "
+    u"cursor database default deferrable delete desc distinct do drop else end except exec execute exists "
+    u"false fetch for foreign from full function grant group groups having in index initially inner insert "
+    u"intersect into is join key leading left like limit localtime localtimestamp natural not null offset "
+    u"on option or order outer overlaps placing primary procedure rank references right rollback row rows "
+    u"schema select session_user set some symmetric table then to trailing transaction trigger true union "
+    u"unique update user using values view when where window with ";
+constexpr std::u16string_view kReservedByPostgres =
+    u" asymmetric authorization binary collation concurrently current_catalog current_role current_schema "
+    u"freeze ilike isnull lateral notnull only returning similar tablesample variadic verbose ";
+constexpr std::u16string_view kReservedByMariaDb =
+    u" abort accessible asensitive before bigint binary blob call cascade change char character condition "
+    u"continue convert current_role databases day_hour day_microsecond day_minute day_second dec decimal "
+    u"declare delayed delete_domain_id describe deterministic distinctrow div do_domain_ids double dual each "
+    u"elseif enclosed escaped exit explain float float4 float8 force fulltext high_priority hour_microsecond "
+    u"hour_minute hour_second if ignore ignore_domain_ids infile inout insensitive int int1 int2 int3 int4 "
+    u"int8 integer interval iterate keys kill leave linear lines load lock long longblob longtext loop "
+    u"low_priority master_demote_to_replica master_demote_to_slave master_ssl_verify_server_cert match "
+    u"maxvalue mediumblob mediumint mediumtext middleint minute_microsecond minute_second mod modifies "
+    u"no_write_to_binlog numeric optimize optionally out outfile over page_checksum parse_vcol_expr partition "
+    u"portion precision purge range read read_write reads real recursive ref_system_id regexp release rename "
+    u"repeat replace require resignal restrict return returning revoke rlike row_number schemas "
+    u"second_microsecond sensitive separator show signal smallint spatial specific sql sql_big_result "
+    u"sql_buffer_result sql_cache sql_calc_found_rows sql_no_cache sql_small_result sqlexception sqlstate "
+    u"sqlwarning ssl starting stats_auto_recalc stats_persistent stats_sample_pages straight_join terminated "
+    u"tinyblob tinyint tinytext undo unlock unsigned usage use utc_date utc_time utc_timestamp varbinary "
+    u"varchar varcharacter varying while write xor year_month zerofill ";
+
 constexpr Dialect likeMariaDb(std::u16string_view product) {
     return {
         .product = product,
@@ -24,18 +55,29 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .calls = Dialect::Calls::selectOrCall,
         .locksRows = true,
         .countsChangesOnly = true,
+        .readsBitsAsBytes = true,
         .speaksUtf8 = true,
         // A server that is not strict cuts texts and numbers to fit.
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
             u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
+        .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
         .identityQuery = u"select last_insert_id()",
         .scalesQuery =
             u"select column_name, coalesce(numeric_scale, datetime_precision, if(data_type = 'date', 0, null)), "
             u"data_type from information_schema.columns where table_name = {'table'} and "
-            u"table_schema = coalesce(nullif({'schema'}, ''), database())"};
+            u"table_schema = coalesce(nullif({'schema'}, ''), database())",
+        .oddColumnsQuery =
+            u"select if(is_generated = 'ALWAYS', 1, 0), column_name from information_schema.columns where "
+            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) and "
+            u"(is_generated = 'ALWAYS' or (data_type = 'bit' and numeric_precision > 1))",
+        .repeatedTimeQuery =
+            u"select 1 from information_schema.columns, (select unix_timestamp(?) as moment) as told where "
+            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) and "
+            u"column_name = {'column'} and data_type = 'timestamp' and "
+            u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -45,7 +87,9 @@ constexpr Dialect kDialects[] = {
      .hasSavepoints = true,
      .calls = Dialect::Calls::none,
      .readersBlockWriters = true,
-     .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()"},
+     .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
+     .oddColumnsQuery =
+         u"select 1, name from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden in (2, 3)"},
     {.product = u"PostgreSQL",
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
@@ -53,13 +97,28 @@ constexpr Dialect kDialects[] = {
      .hasSavepoints = true,
      .calls = Dialect::Calls::selectOrCall,
      .locksRows = true,
-     .identityQuery = u"select currval(pg_get_serial_sequence({'table name'}, {'column'}))",
+     .reservedWords = kReservedByPostgres,
+     // A sequence that no column owns stands in the default alone.
+     .identityQuery =
+         u"select currval(coalesce(pg_get_serial_sequence({'table name'}, {'column'}), (select "
+         u"replace(substring(pg_get_expr(adbin, adrelid) from 'nextval[(]''(.*)''::regclass'), '''''', '''') from "
+         u"pg_attrdef join pg_attribute on attrelid = adrelid and attnum = adnum where "
+         u"adrelid = to_regclass({'table name'}) and attname = {'column'})))",
      .scalesQuery =
          u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
          u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "
          u"else information_schema._pg_datetime_precision(base, modifier) end, base::regtype::text "
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier where attrelid = to_regclass({'table name'})",
+     .oddColumnsQuery =
+         u"select case when attgenerated = '' then 0 else 1 end, attname from pg_attribute where "
+         u"attrelid = to_regclass({'table name'}) and (attgenerated <> '' or "
+         u"atttypid in ('json'::regtype, 'xml'::regtype, 'point'::regtype, 'polygon'::regtype, 'jsonpath'::regtype))",
+     .repeatedTimeQuery = u"select 1 from pg_attribute, (select ?::timestamptz as moment) told, "
+                          u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where attrelid = "
+                          u"to_regclass({'table name'}) "
+                          u"and attname = {'column'} and atttypid = 'timestamptz'::regtype and "
+                          u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))"},
@@ -81,17 +140,6 @@ constexpr Dialect kDialects[] = {
     {.product = u""},
 };
 
-// Words that cannot be names without quotes in one database or another.
-constexpr std::u16string_view kReservedWords =
-    u" add all alter analyse analyze and any array as asc begin between both by case cast check collate "
-    u"column commit constraint create cross current_date current_time current_timestamp current_user "
-    u"cursor database default deferrable delete desc distinct do drop else end except exec execute exists "
-    u"false fetch for foreign from full function grant group groups having in index initially inner insert "
-    u"intersect into is join key leading left like limit localtime localtimestamp natural not null offset "
-    u"on option or order outer overlaps placing primary procedure rank references right rollback row rows "
-    u"schema select session_user set some symmetric table then to trailing transaction trigger true union "
-    u"unique update user using values view when where window with ";
-
 bool beginsName(char16_t c) {
     return ShrIsLetter(c) || c == u'_' || c >= 0x80;
 }
@@ -103,8 +151,10 @@ bool isPlainName(std::u16string_view name) {
                        [](char16_t c) { return beginsName(c) || ShrIsDigit(c) || c == u'$'; });
 }
 
-bool isReserved(std::u16string_view name) {
-    return kReservedWords.find(u" " + ShrLower(name) + u" ") != kReservedWords.npos;
+bool isReserved(std::u16string_view name, const Dialect& dialect) {
+    const std::u16string word = u" " + ShrLower(name) + u" ";
+    return kReservedWords.find(word) != kReservedWords.npos ||
+           dialect.reservedWords.find(word) != dialect.reservedWords.npos;
 }
 
 char16_t closingQuote(char16_t c) {
@@ -233,7 +283,7 @@ std::u16string ShrSqlWriter::spelled(std::u16string_view stored) const {
 }
 
 void ShrSqlWriter::appendPart(std::u16string& sql, const ShrSqlNamePart& part) const {
-    if (isPlainName(part.text) && !part.isQuoted && !m_quotesEveryName && !isReserved(part.text))
+    if (isPlainName(part.text) && !part.isQuoted && !m_quotesEveryName && !isReserved(part.text, m_dialect))
         sql += part.text;
     else if (m_quote)
         appendQuoted(sql, storedName(part), m_quote, m_quote == u'[' ? u']' : m_quote);

@@ -39,13 +39,19 @@ struct ShrSqlDialect {
     bool readersBlockWriters = false;        // an open cursor keeps other connections from writing
     bool locksRows = false;                  // knows "select ... for update"
     bool countsChangesOnly = false;          // a row that holds the new values already is not counted as updated
+    bool readsBitsAsBytes = false;           // the text "1" does not fit into a column of one bit, the byte does
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
     std::u16string_view firstStatement = {}; // of every connection
+    std::u16string_view reservedWords = {};  // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
-    std::u16string_view identityQuery = {};  // what the last INSERT put into the identity column
-    std::u16string_view scalesQuery = {};    // by column: its name, the digits it keeps behind the point, its type
+    std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column
+    std::u16string_view scalesQuery = {};     // by column: its name, the digits it keeps behind the point, its type
+    std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names
+    // With a place for the value of a column: a row when the clocks showed that time twice, so that two rows may have
+    // it.
+    std::u16string_view repeatedTimeQuery = {};
     std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function; empty:
                                              // only procedures can be called
 };

@@ -71,6 +71,7 @@ enum class ShrDbDigits : uint8_t {
 struct ShrDbColumn {
     std::u16string name;
     std::u16string table; // that the column comes from; empty when unknown or computed
+    std::u16string owner; // of that table: its schema, or its database where there are no schemas
     ShrDbType type = ShrDbType::anything;
     uint32_t length = 0; // characters of a text, 0 when unlimited
     int scale = 0;       // digits behind the point, also of seconds
@@ -80,6 +81,7 @@ struct ShrDbColumn {
     std::u16string baseName;               // in its table
     bool isIdentity = false;
     bool allowsNulls = true;
+    bool isUnsigned = false; // of an integer
     ShrDbDigits digits = ShrDbDigits::all;
 };
 

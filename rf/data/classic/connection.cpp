@@ -1,11 +1,13 @@
 #include "rf/data/classic/connection.h"
 
+#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "runtime/text/text.h"
 
 #include <utility>
 
@@ -13,6 +15,21 @@ namespace {
 
 constexpr int kMessageCannotConnect = 50;
 constexpr int kMessageNoTransaction = 81;
+
+// A host that cleared the login texts may have named a data source to take their place.
+ShrDbLogin loginOf(const RFRowframe& rowframe) {
+    const RFHostSettings* const host = rowframe.instance.states.find<RFHostSettings>();
+    const ShrDbLogin& login = rowframe.table->connection.login;
+    if (!host || host->dataSource.empty() || !ShrTrim(login.dbms.value_or(u"")).empty())
+        return login;
+    return {.dbms = u"ODBC",
+            .logId = u"",
+            .logPassword = u"",
+            .server = host->dataSource,
+            .database = u"",
+            .userId = u"",
+            .databasePassword = u""};
+}
 
 } // namespace
 
@@ -46,7 +63,7 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
     std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(rowframe.instance) : nullptr;
     const bool isOpen = kept && *kept;
-    auto own = isOpen ? *kept : std::make_shared<CVTransaction>(connection.login);
+    auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
     if (!isOpen && !ShrDbConnect(*own))
         return refuse(own->status, rfLoadMessage(kMessageCannotConnect, own->errorText));
     if (kept)

@@ -43,11 +43,8 @@ void RFUpdateDbi::setUpColumns() {
         const RFColumnDef& column = m_columns.columns[number];
         m_names[number] = writer.lastName(column.databaseName);
         if (column.flags.has(RFColumnFlag::identity) && isWritten(number))
-            m_identity = number;
+            m_identities.push_back(number);
     }
-    if (m_identity != 0)
-        m_identityQuery = writer.fill(writer.dialect().identityQuery, m_table.updateTable,
-                                      m_columns.columns[m_identity].databaseName);
     findTimestamp();
 }
 

@@ -49,6 +49,7 @@ private:
     bool hasOtherKey(const Row& row) const;
     bool isMoved(const Row& row) const { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
     bool checkNewKeys(RFDataBuffer& buffer);
+    bool checkKeyTimes(const Row& row);
     void setCurrent(const Row& row);
     bool finish();
     void undo();
@@ -62,6 +63,7 @@ private:
     bool updateByStatement(const Row& row);
     void beginStatement(std::u16string_view verb);
     void appendValue(const Row& row, int column, bool original);
+    ShrDbBind bindFor(int column, const RFValueView& value, bool original);
     const ShrDbTarget& storedAs(int column);
     bool isInserted(int column) const;
     bool isChanged(const Row& row, int column) const;
@@ -73,7 +75,7 @@ private:
     bool isConnected();
     ShrDbStatement* statementFor(const std::u16string& sql);
     bool checkAffected(std::optional<int64_t> count);
-    bool fetchIdentity(const Row& row);
+    bool fetchIdentities(const Row& row);
     bool fetchTimestamp(const Row& row);
     bool fetchItem(const Row& row, int column, const std::u16string& query, std::span<const ShrDbBind> values);
     void replaceItem(const Row& row, int column, const RFValueView& value);
@@ -109,9 +111,8 @@ private:
     std::u16string m_tableName;
     std::vector<std::u16string> m_names; // by column
     std::vector<ShrDbTarget> m_stored;   // by column; asked for when a value could be rounded
-    std::u16string m_identityQuery;
-    int m_identity = 0;  // column that the database fills in
-    int m_timestamp = 0; // column that tells one version of a row from the next
+    std::vector<int> m_identities;       // columns that the database fills in
+    int m_timestamp = 0;                 // column that tells one version of a row from the next
     ShrDbRules m_rules;
 
     // The statement being built, and those that may be needed again

@@ -65,15 +65,31 @@ const ShrDbTarget& RFUpdateDbi::storedAs(int column) {
     return m_stored[column];
 }
 
-void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
-    const RFValueView value = row.buffer.item(row.index, column, original);
+ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool original) {
     ShrDbBind bind = {value, isHexadecimal(m_columns.columns[column], value)};
     if (ShrDbMayBeRounded(value)) {
         bind.isText = ShrDbTakesAsText(storedAs(column), value);
         if (!original && !ShrDbHoldsExactly(storedAs(column), value))
             m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
     }
-    if (!m_rules.bindsValues) {
+    const bool mayBeBit = !original && value.type == RFValueType::longInteger &&
+                          (value.isNull() || value.longInteger == 0 || value.longInteger == 1) &&
+                          m_context->connection->writer().dialect().readsBitsAsBytes;
+    if (!mayBeBit || !storedAs(column).isBit)
+        return bind;
+    return {value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(value.longInteger ? u"01" : u"00"),
+            true};
+}
+
+void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
+    const RFValueView value = row.buffer.item(row.index, column, original);
+    const bool isMoney = ShrDbMayBeRounded(value) && storedAs(column).isMoney;
+    ShrDbBind bind = bindFor(column, value, original);
+    m_sql += isMoney ? u"cast(cast(" : u"";
+    if (m_rules.bindsValues) {
+        m_sql += u'?';
+        m_values.push_back(bind);
+    } else {
         if (m_rules.writesEmptyAsNull && !original && !bind.isHexadecimal &&
             standsForNull(m_columns.columns[column], value)) {
             bind.value = RFValueView(value.type);
@@ -81,15 +97,15 @@ void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
         }
         if (!m_context->connection->writer().appendLiteral(m_sql, bind))
             m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
-        return;
     }
-    m_sql += u'?';
-    m_values.push_back(bind);
+    m_sql += isMoney ? u" as numeric) as money)" : u"";
 }
 
 bool RFUpdateDbi::DeleteRow(const Row& row) {
     if (const auto result = byMethod(row, m_table.deleteMethod, ShrDbStatementKind::remove))
         return *result;
+    if (!checkKeyTimes(row))
+        return false;
     beginStatement(u"DELETE FROM ");
     appendWhere(row);
     return execute(row, ShrDbStatementKind::remove) != Outcome::failed;
@@ -121,7 +137,7 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
     beginStatement(u"INSERT INTO ");
     if (columns.empty()) {
         m_sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
-        if (m_identity == 0)
+        if (m_identities.empty())
             m_obstacle = u"No column of the new row is written.";
     } else {
         m_sql += u" ( ";
@@ -137,10 +153,12 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
     const Outcome outcome = execute(row, ShrDbStatementKind::insert);
     if (outcome != Outcome::done)
         return outcome == Outcome::skipped;
-    return (m_identity == 0 || fetchIdentity(row)) && (m_timestamp == 0 || fetchTimestamp(row));
+    return fetchIdentities(row) && (m_timestamp == 0 || fetchTimestamp(row));
 }
 
 bool RFUpdateDbi::updateByStatement(const Row& row) {
+    if (!checkKeyTimes(row))
+        return false;
     beginStatement(u"UPDATE ");
     m_sql += u" SET ";
     const size_t begin = m_sql.size();
@@ -201,7 +219,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
 // Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
 // those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
 bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
-    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || m_identity != 0 || m_timestamp != 0)
+    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || !m_identities.empty() || m_timestamp != 0)
         return (statement.execute(m_values) && statement.requireRow()) || fail(statement);
     if (!m_batch) {
         m_batch = &statement;
@@ -255,8 +273,13 @@ bool RFUpdateDbi::checkAffected(std::optional<int64_t> count) {
     return true;
 }
 
-bool RFUpdateDbi::fetchIdentity(const Row& row) {
-    return m_identityQuery.empty() || fetchItem(row, m_identity, m_identityQuery, {});
+bool RFUpdateDbi::fetchIdentities(const Row& row) {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    const std::u16string_view query = writer.dialect().identityQuery;
+    return query.empty() || std::ranges::all_of(m_identities, [&](int column) {
+               const std::u16string& name = m_columns.columns[column].databaseName;
+               return fetchItem(row, column, writer.fill(query, m_table.updateTable, name), {});
+           });
 }
 
 // Reads the new version of the row, which is found by its present key.

@@ -48,6 +48,32 @@ bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
            storedAs(column).type == ShrDbType::anything;
 }
 
+// When clocks are put back an hour comes twice. A key that was read in it may lead to the row of the other hour.
+bool RFUpdateDbi::checkKeyTimes(const Row& row) {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    const std::u16string_view query = writer.dialect().repeatedTimeQuery;
+    for (int number = 1; number < m_columns.count() && !query.empty(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        const RFValueView value = row.buffer.item(row.index, number, true);
+        if (!isKey(column) || column.type != RFValueType::datetime || value.isNull() || !isWritten(number))
+            continue;
+        setCurrent(row);
+        m_sql.clear(); // no statement of the row is to blame
+        const ShrDbBind bind[] = {{value}};
+        ShrDbStatement* const statement = statementFor(writer.fill(query, m_table.updateTable, column.databaseName));
+        if (!statement || !statement->execute(bind))
+            return statement && fail(*statement);
+        const ShrDbWanted wanted[] = {{RFValueType::longInteger}};
+        statement->fetchAs(wanted);
+        const bool isRepeated = statement->fetch();
+        statement->closeCursor();
+        if (isRepeated)
+            return fail({-1, u"The clocks showed the time in column " + m_names[number] +
+                                 u" twice: nobody can tell which row is meant."});
+    }
+    return true;
+}
+
 void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
     const RFValueView value = row.buffer.item(row.index, column, true);
     if (value.isNull()) {

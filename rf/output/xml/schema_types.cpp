@@ -5,19 +5,24 @@
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve_text.h"
 #include "rf/engine/common/above/derivation.h"
+#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "runtime/database/painted_select.h"
 #include "runtime/database/procedure.h"
 
 #include <algorithm>
 
 namespace {
 
+constexpr int kMessageBadArguments = 68;
+
 using Name = std::u16string_view;
 constexpr Name kString = u"xs:string", kDouble = u"xs:double", kDecimal = u"xs:decimal", kFloat = u"xs:float",
                kInt = u"xs:int", kShort = u"xs:short", kByte = u"xs:byte", kUnsigned = u"xs:unsignedInt",
-               kDate = u"xs:date", kTime = u"xs:time", kDateTime = u"xs:dateTime", kBinary = u"xs:hexBinary";
+               kUnsignedShort = u"xs:unsignedShort", kDate = u"xs:date", kTime = u"xs:time", kDateTime = u"xs:dateTime",
+               kBinary = u"xs:hexBinary";
 
 constexpr std::pair<CVColumnType, Name> kDatabaseTypes[] = {
     {CVColumnType::text, kString},       {CVColumnType::longText, kString}, {CVColumnType::number, kDouble},
@@ -50,7 +55,11 @@ std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
     if (!connection.transaction && connection.login.isComplete())
         ShrDbConnect(own);
     CVTransaction& transaction = connection.transaction ? *connection.transaction : own;
-    const auto sql = transaction.connection ? rfRetrieveBuildSql(instance, transaction) : std::nullopt;
+    if (!transaction.connection)
+        return {};
+    const auto sql = rfRetrieveBuildSql(instance, transaction);
+    if (!sql && ShrIsPaintedSelect(instance.rowframe->table->source))
+        rfReportDbError(*instance.rowframe, &transaction, {.message = rfLoadMessage(kMessageBadArguments)});
     if (!sql)
         return {};
     const ShrDbOutcome before = transaction;
@@ -64,8 +73,12 @@ Name databaseType(const ShrDbColumn& result, Name otherwise) {
     constexpr uint32_t kByteDigits = 3, kShortDigits = 5;
     const CVColumnType type = result.exactType.value_or(CVColumnType::other);
     if (type == CVColumnType::integer && result.length > 0 && result.length <= kShortDigits)
-        return result.length <= kByteDigits ? kByte : kShort;
+        return result.isUnsigned ? kUnsignedShort : result.length <= kByteDigits ? kByte : kShort;
     return lookUp(kDatabaseTypes, type, otherwise);
+}
+
+bool isSmall(Name type) {
+    return type == kShort || type == kUnsignedShort || type == kByte;
 }
 
 bool isWrittenAs(Name type, const RFValueView& number) {
@@ -74,10 +87,11 @@ bool isWrittenAs(Name type, const RFValueView& number) {
     const std::u16string text = number.asText();
     if (type == kDecimal)
         return text.find_first_of(u"eE") == text.npos;
-    if (type == kShort || type == kByte) {
-        const int limit = type == kShort ? 1 << 15 : 1 << 7;
+    if (isSmall(type)) {
+        const int lowest = type == kUnsignedShort ? 0 : type == kShort ? -(1 << 15) : -(1 << 7);
+        const int highest = type == kUnsignedShort ? (1 << 16) - 1 : -lowest - 1;
         const auto whole = RFValue::parse(text, RFValueType::longInteger);
-        return isWrittenAs(kInt, number) && whole->view().longInteger >= -limit && whole->view().longInteger < limit;
+        return isWrittenAs(kInt, number) && whole->view().longInteger >= lowest && whole->view().longInteger <= highest;
     }
     return (type == kInt || type == kUnsigned) && text.find_first_of(u".eE") == text.npos &&
            RFValue::parse(text, type == kInt ? RFValueType::longInteger : RFValueType::unsignedLong);
@@ -125,7 +139,7 @@ private:
         const ShrDbColumn& result = m_results[position];
         Name told = databaseType(result, element.schemaType);
         const auto fits = [&](const RFValueView& item) { return isWrittenAs(told, item); };
-        if ((told == kShort || told == kByte) && !isTrueOfAll(number, fits))
+        if (isSmall(told) && !isTrueOfAll(number, fits))
             told = kInt;
         const bool areNumbers = rfIsNumeric(defined.type) && told != kDate && told != kTime && told != kDateTime;
         if (told == kString || (told != element.schemaType && areNumbers && isTrueOfAll(number, fits)))

@@ -52,6 +52,13 @@ public:
         return {};
     }
 
+    // Rows that name an owner come last, so that they go over those that speak of every table of that name.
+    std::vector<Row> rowsAbout(std::u16string_view catalog, const std::u16string& owner) {
+        std::vector<Row> rows = rowsOf(catalog);
+        std::ranges::stable_partition(rows, [&](const Row& row) { return row.name(owner).empty(); });
+        return rows;
+    }
+
 private:
     static Row rowOf(const std::vector<ShrDbColumn>& columns, std::span<const RFValueView> values) {
         Row row;
@@ -144,17 +151,18 @@ bool ShrDbLoadSelectAttributes(CVTransaction& transaction) {
             return false;
         description.catalogs = std::move(catalogs);
     }
-    const auto columnsOf = [&](const std::u16string& table) {
-        return description.columns | std::views::filter([table](const CVColumnDesc& column) {
-                   return column.attributes && ShrEqualsIgnoringCase(column.tableName, table);
+    const auto columnsOf = [&](const std::u16string& owner, const std::u16string& table) {
+        return description.columns | std::views::filter([owner, table](const CVColumnDesc& column) {
+                   return column.attributes && ShrEqualsIgnoringCase(column.tableName, table) &&
+                          (owner.empty() || ShrEqualsIgnoringCase(column.attributes->owner, owner));
                });
     };
-    for (const Row& row : reader.rowsOf(u"cv_tables"))
-        for (CVColumnDesc& column : columnsOf(row.name(u"cvt_tnam")))
-            *column.attributes = {column.attributes->name, fontOf(row, u"cvd"), fontOf(row, u"cvh"),
-                                  fontOf(row, u"cvl")};
-    for (const Row& row : reader.rowsOf(u"cv_columns"))
-        for (CVColumnDesc& column : columnsOf(row.name(u"cvc_tnam")))
+    for (const Row& row : reader.rowsAbout(u"cv_tables", u"cvt_ownr"))
+        for (CVColumnDesc& column : columnsOf(row.name(u"cvt_ownr"), row.name(u"cvt_tnam")))
+            *column.attributes = {column.attributes->name, column.attributes->owner, fontOf(row, u"cvd"),
+                                  fontOf(row, u"cvh"), fontOf(row, u"cvl")};
+    for (const Row& row : reader.rowsAbout(u"cv_columns", u"cvc_ownr"))
+        for (CVColumnDesc& column : columnsOf(row.name(u"cvc_ownr"), row.name(u"cvc_tnam")))
             if (ShrEqualsIgnoringCase(column.baseName, row.name(u"cvc_cnam")))
                 apply(row, *description.catalogs, column);
     return transaction.succeeded();

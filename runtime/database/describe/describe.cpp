@@ -219,6 +219,25 @@ void giveHeadings(std::vector<CVColumnDesc>& columns) {
     }
 }
 
+enum class Oddity { notCompared, notWritten };
+
+// By column. What a database does not tell, it refuses itself.
+std::map<std::u16string, Oddity> oddColumns(CVTransaction& transaction, std::u16string_view owner,
+                                            std::u16string_view table) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::u16string name = (owner.empty() ? u"" : writer.spelled(owner) + u".") + writer.spelled(table);
+    const std::u16string_view query = writer.dialect().oddColumnsQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, name));
+    std::map<std::u16string, Oddity> columns;
+    if (!statement || !statement->execute({}))
+        return columns;
+    const ShrDbWanted wanted[] = {{RFValueType::longInteger}, {RFValueType::string}};
+    statement->fetchAs(wanted);
+    while (statement->fetch())
+        columns.emplace(statement->row()[1].text, Oddity(statement->row()[0].longInteger));
+    return columns;
+}
+
 } // namespace
 
 bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u16string_view sql) {
@@ -231,7 +250,11 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
     const std::vector<std::u16string_view> items = selectItems(sql, result.size());
 
     std::vector<CVColumnDesc> columns(result.size());
-    std::map<std::u16string, std::shared_ptr<CVTableAttributes>> tables;
+    struct Table {
+        std::shared_ptr<CVTableAttributes> attributes;
+        std::map<std::u16string, Oddity> oddColumns;
+    };
+    std::map<std::pair<std::u16string, std::u16string>, Table> tables;
     for (size_t i = 0; i < result.size(); ++i) {
         const ShrDbColumn& told = result[i];
         const std::u16string_view item = items.empty() ? u"" : items[i];
@@ -249,10 +272,16 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         // Without a declared type the number 5 is not found by the text "5".
         column.isLeftOutOfWhere |= !told.exactType && column.isText() && sample.columns[i].hasNumbers();
         column.isNamed = column.isComputed && isNamedBy(item, told.name);
-        if (!column.isComputed && !tables[told.table])
-            tables[told.table] =
-                std::make_shared<CVTableAttributes>(transaction.connection->writer().spelled(told.table));
-        column.attributes = tables[told.table];
+        Table& table = tables[{told.owner, told.table}];
+        if (!column.isComputed && !table.attributes)
+            table = {
+                std::make_shared<CVTableAttributes>(transaction.connection->writer().spelled(told.table), told.owner),
+                oddColumns(transaction, told.owner, told.table)};
+        column.attributes = table.attributes;
+        if (const auto odd = table.oddColumns.find(told.baseName); odd != table.oddColumns.end()) {
+            column.isLeftOutOfWhere = true;
+            column.isComputed = column.isNamed = odd->second == Oddity::notWritten;
+        }
         giveLook(column, sample.columns[i], sample.isAll);
     }
     giveHeadings(columns);

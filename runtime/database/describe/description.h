@@ -9,7 +9,8 @@
 
 // The fonts of a table. Heights below 0 are points, the others sixty-fourths of the screen font's height.
 struct CVTableAttributes {
-    std::u16string name; // as a statement must spell it
+    std::u16string name;  // as a statement must spell it
+    std::u16string owner; // as the database stores it; empty when unknown
     std::optional<CVFontSpec> dataFont, headingFont, labelFont;
 };
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-CVColumnType exactTypeOf(const ShrDbColumn& column, SQLLEN type, bool isUnsigned) {
+CVColumnType exactTypeOf(const ShrDbColumn& column, SQLLEN type) {
     switch (column.type) {
     case ShrDbType::number:
         if (type == SQL_DECIMAL || type == SQL_NUMERIC || type == SQL_BIGINT)
@@ -14,7 +14,7 @@ CVColumnType exactTypeOf(const ShrDbColumn& column, SQLLEN type, bool isUnsigned
             return CVColumnType::number;
         if (type == SQL_REAL)
             return CVColumnType::real;
-        return isUnsigned && type == SQL_INTEGER ? CVColumnType::unsignedInteger : CVColumnType::integer;
+        return column.isUnsigned && type == SQL_INTEGER ? CVColumnType::unsignedInteger : CVColumnType::integer;
     case ShrDbType::longText:
         return CVColumnType::longText;
     case ShrDbType::binary:
@@ -69,12 +69,20 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
             SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), what, nullptr, 0, nullptr, &answer);
             return answer;
         };
-        std::u16string name(kNameBytes, u'\0');
-        SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_COLUMN_NAME, name.data(), kNameBytes, nullptr,
-                         nullptr);
-        column.baseName = name[0] ? name.c_str() : column.name;
+        const auto text = [&](SQLUSMALLINT what) {
+            std::u16string answer(kNameBytes, u'\0');
+            SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), what, answer.data(), kNameBytes, nullptr, nullptr);
+            return std::u16string(answer.c_str());
+        };
+        column.baseName = text(SQL_DESC_BASE_COLUMN_NAME);
+        if (column.baseName.empty())
+            column.baseName = column.name;
+        column.owner = text(SQL_DESC_SCHEMA_NAME);
+        if (column.owner.empty()) // a database without schemas has its tables in catalogs
+            column.owner = text(SQL_DESC_CATALOG_NAME);
         const SQLLEN type = number(SQL_DESC_CONCISE_TYPE);
-        column.exactType = exactTypeOf(column, type, number(SQL_DESC_UNSIGNED) == SQL_TRUE);
+        column.isUnsigned = type != SQL_BIT && number(SQL_DESC_UNSIGNED) == SQL_TRUE;
+        column.exactType = exactTypeOf(column, type);
         column.isIdentity = number(SQL_DESC_AUTO_UNIQUE_VALUE) == SQL_TRUE;
         column.allowsNulls = number(SQL_DESC_NULLABLE) != SQL_NO_NULLS;
         // Drivers make up a size for what has none. Bytes are held as hexadecimal digits behind "0x".

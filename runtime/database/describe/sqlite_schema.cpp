@@ -82,6 +82,7 @@ void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>&
         int refusesNulls = 0, isKey = 0;
         sqlite3_table_column_metadata(database, owner, table, name, nullptr, nullptr, &refusesNulls, &isKey, nullptr);
         column.baseName = ShrFromUtf8(name);
+        column.owner = ShrFromUtf8(owner);
         column.isIdentity = isKey && isRowNumber(database, owner, table);
         column.allowsNulls = !refusesNulls && !column.isIdentity;
     }

@@ -1,3 +1,4 @@
+#include "include/rowframe/interfaces.h"
 #include "platform/files.h"
 #include "rf/data/classic/arguments.h"
 #include "rf/engine/common/host/host_text.h"
@@ -8,8 +9,12 @@
 #include "rf/output/saveas/facade.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
+#include "tests/rf/host/hosted_report.h"
+#include "tests/support/mariadb_server.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 namespace {
 
@@ -281,6 +286,25 @@ TEST_P(Retrieve, RefusedConnectionIsTold) {
     EXPECT_THAT(messages[0], HasSubstr("Cannot connect!\r\n\r\n"));
     for (const std::string& event : host->heard)
         EXPECT_THAT(event, testing::Not(HasSubstr("secret-word")));
+}
+
+TEST_P(Retrieve, ADataSourceTakesThePlaceOfTheLoginTexts) {
+    if (!isMariaDb())
+        return;
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("odbc" + std::to_string(getpid()));
+    std::ofstream(file) << "[staff]\nDriver=MariaDB Unicode\nSERVER=127.0.0.1\nDATABASE=tests\nUID=tester\nPORT="
+                        << MariaDbServer::instance().port() << "\n";
+    setenv("ODBCINI", file.c_str(), 1);
+    const HostedReport hosted(u"release 25; table(" + std::u16string(kColumns) +
+                              u"retrieve=\"select id, name, pay, born from emp\")");
+    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
+    int32_t result = 5;
+    methods->slots->ClearTransactionTexts(methods, hosted.report, u"staff", 0, nullptr, &result);
+    EXPECT_EQ(rfRetrieve(hosted.window, nullptr, 0), 3) << hosted.message();
+    methods->slots->ClearTransactionTexts(methods, hosted.report, nullptr, 0, nullptr, &result);
+    EXPECT_EQ(rfRetrieve(hosted.window, nullptr, 0), -1);
+    unsetenv("ODBCINI");
+    std::filesystem::remove(file);
 }
 
 TEST_P(Retrieve, SelectsCanBeReplaced) {

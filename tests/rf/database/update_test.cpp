@@ -317,6 +317,43 @@ TEST_P(Update, BytesAreWrittenInHexadecimal) {
     }
 }
 
+// As a text it would be read in the server's language, where 7.25 may be 725.
+TEST_P(Update, MoneyIsWrittenAsANumber) {
+    if (!isPostgres())
+        return;
+    database.run(u"create table purse (id integer primary key, coins money); insert into purse values (1, 1234.5)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=decimal(2) name=coins dbname=\"coins\" "
+            u"update=yes) retrieve=\"select id, coins from purse\" update=\"purse\" updatewhere=1");
+    ASSERT_EQ(report().Retrieve(), 1);
+    change(0, 2, u"7.25");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_THAT(statements(), ElementsAre(testing::StartsWith(boundOrLiteral(
+                                  "UPDATE purse SET coins = cast(cast(? as numeric) as money) WHERE",
+                                  "UPDATE purse SET coins = cast(cast(7.25 as numeric) as money) WHERE"))));
+    EXPECT_EQ(database.query(u"select cast(coins as numeric) from purse"), "7.25\n");
+}
+
+// A report shows no offset from UTC.
+TEST_P(Update, ATimeThatTheClocksShowedTwiceLeadsToNoOtherRow) {
+    if (!isPostgres())
+        return;
+    database.run(u"create table hours (at timestamptz primary key, n integer); insert into hours values "
+                 u"('2024-10-27 00:30Z', 1), ('2024-10-27 01:30Z', 2), ('2024-10-27 02:30Z', 3)");
+    compile(u"column=(type=datetime name=at dbname=\"at\" key=yes) column=(type=long name=n dbname=\"n\" update=yes) "
+            u"retrieve=\"select at, n from hours order by n\" update=\"hours\" updatewhere=0",
+            u"ConnSettings={set timezone to 'Europe/Berlin'}");
+    ASSERT_EQ(report().Retrieve(), 3);
+    change(2, 2, u"30");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    change(0, 2, u"10");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("twice"));
+    report().ResetUpdate();
+    report().DeleteRow(1);
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(database.query(u"select n from hours order by at"), "1\n2\n30\n");
+}
+
 TEST_P(Update, ManyNewRows) {
     open();
     for (int id = 100; id < 1700; ++id)

@@ -55,6 +55,16 @@ TEST_P(QueryMode, FindsExactlyTheRowsAskedFor) {
     }
 }
 
+TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
+    const HostedReport host(peopleReport());
+    CVTransaction later(database.login());
+    host.report->rowframe->SetTransaction(&later);
+    EXPECT_TRUE(enter(host, {{1, 2, u"O'Neil"}}));
+    EXPECT_THAT(selectOf(host), testing::HasSubstr("= 'O''Neil'"));
+    host.report->rowframe->SetTransaction(nullptr);
+    EXPECT_THAT(selectOf(host), testing::EndsWith("from people"));
+}
+
 TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
     const HostedReport host(peopleReport());
     for (const Cell& cell : {Cell{1, 1, u"abc"},

@@ -68,6 +68,37 @@ TEST_P(FromSelect, AFormWithTwoRowsSideBySideShowsBoth) {
     retrieved(report, 2);
     EXPECT_THAT(report.text, HasSubstr("row_in_detail=1 "));
     EXPECT_THAT(report.text, HasSubstr("row_in_detail=2 "));
+    for (const std::u16string style :
+         {u"style(type=group) group(1)", u"style(type=gridtree) group(1)", u"style(type=nested)"}) {
+        report = generate(u"select note, big from sale", style + u" rowframe(rows_per_detail=2)");
+        EXPECT_EQ(report.answer("rowframe.rows_per_detail"), "1") << "every second row would be missing";
+    }
+}
+
+TEST_P(FromSelect, LeavesToTheDatabaseWhatItFillsIn) {
+    database.run((isPostgres() ? u"create sequence numbers;" : u"") + std::u16string(u"create table made (id ") +
+                 identityType() + u" primary key, a integer, twice integer generated always as (a * 2) stored, flag " +
+                 (isMariaDb() ? u"bit(1)" : u"boolean") +
+                 (isPostgres() ? u", place integer not null default nextval('numbers'))" : u")"));
+    Generated report =
+        generate(u"select id, a, twice, flag" + std::u16string(isPostgres() ? u", place" : u"") + u" from made");
+    RFRowframe& rowframe = retrieved(report, 0);
+    const int row = rowframe.InsertRow(0);
+    for (const int a : {3, 4}) {
+        set(report, row, 2, RFValueView::ofNumber(a));
+        set(report, row, 4, isPostgres() ? RFValueView::ofText(u"1") : RFValueView::ofNumber(1));
+        EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
+        ShrDbCommit(*transaction);
+    }
+    EXPECT_EQ(database.query(u"select id, a, twice, flag from made"), "1|4|8|1\n");
+}
+
+TEST_P(FromSelect, NamesThatMeanSomethingElseAreReplaced) {
+    database.run(u"create table odd (rowframe integer primary key, " + transaction->connection->writer().name(u"not") +
+                 u" integer); insert into odd values (1, 5); insert into odd values (2, 6)");
+    Generated report = generate(u"select * from odd", u"style(type=group) group(1)");
+    retrieved(report, 2);
+    EXPECT_EQ(report.answer("rowframe_1.type evaluate('sum(not_1)',1)"), "column\n11");
 }
 
 TEST_P(FromSelect, DeclaresWhatTheDatabaseKnows) {
@@ -284,6 +315,21 @@ TEST_P(FromCatalogs, GiveHeadingsFontsFormatsAndRules) {
     report = generate(u"select * from sale", u"style(type=form)");
     EXPECT_EQ(report.answer("unit_price_t.text unit_price_t.font.face note_t.text"), "Each\nTimes New Roman\nNote:");
     EXPECT_GT(report.number("unit_price_t.x"), report.number("unit_price.x"));
+}
+
+TEST_P(FromCatalogs, TellTablesOfOneNameApart) {
+    if (isSqlite())
+        return;
+    database.run(
+        u"create schema hall; create table hall.sale (id integer primary key, note varchar(9));"
+        u"alter table cv_columns add cvc_ownr varchar(9);"
+        u"insert into cv_columns (cvc_tnam, cvc_cnam, cvc_hdr, cvc_ownr) values ('sale', 'note', 'Hall', 'hall');"
+        u"insert into cv_columns (cvc_tnam, cvc_cnam, cvc_hdr) values ('sale', 'note', 'Any')");
+    const Generated report = generate(u"select s.note as first, h.note as second from sale s, hall.sale h");
+    ShrDbRollback(*transaction); // it holds the table
+    database.run(u"drop table hall.sale; drop schema hall");
+    EXPECT_THAT(report.text, HasSubstr("text=\"Any\""));
+    EXPECT_THAT(report.text, HasSubstr("text=\"Hall\""));
 }
 
 TEST_P(FromCatalogs, GiveEveryEditStyle) {

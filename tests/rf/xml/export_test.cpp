@@ -267,6 +267,17 @@ TEST_F(Xml, AFailureKeepsTheOlderFile) {
     EXPECT_EQ(folder.fileCount(), 1);
 }
 
+TEST_F(Xml, NumbersWithoutASignAreToldAsSuch) {
+    TestDatabase database(TestDatabaseKind::mariaDb);
+    database.run(u"create table small (n smallint unsigned not null); insert into small values (65535)");
+    std::u16string definition = tableOf(u"long n");
+    const SavedReport report(definition.insert(definition.size() - 1, u"retrieve=\"select n from small\""));
+    report.report->rowframe->table->connection.login = database.login();
+    ASSERT_EQ(report.report->rowframe->Retrieve(), 1);
+    EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr(R"(name="n" type="xs:unsignedShort")"));
+    expectValid(report);
+}
+
 class XmlOnDatabase : public Xml, public testing::WithParamInterface<TestDatabaseKind> {
 protected:
     void SetUp() override {
@@ -329,6 +340,14 @@ TEST_P(XmlOnDatabase, AProcedureIsDescribedWithoutRunningAgain) {
     EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr(R"(name="id" type="xs:int")"));
     expectValid(report);
     EXPECT_EQ(database.query(u"select last_value from calls"), "1\n");
+}
+
+TEST_P(XmlOnDatabase, APaintedSelectThatCannotBeBuiltIsReported) {
+    std::u16string definition = tableOf(u"number id");
+    const SavedReport report(definition.insert(definition.size() - 1, u"retrieve=\"CVSELECT(nonsense\""));
+    report.report->rowframe->table->connection.login = database.login();
+    EXPECT_THAT(textOf(report, u"xmlschema"), HasSubstr("xs:double"));
+    EXPECT_EQ(report.message(), "Arguments for select are invalid or incomplete.");
 }
 
 TEST_P(XmlOnDatabase, NestedReportsStandInTheirElements) {

@@ -156,7 +156,10 @@ std::optional<std::u16string> rfCurrentSelect(const RFInstance& instance) {
     if (table.kind != RFTableKind::select)
         return std::nullopt;
     const CVTransaction* const transaction = table.connection.transaction;
-    if (!transaction || !transaction->connection)
+    if (!transaction)
         return table.source;
-    return rfSelectWithCriteria(instance, transaction->connection->writer());
+    if (transaction->connection)
+        return rfSelectWithCriteria(instance, transaction->connection->writer());
+    const std::u16string dbms = transaction->login.dbms.value_or(u"");
+    return rfSelectWithCriteria(instance, ShrSqlWriter(ShrSqlDialectOf(dbms.substr(dbms.rfind(u' ') + 1))));
 }
