@@ -141,7 +141,7 @@ bool RFUpdateDbi::deleteMovedRows(RFDataBuffer& rows) {
         const Row row = {rows, index};
         if (!isMoved(row))
             continue;
-        if (!DeleteRow(row))
+        if (!isShownInFull(row) || !DeleteRow(row))
             return false;
         row.row().flags.set(RFRowFlag::sent);
     }

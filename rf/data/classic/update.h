@@ -49,7 +49,6 @@ private:
     bool hasOtherKey(const Row& row) const;
     bool isMoved(const Row& row) const { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
     bool checkNewKeys(RFDataBuffer& buffer);
-    bool checkKeyTimes(const Row& row);
     void setCurrent(const Row& row);
     bool finish();
     void undo();
@@ -87,6 +86,8 @@ private:
     bool isInWhere(const Row& row, int column) const;
     bool mayBeStoredOtherwise(const Row& row, int column);
     bool isUntouched(const Row& row);
+    bool checkKeyTimes(const Row& row);
+    bool isShownInFull(const Row& row);
     bool executeByKey(const Row& row, ShrDbStatementKind kind);
 
     // Procedures (update_procedure.cpp)

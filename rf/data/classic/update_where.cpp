@@ -147,6 +147,40 @@ bool RFUpdateDbi::isUntouched(const Row& row) {
     return isAlone;
 }
 
+// A row that moves is deleted and inserted anew, with the values that the report has. Digits and times of day that it
+// has no room for would be gone.
+bool RFUpdateDbi::isShownInFull(const Row& row) {
+    if (m_table.deleteMethod.isDefined || m_table.insertMethod.isDefined)
+        return true;
+    std::vector<ShrDbWanted> wanted;
+    beginStatement(u"");
+    m_sql.clear();
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (!isInserted(number) || isKey(column) || row.row().hasOriginal(number) || !isApproximate(column.type))
+            continue;
+        m_sql.append(wanted.empty() ? u"SELECT " : u", ").append(m_names[number]);
+        wanted.push_back({column.type, column.scale, true}); // as exactly as a key
+    }
+    if (wanted.empty())
+        return true;
+    m_sql.append(u" FROM ").append(m_tableName);
+    appendWhere(row, Match::byKey);
+    if (m_context->connection->writer().dialect().locksRows)
+        m_sql += u"FOR UPDATE";
+    setCurrent(row);
+    ShrDbStatement* const statement = statementFor(m_sql);
+    if (!statement)
+        return false;
+    statement->fetchAs(wanted);
+    if (!statement->execute(m_values))
+        return fail(*statement);
+    const bool isLost = !statement->fetch() && statement->status != ShrDbOutcome::kNoRow;
+    statement->closeCursor();
+    return !isLost || fail({-1, u"The row holds more digits than the report shows. They would be lost, because a new "
+                                u"key means a new row here."});
+}
+
 // The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
 // and spells a date in its own way.
 bool RFUpdateDbi::executeByKey(const Row& row, ShrDbStatementKind kind) {

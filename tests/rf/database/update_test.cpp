@@ -317,6 +317,26 @@ TEST_P(Update, BytesAreWrittenInHexadecimal) {
     }
 }
 
+TEST_P(Update, ANewKeyCostsNoDigits) {
+    database.run(u"create table exact (id integer primary key, n numeric(9,4), t varchar(9));"
+                 u"insert into exact values (1, 1.5, 'a'); insert into exact values (2, 1.2345, 'b')");
+    for (const std::u16string_view inPlace : {u"", u" updatekeyinplace=yes"}) {
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=decimal(2) name=n "
+                u"dbname=\"n\" update=yes) retrieve=\"select id, n from exact order by id\" update=\"exact\" "
+                u"updatewhere=0" +
+                std::u16string(inPlace));
+        ASSERT_EQ(report().Retrieve(), 2);
+        change(0, 1, inPlace.empty() ? u"0" : u"-1");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        change(1, 1, u"3");
+        EXPECT_EQ(report().Update(), inPlace.empty() ? -1 : 0);
+    }
+    EXPECT_THAT(messages.back(), HasSubstr("more digits than the report shows"));
+    EXPECT_EQ(database.query(u"select id, cast(round(n * 10000) as " +
+                             std::u16string(isMariaDb() ? u"signed" : u"integer") + u") from exact order by id"),
+              "-1|15000\n3|12345\n");
+}
+
 // As a text it would be read in the server's language, where 7.25 may be 725.
 TEST_P(Update, MoneyIsWrittenAsANumber) {
     if (!isPostgres())
