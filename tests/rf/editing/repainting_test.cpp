@@ -50,4 +50,19 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
     }
 }
 
+// Borders stand partly in the row above.
+TEST(Repainting, LeavesTheBordersOfTheNeighboursWhole) {
+    Form form(
+        formOf({{"a", "char(9)", R"(border="5" height="16")"}, {"b", "char(9)", R"(border="5" height="16")"}},
+               R"(group(level=1 header.height=0 trailer.height=0 by=("a")) data("1", "x", "2", "y", "3", "z",))"));
+    const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+    for (const char* keys : {"Tab", "Down", "Shift+Tab", "Up", "Up"}) {
+        shown();
+        form.press(keys);
+        const QImage changed = shown();
+        form.control().window()->invalidateAll();
+        EXPECT_TRUE(changed == shown()) << keys;
+    }
+}
+
 } // namespace

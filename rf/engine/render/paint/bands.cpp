@@ -42,6 +42,9 @@ bool isEmptyCrosstab(const RFInstance& instance) {
            !(foreground && std::ranges::any_of(foreground->objects, isCrosstab));
 }
 
+// Borders of its first objects, and the line between pages, reach into what stands above a band.
+constexpr int32_t kReachAbove = 2;
+
 int rowWithin(const RFInstance& instance, int row) {
     return std::clamp(row, 0, std::max(0, instance.columns->primary.rowCount() - 1));
 }
@@ -117,13 +120,14 @@ int RFPaintService::VisitFooterBand(RFBand& band) {
 
 int RFPaintService::VisitDetailBand(RFBand&) {
     const CVRect rows = m_places.rows;
-    const CVRect seen = rows.intersected(m_updateBounds);
-    if (seen.isEmpty() || m_instance.columns->primary.rowCount() == 0)
+    const CVRect reach{rows.left, rows.top - 1, rows.right, rows.bottom};
+    const CVRect seen = reach.intersected(m_updateBounds);
+    if (rows.isEmpty() || seen.isEmpty() || m_instance.columns->primary.rowCount() == 0)
         return 1;
     CVSavedState saved(m_device);
-    m_device.clip(CVRect{seen.left, rows.top - 1, seen.right, rows.bottom});
-    rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, seen.top),
-                       rfClientToStripY(m_instance, m_places, seen.bottom),
+    m_device.clip(CVRect{seen.left, reach.top, seen.right, reach.bottom});
+    rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top, rows.top)),
+                       rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),
                        [&](const RFStripBand& band) { paintStripBand(band); });
     return 1;
 }
@@ -142,7 +146,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
         m_instance.printJob->PumpPrintMessages();
     const CVRect rect{m_places.rows.left, rfStripToClientY(m_instance, m_places, band.top), m_places.rows.right,
                       rfStripToClientY(m_instance, m_places, band.bottom)};
-    if (!needsPaint(rect))
+    if (!needsPaint({rect.left, rect.top - kReachAbove, rect.right, rect.bottom}))
         return;
     const bool isDetail = band.band->kind == RFBandKind::detail;
     const bool isAlone = m_instance.rowsPerDetail < 2;
