@@ -46,6 +46,18 @@ TEST(Typing, ADateIsReadInTheOrderInWhichItIsShown) {
     }
 }
 
+TEST(Typing, ADateIsReadInTheOrderOfItsOwnRow) {
+    Form form(formOf(
+        {{"due", "date", "edit.format=\"dd/mm/yyyy~tif(kind = 1, 'dd/mm/yyyy', 'mm/dd/yyyy')\""}, {"kind", "long"}},
+        "data(2026-02-03, 1, 2026-02-03, 2,)"));
+    for (const char* expected : {"4/5/27", "5/4/27"}) {
+        const int row = form.currentRow();
+        form.type(u"05/04/2027\t");
+        EXPECT_EQ(form.item(row, 1), expected);
+        form.press("Tab");
+    }
+}
+
 TEST(Typing, KeysMoveTheCurrentItemAndTellOfTheEnds) {
     struct Case {
         const char* keys;

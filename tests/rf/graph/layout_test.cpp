@@ -134,6 +134,14 @@ TEST(GraphLayout, LabelsTakeTurns) {
     few.draw();
     EXPECT_EQ(labelsIn(few, few.layout().frame().bottom + 12), (std::set{1, 4, 7}));
 
+    DrawnChart years(Type::line, {std::vector<double>(300, 1)});
+    years.graph.categoryAxis.labelEveryN = 12;
+    years.draw();
+    const std::set<int> months = labelsIn(years, years.layout().frame().bottom + 16);
+    EXPECT_GE(months.size(), 5u);
+    for (const int month : months)
+        EXPECT_EQ(month % 12, 1) << month;
+
     for (const int escapement : {0, 450, 900, 3150}) {
         DrawnChart many(Type::line, {std::vector<double>(300, 1)});
         many.graph.categoryAxis.labelText.font.escapement = escapement;

@@ -1,4 +1,5 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
+#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -42,6 +43,19 @@ TEST_F(HostFunctions, DrawWithinTheirField) {
     expectPixels(picture,
                  {{{9, 20}, kBlack}, {{10, 10}, kRed}, {{24, 29}, kRed}, {{25, 20}, kWhite}, {{20, 35}, kWhite}});
     EXPECT_FALSE(rfPaintDevice(1));
+}
+
+TEST_F(HostFunctions, TakeTheRowsAwayWhileTheCurrentTextIsMade) {
+    m_host.add(u"clear", VmType::text, {}, [&](std::span<const VmValue>) {
+        m_report->report().ResetRows();
+        return VmValue(VmType::text, RFValueView::ofText(u"0"));
+    });
+    PaintedReport& report = m_report.emplace(
+        R"x(header(height=0) detail(height=40) footer(height=0) summary(height=0)
+            column(band=detail id=3 tabsequence=10 edit.format="0~tclear()" x="10" y="10" width="30" height="20"))x",
+        std::vector<Sale>{{"a", "", 1}}, "units=1", kSalesTable, &m_host);
+    rfSetCurrentItem(report.report(), 1, 3);
+    EXPECT_EQ(rfInstanceDescribe(*report.instance, u"evaluate('gettext() + name', 1)"), u"");
 }
 
 TEST_F(HostFunctions, CannotTakeAwayWhatIsBeingPainted) {

@@ -1,4 +1,5 @@
 // Nested reports on paper.
+#include "rf/engine/render/grid/grid_columns.h"
 #include "tests/rf/nested/family.h"
 
 #include <set>
@@ -191,6 +192,23 @@ TEST_F(NestedPages, AFrameMovesToTheNextSheetWithItsGrid) {
         ASSERT_FALSE(printout.filled.empty());
         EXPECT_EQ(printout.filled.front(), printout.texts.front().page);
     }
+}
+
+TEST_F(NestedPages, WhatReplacesAGridThatHasMovedStandsInItsDefinedPlace) {
+    const std::string row = "detail(height=16) " + numbers("n = 1") + field("detail", "'c0'", 2);
+    define("grid", row, "processing=1");
+    define("plain", row);
+    open(kGrowing + kComposite + child("detail", "grid", "slideleft=yes x=\"730\""), "processing=5", 0);
+    retrieve();
+    RFInstance& report = *parent->report;
+    auto shift = [&] {
+        report.rowframe->Relayout(true);
+        return rfShiftOnPaper(report, *report.rowframe->FindObjectByName(u"grid"));
+    };
+    EXPECT_GT(shift(), 0);
+    EXPECT_EQ(parent->modify(u"grid.dataobject='plain'"), "");
+    retrieve();
+    EXPECT_EQ(shift(), 0);
 }
 
 TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {

@@ -108,6 +108,7 @@ private:
         const RFColumnGob* object = definition().object;
         if (!object)
             return ShrParseValue(text, definition().type, m_instance.formats.region());
+        const RFEvaluationRow row(m_instance, m_row - 1);
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
         return ShrParseValue(text, definition().type, rfRegionOfEditor(m_instance, *object));
@@ -218,6 +219,7 @@ RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
 std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     const RFColumnTable& table = *report.instance.columns;
     const RFColumnGob& object = *rfCurrentObject(report);
+    const RFEvaluationRow row(report.instance, table.currentRow);
     const std::u16string text =
         table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
     if (text.empty() && rfEmptyTextIsNull(object))

@@ -85,11 +85,12 @@ double roundTo(double x, double digits) {
 
 // 4.35 * 100 is 434.99999999999994, and the cut must not take the last cent.
 double truncateTo(double x, double digits) {
-    double power = std::pow(10, digits);
-    double scaled = std::fabs(x * power);
+    const double power = std::pow(10, digits), scaled = std::fabs(x * power);
     if (power == 0 || !std::isfinite(scaled))
         return power == 0 ? 0 : x;
-    double cut = std::floor(std::nextafter(scaled + 5e-15, HUGE_VAL)) / power;
+    if (std::round(scaled) / power == std::fabs(x))
+        return x;
+    const double cut = std::floor(scaled + 5e-15) / power;
     return x < 0 ? -cut : cut;
 }
 

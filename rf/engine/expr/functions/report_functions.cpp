@@ -44,6 +44,7 @@ std::u16string_view typedText(RFExprEvaluator& e) {
     if (!nested.isAllowed() || !instance.rowframe || !rfCurrentObject(*instance.rowframe))
         return kNullText;
     const std::optional<std::u16string> text = rfCurrentText(*instance.rowframe);
+    e.findRow(); // its format may have called the host
     return text ? e.texts.copy(*text) : kNullText;
 }
 

@@ -28,12 +28,13 @@ void widenFor(RFInstance& parent, const RFReportGob& object, RFInstance& child, 
     // What moves to the next sheet would leave an object of fixed width.
     const int32_t breaksAt = hasOwnWidth(object, child) ? sheetWidth : 0;
     rfNestedInheritSettings(child, parent);
-    if (RFGridColumns* grid = rfLayoutOf(child).gridColumns.get()) {
-        const int32_t frame = GetBorderMetrics(parent, object.designedBorder()).left;
-        const int32_t shift = grid->distanceToNextSheet(breaksAt, left + x, frame);
-        rfLayoutOf(parent).shiftsOfReports[&object] = shift;
-        grid->BreakAtSheets(breaksAt, left + (x += shift), frame);
-    }
+    RFGridColumns* const grid = rfLayoutOf(child).gridColumns.get();
+    const int32_t frame = GetBorderMetrics(parent, object.designedBorder()).left;
+    const int32_t shift = grid ? grid->distanceToNextSheet(breaksAt, left + x, frame) : 0;
+    rfLayoutOf(parent).shiftsOfReports[&object] = shift; // another report may have stood here
+    x += shift;
+    if (grid)
+        grid->BreakAtSheets(breaksAt, left + x, frame);
     rfInstanceFitNestedReportWidth(child, breaksAt, left + x);
 
     const int32_t right = parent.units.fromPixelsX(x + std::min(child.units.toPixelsX(child.contentWidth), kFarthest));

@@ -62,10 +62,10 @@ private:
         const double given = std::max(spacing * wanted, 1e-4);
         if (given >= needed || (runsAlong() && m_areNames && given >= std::min(2 * line, extent)))
             return wanted;
-        return rounded(int(std::min(wanted * std::ceil(needed / given), 1e9)));
+        return int(std::min(double(wanted) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
     }
 
-    // People count in tens: 477 becomes 500.
+    // People count in tens: 477 becomes 500. Who wants every twelfth label counts in dozens.
     static int rounded(int number) {
         int step = 1;
         while (number / step >= 100)
