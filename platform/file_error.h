@@ -3,5 +3,6 @@
 
 #include <string>
 
-// The system's words for the first failure of a CVOutputFile of this thread since the last call; empty without one.
+// The system's words for the first failure of a CVOutputFile or of cvMayWrite in this thread since the last call; empty
+// without one.
 std::string cvTakeFileError();

@@ -165,10 +165,12 @@ std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit) 
 bool cvMayWrite(std::u16string_view file) {
     const std::string path = resolved(pathOf(file));
     struct stat status;
-    if (stat(path.c_str(), &status) == 0)
-        return !S_ISDIR(status.st_mode) && access(path.c_str(), W_OK) == 0;
+    if (stat(path.c_str(), &status) == 0) {
+        errno = EISDIR;
+        return noted(!S_ISDIR(status.st_mode) && access(path.c_str(), W_OK) == 0);
+    }
     const std::string folder = path.substr(0, path.rfind('/') + 1);
-    return access(folder.empty() ? "." : folder.c_str(), W_OK | X_OK) == 0;
+    return noted(access(folder.empty() ? "." : folder.c_str(), W_OK | X_OK) == 0);
 }
 
 bool cvFileExists(std::u16string_view file) {

@@ -1,3 +1,4 @@
+#include "platform/file_error.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/print_request.h"
@@ -90,7 +91,9 @@ TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
     EXPECT_EQ(save("", ""), "saved Varnholt Rowframe PS a.pdf");
     EXPECT_EQ(save("", "method=2"), "saved Gone ");
     EXPECT_EQ(save("", "distill.custompostscript=\"1\""), "failed ") << "that printer is not installed";
+    cvTakeFileError();
     EXPECT_EQ(save("no such folder", ""), "failed ") << "before anything is printed";
+    EXPECT_EQ(cvTakeFileError(), "No such file or directory");
 }
 
 TEST_F(Printing, FailsWithoutAPrinter) {
