@@ -130,14 +130,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
             plain = RF_DateInput.fromMask(typingMask, plain, this.rows[row][gob.column], column.test);
         else if (typingMask && isNumeric && typingMask.includes("%") && !plain.includes("%"))
             plain += "%";
-        else if (!isCode && !entry && !gob.bMasked && gob.editFormat && /Date/.test(testName) && /\D/.test(plain)) {
-            var ordered = RF_DateInput.fromMask(gob.patternOf(gob.editFormat, this.contextOf(row)), plain, null, column.test);
-            plain = ordered == "?" ? plain : ordered;
-        }
+        var order = !isCode && !entry && !gob.bMasked && gob.editFormat && /Date/.test(testName) ?
+            RF_DateInput.orderOf(day => gob.textOf(day, this.contextOf(row), true)) : undefined;
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);
-        var value = isNull || !column.test || !column.test(plain) ? null : column.parse(plain);
+        var value = isNull || !column.test || !column.test(plain, order) ? null : column.parse(plain, order);
         // The limit counts the letters of a text and the bits of a number.
         var isTooLarge = gob.limit > 0 && (isText ? plain.length > gob.limit :
             isNumeric && (value >= Math.pow(2, gob.limit) || value < -Math.pow(2, gob.limit)));

@@ -70,9 +70,9 @@ var RF_DateInput = {
                                     +(parts[4] || "").padEnd(6, "0").slice(0, 6));
         return time.hour < 24 && time.min < 60 && time.sec < 60 ? time : null;
     },
-    date(items) {
+    date(items, shortDate) {
         var months = items.map(item => /\d/.test(item) ? 0 : this.numberOf(item, RF_dateNames.months, RF_dateNames.shortMonths, this.english.months) || -1);
-        var order = Array.from(new Set(RF_shortDateFormat.toLowerCase().match(/[dmy]/g))), named = months.findIndex(Boolean);
+        var order = Array.from(new Set(shortDate.toLowerCase().match(/[dmy]/g))), named = months.findIndex(Boolean);
         order = /^\d{4}$$/.test(items[0]) ? [..."ymd"] : order.length == 3 ? order : [..."mdy"];
         if (named >= 0 && !/^\d{4}$$/.test(items[0]))
             (order = /^\d{4}$$/.test(items[2]) ? [..."dy"] : order.filter(part => part != "m")).splice(named, 0, "m");
@@ -115,24 +115,32 @@ var RF_DateInput = {
         return rest.trim() ? "?" : test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
     },
     // [date, time], the time null when there is none; or null.
-    read(typed) {
+    read(typed, order = RF_shortDateFormat) {
         var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
         if (weekday && this.numberOf(weekday[1], RF_dateNames.days, RF_dateNames.shortDays, this.english.days))
             text = text.slice(weekday[0].length);
         var parts = /^(\d{4})(\d\d)(\d\d)(?:(?:T|\s+)(.+))?$$/.exec(text) || new RegExp("^" + [item, item, item].join(gap) + "(?:(?:T|\\s+)(.+))?$$").exec(text);
-        var date = parts && this.date(parts.slice(1, 4)), time = date && parts[4] ? this.time(parts[4]) : null;
+        var date = parts && this.date(parts.slice(1, 4), order), time = date && parts[4] ? this.time(parts[4]) : null;
         return date && (time || !parts[4]) ? [date, time] : null;
+    },
+    // That in which a column's own text for a day is that day again.
+    orderOf(write) {
+        var day = new RF_DatetimeClass(101, 1, 3, 4, 5, 6), text = write(day);
+        return [RF_shortDateFormat, "dmy", "mdy", "ymd", "ydm"].find(order => {
+            var read = this.read(text, order);
+            return read && read[0].dayNumber() == day.dayNumber();
+        });
     }
 };
-function RF_DateParse(text) { return (RF_DateInput.read(text) || [null])[0]; }
+function RF_DateParse(text, order) { return (RF_DateInput.read(text, order) || [null])[0]; }
 function RF_TimeParse(text) { return RF_DateInput.time(text) || (RF_DateInput.read(text) || [null, null])[1]; }
-function RF_DatetimeParse(text) {
-    var parts = RF_DateInput.read(text);
+function RF_DatetimeParse(text, order) {
+    var parts = RF_DateInput.read(text, order);
     return parts && new RF_DatetimeClass(parts[0], parts[1]);
 }
-function RF_IsDate(text) { return RF_DateParse(text) != null; }
+function RF_IsDate(text, order) { return RF_DateParse(text, order) != null; }
 function RF_IsTime(text) { return RF_TimeParse(text) != null; }
-function RF_IsDatetime(text) { return RF_DatetimeParse(text) != null; }
+function RF_IsDatetime(text, order) { return RF_DatetimeParse(text, order) != null; }
 
 // A month below a field, drawn into the page's frame for it.
 var RF_Calendar = {

@@ -248,12 +248,20 @@ class Features(WithOrders):
         self.assertEqual(self.select("select c0 from t"), [("2026-04-07",)])
 
     def test_a_date_is_read_in_the_order_in_which_it_is_shown(self):
-        for shown in "dd.mm.yyyy", "mm/dd/yyyy", "yy-dd-mm":
-            with self.subTest(shown):
-                self.open(ORDERS.replace('editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes', f'edit.format="{shown}"'))
-                self.type("due_1", shown.replace("dd", "05").replace("mm", "04").replace("yyyy", "2026").replace("yy", "26"))
-                self.press("update")
-                self.assertEqual(self.select("select due from orders where id = 2"), [("2026-04-05",)])
+        cases = [("dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("mm/dd/yyyy", "04/05/2026", "2026-04-05"), ("yy-dd-mm", "26-05-04", "2026-04-05"),
+                 ("dd/mm/yyyy", "05/04/2026 10:20", "2026-04-05 10:20:00"), ("dd/mm/yyyy", "April 5, 2026", "2026-04-05"),
+                 ("hh:mm", "10:20", None), ("mmm yyyy", "May 2026", None)]
+        for shown, typed, stored in cases:
+            with self.subTest(shown, typed=typed):
+                self.database.execute("update orders set due = '2024-01-31'")
+                orders = ORDERS.replace("type=date", "type=datetime") if " " in (stored or " ") else ORDERS
+                self.open(orders.replace('editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes', f'edit.format="{shown}"'))
+                self.type("due_1", typed)
+                if stored:
+                    self.press("update")
+                    self.assertEqual(self.select("select due from orders where id = 2"), [(stored,)])
+                else:
+                    self.assertIn(typed, self.refusal())
 
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"

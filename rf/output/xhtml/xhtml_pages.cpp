@@ -172,13 +172,16 @@ private:
             script().WriteClientColumns(m_control);
     }
 
-    // New memory is most of what a long page costs, so it gets all of it at once.
+    // New memory is most of what a long page costs, so it gets all of it at once. But one long text among the first
+    // rows says nothing about the others.
     void makeRoom(int row) {
         constexpr int kSample = 32;
+        constexpr size_t kMostRoom = 1 << 26;
         if (row != m_args.rows.first + kSample)
             return;
         for (RFMarkup* text : {&m_bands, &m_rows})
-            text->reserve(text->view().size() / kSample * size_t(m_args.rows.end - m_args.rows.first) * 5 / 4);
+            text->reserve(std::min(text->view().size() / kSample * size_t(m_args.rows.end - m_args.rows.first) * 5 / 4,
+                                   kMostRoom));
     }
 
     void writeClientRows(int first, int end) {

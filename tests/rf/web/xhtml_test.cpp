@@ -5,6 +5,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/xhtml/css_writer.h"
 #include "rf/output/xhtml/elements.h"
+#include "rf/output/xhtml/xhtml_pages.h"
 #include "rf/storage/report_file.h"
 #include "tests/rf/web/web_report.h"
 
@@ -108,6 +109,17 @@ TEST_F(Xhtml, LargeRulesAreSplitBehindALine) {
     const std::string second = content(find(page, "_stylesheet1\"[^>]*/r/([^\"]*)"));
     EXPECT_TRUE(first.ends_with("}\r\n") && second.starts_with("."));
     EXPECT_THAT(second, HasSubstr(".p_pay_902{position:absolute;left:200px;top:0px;width:90px;height:18px;}"));
+}
+
+TEST_F(Xhtml, ALongTextTakesNoMemoryForRowsToCome) {
+    std::string definition = R"x(release 25; rowframe(units=1) detail(height=20)
+        table(column=(type=char(1000000) name=a dbname="a"))
+        column(band=detail id=1 x="0" y="0" width="90" height="18") data(")x";
+    definition.append(1'000'000, 'x').append("\"");
+    for (int row = 1; row < 5'000; ++row)
+        definition += ",null";
+    const WebReport report = open(definition + ")");
+    EXPECT_LT(rfGenerateXHTML(*report.instance->rowframe, false).value().capacity(), 100'000'000u);
 }
 
 TEST_F(Xhtml, TheSpareRowLeavesNoTrace) {
