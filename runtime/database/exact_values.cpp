@@ -111,6 +111,7 @@ void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::sp
                 continue;
             targets[i].scale = row[1].longInteger;
             targets[i].isMoney = row[2].text == u"money";
+            targets[i].followsClocks = row[2].text == u"timestamp with time zone" || row[2].text == u"timestamp";
             if (row[2].text == u"date")
                 targets[i].type = ShrDbType::date;
         }
@@ -135,7 +136,9 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
         }
     }
     targets.resize(columns.size());
-    const auto isInDoubt = [](const ShrDbTarget& target) { return !target.scale && target.type != ShrDbType::text; };
+    const auto isInDoubt = [](const ShrDbTarget& target) {
+        return target.type == ShrDbType::datetime || (!target.scale && target.type != ShrDbType::text);
+    };
     if (!writer.dialect().scalesQuery.empty() && std::ranges::any_of(targets, isInDoubt))
         askCatalogue(transaction, table, columns, targets);
     return targets;

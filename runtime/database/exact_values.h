@@ -9,7 +9,8 @@ struct ShrDbTarget {
     ShrDbDigits digits = ShrDbDigits::all;
     std::optional<int> scale = {}; // digits that it keeps behind the point, also of seconds
     bool isBit = false;
-    bool isMoney = false; // reads texts in the server's language: a number must not come as one
+    bool isMoney = false;       // reads texts in the server's language: a number must not come as one
+    bool followsClocks = false; // holds moments, and reads and shows them by the clocks of a place
 };
 
 // One for each of the columns. The names are those of a definition.

@@ -73,11 +73,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"select if(is_generated = 'ALWAYS', 1, 0), column_name from information_schema.columns where "
             u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) and "
             u"(is_generated = 'ALWAYS' or (data_type = 'bit' and numeric_precision > 1))",
-        .repeatedTimeQuery =
-            u"select 1 from information_schema.columns, (select unix_timestamp(?) as moment) as told where "
-            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) and "
-            u"column_name = {'column'} and data_type = 'timestamp' and "
-            u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))"};
+        .repeatedTimeQuery = u"select 1 from (select unix_timestamp(?) as moment) as told where "
+                             u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -114,10 +111,8 @@ constexpr Dialect kDialects[] = {
          u"select case when attgenerated = '' then 0 else 1 end, attname from pg_attribute where "
          u"attrelid = to_regclass({'table name'}) and (attgenerated <> '' or "
          u"atttypid in ('json'::regtype, 'xml'::regtype, 'point'::regtype, 'polygon'::regtype, 'jsonpath'::regtype))",
-     .repeatedTimeQuery = u"select 1 from pg_attribute, (select ?::timestamptz as moment) told, "
-                          u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where attrelid = "
-                          u"to_regclass({'table name'}) "
-                          u"and attname = {'column'} and atttypid = 'timestamptz'::regtype and "
+     .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
+                          u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "

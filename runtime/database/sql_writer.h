@@ -49,8 +49,7 @@ struct ShrSqlDialect {
     std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column
     std::u16string_view scalesQuery = {};     // by column: its name, the digits it keeps behind the point, its type
     std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names
-    // With a place for the value of a column: a row when the clocks showed that time twice, so that two rows may have
-    // it.
+    // With a place for a time, not for names: a row when the clocks showed that time twice.
     std::u16string_view repeatedTimeQuery = {};
     std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function; empty:
                                              // only procedures can be called

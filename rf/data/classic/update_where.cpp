@@ -50,17 +50,17 @@ bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
 
 // When clocks are put back an hour comes twice. A key that was read in it may lead to the row of the other hour.
 bool RFUpdateDbi::checkKeyTimes(const Row& row) {
-    const ShrSqlWriter& writer = m_context->connection->writer();
-    const std::u16string_view query = writer.dialect().repeatedTimeQuery;
+    const std::u16string query(m_context->connection->writer().dialect().repeatedTimeQuery);
     for (int number = 1; number < m_columns.count() && !query.empty(); ++number) {
         const RFColumnDef& column = m_columns.columns[number];
         const RFValueView value = row.buffer.item(row.index, number, true);
-        if (!isKey(column) || column.type != RFValueType::datetime || value.isNull() || !isWritten(number))
+        if (!isKey(column) || column.type != RFValueType::datetime || value.isNull() || !isWritten(number) ||
+            !storedAs(number).followsClocks)
             continue;
         setCurrent(row);
         m_sql.clear(); // no statement of the row is to blame
         const ShrDbBind bind[] = {{value}};
-        ShrDbStatement* const statement = statementFor(writer.fill(query, m_table.updateTable, column.databaseName));
+        ShrDbStatement* const statement = statementFor(query);
         if (!statement || !statement->execute(bind))
             return statement && fail(*statement);
         const ShrDbWanted wanted[] = {{RFValueType::longInteger}};

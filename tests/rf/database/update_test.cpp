@@ -372,6 +372,12 @@ TEST_P(Update, ATimeThatTheClocksShowedTwiceLeadsToNoOtherRow) {
     report().DeleteRow(1);
     EXPECT_EQ(report().Update(), -1);
     EXPECT_EQ(database.query(u"select n from hours order by at"), "1\n2\n30\n");
+
+    report().ResetUpdate();
+    database.run(u"alter table hours alter at type timestamp using at at time zone 'UTC'");
+    ASSERT_EQ(report().Retrieve(), 3);
+    change(1, 2, u"20");
+    EXPECT_EQ(report().Update(), 0) << "times without a place come once: " << messages.back();
 }
 
 TEST_P(Update, ManyNewRows) {
