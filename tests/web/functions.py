@@ -14,7 +14,7 @@ ROWS = """1234.565, 1.150, 3, "hello big  World ", 2024-02-29, 13:05:09.012345, 
     0.00000001234, 0.001, 1, "Feb 3, 21", 2000-01-01, 01:01:01, 2000-01-01 00:00:01,
     null, null, null, null, null, null, null"""
 EXPRESSIONS = """n + k - 1; n * 2; n / k; -n; n ^ 2; n ^ (1 / 3); mod(k, 2); m * k; m + 0.2d; m - 100000d; mod(m, 0.05d); abs(m)
-    round(n, 2); round(m, 2); truncate(n, 1); int(n); ceiling(n); sign(n); sqrt(n); fact(k); logten(abs(k) + 1); pi(k); rgb(k, 2, 3)
+    round(n, 2); round(m, 2); truncate(n, 1); truncate(k + 1.35, 2); int(n); ceiling(n); sign(n); sqrt(n); fact(k); logten(abs(k) + 1); pi(k); rgb(k, 2, 3)
     if(n > 0, 'up', 'down'); if(isnull(n / k), 1, 0); n between 0 and 1000; k in (1, 2, n); not k in (3); isnull(k) or k in (7)
     n > 0 and k > 0 and m > 0; s = 'hello big  World'; s > 'Hello'; s <> upper(s); s like '%b_g%'; s like '%!%' escape '!'
     match(s, '^[a-z]+ .*d $'); match(s, '(12)'); isnumber(s); isdate(s); istime(s); number(s); real(s); long(s); integer(s); dec(s)
