@@ -45,20 +45,21 @@ struct Seen {
             addMoment(text);
         hasTexts = true;
         text = text.substr(0, std::min(text.find_first_of(u"\r\n"), kWidestSeen));
-        if (std::ranges::find(longest, text) != longest.end())
+        const auto shortest = std::ranges::min_element(longest, {}, &std::u16string::size);
+        const bool isFull = longest.size() == kKept;
+        if ((isFull && text.size() <= shortest->size()) || std::ranges::find(longest, text) != longest.end())
             return;
-        if (longest.size() < kKept)
-            return void(longest.emplace_back(text));
-        std::u16string& shortest = *std::ranges::min_element(longest, {}, &std::u16string::size);
-        if (text.size() > shortest.size())
-            shortest = text;
+        if (isFull)
+            *shortest = text;
+        else
+            longest.emplace_back(text);
     }
 
     void addNumber(double number, bool isInteger) {
         (isInteger ? hasIntegers : hasFractions) = true;
         total += std::abs(number);
         const auto isWhole = [](double scaled) { return std::abs(scaled - std::round(scaled)) < 1e-6; };
-        while (decimals < kMostDecimals && !isWhole(number * std::pow(10, decimals)))
+        for (; decimals < kMostDecimals && !isWhole(number * scale); scale *= 10)
             ++decimals;
     }
 
@@ -67,8 +68,8 @@ struct Seen {
     bool hasTexts = false, hasBytes = false, hasIntegers = false, hasFractions = false;
     bool areDates = true, haveDates = true, haveTimes = true, areMidnights = true; // of all texts
     std::vector<std::u16string> longest;
-    double total = 0;
-    int decimals = 0;
+    double total = 0, scale = 1;
+    int decimals = 0; // the scale is 10 to their power
 };
 
 struct Sample {

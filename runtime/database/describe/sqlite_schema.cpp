@@ -66,6 +66,21 @@ void readDeclaration(const char* declaration, ShrDbColumn& column) {
     }
 }
 
+// Of a blob nothing but the type. The text is the value's as long as it stays.
+RFValueView valueAt(sqlite3_stmt* statement, int column, int type, std::u16string& text) {
+    switch (type) {
+    case SQLITE_NULL:
+        return {};
+    case SQLITE_TEXT:
+        text = ShrFromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, column)));
+        return RFValueView::ofText(text);
+    case SQLITE_BLOB:
+        return RFValueView::ofText({}, RFValueType::blob);
+    default:
+        return RFValueView::ofNumber(sqlite3_column_double(statement, column));
+    }
+}
+
 } // namespace
 
 void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>& columns) {
@@ -89,21 +104,13 @@ void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>&
 }
 
 int ShrSqlitePeek(sqlite3_stmt* statement, int rows, const ShrDbValueVisitor& visit) {
+    const int columns = sqlite3_column_count(statement);
     int seen = 0;
     std::u16string text;
     for (; sqlite3_stmt_readonly(statement) && seen < rows && sqlite3_step(statement) == SQLITE_ROW; ++seen) {
-        for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+        for (int i = 0; i < columns; ++i) {
             const int type = sqlite3_column_type(statement, i);
-            RFValueView value;
-            if (type == SQLITE_TEXT) {
-                text = ShrFromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(statement, i)));
-                value = RFValueView::ofText(text);
-            } else if (type == SQLITE_BLOB) {
-                value = RFValueView::ofText({}, RFValueType::blob);
-            } else if (type != SQLITE_NULL) {
-                value = RFValueView::ofNumber(sqlite3_column_double(statement, i));
-            }
-            visit(size_t(i), value, type == SQLITE_INTEGER);
+            visit(size_t(i), valueAt(statement, i, type, text), type == SQLITE_INTEGER);
         }
     }
     sqlite3_reset(statement);
