@@ -37,6 +37,46 @@ def squeezed(text):
     return " ".join(text.split())
 
 
+# What the manual's pieces of code take for granted.
+C_SURROUNDINGS = """#include <stddef.h>
+%s
+int fail(const char*);
+int shown(char16_t* definition, char16_t* error, char16_t* name, RFInstance* report, RFWindow window, void* widget,
+          RFWindowProcedure hear) {{
+%s
+} return 0; }
+"""
+PYTHON_SURROUNDINGS = """import sys
+sys.path.insert(0, "examples")
+import rowframe
+rf = rowframe.Library("build/release/bin/librowframe.so", "include")
+report = rf.open(open("examples/sales.srf").read())
+report.SetTransactionTexts("out/sales.db", "SQLite", None, None, None, None, None, "")
+report.Retrieve(0, None)
+"""
+
+
+def check_c(code):
+    headers = [*(source / "include").glob("*.h"), *(source / "include/rowframe").glob("*.h")]
+    pathlib.Path("shown.c").write_text(C_SURROUNDINGS % ("\n".join(f'#include "{file}"' for file in headers), code))
+    compile_only = f"cc -std=c11 -fsyntax-only -Wall -Werror -Wno-unused-variable -I{source}/include"
+    run(f"{compile_only} shown.c # {squeezed(code)[:60]}")
+
+
+def check_python(code):
+    if "ROWFRAME_NO_PYTHON" not in os.environ:
+        pathlib.Path("shown.py").write_text(PYTHON_SURROUNDINGS + code)
+        run(f"python3 shown.py # {squeezed(code)[:60]}")
+
+
+def check_server(command):
+    """It says where it serves."""
+    if "ROWFRAME_NO_PYTHON" not in os.environ:
+        server = subprocess.Popen(command.split(), stdout=subprocess.PIPE, text=True)
+        check(command, server.stdout.readline().startswith("http://"))
+        server.kill()
+
+
 def check_page(page, examples):
     text = page.read_text()
     for target in re.findall(r"\]\(([^)#:]+)[)#]", text):
@@ -47,9 +87,29 @@ def check_page(page, examples):
             run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
         elif language == "srf":
             check(f"{page.name} quotes an example", squeezed(code) in examples, code)
+        elif language == "c" or code.startswith("RF"):
+            check_c(code)
+        elif language == "python":
+            check_python(code)
+        elif code.startswith("python3 "):
+            check_server(code)
         elif language != "text": # commands for servers and files of the reader's own stand in blocks of that name
             for command in re.findall(r"^rowframe .*", code.replace("\\\n", " "), re.M):
                 run(command.replace("--show", "-o window.png"))
+
+
+def check_map():
+    """The folders, files and names that the way through the code goes by are there."""
+    folders = "app bench cmake include modules platform resources rf runtime tests tools vm".split()
+    files = [file for folder in folders for file in (source / folder, *(source / folder).rglob("*"))]
+    paths = "\n".join(f"/{file.relative_to(source)}{'/' * file.is_dir()}\n" for file in files)
+    code = "\n".join(file.read_text() for file in files if file.suffix in (".cpp", ".h", ".cmake"))
+    words = set(re.findall(r"\w+", code))
+    for place in re.findall(r"`([^`\n]+)`", (source / "docs/architecture.md").read_text()):
+        if re.fullmatch(r"[\w/]+(/|\.h|\.cpp|\.cmake)", place):
+            check(f"the map shows {place}", f"/{place}\n" in paths)
+        for name in re.findall(r"\b(?:RF|rf|CV)[A-Z]\w+", place):
+            check(f"the map names {name}", name in words)
 
 
 def check_example(example):
@@ -64,7 +124,10 @@ def check_example(example):
 with tempfile.TemporaryDirectory() as work:
     os.chdir(work)
     os.environ["PATH"] = f"{programs}:{os.environ['PATH']}"
-    os.symlink(source / "examples", "examples")
+    for folder in ("examples", "include"):
+        os.symlink(source / folder, folder)
+    os.makedirs("build/release")
+    os.symlink(programs, "build/release/bin")
     subprocess.run(["python3", "examples/make_sales.py", "out/sales.db"], check=True)
     examples = sorted((source / "examples").rglob("*.srf"))
     for example in examples:
@@ -72,6 +135,7 @@ with tempfile.TemporaryDirectory() as work:
     quotable = squeezed(" ".join(example.read_text() for example in examples))
     for page in [source / "README.md", *sorted((source / "docs").glob("*.md"))]:
         check_page(page, quotable)
+    check_map()
     made = subprocess.run([programs / "reference"], text=True, capture_output=True, check=True).stdout
     check("the reference is up to date", made == (source / "docs/reference.md").read_text(),
           f"Make it anew: {programs}/reference > docs/reference.md")
