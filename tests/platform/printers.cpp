@@ -1,11 +1,10 @@
 #include "platform/printers.h"
 
 #include "platform/draw/text/text.h"
+#include "tests/support/own_commands.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -14,24 +13,14 @@ namespace {
 class Printers : public testing::Test {
 protected:
     void SetUp() override {
-        std::filesystem::create_directories(m_folder);
-        command("lpstat",
-                "case $1 in -e) printf 'Hall\\nDesk\\n';; -d) echo 'system default destination: Desk';; esac");
-        command("lp", "echo \"$@\" > '" + (m_folder / "arguments").string() +
-                          "'; for last; do :; done; cp \"$last\" '" + (m_folder / "document").string() + "'");
-        setenv("PATH", (m_folder.string() + ":" + m_path).c_str(), 1);
-    }
-    void TearDown() override {
-        setenv("PATH", m_path.c_str(), 1);
-        std::filesystem::remove_all(m_folder);
+        m_commands.set("lpstat",
+                       "case $1 in -e) printf 'Hall\\nDesk\\n';; -d) echo 'system default destination: Desk';; esac");
+        m_commands.set("lp", "cd " + m_commands.folder.string() +
+                                 "; echo \"$@\" > arguments; for last; do :; done; cp \"$last\" document");
     }
 
-    void command(const char* name, const std::string& script) {
-        std::ofstream(m_folder / name) << "#!/bin/sh\n" << script << "\n";
-        std::filesystem::permissions(m_folder / name, std::filesystem::perms::owner_all);
-    }
     std::string content(const char* name) {
-        std::ifstream stream(m_folder / name);
+        std::ifstream stream(m_commands.folder / name);
         return std::string(std::istreambuf_iterator<char>(stream), {});
     }
     bool print(CVPrinter& printer) {
@@ -40,14 +29,13 @@ protected:
         return printer.endSheet() && printer.finish();
     }
 
-    std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "rowframe_spooler";
-    const std::string m_path = getenv("PATH");
+    const OwnCommands m_commands;
 };
 
 TEST_F(Printers, AreListedWithTheDefaultOneFirst) {
     EXPECT_EQ(cvPrinterNames(), (std::vector<std::u16string>{u"Desk", u"Hall"}));
     EXPECT_EQ(cvDefaultPrinterName(), u"Desk");
-    command("lpstat", "exit 1");
+    m_commands.set("lpstat", "exit 1");
     EXPECT_TRUE(cvPrinterNames().empty());
     EXPECT_EQ(cvDefaultPrinterName(), u"");
 }
@@ -75,19 +63,19 @@ TEST_F(Printers, PrintNothingThatIsNotFinished) {
         ASSERT_TRUE(printer.beginSheet());
         printer.endSheet();
     }
-    EXPECT_FALSE(std::filesystem::exists(m_folder / "document"));
-    command("lp", "exit 1");
+    EXPECT_FALSE(std::filesystem::exists(m_commands.folder / "document"));
+    m_commands.set("lp", "exit 1");
     CVPrinter refused({.printer = u"Hall"});
     EXPECT_FALSE(print(refused));
 }
 
 TEST_F(Printers, PrintIntoAFile) {
     CVPrinterSettings settings;
-    settings.fileName = (m_folder / "out.prn").u16string();
+    settings.fileName = (m_commands.folder / "out.prn").u16string();
     CVPrinter printer(settings);
     ASSERT_TRUE(print(printer));
     EXPECT_TRUE(content("out.prn").starts_with("%PDF"));
-    EXPECT_FALSE(std::filesystem::exists(m_folder / "arguments"));
+    EXPECT_FALSE(std::filesystem::exists(m_commands.folder / "arguments"));
 }
 
 TEST_F(Printers, KnowTheirPaper) {

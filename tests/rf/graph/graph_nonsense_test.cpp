@@ -4,24 +4,12 @@
 #include "tests/rf/graph/hosted_graph.h"
 
 #include <cmath>
-#include <filesystem>
 #include <random>
-#include <unistd.h>
 
 namespace {
 
 class GraphNonsense : public testing::Test {
 protected:
-    // Files that are asked for land here.
-    void SetUp() override {
-        std::filesystem::create_directory(m_folder);
-        std::filesystem::current_path(m_folder);
-    }
-    void TearDown() override {
-        std::filesystem::current_path(m_before);
-        std::filesystem::remove_all(m_folder);
-    }
-
     template <typename... Functions>
     void tryAll(Functions... functions) {
         (tryOne(functions), ...);
@@ -66,9 +54,6 @@ private:
 
     std::mt19937 m_random;
     std::vector<int64_t> m_room = std::vector<int64_t>(1000);
-    const std::filesystem::path m_before = std::filesystem::current_path();
-    const std::filesystem::path m_folder =
-        std::filesystem::temp_directory_path() / ("rowframe-graph-nonsense-" + std::to_string(getpid()));
 };
 
 TEST_F(GraphNonsense, FlatFunctions) {

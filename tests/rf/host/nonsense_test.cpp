@@ -7,11 +7,9 @@
 
 #include <algorithm>
 #include <array>
-#include <filesystem>
 #include <limits>
 #include <optional>
 #include <tuple>
-#include <unistd.h>
 
 namespace {
 
@@ -80,16 +78,6 @@ constexpr bool kIsHandle = std::is_same_v<T, RFWindow> || std::is_same_v<T, RFIn
 
 class Nonsense : public testing::TestWithParam<uint32_t> {
 protected:
-    // Files that are asked for land here.
-    void SetUp() override {
-        std::filesystem::create_directory(m_folder);
-        std::filesystem::current_path(m_folder);
-    }
-    void TearDown() override {
-        std::filesystem::current_path(m_before);
-        std::filesystem::remove_all(m_folder);
-    }
-
     // Tries every value of each two arguments, while the others make sense. A function whose first handle names no
     // report must give the answer for that; without one it only has to survive.
     template <typename Result, typename... Arguments>
@@ -133,10 +121,6 @@ private:
                 return result;
         }
     }
-
-    const std::filesystem::path m_before = std::filesystem::current_path();
-    const std::filesystem::path m_folder =
-        std::filesystem::temp_directory_path() / ("rowframe-nonsense-" + std::to_string(getpid()));
 };
 
 INSTANTIATE_TEST_SUITE_P(Exports, Nonsense, testing::Values(uint32_t(RF_DATA_STORE), uint32_t(RF_VERTICAL_BAR)),

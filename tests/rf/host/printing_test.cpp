@@ -248,14 +248,8 @@ TEST(HostPrinting, StopsInEveryWayThatAHostHas) {
 
 TEST(HostPrinting, APdfWithoutANameGetsOne) {
     const PrintedReport list(3, 100, RF_DATA_STORE);
-    const auto folder = std::filesystem::path(testing::TempDir()) / ("rowframe_unnamed_" + std::to_string(getpid()));
-    const std::filesystem::path before = std::filesystem::current_path();
-    std::filesystem::create_directories(folder);
-    std::filesystem::current_path(folder);
     EXPECT_EQ(rfSavePdf(list.window, nullptr), 1);
-    std::filesystem::current_path(before);
-    EXPECT_TRUE(std::filesystem::exists(folder / "temp.pdf"));
-    std::filesystem::remove_all(folder);
+    EXPECT_TRUE(std::filesystem::remove("temp.pdf"));
 }
 
 TEST(HostPrinting, KeepsAnOlderPdfWhenTheDiskIsFull) {

@@ -4,6 +4,7 @@
 #include "rf/output/print/print_request.h"
 #include "runtime/text/text.h"
 #include "tests/rf/definition/compiled_report.h"
+#include "tests/support/own_commands.h"
 
 #include <gtest/gtest.h>
 
@@ -16,34 +17,24 @@ namespace {
 class Printing : public testing::Test {
 protected:
     void SetUp() override {
-        std::filesystem::create_directories(m_folder);
-        command("lpstat", "case $1 in -e) echo Desk;; -d) echo 'system default destination: Desk';; esac");
-        command("lp", "echo \"$@\" > '" + (m_folder / "job").string() + "'");
-        setenv("PATH", (m_folder.string() + ":" + m_path).c_str(), 1);
-    }
-    void TearDown() override {
-        setenv("PATH", m_path.c_str(), 1);
-        std::filesystem::remove_all(m_folder);
-    }
-    void command(const char* name, const std::string& script) {
-        std::ofstream(m_folder / name) << "#!/bin/sh\n" << script << "\n";
-        std::filesystem::permissions(m_folder / name, std::filesystem::perms::owner_all);
+        m_commands.set("lpstat", "case $1 in -e) echo Desk;; -d) echo 'system default destination: Desk';; esac");
+        m_commands.set("lp", "echo \"$@\" > " + m_job.string());
     }
 
     // What the spooler got; "failed" without a job.
     std::string print(const std::string& settings) {
-        std::filesystem::remove(m_folder / "job");
+        std::filesystem::remove(m_job);
         CompiledReport report("rowframe(units=1 " + settings + ") header(height=20) detail(height=50)");
         report.instance->columns->primary.NewRow();
         const bool isPrinted = report.report().Print({.showsProgress = true, .asksUser = true});
-        std::ifstream stream(m_folder / "job");
+        std::ifstream stream(m_job);
         const std::string job(std::istreambuf_iterator<char>(stream), {});
         EXPECT_EQ(isPrinted, !job.empty() || settings.find("filename") != settings.npos);
         return isPrinted ? job : "failed";
     }
 
-    std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / "rowframe_printing";
-    const std::string m_path = getenv("PATH");
+    const OwnCommands m_commands;
+    const std::filesystem::path m_job = m_commands.folder / "job";
 };
 
 TEST_F(Printing, GoesToTheReportsPrinter) {
@@ -66,7 +57,7 @@ TEST_F(Printing, NamesPaperAndTray) {
 }
 
 TEST_F(Printing, GoesIntoAFile) {
-    const std::filesystem::path file = m_folder / "out.prn";
+    const std::filesystem::path file = m_commands.folder / "out.prn";
     EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "");
     EXPECT_GT(std::filesystem::file_size(file), 500u);
 }
@@ -97,7 +88,7 @@ TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
 }
 
 TEST_F(Printing, FailsWithoutAPrinter) {
-    command("lpstat", "exit 1");
+    m_commands.set("lpstat", "exit 1");
     EXPECT_EQ(print(""), "failed");
 }
 } // namespace

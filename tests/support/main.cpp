@@ -1,0 +1,18 @@
+// Tests ask reports for files, also by names without a folder: each program works in a folder of its own.
+#include <cstdlib>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <iostream>
+
+int main(int count, char** words) {
+    testing::InitGoogleTest(&count, words);
+    std::string folder = std::filesystem::temp_directory_path() / "rowframe-tests-XXXXXX";
+    if (!mkdtemp(folder.data())) {
+        std::cerr << "There is no place for " << folder << '\n';
+        return EXIT_FAILURE;
+    }
+    std::filesystem::current_path(folder);
+    const int result = RUN_ALL_TESTS();
+    std::filesystem::remove_all(folder);
+    return result;
+}
