@@ -24,7 +24,7 @@ std::u16string rfCrosstabHeadingText(std::u16string_view key) {
 std::vector<RFDataGob*> rfCrosstabHeads(const RFRowframe& report) {
     std::vector<RFDataGob*> heads;
     for (const auto& object : report.detail->objects)
-        if (object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute)
+        if (object->isField())
             heads.push_back(static_cast<RFDataGob*>(object.get()));
     std::ranges::stable_sort(heads, {}, [](const RFDataGob* head) { return rfDesignedValue(head->x); });
     return heads;

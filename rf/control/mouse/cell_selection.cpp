@@ -9,10 +9,6 @@
 
 namespace {
 
-bool isCell(const RFGob& object) {
-    return object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute;
-}
-
 void show(RFInstance& instance, std::vector<RFCellRange> ranges) {
     rfRendererOf(instance).marks.cells = std::move(ranges);
     instance.display->InvalidateAll();
@@ -93,7 +89,7 @@ private:
             swept = swept.grown(0, INT16_MAX);
         RFCellRange range{m_start.row, end.row};
         for (const auto& object : m_instance.rowframe->detail->objects)
-            if (isCell(*object) && rfIsVisible(m_instance, *object) &&
+            if (object->isField() && rfIsVisible(m_instance, *object) &&
                 rfDefinedRect(m_instance, *object).intersects(swept))
                 range.objects.push_back(m_marks.watch(object.get()));
         return range;
@@ -110,7 +106,7 @@ private:
 } // namespace
 
 int rfCompareCellObjects(RFInstance& instance, const RFGob& a, const RFGob& b) {
-    if (!isCell(a) || !isCell(b))
+    if (!a.isField() || !b.isField())
         return 0;
     const int32_t left = a.GetX(instance), right = b.GetX(instance);
     return (left > right) - (left < right);

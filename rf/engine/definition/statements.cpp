@@ -104,8 +104,7 @@ std::unique_ptr<RFGob> rfSyntaxReadObject(RFCompileContext& context) {
 
 RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob> object) {
     // The text places the fields of the rich-text style.
-    const bool isField = object->kind == RFObjectKind::compute || object->kind == RFObjectKind::column;
-    if (!object->band && isField && context.instance.presentation == RFPresentation::richText)
+    if (!object->band && object->isField() && context.instance.presentation == RFPresentation::richText)
         object->band = context.instance.rowframe->detail.get();
     if (!object->band) {
         context.fail();

@@ -121,12 +121,6 @@ bool RFGob::widenContent(RFInstance& instance, int32_t borderStyle) const {
     return true;
 }
 
-RFRect RFGob::GetBounds(RFInstance& instance) const {
-    int32_t x = GetX(instance);
-    int32_t y = GetY(instance);
-    return {x, y, x + GetWidth(instance), y + GetHeight(instance)};
-}
-
 int32_t RFBoxGob::GetX(RFInstance& instance) const {
     return rfInstanceEvalCoordinate(instance, x);
 }
@@ -166,8 +160,7 @@ int32_t RFBoxGob::designedBorder() const {
 
 bool RFBoxGob::finishStatement(RFCompileContext& context) {
     // The rich-text style lets the text place its fields.
-    bool isPlaced = context.instance.presentation == RFPresentation::richText &&
-                    (kind == RFObjectKind::column || kind == RFObjectKind::compute);
+    const bool isPlaced = context.instance.presentation == RFPresentation::richText && isField();
     return (isPlaced || (x && y && width && height)) && RFGob::finishStatement(context);
 }
 

@@ -78,6 +78,7 @@ public:
     virtual void Release(RFInstance&);
 
     const RFObjectKind kind;
+    bool isField() const { return kind == RFObjectKind::column || kind == RFObjectKind::compute; } // an RFDataGob
     std::u16string name;           // lower case; empty for an unnamed object
     RFProperty visible;            // none: always
     bool isInHiddenColumn = false; // of a grid: not shown either, whatever it says itself
@@ -94,7 +95,6 @@ public:
     virtual int32_t GetY(RFInstance&) const = 0;
     virtual int32_t GetWidth(RFInstance&) const = 0;
     virtual int32_t GetHeight(RFInstance&) const = 0;
-    virtual RFRect GetBounds(RFInstance&) const;
     // What the content needs in a row counted from 0.
     virtual int32_t GetAutoHeight(RFInstance& instance, int /*row*/) const { return GetHeight(instance); }
     virtual int32_t GetRowWidth(RFInstance& instance, int /*row*/) const { return GetWidth(instance); }

@@ -58,12 +58,7 @@ TEST(Bands, Requests) {
     CompiledReport report("detail(height=50 gradient.scale=\"30\" pointer=\"hand.cur\")");
     ASSERT_TRUE(report) << report.error;
     EXPECT_TRUE(report.instance->tracksPointer);
-    struct {
-        const char* request;
-        bool succeeds;
-        const char* path;
-        const char* answer;
-    } cases[] = {
+    report.expectAnswers({
         {"detail.height = 60", true, "detail.height", "60"},
         {"detail.height = -1", true, "detail.height", "60"}, // refused without an error
         {"detail.height = tall", true, "detail.height", "60"},
@@ -76,11 +71,7 @@ TEST(Bands, Requests) {
         {"detail.pointer = \"wait.cur\"", true, "detail.pointer", "wait.cur"},
         {"summary.text = \"x\"", false, "summary.text", "?!"},
         {"footer.transparency = 5", true, "summary.transparency", "?"},
-    };
-    for (const auto& c : cases) {
-        EXPECT_EQ(report.modify(c.request), c.succeeds) << c.request;
-        EXPECT_EQ(report.describe(c.path), c.answer) << c.request;
-    }
+    });
     EXPECT_EQ(report.written(*report.report().detail),
               "detail(height=60 color=\"255\" gradient.scale=\"30\" pointer=\"wait.cur\" height.autosize=yes )\r\n");
 }

@@ -48,6 +48,19 @@ public:
         return isDone;
     }
 
+    struct Change {
+        const char* request;
+        bool succeeds;
+        const char* path; // what is asked then
+        const char* answer;
+    };
+    void expectAnswers(std::initializer_list<Change> changes) {
+        for (const Change& change : changes) {
+            EXPECT_EQ(modify(change.request), change.succeeds) << change.request;
+            EXPECT_EQ(describe(change.path), change.answer) << change.request;
+        }
+    }
+
     std::string written(const RFObject& object) {
         RFSyntaxWriter writer(*instance);
         object.WriteSyntax(writer);

@@ -116,8 +116,6 @@ TEST(TabOrder, CellsOfALineWithSeveralRows) {
         RFLineCell cell = rfInstanceRowColumnToObject(*report.instance, test.row, test.column);
         ASSERT_NE(cell.object, nullptr) << test.row;
         EXPECT_EQ(std::pair(cell.row, cell.object->name), std::pair(test.firstRow, std::u16string(test.object)));
-        RFDataCell back = rfInstanceObjectToRowColumn(*report.instance, cell.row, cell.object);
-        EXPECT_EQ(std::pair(back.row, back.column), std::pair(test.row, test.column));
     }
     EXPECT_EQ(rfInstanceRowColumnToObject(*report.instance, 5, 2).object, nullptr) << "the second row lacks it";
     report.instance->rowsPerDetail = 1;

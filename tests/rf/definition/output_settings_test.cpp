@@ -3,24 +3,6 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/expr/evaluate.h"
 
-namespace {
-
-struct Request {
-    const char* request;
-    bool succeeds;
-    const char* path;
-    const char* answer;
-};
-
-void check(CompiledReport& report, std::initializer_list<Request> cases) {
-    for (const auto& c : cases) {
-        EXPECT_EQ(report.modify(c.request), c.succeeds) << c.request;
-        EXPECT_EQ(report.describe(c.path), c.answer) << c.request;
-    }
-}
-
-} // namespace
-
 TEST(OutputSettings, StatementsAreWrittenAsTheyWereMeant) {
     struct {
         const char* given;
@@ -71,31 +53,29 @@ TEST(OutputSettings, PdfRequests) {
     CompiledReport report("");
     EXPECT_EQ(report.describe("export.pdf.method"), "NativePDF!");
     EXPECT_EQ(report.describe("export.pdf.nativepdf.userpassword"), "");
-    check(
-        report,
-        {
-            {"export.pdf.method = xslfop!", true, "export.pdf.method", "Distill!"},
-            {"export.pdf.method = NativePdf!", true, "export.pdf.method", "NativePDF!"},
-            {"export.pdf.method = 3", false, "export.pdf.method", "NativePDF!"},
-            {"export.pdf.method = paper!", false, "export.pdf.method", "NativePDF!"},
-            {"export.pdf.nativepdf.customsize = 9", false, "export.pdf.nativepdf.customsize", "!"},
-            {"export.pdf.nativepdf.customsize = \"a4 210 x 297 MM\"", true, "export.pdf.nativepdf.customsize", "4"},
-            {"export.pdf.nativepdf.customorientation = Portrait!", true, "export.pdf.nativepdf.customorientation", "2"},
-            {"export.pdf.nativepdf.useprintspec = 5", false, "export.pdf.nativepdf.useprintspec", "!"},
-            {"export.pdf.nativepdf.subject = \"\"", true, "export.pdf.nativepdf.subject", ""},
-            {"export.pdf.nativepdf.restrictions = \" NoPrint! , nocopy!\"", true, "export.pdf.nativepdf.restrictions",
-             " NoPrint! , nocopy!"},
-        });
+    report.expectAnswers({
+        {"export.pdf.method = xslfop!", true, "export.pdf.method", "Distill!"},
+        {"export.pdf.method = NativePdf!", true, "export.pdf.method", "NativePDF!"},
+        {"export.pdf.method = 3", false, "export.pdf.method", "NativePDF!"},
+        {"export.pdf.method = paper!", false, "export.pdf.method", "NativePDF!"},
+        {"export.pdf.nativepdf.customsize = 9", false, "export.pdf.nativepdf.customsize", "!"},
+        {"export.pdf.nativepdf.customsize = \"a4 210 x 297 MM\"", true, "export.pdf.nativepdf.customsize", "4"},
+        {"export.pdf.nativepdf.customorientation = Portrait!", true, "export.pdf.nativepdf.customorientation", "2"},
+        {"export.pdf.nativepdf.useprintspec = 5", false, "export.pdf.nativepdf.useprintspec", "!"},
+        {"export.pdf.nativepdf.subject = \"\"", true, "export.pdf.nativepdf.subject", ""},
+        {"export.pdf.nativepdf.restrictions = \" NoPrint! , nocopy!\"", true, "export.pdf.nativepdf.restrictions",
+         " NoPrint! , nocopy!"},
+    });
     EXPECT_TRUE(report.report().output->pdfExport->isProtectionSound());
-    check(report,
-          {{"export.pdf.nativepdf.restrictions = \"noprint!,,\"", false, "export.pdf.nativepdf.restrictions", "!"}});
+    report.expectAnswers(
+        {{"export.pdf.nativepdf.restrictions = \"noprint!,,\"", false, "export.pdf.nativepdf.restrictions", "!"}});
     EXPECT_FALSE(report.report().output->pdfExport->isProtectionSound());
-    check(report,
-          {{"export.pdf.nativepdf.restrictions = ", true, "export.pdf.nativepdf.restrictions", ""},
-           {"export.pdf.nativepdf.userpassword = \"secret\"", true, "export.pdf.nativepdf.userpassword", "••••••••"}});
+    report.expectAnswers(
+        {{"export.pdf.nativepdf.restrictions = ", true, "export.pdf.nativepdf.restrictions", ""},
+         {"export.pdf.nativepdf.userpassword = \"secret\"", true, "export.pdf.nativepdf.userpassword", "••••••••"}});
     EXPECT_TRUE(report.report().output->pdfExport->isProtectionSound());
-    check(report,
-          {{"export.pdf.nativepdf.userpassword = \"geh\u00e4im\"", false, "export.pdf.nativepdf.userpassword", ""}});
+    report.expectAnswers(
+        {{"export.pdf.nativepdf.userpassword = \"geh\u00e4im\"", false, "export.pdf.nativepdf.userpassword", ""}});
     EXPECT_FALSE(report.report().output->pdfExport->isProtectionSound());
     EXPECT_EQ(report.written(*report.report().output->pdfExport).find("secret"), std::string::npos);
 }
@@ -110,17 +90,17 @@ TEST(OutputSettings, PdfRestrictionsCombine) {
 TEST(OutputSettings, TemplateRequests) {
     CompiledReport report("", "export.xml(template=(name=\"one\" xml=\"<a/>\"))");
     ASSERT_TRUE(report) << report.error;
-    check(report, {
-                      {"export.xml.usetemplate = \"two\"", true, "export.xml.usetemplate", "?"},
-                      {"export.xml.usetemplate = \"one\"", true, "export.xml.usetemplate", "one"},
-                      {"import.xml.usetemplate = \"one\"", true, "import.xml.usetemplate", "one"},
-                      {"export.xhtml.usetemplate = \"one\"", true, "export.xhtml.usetemplate", "?"},
-                      {"export.xml.headgroups = yes", true, "export.xml.headgroups", "1"},
-                      {"export.xml.metadatatype = XMLDTD!", true, "export.xml.metadatatype", "XMLDTD!"},
-                      {"export.xml.metadatatype = 3", false, "export.xml.metadatatype", "XMLDTD!"},
-                      {"export.xml.templatecount = 3", false, "export.xml.templatecount", "1"},
-                      {"import.xml.trace = yes", true, "import.xml.trace", "yes"},
-                  });
+    report.expectAnswers({
+        {"export.xml.usetemplate = \"two\"", true, "export.xml.usetemplate", "?"},
+        {"export.xml.usetemplate = \"one\"", true, "export.xml.usetemplate", "one"},
+        {"import.xml.usetemplate = \"one\"", true, "import.xml.usetemplate", "one"},
+        {"export.xhtml.usetemplate = \"one\"", true, "export.xhtml.usetemplate", "?"},
+        {"export.xml.headgroups = yes", true, "export.xml.headgroups", "1"},
+        {"export.xml.metadatatype = XMLDTD!", true, "export.xml.metadatatype", "XMLDTD!"},
+        {"export.xml.metadatatype = 3", false, "export.xml.metadatatype", "XMLDTD!"},
+        {"export.xml.templatecount = 3", false, "export.xml.templatecount", "1"},
+        {"import.xml.trace = yes", true, "import.xml.trace", "yes"},
+    });
     EXPECT_EQ(report.describe("export.xml.template[0].xml"), "<a/>");
     EXPECT_EQ(report.describe("export.xml.template[1].comment"), "");
     EXPECT_EQ(report.describe("export.xml.template[2].xml"), "?!");
@@ -129,16 +109,16 @@ TEST(OutputSettings, TemplateRequests) {
 
 TEST(OutputSettings, HtmlRequests) {
     CompiledReport report("");
-    check(report, {
-                      {"htmlgen.pagingmethod = XMLClientSide!", true, "htmlgen.pagingmethod", "XMLClientSide!"},
-                      {"htmlgen.pagingmethod = 3", false, "htmlgen.pagingmethod", "XMLClientSide!"},
-                      {"htmlgen.fourglweb = yes", true, "htmlgen.fourglweb", "yes"},
-                      {"htmlgen.displayonly = perhaps", false, "htmlgen.displayonly", "no"},
-                      {"htmlgen.rendergobsinzeroheightband = no", true, "htmlgen.rendergobsinzeroheightband", "?!"},
-                      {"htmlgen.masterobjectname = \"rf_1\"", true, "htmlgen.masterobjectname", "rf_1"},
-                      {"htmlgen.selflinkargs = \"id\"", false, "htmlgen.selflinkargs", "?"},
-                      {"htmltable.stylesheet = \"td {}\"", false, "htmltable.border", "?"},
-                  });
+    report.expectAnswers({
+        {"htmlgen.pagingmethod = XMLClientSide!", true, "htmlgen.pagingmethod", "XMLClientSide!"},
+        {"htmlgen.pagingmethod = 3", false, "htmlgen.pagingmethod", "XMLClientSide!"},
+        {"htmlgen.fourglweb = yes", true, "htmlgen.fourglweb", "yes"},
+        {"htmlgen.displayonly = perhaps", false, "htmlgen.displayonly", "no"},
+        {"htmlgen.rendergobsinzeroheightband = no", true, "htmlgen.rendergobsinzeroheightband", "?!"},
+        {"htmlgen.masterobjectname = \"rf_1\"", true, "htmlgen.masterobjectname", "rf_1"},
+        {"htmlgen.selflinkargs = \"id\"", false, "htmlgen.selflinkargs", "?"},
+        {"htmltable.stylesheet = \"td {}\"", false, "htmltable.border", "?"},
+    });
     EXPECT_EQ(report.written(*report.report().output->htmlGen), "htmlgen(pagingMethod=2 )\r\n");
 }
 

@@ -78,12 +78,7 @@ TEST(ReportStatement, WrittenTextCompilesToTheSameReport) {
 TEST(ReportRequests, ChangesAndAnswers) {
     CompiledReport report("rowframe(processing=0 timer_interval=5 print.copies=0)");
     ASSERT_TRUE(report) << report.error;
-    struct {
-        const char* request;
-        bool succeeds;
-        const char* path;
-        const char* answer;
-    } cases[] = {
+    report.expectAnswers({
         {"type = \"grid\"", false, "type", "rowframe"},
         {"print.copies = 0", true, "print.copies", "1"},
         {"zoom = 0", true, "zoom", "100"},
@@ -116,11 +111,7 @@ TEST(ReportRequests, ChangesAndAnswers) {
         {"storagepagesize = Large", true, "storagepagesize", "large"},
         {"storagepagesize = huge", false, "storagepagesize", "large"},
         {"export = 1", false, "export", "?!"},
-    };
-    for (const auto& c : cases) {
-        EXPECT_EQ(report.modify(c.request), c.succeeds) << c.request;
-        EXPECT_EQ(report.describe(c.path), c.answer) << c.request;
-    }
+    });
     EXPECT_EQ(report.report().settings.grid.lineColor, -1);
 }
 

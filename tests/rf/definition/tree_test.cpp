@@ -17,12 +17,7 @@ TEST(Tree, StatementsAddUp) {
 TEST(Tree, Requests) {
     CompiledReport report("tree(type=1 level=(treenodeiconname=\"a.bmp\"))", "group(level=1 by=(1) header.height=9)");
     ASSERT_TRUE(report) << report.error;
-    struct {
-        const char* request;
-        bool succeeds;
-        const char* path;
-        const char* answer;
-    } cases[] = {
+    report.expectAnswers({
         {"tree.defaultexpandtolevel = -3", true, "tree.defaultexpandtolevel", "1"},
         {"tree.showconnectlines = perhaps", false, "tree.showconnectlines", "no"},
         {"tree.rtollayout = yes", true, "tree.rtollayout", "1"},
@@ -33,11 +28,7 @@ TEST(Tree, Requests) {
         {"tree.indent = 4", true, "tree.leaf.treenodeiconname", ""}, // the leaves have no level yet
         {"tree.level.9.treenodeiconname = \"leaf.bmp\"", true, "tree.leaf.treenodeiconname", "leaf.bmp"},
         {"tree.leaf.collapsedtreenodeicontranscolor = 5", true, "tree.level.2.collapsedtreenodeicontranscolor", "5"},
-    };
-    for (const auto& c : cases) {
-        EXPECT_EQ(report.modify(c.request), c.succeeds) << c.request;
-        EXPECT_EQ(report.describe(c.path), c.answer) << c.request;
-    }
+    });
     EXPECT_EQ(report.report().tree->levels.size(), 2u);
 
     CompiledReport noTree("");

@@ -16,6 +16,13 @@
 
 namespace {
 
+bool isAsWideAsItsValues(const RFGob& object) {
+    if (!object.isField())
+        return false;
+    const auto& field = static_cast<const RFDataGob&>(object);
+    return field.widthAutosizeMode != 0 || !field.width->isConstant();
+}
+
 // A new value may give rows another place, or columns another width.
 bool valuesPlaceRows(const RFRowframe& report) {
     const RFInstance& instance = report.instance;
@@ -24,12 +31,10 @@ bool valuesPlaceRows(const RFRowframe& report) {
         return true;
     bool grows = false;
     report.forEachBand([&](const RFBand& band) { grows |= band.heightAutosize; });
-    return grows || std::ranges::any_of(report.detail->objects, [&](const auto& object) {
-               const bool isGridColumn = rfIsGrid(instance.presentation) && (object->kind == RFObjectKind::column ||
-                                                                             object->kind == RFObjectKind::compute);
-               const auto& column = static_cast<const RFDataGob&>(*object);
-               return isGridColumn && (column.widthAutosizeMode != 0 || !column.width->isConstant());
-           });
+    return grows ||
+           (rfIsGrid(instance.presentation) && std::ranges::any_of(report.detail->objects, [](const auto& object) {
+                return isAsWideAsItsValues(*object);
+            }));
 }
 
 } // namespace

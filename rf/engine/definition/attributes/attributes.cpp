@@ -13,15 +13,6 @@ namespace rfattribute {
 
 namespace {
 
-template <typename Value>
-Value& at(void* member) {
-    return *static_cast<Value*>(member);
-}
-template <typename Value>
-const Value& at(const void* member) {
-    return *static_cast<const Value*>(member);
-}
-
 bool parseProperty(RFCompileContext& context, const RFAttribute& attribute, void* member) {
     auto property = context.readProperty(attribute.kind, attribute.axis);
     if (!property)
@@ -219,15 +210,6 @@ const RFAttributeCodec kYesNo = {
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
         writeYesNo(writer, name, attribute, at<bool>(member));
     }};
-
-const RFAttributeCodec kSwitch = {[](RFCompileContext& context, const RFAttribute&, void* member) {
-                                      return readSwitch(context, [&](bool on) { at<bool>(member) = on; });
-                                  },
-                                  [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-                                      context.answerText(at<bool>(member) ? u"1" : u"0");
-                                  },
-                                  [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute,
-                                     const void* member) { writeSwitch(writer, name, attribute, at<bool>(member)); }};
 
 template <typename Number>
 const RFAttributeCodec NumberCodecs<Number>::choice = {parseChoice<Number>, describeChoice<Number>,

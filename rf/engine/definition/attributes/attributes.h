@@ -151,6 +151,16 @@ const Class* ownerAs(const void* owner) {
     return ownerAs<Class>(const_cast<void*>(owner));
 }
 
+// What a codec finds there.
+template <typename Value>
+Value& at(void* member) {
+    return *static_cast<Value*>(member);
+}
+template <typename Value>
+const Value& at(const void* member) {
+    return *static_cast<const Value*>(member);
+}
+
 template <auto Member>
 void* memberOf(void* owner) {
     using Class = decltype(classOf(Member));
@@ -160,8 +170,7 @@ void* memberOf(void* owner) {
 extern const RFAttributeCodec kProperty;
 extern const RFAttributeCodec kText;
 extern const RFAttributeCodec kWord;
-extern const RFAttributeCodec kYesNo;  // a bool, written "name=yes"
-extern const RFAttributeCodec kSwitch; // a bool, written "name=1"
+extern const RFAttributeCodec kYesNo; // a bool, written "name=yes"
 
 // Made for int16_t, uint16_t, int32_t and uint32_t.
 template <typename Number>
@@ -233,11 +242,6 @@ constexpr RFAttribute yesNoFlag(std::u16string_view name, Bit bit) {
 template <auto Member>
 constexpr RFAttribute yesNo(std::u16string_view name) {
     return {.name = name, .codec = &rfattribute::kYesNo, .member = rfattribute::memberOf<Member>};
-}
-
-template <auto Member>
-constexpr RFAttribute onOff(std::u16string_view name) {
-    return {.name = name, .codec = &rfattribute::kSwitch, .member = rfattribute::memberOf<Member>};
 }
 
 // A bare word out of a list; the member is an integer or an enum. The first word of a value is the one written.

@@ -1,19 +1,13 @@
 #include "rf/engine/definition/output/output_setting.h"
 
+#include "rf/engine/definition/attributes/attributes.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
 
-template <typename Value>
-Value& at(void* member) {
-    return *static_cast<Value*>(member);
-}
-template <typename Value>
-const Value& at(const void* member) {
-    return *static_cast<const Value*>(member);
-}
+using rfattribute::at;
 
 std::u16string_view withoutMark(std::u16string_view word) {
     return word.ends_with(u'!') ? word.substr(0, word.size() - 1) : word;

@@ -155,7 +155,7 @@ bool isPresentedAs(const RFRowframe& report, std::initializer_list<RFPresentatio
 // Fields of a letter need no place, but every other style asks for one.
 void placeFields(RFModifyContext& context, RFRowframe& report) {
     report.forEachObject([&](RFGob& object) {
-        if (object.kind != RFObjectKind::column && object.kind != RFObjectKind::compute)
+        if (!object.isField())
             return;
         auto& field = static_cast<RFBoxGob&>(object);
         using enum RFAxis;

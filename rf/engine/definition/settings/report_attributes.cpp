@@ -11,20 +11,12 @@
 namespace {
 
 using enum RFModifyEffect;
+using rfattribute::at;
 using rfattribute::ownerAs;
 using PrintEffects = RFFlags<RFModifyEffect>;
 
 constexpr int32_t kAny = INT32_MAX;
 constexpr int32_t kMostPaperSizes = 32000;
-
-template <typename Value>
-Value& at(void* member) {
-    return *static_cast<Value*>(member);
-}
-template <typename Value>
-const Value& at(const void* member) {
-    return *static_cast<const Value*>(member);
-}
 
 // An interval of 0 set by a request is the longest one.
 constexpr int32_t kLongestInterval = 60000;

@@ -5,12 +5,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kText = RFExprType::text;
-constexpr auto kNumber = RFExprType::number;
-constexpr auto kDate = RFExprType::date;
-constexpr auto kTime = RFExprType::time;
-constexpr auto kDecimal = RFExprType::decimal;
-
 double numberTotal(const RFExprNode& node, RFExprEvaluator& e) {
     return rfAggregateValue(e.context, *node.aggregate).asNumber();
 }

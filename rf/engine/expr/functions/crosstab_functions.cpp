@@ -82,8 +82,6 @@ Value across(const RFExprNode& node, RFExprEvaluator& e) {
     return Answer(totals);
 }
 
-constexpr auto kNumber = RFExprType::number;
-constexpr auto kDecimal = RFExprType::decimal;
 constexpr auto kCrosstab = RFExprSyntax::crosstab;
 
 constexpr RFExprOperation kCrosstabFunctions[] = {

@@ -10,8 +10,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kNumber = RFExprType::number;
-
 // From 0, Sunday. The first day of the calendar was a Monday.
 int dayOfWeek(const RFDateTime& date) {
     return int((date.dayNumber() + 1) % 7);

@@ -10,8 +10,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kNumber = RFExprType::number;
-
 double absolute(double x) {
     return std::fabs(x);
 }

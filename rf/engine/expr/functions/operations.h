@@ -86,8 +86,12 @@ std::span<const RFExprOperation* const> rfExprFindOperator(std::u16string_view n
 // The row of a node that the compiler makes itself. When a token has several rows, the first.
 const RFExprOperation& rfExprOperation(int token);
 
-// Tokens that code knows by name.
 namespace rfexpr {
+// For the rows of the tables
+inline constexpr RFExprType kText = RFExprType::text, kNumber = RFExprType::number, kBoolean = RFExprType::boolean,
+                            kDate = RFExprType::date, kTime = RFExprType::time, kDecimal = RFExprType::decimal;
+
+// Tokens that code knows by name.
 inline constexpr int kNumberColumn = 24, kTextColumn = 25, kDateColumn = 26, kTimeColumn = 27, kDateTimeColumn = 28,
                      kDecimalColumn = 285;
 inline constexpr int kNumberLiteral = 29, kTextLiteral = 30, kDateLiteral = 31, kTimeLiteral = 32,

@@ -12,8 +12,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kBoolean = RFExprType::boolean;
-
 // Numbers that differ by less count as equal where the operator allows equality, so 0.1 + 0.2 = 0.3 holds.
 constexpr double kTolerance = 1e-15;
 

@@ -99,8 +99,6 @@ double pageCountAcross(RFExprEvaluator& e) {
     return instance.units.isOnPaper() ? instance.layout->sheetsAcross() : 1;
 }
 
-constexpr auto kNumber = RFExprType::number;
-
 constexpr RFExprOperation kPageFunctions[] = {
     {u"PAGE", kPage, "", kNumber, call<page>},
     {u"PAGEABS", kPageAbsolute, "", kNumber, call<absolutePage>},

@@ -12,12 +12,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kText = RFExprType::text;
-constexpr auto kNumber = RFExprType::number;
-constexpr auto kDate = RFExprType::date;
-constexpr auto kTime = RFExprType::time;
-constexpr auto kDecimal = RFExprType::decimal;
-
 // Literals
 
 double numberLiteral(const RFExprNode& node, RFExprEvaluator&) {

@@ -20,9 +20,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kText = RFExprType::text;
-constexpr auto kNumber = RFExprType::number;
-
 std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
     if (!e.context.instance.rowframe)
         return kNullText;

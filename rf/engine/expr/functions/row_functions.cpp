@@ -10,9 +10,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kNumber = RFExprType::number;
-constexpr auto kBoolean = RFExprType::boolean;
-
 double rowNumber(const RFExprNode& node, RFExprEvaluator& e) {
     return double(e.context.row) + 1 + node.rowOffset;
 }

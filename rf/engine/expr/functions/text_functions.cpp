@@ -9,9 +9,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kText = RFExprType::text;
-constexpr auto kNumber = RFExprType::number;
-
 // What a count or a place means for a text of some length: fractions are cut, anything below is 0.
 size_t countWithin(double count, size_t length) {
     return count >= double(length) ? length : count >= 1 ? size_t(count) : 0;

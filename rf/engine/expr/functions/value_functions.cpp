@@ -12,10 +12,6 @@ using namespace rfexpr;
 
 namespace {
 
-constexpr auto kText = RFExprType::text;
-constexpr auto kNumber = RFExprType::number;
-constexpr auto kBoolean = RFExprType::boolean;
-
 int isNull(const RFExprNode& node, RFExprEvaluator& e) {
     return rfExprEvalValue(*node.operands[0], e).isNull();
 }

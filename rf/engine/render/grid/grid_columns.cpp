@@ -54,14 +54,10 @@ bool standsOver(const Span& object, const Span& column) {
     return (isInside || overlaps) && (object.extent / 2 >= 0 ? column.extent >= 0 : column.extent <= 0);
 }
 
-bool isGridObject(const RFGob& object) {
-    return object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute;
-}
-
 // The spans are those of the columns.
 RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFGridColumn> columns,
                         std::span<const Span> spans) {
-    if (object.band->kind == RFBandKind::detail && isGridObject(object))
+    if (object.band->kind == RFBandKind::detail && object.isField())
         return *std::ranges::find(columns, &object, &RFGridColumn::object);
 
     const Span span = spanOf(instance, object);
@@ -203,7 +199,7 @@ void RFGridColumns::Build() {
     RFRowframe& report = *m_instance.rowframe;
     m_columns.clear();
     for (const auto& object : report.detail->objects) {
-        if (!isGridObject(*object))
+        if (!object->isField())
             continue;
         auto& column = static_cast<RFDataGob&>(*object);
         m_columns.push_back({.object = &column, .left = rfDesignedValue(column.x)});

@@ -11,8 +11,7 @@ inline bool rfIsLetterBand(const RFBand& band) {
            (band.kind == RFBandKind::header || band.kind == RFBandKind::detail || band.kind == RFBandKind::footer);
 }
 inline bool rfIsInputField(const RFGob& object) {
-    return object.band && rfIsLetterBand(*object.band) &&
-           (object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute);
+    return object.band && rfIsLetterBand(*object.band) && object.isField();
 }
 
 // The bands size themselves from now on; texts that are missing come from richtext.initialfile.

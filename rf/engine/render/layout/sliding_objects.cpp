@@ -154,7 +154,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
         if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;
         int32_t width = neighbour->GetRowWidth(m_instance, row);
-        if (neighbour->kind == RFObjectKind::column || neighbour->kind == RFObjectKind::compute)
+        if (neighbour->isField())
             width = std::min(width, neighbour->GetUnitWidth(m_instance));
         const bool slides = neighbour->flags.has(RFObjectFlag::slideLeft);
         const int32_t edge = (slides ? slideLeftX(*neighbour, row) : neighbour->GetX(m_instance)) + width;

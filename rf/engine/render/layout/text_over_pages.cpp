@@ -11,8 +11,7 @@
 namespace {
 
 bool isGrowingText(const RFGob& object) {
-    const bool isText = object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
-                        object.kind == RFObjectKind::text || object.kind == RFObjectKind::tableBlob;
+    const bool isText = object.isField() || object.kind == RFObjectKind::text || object.kind == RFObjectKind::tableBlob;
     return isText && object.flags.has(RFObjectFlag::heightAutosize) && object.band->kind == RFBandKind::detail &&
            object.band->heightAutosize && !object.labelOriginal;
 }

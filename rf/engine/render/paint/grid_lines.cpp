@@ -26,8 +26,7 @@ std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
     const RFEvaluationRow evaluation(instance, std::max(0, instance.view.firstRow));
     std::vector<GridColumn> columns;
     for (const auto& object : instance.rowframe->detail->objects) {
-        const bool isData = object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute;
-        if (!isData || !rfIsVisible(instance, *object))
+        if (!object->isField() || !rfIsVisible(instance, *object))
             continue;
         const int width = object->GetWidth(instance);
         const int x = left + rfMirroredX(instance, object->GetX(instance) + rfShiftOnPaper(instance, *object), width);
@@ -68,107 +67,141 @@ CVColor lineColor(RFInstance& instance) {
     return rfDetailBandColor(instance) == face ? GetSysColor(CVSystemColor::buttonShadow) : face;
 }
 
+class GridLines {
+public:
+    GridLines(RFInstance& instance, CVDevice& device, const RFBandPlaces& places, const RFReportStyle& look,
+              bool isSecondPane)
+        : m_instance(instance), m_device(device), m_places(places), m_style(look.grid.value_or(RFGridStyle())),
+          m_color(m_style.lines ? *m_style.lines : lineColor(instance)), m_width(rfBevelLineWidth(instance)),
+          m_origin(rfInstanceReportToClientX(instance, 0, isSecondPane)), m_left(m_origin),
+          m_columns(gridColumns(instance, m_origin)) {
+        if (instance.units.isOnPaper()) { // every sheet has lines around its own columns only
+            m_left = std::max(m_left, places.rows.left);
+            std::erase_if(m_columns, [&](const GridColumn& column) {
+                return column.right <= places.rows.left || column.left >= places.rows.right;
+            });
+        }
+        if (m_columns.empty())
+            return;
+        if (rfIsMirrored(instance)) { // the first column reaches to the right edge, with the buttons of the tree
+            m_columns.back().right = rfInstanceReportToClientX(instance, rfMirroredX(instance, 0, 0), isSecondPane);
+            m_left = m_columns.front().left - m_width;
+            for (size_t i = 0; i + 1 < m_columns.size(); ++i)
+                m_columns[i].right = m_columns[i + 1].left;
+        }
+        // Those of a theme run through the whole view.
+        m_right = look.grid ? places.rows.right : std::min(m_columns.back().right, places.rows.right);
+    }
+
+    bool hasColumns() const { return !m_columns.empty(); }
+
+    void paintAmongRows(const CVRect& update, RFRepeatedValues& repeated) {
+        const CVSavedState saved(m_device);
+        m_device.clip(m_places.rows);
+        const CVRect seen = m_places.rows.intersected(update);
+        rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, seen.top),
+                           rfClientToStripY(m_instance, m_places, seen.bottom),
+                           [&](const RFStripBand& band) { paintBelow(band, repeated); });
+        for (const GridColumn& column : m_columns)
+            for (const auto& [top, bottom] : m_blocks)
+                vertical(column.right, top, bottom);
+    }
+
+    void paintAmongHeaders() const {
+        const size_t levels = m_places.headers.size();
+        for (size_t level = 0; level < levels; ++level) {
+            const bool isLast = level + 1 == levels;
+            const int bottom = isLast ? m_places.rows.top : m_places.headers[level + 1].top;
+            const std::vector<GridColumn> spans =
+                isLast ? std::vector<GridColumn>() : spanningHeaders(m_instance, level, m_origin);
+            for (const GridColumn& column : m_columns)
+                if (&column == &m_columns.back() || !isInside(spans, column.right))
+                    vertical(column.right, m_places.headers[level].top, bottom);
+        }
+        for (size_t level = 1; level < levels; ++level) {
+            const int y = m_places.headers[level].top;
+            if (level == 1 || m_instance.presentation != RFPresentation::crosstab) {
+                horizontal(y, m_left, m_right);
+                continue;
+            }
+            int from = m_left; // the heading of a total reaches down to the rows
+            for (const GridColumn& column : m_columns) {
+                if (column.object->kind == RFObjectKind::column)
+                    horizontal(y, from, column.right);
+                from = column.right;
+            }
+        }
+        horizontal(m_places.rows.top, m_left, m_right);
+    }
+
+    // Where no window gives the grid an edge.
+    void paintOuterLines() const {
+        const int top = m_places.headers.front().top;
+        const bool isFramed = m_instance.units.isOnPaper() || m_instance.isNestedChild;
+        if (isFramed || m_places.headers.size() > 1)
+            horizontal(top + m_width, m_left, m_right);
+        if (isFramed || rfIsMirrored(m_instance))
+            vertical(m_left + m_width, top,
+                     m_blocks.empty() ? m_places.rows.top : std::min(m_blocks.back().second, m_places.rows.bottom));
+    }
+
+private:
+    void horizontal(int bottom, int from, int to) const {
+        if (m_style.showsHorizontalLines)
+            m_device.fillRect({from, bottom - m_width, to, bottom}, m_color);
+    }
+    void vertical(int edge, int from, int to) const {
+        if (m_style.showsVerticalLines)
+            m_device.fillRect({edge - m_width, from, edge, to}, m_color);
+    }
+
+    void paintBelow(const RFStripBand& band, RFRepeatedValues& repeated) {
+        const RFBandKind kind = band.band->kind;
+        const int top = rfStripToClientY(m_instance, m_places, band.top);
+        const int bottom = rfStripToClientY(m_instance, m_places, band.bottom);
+        if (kind != RFBandKind::summary) {
+            if (m_blocks.empty() || m_blocks.back().second != top)
+                m_blocks.emplace_back(top, bottom);
+            m_blocks.back().second = bottom;
+        }
+        const bool isSubtotal = kind == RFBandKind::groupTrailer && m_instance.presentation == RFPresentation::crosstab;
+        if ((kind == RFBandKind::detail || (isSubtotal && bottom - top > 1)) && repeated.isUsed())
+            paintBelowRow(band.row, bottom, repeated);
+        else if (bottom - top > 1 && (kind != RFBandKind::groupHeader || band.band->index == 0))
+            horizontal(bottom, m_left, m_right);
+    }
+
+    // Values that go on below are not cut off from them.
+    void paintBelowRow(int row, int bottom, RFRepeatedValues& repeated) const {
+        repeated.moveTo(m_instance.columns->primary.isRow(row + 1) ? row + 1 : 0);
+        int from = m_left;
+        for (const GridColumn& column : m_columns) {
+            if (!repeated.hides(*column.object))
+                horizontal(bottom, from, &column == &m_columns.back() ? m_right : column.right);
+            from = column.right;
+        }
+    }
+
+    RFInstance& m_instance;
+    CVDevice& m_device;
+    const RFBandPlaces& m_places;
+    const RFGridStyle m_style;
+    const CVColor m_color;
+    const int m_width, m_origin;
+    int m_left, m_right = 0;
+    std::vector<GridColumn> m_columns;
+    std::vector<std::pair<int, int>> m_blocks; // runs of bands without a gap between them, as pages on the screen have
+};
+
 } // namespace
 
 void RFPaintService::paintGridLines() {
     if (!rfGridLinesVisible(m_instance))
         return;
-    const int origin = rfInstanceReportToClientX(m_instance, 0, m_isSecondPane);
-    int left = origin;
-    std::vector<GridColumn> columns = gridColumns(m_instance, left);
-    if (m_instance.units.isOnPaper()) { // every sheet has lines around its own columns only
-        left = std::max(left, m_places.rows.left);
-        std::erase_if(columns, [&](const GridColumn& column) {
-            return column.right <= m_places.rows.left || column.left >= m_places.rows.right;
-        });
-    }
-    if (columns.empty())
+    GridLines lines(m_instance, m_device, m_places, m_style, m_isSecondPane);
+    if (!lines.hasColumns())
         return;
-    if (rfIsMirrored(m_instance)) { // the first column reaches to the right edge, with the buttons of the tree
-        columns.back().right = rfInstanceReportToClientX(m_instance, rfMirroredX(m_instance, 0, 0), m_isSecondPane);
-        left = columns.front().left - rfBevelLineWidth(m_instance);
-        for (size_t i = 0; i + 1 < columns.size(); ++i)
-            columns[i].right = columns[i + 1].left;
-    }
-    const RFGridStyle style = m_style.grid.value_or(RFGridStyle());
-    const CVColor color = style.lines ? *style.lines : lineColor(m_instance);
-    // Those of a theme run through the whole view.
-    const int right = m_style.grid ? m_places.rows.right : std::min(columns.back().right, m_places.rows.right);
-    const int width = rfBevelLineWidth(m_instance);
-    const auto horizontal = [&](int bottom, int from, int to) {
-        if (style.showsHorizontalLines)
-            m_device.fillRect({from, bottom - width, to, bottom}, color);
-    };
-    const auto vertical = [&](int edge, int from, int to) {
-        if (style.showsVerticalLines)
-            m_device.fillRect({edge - width, from, edge, to}, color);
-    };
-    // Values that go on below are not cut off from them.
-    const auto belowRow = [&](int row, int bottom) {
-        m_repeated.moveTo(m_instance.columns->primary.isRow(row + 1) ? row + 1 : 0);
-        int from = left;
-        for (const GridColumn& column : columns) {
-            if (!m_repeated.hides(*column.object))
-                horizontal(bottom, from, &column == &columns.back() ? right : column.right);
-            from = column.right;
-        }
-    };
-
-    // Runs of bands without a gap between them, as pages on the screen have one.
-    std::vector<std::pair<int, int>> blocks;
-    const auto belowBand = [&](const RFStripBand& band) {
-        const RFBandKind kind = band.band->kind;
-        const int top = rfStripToClientY(m_instance, m_places, band.top);
-        const int bottom = rfStripToClientY(m_instance, m_places, band.bottom);
-        if (kind != RFBandKind::summary) {
-            if (blocks.empty() || blocks.back().second != top)
-                blocks.emplace_back(top, bottom);
-            blocks.back().second = bottom;
-        }
-        const bool isSubtotal = kind == RFBandKind::groupTrailer && m_instance.presentation == RFPresentation::crosstab;
-        if ((kind == RFBandKind::detail || (isSubtotal && bottom - top > 1)) && m_repeated.isUsed())
-            belowRow(band.row, bottom);
-        else if (bottom - top > 1 && (kind != RFBandKind::groupHeader || band.band->index == 0))
-            horizontal(bottom, left, right);
-    };
-    {
-        CVSavedState saved(m_device);
-        m_device.clip(m_places.rows);
-        const CVRect seen = m_places.rows.intersected(m_updateBounds);
-        rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, seen.top),
-                           rfClientToStripY(m_instance, m_places, seen.bottom), belowBand);
-        for (const GridColumn& column : columns)
-            for (const auto& [top, bottom] : blocks)
-                vertical(column.right, top, bottom);
-    }
-
-    const int top = m_places.headers.front().top;
-    for (size_t level = 0; level < m_places.headers.size(); ++level) {
-        const bool isLast = level + 1 == m_places.headers.size();
-        const std::vector<GridColumn> spans =
-            isLast ? std::vector<GridColumn>() : spanningHeaders(m_instance, level, origin);
-        for (const GridColumn& column : columns)
-            if (&column == &columns.back() || !isInside(spans, column.right))
-                vertical(column.right, m_places.headers[level].top,
-                         isLast ? m_places.rows.top : m_places.headers[level + 1].top);
-    }
-    for (size_t level = 1; level < m_places.headers.size(); ++level) {
-        const int y = m_places.headers[level].top;
-        if (level == 1 || m_instance.presentation != RFPresentation::crosstab) {
-            horizontal(y, left, right);
-            continue;
-        }
-        int from = left; // the heading of a total reaches down to the rows
-        for (const GridColumn& column : columns) {
-            if (column.object->kind == RFObjectKind::column)
-                horizontal(y, from, column.right);
-            from = column.right;
-        }
-    }
-    horizontal(m_places.rows.top, left, right);
-    if (isOnPaper() || m_instance.isNestedChild || m_places.headers.size() > 1)
-        horizontal(top + width, left, right);
-    if (isOnPaper() || m_instance.isNestedChild || rfIsMirrored(m_instance))
-        vertical(left + width, top,
-                 blocks.empty() ? m_places.rows.top : std::min(blocks.back().second, m_places.rows.bottom));
+    lines.paintAmongRows(m_updateBounds, m_repeated);
+    lines.paintAmongHeaders();
+    lines.paintOuterLines();
 }

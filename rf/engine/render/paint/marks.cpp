@@ -51,8 +51,7 @@ bool RFPaintService::hasFocus(const RFGob& object) const {
 void RFPaintService::paintMarkedObject(RFGob& object) {
     const bool isInRange =
         marks() && !isOnPaper() && object.band->kind == RFBandKind::detail && marks()->isSelected(object, m_place.row);
-    const bool isText = object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
-                        object.kind == RFObjectKind::text;
+    const bool isText = object.isField() || object.kind == RFObjectKind::text;
     const bool isSelected = isInRange || (m_place.isSelectedNode && isText);
     const bool isFocused = hasFocus(object);
     const std::optional<CVRect> place =
