@@ -201,45 +201,6 @@ std::optional<std::u16string> cvFindFile(std::u16string_view name) {
     return std::nullopt;
 }
 
-CVScratchFile::CVScratchFile() {
-    std::string pattern = temporaryFolder() + "/rowframe-XXXXXX";
-    m_descriptor = mkostemp(pattern.data(), O_CLOEXEC);
-    if (m_descriptor >= 0)
-        unlink(pattern.c_str());
-}
-
-CVScratchFile::~CVScratchFile() {
-    if (m_descriptor >= 0)
-        close(m_descriptor);
-}
-
-namespace {
-
-// Goes on until all bytes have been read or written.
-template <typename Byte>
-bool transferAll(auto transfer, int descriptor, uint64_t offset, std::span<Byte> bytes) {
-    while (!bytes.empty()) {
-        ssize_t count = transfer(descriptor, bytes.data(), bytes.size(), off_t(offset));
-        if (count < 0 && errno == EINTR)
-            continue;
-        if (count <= 0)
-            return false;
-        offset += uint64_t(count);
-        bytes = bytes.subspan(size_t(count));
-    }
-    return true;
-}
-
-} // namespace
-
-bool CVScratchFile::write(uint64_t offset, std::span<const std::byte> bytes) {
-    return transferAll(pwrite, m_descriptor, offset, bytes);
-}
-
-bool CVScratchFile::read(uint64_t offset, std::span<std::byte> bytes) const {
-    return transferAll(pread, m_descriptor, offset, bytes);
-}
-
 std::shared_ptr<const CVInputFile> CVInputFile::open(std::u16string_view file) {
     const std::string path = pathOf(file);
     struct stat status;
@@ -256,7 +217,16 @@ CVInputFile::~CVInputFile() {
 }
 
 bool CVInputFile::read(uint64_t offset, std::span<char> bytes) const {
-    return transferAll(pread, m_descriptor, offset, bytes);
+    while (!bytes.empty()) {
+        const ssize_t count = pread(m_descriptor, bytes.data(), bytes.size(), off_t(offset));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return false;
+        offset += uint64_t(count);
+        bytes = bytes.subspan(size_t(count));
+    }
+    return true;
 }
 
 CVTempFile::CVTempFile(std::u16string_view suffix) {

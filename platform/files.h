@@ -47,22 +47,6 @@ bool cvMayWrite(std::u16string_view file);
 // The file under this name: as it stands, else beside the program, else in a folder of PATH.
 std::optional<std::u16string> cvFindFile(std::u16string_view name);
 
-// A file without a name, gone when the object or the process ends.
-class CVScratchFile {
-public:
-    CVScratchFile();
-    ~CVScratchFile();
-    CVScratchFile(const CVScratchFile&) = delete;
-
-    bool isOpen() const { return m_descriptor >= 0; }
-    // Both move all bytes or fail.
-    bool write(uint64_t offset, std::span<const std::byte> bytes);
-    bool read(uint64_t offset, std::span<std::byte> bytes) const;
-
-private:
-    int m_descriptor;
-};
-
 // A temporary file with a name, for what other programs and libraries must open. Only the user may read it; it is
 // deleted with the object.
 class CVTempFile {

@@ -23,11 +23,6 @@ void ShrAddLogAppender(ShrLogAppender& appender) {
     logger().appenders.push_back(&appender);
 }
 
-void ShrRemoveLogAppender(ShrLogAppender& appender) {
-    std::lock_guard lock(logger().mutex);
-    std::erase(logger().appenders, &appender);
-}
-
 void ShrLog(ShrLogSeverity severity, std::u16string_view text, std::source_location where) {
     std::lock_guard lock(logger().mutex);
     if (logger().appenders.empty())

@@ -23,9 +23,8 @@ public:
     virtual void write(const ShrLogRecord& record) = 0;
 };
 
-// The appender stays the caller's and must live until it is taken away again.
+// The appender stays the caller's and must live as long as the process.
 void ShrAddLogAppender(ShrLogAppender& appender);
-void ShrRemoveLogAppender(ShrLogAppender& appender);
 
 void ShrLog(ShrLogSeverity severity, std::u16string_view text,
             std::source_location where = std::source_location::current());

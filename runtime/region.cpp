@@ -136,14 +136,3 @@ std::shared_ptr<const ShrRegion> ShrUserRegion() {
 std::u16string ShrDayName(int dayOfWeek) {
     return dayOfWeek >= 1 && dayOfWeek <= 7 ? ShrUserRegion()->days[size_t(dayOfWeek - 1)] : std::u16string();
 }
-
-std::u16string ShrIntlGetString(std::u16string_view region, std::u16string_view key, std::u16string_view otherwise) {
-    if (CVLocaleSettings locale = region.empty() ? CVLocaleSettings() : cvLocaleSettings(region); !locale.empty())
-        return valuesOf(std::move(locale))(key, otherwise);
-    auto profile = shrUserProfile();
-    return valuesOf(profile->settings)(key, otherwise);
-}
-
-int ShrIntlGetInt(std::u16string_view region, std::u16string_view key, int otherwise) {
-    return rfReadLeadingInteger(ShrIntlGetString(region, key, {}), otherwise);
-}

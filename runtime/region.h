@@ -44,7 +44,3 @@ std::shared_ptr<const ShrRegion> ShrUserRegion();
 
 // "Sunday" for 1 to "Saturday" for 7, in the user's language; an empty text otherwise.
 std::u16string ShrDayName(int dayOfWeek);
-
-// One value of a region as the section "intl" names it, for a named region or, without a name, the user's.
-std::u16string ShrIntlGetString(std::u16string_view region, std::u16string_view key, std::u16string_view otherwise);
-int ShrIntlGetInt(std::u16string_view region, std::u16string_view key, int otherwise);

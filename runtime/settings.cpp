@@ -94,10 +94,6 @@ bool ShrSettings::hasSectionsFrom(std::u16string_view section) const {
     return hasKeyFrom(fullKey(section, {})) || hasKeyFrom(ShrLower(section) + u'/');
 }
 
-void ShrSettings::set(std::u16string_view section, std::u16string_view key, std::u16string_view value) {
-    m_values[fullKey(section, key)] = value;
-}
-
 std::u16string ShrProfileGetString(std::u16string_view section, std::u16string_view key,
                                    std::u16string_view otherwise) {
     return std::u16string(shrUserProfile()->settings.find(section, key).value_or(otherwise));

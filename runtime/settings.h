@@ -22,7 +22,6 @@ public:
     bool isOn(std::u16string_view section, std::u16string_view key, bool otherwise) const;
     // The section has a key, or one whose name goes on with "/" has.
     bool hasSectionsFrom(std::u16string_view section) const;
-    void set(std::u16string_view section, std::u16string_view key, std::u16string_view value);
 
 private:
     std::map<std::u16string, std::u16string, std::less<>> m_values; // by section, line feed, key

@@ -231,11 +231,6 @@ void VmCall::VmSetReturnValue(const VmValue& value) {
         record.result.form |= RF_FORM_NULL;
 }
 
-void VmCall::VmSetRef(RFHostValue* argument, const VmValue& value) {
-    if (argument)
-        *argument = make(value);
-}
-
 void VmCall::VmThrowRuntimeError(int32_t number, std::u16string_view text) {
     record.error = number;
     record.error_text = copy(text);

@@ -26,7 +26,7 @@ public:
 
     // An argument that is missing or of another type counts as null.
     const RFHostValue& VmPopValueArg();
-    RFHostValue* VmPopRefArg(); // to be written with VmSetRef; null when it is missing
+    RFHostValue* VmPopRefArg(); // takes what make() gives; null when it is missing
     std::optional<int32_t> VmPopLongArg();
     std::optional<std::u16string_view> VmPopStringArg();
     void* VmPopObjectArg(uint16_t type);
@@ -44,7 +44,6 @@ public:
 
     // After a null argument the result is marked as null.
     void VmSetReturnValue(const VmValue& value);
-    void VmSetRef(RFHostValue* argument, const VmValue& value);
     void VmThrowRuntimeError(int32_t number, std::u16string_view text);
 
     RFCall& record;

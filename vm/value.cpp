@@ -49,11 +49,6 @@ RFValueType VmEngineTypeOf(VmType type) {
     return RFValueType::none;
 }
 
-VmValue VmValue::of(RFValue value) {
-    const VmType type = VmTypeOf(value.type());
-    return type == VmType::none ? VmValue() : VmValue(type, std::move(value));
-}
-
 int VmValue::asBoolean() const {
     if (isNull() || !rfIsNumeric(value.type()))
         return -1;

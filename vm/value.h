@@ -33,8 +33,6 @@ struct VmValue {
     VmValue() = default;
     VmValue(VmType type, RFValue value = {}) : type(type), value(std::move(value)) {}
     static VmValue ofBoolean(bool value) { return {VmType::boolean, RFValueView::ofLong(value)}; }
-    // The script type that fits a value of the engine.
-    static VmValue of(RFValue value);
 
     bool isNull() const { return value.isNull(); }
     // -1 when null or neither boolean nor number.

@@ -81,7 +81,3 @@ bool CVSheet::run(int firstPage, const CVParent& owner) {
     m_frame->enter(firstPage);
     return cvRunModal(*m_frame, owner) == QDialog::Accepted;
 }
-
-void CVSheet::cancel() {
-    m_frame->reject();
-}

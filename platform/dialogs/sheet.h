@@ -27,7 +27,6 @@ public:
     void setChanged(bool isChanged);             // Apply works only then
     // True after OK. False at once when nobody is there.
     bool run(int firstPage, const CVParent& owner = {});
-    void cancel();
 
 private:
     class Frame;

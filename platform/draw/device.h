@@ -128,7 +128,6 @@ public:
     virtual ~CVDevice() = default;
 
     virtual const CVDeviceMetrics& metrics() const = 0;
-    bool isPrinter() const { return metrics().kind == CVDeviceKind::printer; }
 
     // Place and clip of what follows; save and restore come in pairs and nest. CVSavedState pairs them.
     virtual void save() = 0;

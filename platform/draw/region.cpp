@@ -32,21 +32,6 @@ CVRect CVRegion::bounds() const {
 bool CVRegion::intersects(const CVRect& rect) const {
     return !rect.isEmpty() && qt().intersects(toQt(rect));
 }
-bool CVRegion::contains(CVPoint point) const {
-    return qt().contains(QPoint(point.x, point.y));
-}
-CVRegion CVRegion::united(const CVRegion& other) const {
-    return CVRegion(qt().united(other.qt()));
-}
 CVRegion CVRegion::intersected(const CVRegion& other) const {
     return CVRegion(qt().intersected(other.qt()));
-}
-CVRegion CVRegion::without(const CVRegion& other) const {
-    return CVRegion(qt().subtracted(other.qt()));
-}
-CVRegion CVRegion::moved(int dx, int dy) const {
-    return CVRegion(qt().translated(dx, dy));
-}
-bool CVRegion::operator==(const CVRegion& other) const {
-    return qt() == other.qt();
 }

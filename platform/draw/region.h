@@ -16,13 +16,7 @@ public:
     bool isEmpty() const { return !m_region; }
     CVRect bounds() const;
     bool intersects(const CVRect& rect) const;
-    bool contains(CVPoint point) const;
-
-    CVRegion united(const CVRegion& other) const;
     CVRegion intersected(const CVRegion& other) const;
-    CVRegion without(const CVRegion& other) const;
-    CVRegion moved(int dx, int dy) const;
-    bool operator==(const CVRegion& other) const;
 
     const QRegion& qt() const; // for the platform itself
 

@@ -239,12 +239,3 @@ std::u16string ShrXmlDocumentText(const ShrXmlDocument& document, ShrXmlStyle st
     writer.document(document);
     return ShrFromUtf8(writer.utf8());
 }
-
-bool ShrSaveXmlDocument(const ShrXmlDocument& document, std::u16string_view path, ShrXmlStyle style) {
-    CVOutputFile file(path);
-    if (!file.isOpen())
-        return false;
-    ShrXmlWriter writer(file, document.declaration.encoding, style);
-    writer.document(document);
-    return writer.finish() && file.commit();
-}

@@ -68,5 +68,3 @@ private:
 
 // The whole document as a text, whatever encoding it declares.
 std::u16string ShrXmlDocumentText(const ShrXmlDocument& document, ShrXmlStyle style = {});
-// In the encoding that it declares. An older file stays when this fails.
-bool ShrSaveXmlDocument(const ShrXmlDocument& document, std::u16string_view path, ShrXmlStyle style = {});

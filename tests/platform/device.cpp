@@ -3,7 +3,9 @@
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"
 #include "tests/platform/drawing.h"
+#include "tests/support/picture_difference.h"
 
+#include <QRegion>
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -75,7 +77,7 @@ TEST(Device, CoversTheRightPixels) {
              {
                  CVSavedState saved(d);
                  d.translate(2, 1);
-                 d.clip(CVRegion({0, 0, 3, 2}).without(CVRect{1, 0, 2, 1}));
+                 d.clip(CVRegion(QRegion(0, 0, 3, 2) - QRegion(1, 0, 1, 1)));
                  d.fillRect({-5, -5, 9, 9}, kBlack);
              }
              d.fillRect({0, 3, 1, 4}, kBlack);

@@ -72,13 +72,6 @@ TEST_F(Files, TemporaryOnesArePrivateAndGo) {
         EXPECT_EQ(fs::status(path).permissions(), fs::perms(0600));
     }
     EXPECT_FALSE(fs::exists(path));
-
-    CVScratchFile scratch;
-    std::byte written[3] = {std::byte(1), std::byte(2), std::byte(3)}, read[3];
-    EXPECT_TRUE(scratch.write(5'000'000'000, written));
-    EXPECT_TRUE(scratch.read(5'000'000'000, read));
-    EXPECT_TRUE(std::ranges::equal(written, read));
-    EXPECT_FALSE(scratch.read(5'000'000'001, read));
 }
 
 TEST(Clipboard, KeepsText) {

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/text.h"
 #include "tests/platform/drawing.h"
+#include "tests/support/picture_difference.h"
 
 #include <gtest/gtest.h>
 

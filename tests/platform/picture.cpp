@@ -1,6 +1,7 @@
 #include "platform/draw/pictures/picture.h"
 
 #include "tests/platform/drawing.h"
+#include "tests/support/picture_difference.h"
 
 #include <gtest/gtest.h>
 

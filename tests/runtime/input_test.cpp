@@ -130,5 +130,4 @@ TEST(Region, KnowsTheCountriesOfTheWorld) {
     EXPECT_TRUE(ShrRegion::named(u"en_US")->hasTwelveHours);
     EXPECT_EQ(ShrRegion().currencyPattern(false), u"$#,##0.00");
     EXPECT_EQ(ShrRegion().currencyPattern(true), u"($#,##0.00)");
-    EXPECT_EQ(ShrIntlGetString(u"", u"sShortDate", u"m/d/yy"), u"m/d/yy");
 }

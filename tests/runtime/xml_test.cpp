@@ -57,6 +57,13 @@ TEST(Xml, HostileAndBrokenDocumentsAreRefused) {
     EXPECT_EQ(rewritten("<!DOCTYPE a [<!--c--><!ENTITY e 'unused'>]><a/>"), "<?xml version=\"1.0\"?><!DOCTYPE a><a/>");
 }
 
+bool save(const ShrXmlDocument& document, const CVTempFile& target) {
+    CVOutputFile file(target.name());
+    ShrXmlWriter writer(file, document.declaration.encoding);
+    writer.document(document);
+    return writer.finish() && file.commit();
+}
+
 TEST(Xml, FilesHoldEveryTextInTheEncodingTheyDeclare) {
     const std::u16string awkward = u"]]> -- ?> <&\"'\t\r\n é Ω 漢 \U0001F600-";
     const std::u16string forbidden = {u'\1', u'\0', char16_t(0xD800), char16_t(0xFFFF)};
@@ -69,7 +76,7 @@ TEST(Xml, FilesHoldEveryTextInTheEncodingTheyDeclare) {
                                     ShrXmlNode::Kind::instruction})
                 root.addElement(u"b").add(kind, u"pi", forbidden + awkward);
         const CVTempFile file;
-        ASSERT_TRUE(ShrSaveXmlDocument(document, file.name()));
+        ASSERT_TRUE(save(document, file));
         const ShrParsedXml parsed = ShrParseXml(ShrXmlInput::ofBytes(*cvReadFile(file.name())));
         ASSERT_TRUE(parsed) << ShrToUtf8(encoding + parsed.error->text());
         EXPECT_EQ(parsed.document.root()->attribute(u"v"), awkward);
@@ -82,7 +89,7 @@ TEST(Xml, WhatCannotBeEncodedKeepsTheOlderFile) {
         ShrXmlDocument document = {{.encoding = encoding}};
         document.top->addElement(u"größe");
         const CVTempFile file;
-        EXPECT_FALSE(ShrSaveXmlDocument(document, file.name()));
+        EXPECT_FALSE(save(document, file));
         EXPECT_EQ(cvReadFile(file.name()), "");
     }
 }

@@ -21,7 +21,6 @@ struct CVPicture::Data {
         int delay = 0;
     };
     std::vector<Frame> frames;
-    int dpi = 0;
     QByteArray photograph; // see CVPicture::photograph
 };
 
@@ -58,8 +57,6 @@ CVPicture::Data read(QByteArray content) {
         return data;
     if (reader.transformation() == QImageIOHandler::TransformationNone && isPlainPhotograph(content))
         data.photograph = content;
-    if (const int perMeter = first.dotsPerMeterX(); perMeter > 0)
-        data.dpi = int(std::lround(perMeter * 0.0254));
     data.frames.push_back({first, reader.nextImageDelay()});
     if (!reader.supportsAnimation())
         return data;
@@ -150,9 +147,6 @@ std::string_view CVPicture::photograph() const {
 CVSize CVPicture::size() const {
     return {qt().width(), qt().height()};
 }
-int CVPicture::dpi() const {
-    return m_data ? m_data->dpi : 0;
-}
 
 CVColor CVPicture::pixel(CVPoint at) const {
     if (!qt().valid(at.x, at.y))
@@ -165,7 +159,7 @@ template <typename Change>
 CVPicture CVPicture::withPixels(Change change) const {
     if (!m_data)
         return {};
-    Data data{m_data->frames, m_data->dpi};
+    Data data{m_data->frames};
     for (Data::Frame& frame : data.frames) {
         QImage& image = frame.image;
         image.convertTo(QImage::Format_ARGB32);
@@ -223,20 +217,4 @@ std::vector<std::byte> CVPicture::png() const {
         return {};
     const auto bytes = std::as_bytes(std::span(content.constData(), std::size_t(content.size())));
     return {bytes.begin(), bytes.end()};
-}
-
-double cvPictureDifference(const CVPicture& a, const CVPicture& b, int tolerance) {
-    if (a.size() != b.size())
-        return 1;
-    const CVSize size = a.size();
-    std::size_t different = 0;
-    for (int y = 0; y < size.height; ++y) {
-        for (int x = 0; x < size.width; ++x) {
-            const CVColor one = a.pixel({x, y}), other = b.pixel({x, y});
-            different += std::abs(cvRed(one) - cvRed(other)) > tolerance ||
-                         std::abs(cvGreen(one) - cvGreen(other)) > tolerance ||
-                         std::abs(cvBlue(one) - cvBlue(other)) > tolerance;
-        }
-    }
-    return double(different) / std::max(1, size.width * size.height);
 }

@@ -21,7 +21,6 @@ public:
 
     explicit operator bool() const { return m_data != nullptr; }
     CVSize size() const;
-    int dpi() const; // 0: the file does not say
     CVColor pixel(CVPoint at) const;
 
     // Pixels of this colour let the ground through.
@@ -48,7 +47,3 @@ private:
 
     std::shared_ptr<const Data> m_data;
 };
-
-// How far two pictures of the same size differ: the share of pixels, from 0 to 1, of which some channel is off by more
-// than the tolerance. 1 when the sizes differ.
-double cvPictureDifference(const CVPicture& a, const CVPicture& b, int tolerance = 32);

@@ -99,19 +99,6 @@ int32_t covering(const RFUnits& units, const Axis& axis, int32_t pixels) {
     return length;
 }
 
-int32_t toThousandthsInch(const RFUnits& units, EngineUnit engineUnit, int64_t value) {
-    switch (units.kind) {
-    case RFUnitKind::pixels:
-        return narrowed(value);
-    case RFUnitKind::thousandthsInch:
-        return narrowed((value * kThousandths + 499) / kThousandths);
-    case RFUnitKind::thousandthsCentimetre:
-        return narrowed((value * kThousandths + 1269) / kThousandthsCentimetrePerInch);
-    default:
-        return narrowed(dividedRounded(value * kThousandths * engineUnit.divisor, engineUnit.perInch));
-    }
-}
-
 } // namespace
 
 int32_t RFUnits::toPixelsX(int32_t units) const {
@@ -136,24 +123,4 @@ int32_t RFUnits::coveringPixelsX(int32_t pixels) const {
 
 int32_t RFUnits::coveringPixelsY(int32_t pixels) const {
     return covering(*this, axisOf(kVertical, screenY, printerY), pixels);
-}
-
-int32_t RFUnits::toThousandthsInchX(int32_t units) const {
-    return toThousandthsInch(*this, kHorizontal, units);
-}
-
-int32_t RFUnits::toThousandthsInchY(int32_t units) const {
-    return toThousandthsInch(*this, kVertical, units);
-}
-
-int32_t RFUnits::fromThousandthsInchY(int32_t thousandths) const {
-    switch (kind) {
-    case RFUnitKind::pixels:
-    case RFUnitKind::thousandthsInch:
-        return thousandths;
-    case RFUnitKind::thousandthsCentimetre:
-        return narrowed(int64_t(thousandths) * kThousandthsCentimetrePerInch / kThousandths);
-    default:
-        return narrowed(dividedRounded(int64_t(thousandths) * kVertical.perInch, kThousandths));
-    }
 }

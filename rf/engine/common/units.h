@@ -22,7 +22,4 @@ struct RFUnits {
     // The least length that is at least so many pixels: for sizes that must hold what was measured.
     int32_t coveringPixelsX(int32_t pixels) const;
     int32_t coveringPixelsY(int32_t pixels) const;
-    int32_t toThousandthsInchX(int32_t units) const;
-    int32_t toThousandthsInchY(int32_t units) const;
-    int32_t fromThousandthsInchY(int32_t thousandths) const;
 };

@@ -109,8 +109,3 @@ RFGob* RFRowframe::FindObjectByName(std::u16string_view name) const {
     auto found = m_objectsByName.find(name);
     return found == m_objectsByName.end() ? nullptr : found->second;
 }
-
-void RFRowframe::BuildNameIndex() {
-    m_objectsByName.clear();
-    forEachObject([this](RFGob& object) { IndexObjectName(object); });
-}

@@ -78,7 +78,6 @@ public:
     void IndexObjectName(RFGob& object);
     void ForgetObjectName(const RFGob& object);
     std::u16string MakeUniqueName(); // "obj_7", for an object or column without a name
-    void BuildNameIndex();
     // Background, headers, detail, summary, footer, foreground, then the bands of the groups.
     void forEachBand(const std::function<void(RFBand&)>& visit) const;
     void forEachObject(const std::function<void(RFGob&)>& visit) const;

@@ -102,7 +102,6 @@ RFValueView rfAggregateValue(const RFEvalContext& context, const RFAggregate& ag
 
 // Properties for the instance's evaluation row. A missing property gives 0, an empty text, or what the caller names.
 int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& property); // in pixels along its axis
-int32_t rfInstanceEvalCoordinateThousandthsInch(RFInstance& instance, const RFProperty& property);
 int32_t rfInstanceEvalInteger(RFInstance& instance, const RFProperty& property, int32_t otherwise = 0);
 double rfInstanceEvalNumberProperty(RFInstance& instance, const RFProperty& property);
 RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, const RFProperty& property);
@@ -117,7 +116,5 @@ std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& 
 // Replaces the text, gives the colour that the format names (0 for none). Exports bring formats of their own region.
 uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& value, const RFProperty& format,
                                      std::u16string& text, RFDisplayFormats* formats = nullptr);
-// Redraws all computed fields in all rows.
-void rfInstanceRefreshComputes(RFInstance& instance);
 // The constant part in pixels, nothing evaluated.
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property);

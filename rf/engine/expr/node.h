@@ -130,5 +130,3 @@ bool rfExprTreesEqual(const RFExprNode* a, const RFExprNode* b);
 void rfInstanceBindExprAggregates(RFAggregateLists& lists, RFExprNode& tree);
 // Makes every reference to the current row one to a row so many further on.
 void rfExprSetRowOffset(RFExprNode& tree, int16_t offset);
-// How wide a value is, in characters: for objects without a width of their own.
-int rfExprResultLength(const RFInstance& instance, const RFExprNode& tree);

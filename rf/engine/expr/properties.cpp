@@ -75,22 +75,6 @@ int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& propert
     return toPixels(instance, integerOr(numberOf(instance, *property), 0), axis);
 }
 
-int32_t rfInstanceEvalCoordinateThousandthsInch(RFInstance& instance, const RFProperty& property) {
-    if (!property)
-        return 0;
-    RFAxis axis = property->axis;
-    int32_t units = integerOr(numberOf(instance, *property), 0);
-    switch (axis) {
-    case RFAxis::horizontal:
-        return instance.units.toThousandthsInchX(units);
-    case RFAxis::vertical:
-        return instance.units.toThousandthsInchY(units);
-    case RFAxis::none:
-        break;
-    }
-    return units;
-}
-
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property) {
     if (!property)
         return 0;
@@ -197,10 +181,4 @@ uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& val
     RFValue shown = valueToShow(instance, *value);
     std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
     return (formats ? *formats : instance.formats).format(pattern, shown, text);
-}
-
-void rfInstanceRefreshComputes(RFInstance& instance) {
-    if (instance.rowframe)
-        for (const RFComputeGob* field : instance.rowframe->computedFields)
-            rfInstanceRefreshObject(instance, *field);
 }

@@ -168,15 +168,6 @@ int BGRAnchor::SetDisplayExpression(BGRText text, std::u16string_view expression
     return anchor && modifyField(*anchor, text, u"expression", asLiteral(expression)) ? 1 : kGraphRefused;
 }
 
-int BGRAnchor::SetDisplayFormat(BGRText text, std::u16string_view format) {
-    RFInstance* anchor = GetExpressionAnchor();
-    if (!anchor)
-        return kGraphRefused;
-    m_madeFrom.clear();
-    modifyField(*anchor, text, u"format", format);
-    return kGraphDone;
-}
-
 void BGRAnchor::WriteAnchorValue(BGRAnchorColumn column, const RFValueView& value) {
     RFInstance* anchor = GetExpressionAnchor();
     const int number = m_columns[size_t(column)];

@@ -72,7 +72,6 @@ public:
 
     // In the report alone. 0, or 1 for a text that is no expression and stands for itself; -1 without an anchor.
     int SetDisplayExpression(BGRText, std::u16string_view expression);
-    int SetDisplayFormat(BGRText, std::u16string_view format);
 
 private:
     RFInstance* report() const;

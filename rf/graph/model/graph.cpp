@@ -231,13 +231,6 @@ void BGRGRAPH::EnsureDefaultExpressions() {
             expression = defaultExpression(text, m_baseType);
 }
 
-void BGRGRAPH::SyncDisplayFormatKinds() {
-    for (const BGRText text : kGraphTexts) {
-        QMCPPDISPLAYDEF& look = *GetDisplayDef(text);
-        look.KeepDisplayFormat(look.displayFormat(), anchor().GetExpressionComputeColumnType(text));
-    }
-}
-
 BGRAnchor& BGRGRAPH::anchor() {
     if (!m_anchor)
         m_anchor = std::make_unique<BGRAnchor>(*this);

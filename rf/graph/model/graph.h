@@ -88,7 +88,6 @@ public:
     BGRBaseType baseType() const { return m_baseType; }
     bool IsAreaBarOrColumnType() const { return m_baseType <= BGRBaseType::column; }
     int SetGraphType(BGRGraphType, bool withTestData = false);
-    int SetGraphTypeByName(std::u16string_view, bool withTestData = false); // graph_names.h
     int SetLegendByName(std::u16string_view);
     int Set3D(int isOn);
     int SetOverlap(int percent);
@@ -110,7 +109,6 @@ public:
     int SetAxisLabel(BGRAxisKind, std::u16string_view);
     QMCPPDISPLAYDEF* GetDisplayDef(BGRText);
     void EnsureDefaultExpressions(); // for the texts that have none
-    void SyncDisplayFormatKinds();   // each format is for the type that its expression gives
     BGRAnchor& anchor();             // evaluates them
 
     // Data types. A new one clears the data that it concerns; the type none is the usual one of the axis.
@@ -131,14 +129,12 @@ public:
     void RenameSeries(BGRSERIES&, std::u16string_view name);
     int CountLeadingOverlaySeries() const;
     // Of fourteen default colours from `first` on, the one that the chart and its other series use least.
-    uint32_t zivLeastUsedDefaultColor(const BGRSERIES&, int first) const;
     BGRSort seriesSort() const { return m_seriesSort; }
     int SetSeriesSort(BGRSort);
     int Reset(BGRReset);
 
     // Statistics (graph_statistics.cpp)
     int GetPointCount() const;
-    double GetGrandTotal() const;
     BGRExtremes extremeValues() const;
     BGRExtremes extremeX() const;                                 // of the points of a scatter graph
     const RFValue* GetXValue(const BGRITEM&, int position) const; // its own, or else its category
@@ -186,6 +182,5 @@ private:
 };
 
 // The extremes of what is stacked at one point; never beyond 0 on the other side.
-double zivStackedMax(const BGRGRAPH&);
 double zivStackedPositiveMax(const BGRGRAPH&);
 double zivStackedNegativeMin(const BGRGRAPH&);

@@ -22,11 +22,3 @@ int BGRGRAPH::SetLegendByName(std::u16string_view name) {
     MarkChanged();
     return kGraphDone;
 }
-
-int BGRGRAPH::SetGraphTypeByName(std::u16string_view name, bool withTestData) {
-    const int type = kGraphTypeNames.codeOf(name);
-    if (type == kUnknownCode)
-        return kGraphRefused;
-    SetGraphType(BGRGraphType(type), withTestData);
-    return kGraphDone;
-}

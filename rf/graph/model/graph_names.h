@@ -15,8 +15,7 @@ struct BGREnumeration {
     int codeOf(std::u16string_view name) const; // the first with just this name, or kUnknownCode
 };
 
-inline constexpr BGREnumeration kTickNames = {1800, 0, 3}, kScaleNames = {1900, 0, 2}, kValueKindNames = {2000, 0, 3},
-                                kLegendPlaceNames = {2100, 0, 4}, kGraphTypeNames = {2400, 0, kGraphTypeCount - 1},
+inline constexpr BGREnumeration kTickNames = {1800, 0, 3}, kScaleNames = {1900, 0, 2}, kLegendPlaceNames = {2100, 0, 4},
                                 kSortNames = {2600, 0, 2}, kDataTypeNames = {2700, 1, 5}, kUnitNames = {2800, 0, 9},
                                 kFontStyleNames = {2900, 0, 3}, kTextNames = {4500, 1, 9},
                                 kAlignmentNames = {5200, 0, 2}, kRotationNames = {5300, 0, 4},

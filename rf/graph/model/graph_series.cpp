@@ -90,20 +90,6 @@ int BGRGRAPH::CountLeadingOverlaySeries() const {
                m_series.begin());
 }
 
-uint32_t BGRGRAPH::zivLeastUsedDefaultColor(const BGRSERIES& own, int first) const {
-    constexpr int kColors = 14;
-    auto uses = [&](uint32_t color) {
-        int count = 0;
-        for (const auto& series : m_series)
-            count += (color == colors.color) + (color == colors.background) +
-                     (series.get() != &own && color == series->colors.color);
-        return count;
-    };
-    std::array<uint32_t, kColors> candidates;
-    std::ranges::generate(candidates, [&] { return palette.zivDefaultSeriesColor(first++); });
-    return std::ranges::min(candidates, {}, uses);
-}
-
 int BGRGRAPH::SetSeriesSort(BGRSort sort) {
     if (sort == m_seriesSort)
         return kGraphDone;

@@ -55,13 +55,6 @@ int BGRGRAPH::GetPointCount() const {
     return count;
 }
 
-double BGRGRAPH::GetGrandTotal() const {
-    double total = 0;
-    for (const auto& series : m_series)
-        total += series->GetTotal();
-    return total;
-}
-
 BGRExtremes BGRGRAPH::extremeValues() const {
     return extremesOf(*this, &BGRITEM::y);
 }
@@ -72,10 +65,6 @@ BGRExtremes BGRGRAPH::extremeX() const {
 
 const RFValue* BGRGRAPH::GetXValue(const BGRITEM& point, int position) const {
     return point.x.isNull() ? categories.GetAt(position) : &point.x;
-}
-
-double zivStackedMax(const BGRGRAPH& graph) {
-    return highestStack(graph, [](double term) { return term; });
 }
 
 double zivStackedPositiveMax(const BGRGRAPH& graph) {

@@ -22,41 +22,7 @@ std::optional<RFDateTime> readDateTime(std::u16string_view text) {
     return ShrDateTimeParse(text, ShrDateTimeKind::time);
 }
 
-int64_t floorDivide(int64_t a, int64_t b) {
-    return a / b - (a % b < 0);
-}
-
-std::optional<RFDateTime> addMonths(const RFDateTime& value, int64_t months) {
-    const int64_t month = int64_t(value.year()) * 12 + value.month + months;
-    if (month < 12 || month >= 12 * 10'000)
-        return std::nullopt;
-    for (int day = value.day; day > 0; day--)
-        if (const auto date = RFDateTime::checkedDate(int(month / 12), int(month % 12) + 1, day))
-            return date->withTimeOf(value);
-    return std::nullopt;
-}
-
-std::optional<RFDateTime> addDays(const RFDateTime& value, int64_t days) {
-    const RFDateTime date = RFDateTime::fromDayNumber(value.dayNumber() + days);
-    return date.hasDate() ? std::optional(date.withTimeOf(value)) : std::nullopt;
-}
-
 constexpr int64_t kSecond = 1'000'000, kMinute = 60 * kSecond, kHour = 60 * kMinute, kDay = 24 * kHour;
-
-std::optional<RFDateTime> addMicroseconds(RFDateTime value, int64_t amount) {
-    constexpr int kLastHour = 128;
-    value = value.withMidnight();
-    int64_t time = value.hour * kHour + value.minute * kMinute + value.second * kSecond + value.microseconds + amount;
-    const int64_t days = value.hasDate() ? floorDivide(time, kDay) : 0;
-    time -= days * kDay;
-    if (time < 0 || time / kHour > kLastHour)
-        return std::nullopt;
-    value.hour = uint8_t(time / kHour);
-    value.minute = uint8_t(time / kMinute % 60);
-    value.second = uint8_t(time / kSecond % 60);
-    value.microseconds = int32_t(time % kSecond);
-    return value.hasDate() ? addDays(value, days) : value;
-}
 
 } // namespace
 
@@ -125,22 +91,6 @@ size_t zivHashValue(const RFValueView& value) {
     const int64_t day = at.hasDate() ? (at.yearSince1900 * 12 + at.month) * 31 + at.day : 0;
     return size_t(day * kDay +
                   (at.hasTime() ? at.hour * kHour + at.minute * kMinute + at.second * kSecond + at.microseconds : 0));
-}
-
-std::optional<RFDateTime> zivAddToDateTime(const RFDateTime& value, BGRUnit unit, int64_t amount) {
-    constexpr int64_t kLengths[] = {366 * kDay, 31 * kDay, kDay, kHour, kMinute, kSecond, 1};
-    constexpr int64_t kWholeCalendar = 11'000 * kLengths[0];
-    if (value.isNull() || unit < BGRUnit::years || unit > BGRUnit::microseconds)
-        return std::nullopt;
-    const int64_t length = kLengths[int(unit) - int(BGRUnit::years)];
-    if (amount > kWholeCalendar / length || amount < -kWholeCalendar / length)
-        return std::nullopt;
-    if (unit > BGRUnit::days)
-        return addMicroseconds(value, amount * length);
-    if (!value.hasDate())
-        return std::nullopt;
-    return unit == BGRUnit::days ? addDays(value, amount)
-                                 : addMonths(value, unit == BGRUnit::years ? 12 * amount : amount);
 }
 
 int zivParseNumberText(double& number, std::u16string_view text) {

@@ -18,10 +18,6 @@ int zivCompareValues(const RFValueView& a, const RFValueView& b);
 // The same for equal values of one type.
 size_t zivHashValue(const RFValueView&);
 
-// Later, or earlier for an amount below 0. A day that the new month lacks becomes its last. A time without a date goes
-// on counting hours up to 128; nothing beyond that, or outside the calendar.
-std::optional<RFDateTime> zivAddToDateTime(const RFDateTime&, BGRUnit, int64_t amount);
-
 // Reads the whole text: 0, -1 when it begins with no number, -2 when more follows, -3 when the number is too large.
 int zivParseNumberText(double& number, std::u16string_view text);
 std::u16string zivFormatNumberDefault(double);

@@ -96,7 +96,6 @@ public:
     // What a point adds to totals: its number, its position for a date or time, 0 for none.
     double GetTerm(int position) const;
     double GetTotal() const;
-    double GetNegativeSum() const;
 
 private:
     friend class BGRGRAPH;

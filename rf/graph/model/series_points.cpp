@@ -168,10 +168,6 @@ double BGRSERIES::GetTotal() const {
     return sumOf(*this, [](double term) { return term; });
 }
 
-double BGRSERIES::GetNegativeSum() const {
-    return sumOf(*this, [](double term) { return std::min(term, 0.); });
-}
-
 double zivSeriesPositiveSum(const BGRSERIES& series) {
     return sumOf(series, [](double term) { return std::max(term, 0.); });
 }

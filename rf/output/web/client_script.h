@@ -38,8 +38,6 @@ public:
 
     // A section of the library, once for a page. When it stands in a file, that is added to `dueFiles` instead.
     void WriteScriptFunction(RFMarkup&, std::u16string_view section);
-    bool hasSection(std::u16string_view section) const { return m_written.contains(section); }
-    void assumeSection(std::u16string_view section) { m_written.insert(section); }
     // Addresses that must be loaded before the script written so far; each comes up once.
     std::vector<std::u16string> dueFiles;
 

@@ -229,27 +229,3 @@ TEST_F(ExprTest, ShowsValues) {
     EXPECT_EQ(rfInstanceEvalFormattedText(instance, compile(u"amount"), format, shown), 255u);
     EXPECT_EQ(shown, u"12.5");
 }
-
-TEST_F(ExprTest, LengthsOfResults) {
-    const std::pair<std::u16string_view, int> kCases[] = {
-        {u"id = 1", 6},
-        {u"id", 8},
-        {u"ordered", 12},
-        {u"price", 16},
-        {u"dayname(ordered)", 10},
-        {u"'abc'", 3},
-        {u"name", 41},
-        {u"upper(name) + 'abc'", 44},
-        {u"fill('ab', 30)", 60},
-        {u"fill('ab', id)", 255},
-        {u"left(name, 5)", 5},
-        {u"space(7)", 7},
-        {u"replace(name, 1, 1, 'abc')", 44},
-        {u"if(id = 1, 'a', name)", 41},
-        {u"max(name)", 41},
-        {u"string(id)", 255},
-        {u"fill('abc', 32000)", 32000},
-    };
-    for (auto [expression, length] : kCases)
-        EXPECT_EQ(rfExprResultLength(instance, *compile(expression)->tree), length) << ShrToUtf8(expression);
-}

@@ -66,11 +66,11 @@ TEST(Anchor, FunctionsOfTheHostMayEndIt) {
     VmFunctionTable host;
     const auto chart = emptyChart();
     host.add(u"twice", VmType::number, {VmType::any}, [](auto arguments) {
-        return VmValue::of(RFValueView::ofNumber(2 * arguments[0].value.view().asNumber()));
+        return VmValue(VmType::number, RFValueView::ofNumber(2 * arguments[0].value.view().asNumber()));
     });
     host.add(u"wreck", VmType::number, {}, [&](auto) {
         chart->SetGraphType(BGRGraphType::line);
-        return VmValue::of(RFValueView::ofNumber(1));
+        return VmValue(VmType::number, RFValueView::ofNumber(1));
     });
     chart->home.host = &host;
     chart->CreateSampleData(BGRSampleData::oneSeries);
@@ -109,26 +109,6 @@ TEST(Anchor, HostsBorrowItAsAWindow) {
     EXPECT_EQ(ZIV_GetExpressionAnchor(graph, &window), 0);
     ZIV_DestroyGraph(graph);
     EXPECT_EQ(rfGetProgram(window), nullptr);
-}
-
-TEST(GraphValues, DatesAndTimesCountOn) {
-    const std::tuple<RFDateTime, BGRUnit, int, const char*> cases[] = {
-        {RFDateTime::date(2024, 1, 31), BGRUnit::months, 1, "2024-02-29"},
-        {RFDateTime::date(2024, 1, 31), BGRUnit::months, -2, "2023-11-30"},
-        {RFDateTime::date(2024, 2, 29), BGRUnit::years, 1, "2025-02-28"},
-        {RFDateTime::date(9999, 12, 31), BGRUnit::days, 1, "-"},
-        {RFDateTime::dateTime(2024, 1, 1, 23, 45, 0), BGRUnit::minutes, 90, "2024-01-02 01:15:00"},
-        {RFDateTime::dateTime(2024, 1, 1, 0, 0, 0), BGRUnit::seconds, -1, "2023-12-31 23:59:59"},
-        {RFDateTime::time(10, 0, 0), BGRUnit::hours, 30, "40:00:00"},
-        {RFDateTime::time(10, 0, 0), BGRUnit::hours, 200, "-"},
-    };
-    for (const auto& [start, unit, amount, expected] : cases) {
-        const std::optional<RFDateTime> sum = zivAddToDateTime(start, unit, amount);
-        const RFValueType type = !start.hasDate()  ? RFValueType::time
-                                 : start.hasTime() ? RFValueType::datetime
-                                                   : RFValueType::date;
-        EXPECT_EQ(sum ? textOf(RFValueView::ofDateTime(*sum, type)) : "-", expected);
-    }
 }
 
 } // namespace

@@ -228,15 +228,7 @@ TEST(GraphTexts, CodesGoByTheirNames) {
     EXPECT_EQ(kSortNames.codeOf(u"ascending"), kUnknownCode);
     EXPECT_EQ(kDataTypeNames.nameOf(0), u"");
     const auto graph = emptyChart();
-    EXPECT_EQ(graph->SetLegendByName(u"Middle") + graph->SetGraphTypeByName(u"Solid Bar"), -2);
-    EXPECT_EQ(graph->SetGraphTypeByName(u"Bar with 3D Objects", true), 0);
-    EXPECT_EQ(std::pair(graph->graphType(), graph->GetSeriesCount()), std::pair(Type::solidBar, 3));
-    EXPECT_EQ(graph->zivLeastUsedDefaultColor(*graph->GetSeries(3), 1), graph->palette.zivDefaultSeriesColor(3));
-    EXPECT_EQ(graph->zivLeastUsedDefaultColor(*graph->GetSeries(1), 2), graph->palette.zivDefaultSeriesColor(4));
-
-    graph->titleText.expression = u"now()";
-    graph->SyncDisplayFormatKinds();
-    EXPECT_EQ(graph->titleText.displayFormat(), u"[TIME]");
+    EXPECT_EQ(graph->SetLegendByName(u"Middle"), -1);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 // Reports in windows that nobody sees: what they show, how they scroll, and that they may go at any moment.
 #include "tests/rf/host/seen_report.h"
+#include "tests/support/picture_difference.h"
 
 namespace {
 

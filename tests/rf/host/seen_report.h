@@ -6,6 +6,7 @@
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint_service.h"
+#include "tests/support/picture_difference.h"
 
 #include <gtest/gtest.h>
 

@@ -4,6 +4,7 @@
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 #include "tests/rf/host/seen_report.h"
+#include "tests/support/picture_difference.h"
 #include "tests/support/test_database.h"
 
 #include <filesystem>

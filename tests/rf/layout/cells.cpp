@@ -1,6 +1,7 @@
 // Objects as they look, against pictures drawn by the rules written out here.
 #include "platform/draw/text/text.h"
 #include "tests/rf/layout/painted_report.h"
+#include "tests/support/picture_difference.h"
 
 #include <functional>
 

@@ -1,6 +1,7 @@
 // Shapes, buttons and the parts of items, by pixels that their rules fix.
 #include "platform/draw/recording.h"
 #include "tests/rf/layout/painted_report.h"
+#include "tests/support/picture_difference.h"
 
 #include <chrono>
 

@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/output/print/print_job.h"
 #include "tests/rf/layout/painted_report.h"
+#include "tests/support/picture_difference.h"
 
 namespace {
 

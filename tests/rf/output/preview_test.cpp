@@ -7,6 +7,7 @@
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
 #include "tests/rf/definition/compiled_report.h"
+#include "tests/support/picture_difference.h"
 
 #include <gtest/gtest.h>
 

@@ -27,15 +27,10 @@ TEST(Units, ZoomRoundsUpAndCutsBack) {
 }
 
 TEST(Units, ThousandthsOfAnInchAndOfACentimetre) {
-    RFUnits inches{.kind = RFUnitKind::thousandthsInch}, centimetres{.kind = RFUnitKind::thousandthsCentimetre};
+    const RFUnits inches{.kind = RFUnitKind::thousandthsInch}, centimetres{.kind = RFUnitKind::thousandthsCentimetre};
     EXPECT_EQ(inches.toPixelsX(1000), 96);
     EXPECT_EQ(inches.toPixelsX(-1), 0);
-    EXPECT_EQ(inches.toThousandthsInchX(1000), 1000);
-    EXPECT_EQ(inches.toThousandthsInchX(-1), 0);
-    EXPECT_EQ(centimetres.toThousandthsInchY(2540), 1000);
-    EXPECT_EQ(centimetres.fromThousandthsInchY(1000), 2540);
-    EXPECT_EQ(RFUnits().fromThousandthsInchY(1000), 384);
-    EXPECT_EQ(RFUnits().toThousandthsInchX(3072), 7000);
+    EXPECT_EQ(centimetres.toPixelsY(2540), 96);
 }
 
 TEST(Units, AbsurdLengthsCanStillBeAddedUp) {

@@ -62,13 +62,6 @@ uint64_t RF_MI_DATA_BLOB_ITER::read(int bytes) {
     return value;
 }
 
-void RF_MI_DATA_BLOB_ITER::Skip(int64_t bytes) {
-    if (bytes < 0 || uint64_t(bytes) > m_rest.size())
-        fail();
-    else
-        m_rest = m_rest.subspan(size_t(bytes));
-}
-
 float RF_MI_DATA_BLOB_ITER::ReadReal() {
     return std::bit_cast<float>(uint32_t(read(4)));
 }

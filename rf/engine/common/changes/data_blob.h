@@ -42,7 +42,6 @@ public:
     RFDecimal ReadDecimal();
     RFDateTime ReadDateTime();
     std::optional<std::u16string> ReadText(); // nothing for a null text
-    void Skip(int64_t bytes);
 
     bool isGood() const { return m_isGood; }
     void fail();

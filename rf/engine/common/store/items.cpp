@@ -80,35 +80,6 @@ RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, co
     return text;
 }
 
-RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemPlace& place) {
-    const RFDataRows dataRows(table.instance);
-    RFItemResult problem = check(table, place);
-    if (problem == RFItemResult::noRow)
-        return RFItemResult::noBuffer;
-    if (problem != RFItemResult::done)
-        return problem;
-    switch (table.columns[place.column].type) {
-    case RFValueType::string: {
-        RFValueView item = itemAt(table, place);
-        return item.isNull() ? 0 : int(item.text.size());
-    }
-    case RFValueType::number:
-        return int(sizeof(double));
-    case RFValueType::datetime:
-    case RFValueType::date:
-    case RFValueType::time:
-        return int(sizeof(RFDateTime));
-    case RFValueType::decimal:
-        return int(sizeof(RFDecimal));
-    case RFValueType::real:
-    case RFValueType::longInteger:
-    case RFValueType::unsignedLong:
-        return int(sizeof(int32_t));
-    default:
-        return RFItemResult::noColumn;
-    }
-}
-
 RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place, const RFValueView& value) {
     const RFDataRows dataRows(table.instance);
     if (RFRowsBeingSaved::includes(table))

@@ -109,12 +109,6 @@ std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
     return columns;
 }
 
-RFDataCell rfInstanceObjectToRowColumn(const RFInstance& instance, int firstRow, const RFColumnGob* object) {
-    if (!object)
-        return {firstRow, 0};
-    return {instance.rowsPerDetail > 1 ? firstRow + object->rowInDetail : firstRow, object->column};
-}
-
 RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int column) {
     const RFColumnTable& table = *instance.columns;
     if (instance.rowsPerDetail <= 1 || row < 0 || !table.isColumn(column))

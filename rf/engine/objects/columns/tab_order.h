@@ -21,15 +21,10 @@ bool rfInstanceObjectDisabled(RFInstance&, const RFGob&); // a picture or text s
 bool rfObjectRefusesFocus(RFInstance&, const RFGob&);     // that, a protected column or a disabled button
 bool rfObjectTakesFocus(RFInstance&, const RFGob&);       // it does not, and can be seen
 
-// A line of the report may show several rows side by side. Then a cell is an object of the line, and the data has a row
-// and a column for it. Rows count from 0, column 0 is none.
-struct RFDataCell {
-    int row = 0;
-    int column = 0;
-};
+// A line of the report may show several rows side by side. Then an item of the data is an object of the line. Rows
+// count from 0, column 0 is none.
 struct RFLineCell {
     int row = 0;                   // the first of the line
     RFColumnGob* object = nullptr; // none when nothing shows the cell; of several rows, no tab stop
 };
-RFDataCell rfInstanceObjectToRowColumn(const RFInstance&, int firstRow, const RFColumnGob* object);
 RFLineCell rfInstanceRowColumnToObject(const RFInstance&, int row, int column);

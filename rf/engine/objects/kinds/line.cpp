@@ -51,12 +51,6 @@ int32_t RFLineGob::GetHeight(RFInstance& instance) const {
     return std::abs(rfInstanceEvalCoordinate(instance, y1) - rfInstanceEvalCoordinate(instance, y2)) + 1;
 }
 
-RFRect RFLineGob::GetBounds(RFInstance& instance) const {
-    int32_t x = GetX(instance);
-    int32_t y = GetY(instance);
-    return {x, y, x + GetWidth(instance) - 1, y + GetHeight(instance) - 1};
-}
-
 int32_t RFLineGob::GetUnitX(const RFInstance& instance) const {
     return std::min(rfCoordinateConstantToPixels(instance, x1), rfCoordinateConstantToPixels(instance, x2));
 }

@@ -18,7 +18,6 @@ public:
     int32_t GetY(RFInstance&) const override;
     int32_t GetWidth(RFInstance&) const override;
     int32_t GetHeight(RFInstance&) const override;
-    RFRect GetBounds(RFInstance&) const override;
     int32_t GetUnitX(const RFInstance&) const override;
     int32_t GetUnitWidth(const RFInstance&) const override;
     int32_t designedRight() const override;
