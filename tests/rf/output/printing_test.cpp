@@ -75,7 +75,7 @@ TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
             if (code == RFEventCode::printStart)
                 seen = ShrToUtf8(print.printerName) + " " + std::filesystem::path(print.fileName).filename().string();
         };
-        const bool isSaved = rfPdfSaveAs(*report.instance, (m_folder / folder / "a").u16string());
+        const bool isSaved = rfPdfSaveAs(*report.instance, (m_commands.folder / folder / "a").u16string());
         EXPECT_EQ(ShrToUtf8(print.printerName + print.fileName), "Gone");
         return (isSaved ? "saved " : "failed ") + seen;
     };

@@ -3,6 +3,7 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/render/paint_service.h"
 #include "tests/rf/reader/reader.h"
+#include "tests/support/picture_difference.h"
 
 #include <cmath>
 #include <numbers>
