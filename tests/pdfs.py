@@ -185,6 +185,16 @@ class Pdfs(unittest.TestCase):
                                                         f"{TABLE} column(band=detail id=1 {place()}) data(1, 2, 3, 4,)"))
             self.assertRegex(self.read("pdfinfo", "a.pdf"), r"59\d\.?\d* x 225 pts")
 
+    def test_thin_frames_are_seen_beside_their_ground(self):
+        boxes = "".join(f'column(band=detail id=1 border="2" background.mode="0" background.color="16777215" {place(20 + 51 * i, 10, 40)}) '
+                        for i in range(12))
+        self.pages(f"rowframe(units=1) export.pdf() detail(height=40) {TABLE} {boxes} data(null,)")
+        self.read("pdftoppm", "-r", "75", "-gray", "-singlefile", "a.pdf", "frames")
+        _, size, _, pixels = Path("frames.pgm").read_bytes().split(b"\n", 3)
+        width = int(size.split()[0])
+        lines = [sum(pixel < 128 for pixel in pixels[at:at + width]) for at in range(0, len(pixels), width)]
+        self.assertGreater(lines.count(2 * 12), 10, "both sides of each")
+
     def test_users_have_settings_of_their_own(self):
         Path("settings.ini").write_text("[PDF Export]\nUse NativePDF=1\nApplication property=Ledger\n[cv]\nNativePDFAppName=Shop\n")
         with unittest.mock.patch.dict(os.environ, ROWFRAME_SETTINGS=os.path.abspath("settings.ini")):

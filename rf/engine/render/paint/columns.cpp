@@ -95,17 +95,17 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, m_place.isHighlighted || isMarked);
     if (isMarked)
         m_device.fillRect(*place, selectionColor());
+    if (isChoice)
+        paintChoices(column, *place);
+    else
+        paintItem(column, style, *place);
+    // Over the ground: viewers of a PDF round the edge of that, and would hide a thin line beside it.
     if (border.border != 0)
         paintFieldBorder(*place, border,
                          isProtected(m_instance, column) ? RFControlState::disabled
                          : hasFocus(column)              ? RFControlState::selected
                          : isHot(column)                 ? RFControlState::hot
                                                          : RFControlState::normal);
-
-    if (isChoice)
-        paintChoices(column, *place);
-    else
-        paintItem(column, style, *place);
     m_place.isHighlighted = wasHighlighted;
     return 1;
 }
