@@ -107,10 +107,11 @@ constexpr Dialect kDialects[] = {
          u"else information_schema._pg_datetime_precision(base, modifier) end, base::regtype::text "
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier where attrelid = to_regclass({'table name'})",
+     // As JSON: servers before 12 have no such field.
      .oddColumnsQuery =
-         u"select case when attgenerated = '' then 0 else 1 end, attname from pg_attribute where "
-         u"attrelid = to_regclass({'table name'}) and (attgenerated <> '' or "
-         u"atttypid in ('json'::regtype, 'xml'::regtype, 'point'::regtype, 'polygon'::regtype, 'jsonpath'::regtype))",
+         u"select case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, attname from pg_attribute a where "
+         u"attrelid = to_regclass({'table name'}) and (to_jsonb(a)->>'attgenerated' <> '' or "
+         u"atttypid::regtype::text in ('json', 'xml', 'point', 'polygon', 'jsonpath'))",
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",
