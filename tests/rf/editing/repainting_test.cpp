@@ -65,4 +65,19 @@ TEST(Repainting, LeavesTheBordersOfTheNeighboursWhole) {
     }
 }
 
+TEST(Repainting, KeepsTheTotalsOfGroupsWhenAFilterHidesTheSameRowsAgain) {
+    Form form(formOf({{"a"}, {"n", "long"}}, "group(level=1 header.height=0 trailer.height=20 by=(\"a\")) " +
+                                                 textOver("trailer.1", R"x(expression="sum(n for group 1)")x") +
+                                                 R"(data("x", 1, "x", 5, "y", 6, "z", 2, "z", 9,))"));
+    const auto shown = [&] {
+        form.control().window()->invalidateAll();
+        return form.widget(Form::kWindow)->grab().toImage();
+    };
+    EXPECT_EQ(rfSetFilter(form.window, u"n > 4"), 2);
+    const QImage before = shown();
+    EXPECT_EQ(rfSetFilter(form.window, u"n > 3"), 2);
+    EXPECT_TRUE(shown() == before);
+    EXPECT_TRUE(shown() == before) << "the second time";
+}
+
 } // namespace

@@ -181,7 +181,12 @@ bool RFRowframe::FilterRows() {
     const bool isSorted = wereHidden && SortRows();
     if (selection.anyBack && !isSorted)
         instance.states.of<OrderBeforeSearch>().restore(table.primary);
-    return selection.anyHidden || selection.anyBack || isSorted;
+    const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
+    if (wereHidden && !isChanged) { // groups and totals may have been asked for while the hidden rows stood there
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+        instance.isLayoutStale = true;
+    }
+    return isChanged;
 }
 
 void rfArrangeRows(RFRowframe& report) {
