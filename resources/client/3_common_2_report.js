@@ -127,7 +127,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
         if (typingMask && /Date|Time/.test(testName))
-            plain = RF_DateInput.fromMask(typingMask, plain, this.rows[row][gob.column], column.test);
+            plain = RF_DateInput.fromMask(typingMask, plain, this.picked || this.rows[row][gob.column], column.test);
         else if (typingMask && isNumeric && typingMask.includes("%") && !plain.includes("%"))
             plain += "%";
         var order = !isCode && !entry && !gob.bMasked && gob.editFormat && /Date/.test(testName) ?

@@ -153,9 +153,11 @@ var RF_Calendar = {
         this.draw(frame.contentDocument, held && held.hasDate() ? held : RF_Today(), held, function (date) {
             RF_Page.closePopUp();
             rf.typed = field;
-            field.value = gob.textOf(held && held.hasTime() ? new RF_DatetimeClass(date, held) : date, rf.contextOf(row), true);
+            rf.picked = held && held.hasTime() ? new RF_DatetimeClass(date, held) : date; // has what the mask leaves out
+            field.value = gob.textOf(rf.picked, rf.contextOf(row), true);
             field.focus();
             rf.acceptTyped();
+            rf.picked = null;
         });
     },
     draw(page, month, held, pick) {

@@ -240,12 +240,13 @@ class Features(WithOrders):
             self.type(f"c{index}_0", case[2])
         self.assertEqual(self.press("update"), 1)
         self.assertEqual(list(zip(cases, self.select(f"select {names} from t")[0])), [(case, case[3]) for case in cases])
-        self.field("c0_0").click()
-        chromium.switch_to.frame("htmlrf_calFrame")
-        chromium.find_element(By.XPATH, "//td[text()='7']").click()
-        chromium.switch_to.default_content()
+        for field in "c0_0", "c5_0":  # whose mask has no day
+            self.field(field).click()
+            chromium.switch_to.frame("htmlrf_calFrame")
+            chromium.find_element(By.XPATH, "//td[text()='7']").click()
+            chromium.switch_to.default_content()
         self.press("update")
-        self.assertEqual(self.select("select c0 from t"), [("2026-04-07",)])
+        self.assertEqual(self.select("select c0, c5 from t"), [("2026-04-07", "2026-04-07")])
 
     def test_a_date_is_read_in_the_order_in_which_it_is_shown(self):
         cases = [("dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("mm/dd/yyyy", "04/05/2026", "2026-04-05"), ("yy-dd-mm", "26-05-04", "2026-04-05"),
