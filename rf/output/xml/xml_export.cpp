@@ -154,7 +154,7 @@ private:
             attributes.push_back({m_context.namespaceAttribute(), m_context.namespaceUri});
         const std::u16string uri = shape().namespaceUri;
         if (!isInline() && uri.empty())
-            attributes.push_back({u"xsi:noNamespaceSchemaLocation", m_context.schemaLocation});
+            attributes.push_back({u"xsi:noNamespaceSchemaLocation", addressOf(m_context.schemaLocation)});
         else if (!isInline())
             attributes.push_back({u"xsi:schemaLocation", uri + u" " + addressOf(m_context.schemaLocation)});
         return attributes;
