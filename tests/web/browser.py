@@ -72,6 +72,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         if address.path == "/" or address.path.endswith(".html"):
             self.send_header("Content-Type", "text/html; charset=utf-8")
         self.send_header("Cache-Control", "no-store")
+        self.send_header("Content-Length", str(len(body)))  # else half a page would pass for a whole one
         self.end_headers()
         self.wfile.write(body)
 
@@ -144,6 +145,7 @@ class BrowserTest(unittest.TestCase):
         """A page that needs no host."""
         (FOLDER / "page.html").write_text(markup)
         chromium.get(ADDRESS + "page.html")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.readyState == 'complete'"))
 
     def open(self, definition):
         self.definition = definition
