@@ -10,6 +10,7 @@
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/rows/sort_order.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -146,6 +147,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         const RFCursor patience(owner.instance);
         const bool isDone =
             retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rfInstanceRowsToFillView(owner.instance));
+        owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may ask for them
         owner.FilterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
         if (!retrieve->hasMoreRows()) {

@@ -208,6 +208,16 @@ TEST_P(Retrieve, FetchesAsNeeded) {
     EXPECT_EQ(report().RetrieveMore(true), 0);
 }
 
+TEST_P(Retrieve, FiltersLaterRowsByTotalsOfAll) {
+    compileSelect(u"order by id", u"retrieve.asneeded=yes ");
+    report().detail->height = report().settings.viewHeight = 100;
+    EXPECT_EQ(report().Retrieve(), 2);
+    EXPECT_EQ(report().SetFilter(u"cumulativesum(id) > 0"), 0);
+    EXPECT_EQ(report().ApplyFilter(), 0);
+    EXPECT_EQ(report().RetrieveMore(true), 1);
+    EXPECT_EQ(table().primary.rowCount(), 3);
+}
+
 TEST_P(Retrieve, FetchesAllRowsForPaper) {
     compileSelect(u"order by id", u"retrieve.asneeded=yes ");
     report().detail->height = report().settings.viewHeight = 100;
