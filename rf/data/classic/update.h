@@ -86,6 +86,7 @@ private:
     bool isInWhere(const Row& row, int column) const;
     bool mayBeStoredOtherwise(const Row& row, int column);
     bool isUntouched(const Row& row);
+    bool checkTime(const Row& row, int column);
     bool checkKeyTimes(const Row& row);
     bool isShownInFull(const Row& row);
     bool executeByKey(const Row& row, ShrDbStatementKind kind);

@@ -72,13 +72,12 @@ ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool origin
         if (!original && !ShrDbHoldsExactly(storedAs(column), value))
             m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
     }
-    const bool mayBeBit = !original && value.type == RFValueType::longInteger &&
-                          (value.isNull() || value.longInteger == 0 || value.longInteger == 1) &&
+    const double number = rfIsNumeric(value.type) && !value.isNull() ? value.asNumber() : 0;
+    const bool mayBeBit = !original && rfIsNumeric(value.type) && (number == 0 || number == 1) &&
                           m_context->connection->writer().dialect().readsBitsAsBytes;
     if (!mayBeBit || !storedAs(column).isBit)
         return bind;
-    return {value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(value.longInteger ? u"01" : u"00"),
-            true};
+    return {value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(number == 1 ? u"01" : u"00"), true};
 }
 
 void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {

@@ -3,6 +3,8 @@
 #include "rf/data/classic/update.h"
 #include "runtime/database/sql_writer.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int kMessageRowChanged = 88;
@@ -48,29 +50,30 @@ bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
            storedAs(column).type == ShrDbType::anything;
 }
 
-// When clocks are put back an hour comes twice. A key that was read in it may lead to the row of the other hour.
+// When clocks are put back an hour comes twice. A time that was read in it may be sent back as that of the other hour.
+bool RFUpdateDbi::checkTime(const Row& row, int column) {
+    const std::u16string_view query = m_context->connection->writer().dialect().repeatedTimeQuery;
+    const RFValueView value = row.buffer.item(row.index, column, true);
+    if (query.empty() || value.type != RFValueType::datetime || value.isNull() || !storedAs(column).followsClocks)
+        return true;
+    setCurrent(row);
+    m_sql.clear(); // no statement of the row is to blame
+    const ShrDbBind bind[] = {{value}};
+    ShrDbStatement* const statement = statementFor(std::u16string(query));
+    if (!statement || !statement->execute(bind))
+        return statement && fail(*statement);
+    const ShrDbWanted wanted[] = {{RFValueType::longInteger}};
+    statement->fetchAs(wanted);
+    const bool isRepeated = statement->fetch();
+    statement->closeCursor();
+    return !isRepeated || fail({-1, u"The clocks showed the time in column " + m_names[column] +
+                                        u" twice: nobody can tell which of the two is meant."});
+}
+
 bool RFUpdateDbi::checkKeyTimes(const Row& row) {
-    const std::u16string query(m_context->connection->writer().dialect().repeatedTimeQuery);
-    for (int number = 1; number < m_columns.count() && !query.empty(); ++number) {
-        const RFColumnDef& column = m_columns.columns[number];
-        const RFValueView value = row.buffer.item(row.index, number, true);
-        if (!isKey(column) || column.type != RFValueType::datetime || value.isNull() || !isWritten(number) ||
-            !storedAs(number).followsClocks)
-            continue;
-        setCurrent(row);
-        m_sql.clear(); // no statement of the row is to blame
-        const ShrDbBind bind[] = {{value}};
-        ShrDbStatement* const statement = statementFor(query);
-        if (!statement || !statement->execute(bind))
-            return statement && fail(*statement);
-        const ShrDbWanted wanted[] = {{RFValueType::longInteger}};
-        statement->fetchAs(wanted);
-        const bool isRepeated = statement->fetch();
-        statement->closeCursor();
-        if (isRepeated)
-            return fail({-1, u"The clocks showed the time in column " + m_names[number] +
-                                 u" twice: nobody can tell which row is meant."});
-    }
+    for (int number = 1; number < m_columns.count(); ++number)
+        if (isKey(m_columns.columns[number]) && isWritten(number) && !checkTime(row, number))
+            return false;
     return true;
 }
 
@@ -152,18 +155,24 @@ bool RFUpdateDbi::isUntouched(const Row& row) {
 bool RFUpdateDbi::isShownInFull(const Row& row) {
     if (m_table.deleteMethod.isDefined || m_table.insertMethod.isDefined)
         return true;
+    std::vector<int> columns;
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (isInserted(number) && !isKey(column) && !row.row().hasOriginal(number) && mayBeStoredOtherwise(row, number))
+            columns.push_back(number);
+    }
+    if (columns.empty())
+        return true;
+    if (!std::ranges::all_of(columns, [&](int column) { return checkTime(row, column); }))
+        return false;
     std::vector<ShrDbWanted> wanted;
     beginStatement(u"");
     m_sql.clear();
-    for (int number = 1; number < m_columns.count(); ++number) {
-        const RFColumnDef& column = m_columns.columns[number];
-        if (!isInserted(number) || isKey(column) || row.row().hasOriginal(number) || !isApproximate(column.type))
-            continue;
+    for (const int number : columns) {
         m_sql.append(wanted.empty() ? u"SELECT " : u", ").append(m_names[number]);
-        wanted.push_back({column.type, column.scale, true}); // as exactly as a key
+        wanted.push_back(
+            {m_columns.columns[number].type, m_columns.columns[number].scale, true}); // exactly, like a key
     }
-    if (wanted.empty())
-        return true;
     m_sql.append(u" FROM ").append(m_tableName);
     appendWhere(row, Match::byKey);
     if (m_context->connection->writer().dialect().locksRows)
@@ -177,8 +186,8 @@ bool RFUpdateDbi::isShownInFull(const Row& row) {
         return fail(*statement);
     const bool isLost = !statement->fetch() && statement->status != ShrDbOutcome::kNoRow;
     statement->closeCursor();
-    return !isLost || fail({-1, u"The row holds more digits than the report shows. They would be lost, because a new "
-                                u"key means a new row here."});
+    return !isLost || fail({-1, u"The row holds more digits than the report shows, or bytes that are no text. They "
+                                u"would be lost, because a new key means a new row here."});
 }
 
 // The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,

@@ -337,6 +337,43 @@ TEST_P(Update, ANewKeyCostsNoDigits) {
               "-1|15000\n3|12345\n");
 }
 
+// The row is written anew, and with it what nobody has touched.
+TEST_P(Update, ANewKeyFalsifiesNoOtherItem) {
+    if (isMariaDb()) // the tests' server lives in UTC, where no clock is put back
+        return;
+    database.run(isSqlite() ? u"create table old (id integer primary key, x text); insert into old values "
+                              u"(1, cast(x'4DFC6C' as text))"
+                            : u"create table old (id integer primary key, x timestamptz); insert into old values "
+                              u"(1, '2024-10-27 00:30Z')");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=" +
+                std::u16string(isSqlite() ? u"char(9)" : u"datetime") +
+                u" name=x dbname=\"x\" update=yes) retrieve=\"select id, x from old\" update=\"old\" updatewhere=0",
+            isPostgres() ? u"ConnSettings={set timezone to 'Europe/Berlin'}" : u"");
+    ASSERT_EQ(report().Retrieve(), 1);
+    change(0, 1, u"2");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr(isSqlite() ? "bytes that are no text" : "twice"));
+    change(0, 2, isSqlite() ? u"M\u00FCl" : u"2024-10-28 00:30");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+}
+
+TEST_P(Update, ABitTakesANumberOfAnyType) {
+    if (!isMariaDb())
+        return;
+    database.run(u"create table flags (id integer primary key, x bit(1)); insert into flags values (1, 0)");
+    for (const std::u16string type : {u"long", u"ulong", u"number", u"decimal(0)"}) {
+        compile(
+            u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=" + type +
+            u" name=x dbname=\"x\" update=yes) retrieve=\"select id, x from flags\" update=\"flags\" updatewhere=1");
+        ASSERT_EQ(report().Retrieve(), 1);
+        for (const std::u16string_view value : {u"1", u"", u"0"}) {
+            change(0, 2, value);
+            EXPECT_EQ(report().Update(), 0) << messages.back();
+            EXPECT_EQ(database.query(u"select x + 0 from flags"), (value.empty() ? "null" : ShrToUtf8(value)) + "\n");
+        }
+    }
+}
+
 // As a text it would be read in the server's language, where 7.25 may be 725.
 TEST_P(Update, MoneyIsWrittenAsANumber) {
     if (!isPostgres())
