@@ -157,7 +157,7 @@ function RF_Sign(x) { return x < 0 ? -1 : x > 0 ? 1 : 0; }
 #s RF_Truncate
 function RF_Truncate(x, digits) {
     var power = Math.pow(10, digits), scaled = Math.abs(x * power);
-    if (Math.round(scaled) / power == Math.abs(x)) // 4.35 * 100 is a little less than 435
+    if (scaled == Math.floor(scaled) || Math.round(scaled) / power == Math.abs(x)) // 4.35 * 100 is a little less than 435
         return x;
     var cut = Math.floor(scaled + 5e-15) / power;
     return x < 0 ? -cut : cut;

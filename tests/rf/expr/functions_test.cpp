@@ -16,6 +16,8 @@ TEST_F(ExprTest, Mathematics) {
         {u"truncate(1.5, 400)", "1.5"},
         {u"truncate(2251799813685249.5, 0) - 2251799813685249", "0"}, // no room for another digit
         {u"truncate(4503599627370497, 0) - 4503599627370497", "0"},
+        {u"truncate(1234567890123456800, 2) - 1234567890123456800", "0"},
+        {u"truncate(0, 400) + round(0, 400)", "0"},
         {u"int(-1.5)", "-2"},
         {u"ceiling(1.2)", "2"},
         {u"fact(5)", "120"},

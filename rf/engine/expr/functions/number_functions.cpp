@@ -72,7 +72,7 @@ double roundTo(double x, double digits) {
     if (power == 0)
         return 0;
     double scaled = std::fabs(x * power);
-    if (scaled == std::trunc(scaled))
+    if (x == 0 || scaled == std::trunc(scaled))
         return x;
     scaled += 0.5;
     int exponent = 0;
@@ -84,9 +84,9 @@ double roundTo(double x, double digits) {
 // 4.35 * 100 is 434.99999999999994, and the cut must not take the last cent.
 double truncateTo(double x, double digits) {
     const double power = std::pow(10, digits), scaled = std::fabs(x * power);
-    if (power == 0 || !std::isfinite(scaled))
-        return power == 0 ? 0 : x;
-    if (std::round(scaled) / power == std::fabs(x))
+    if (power == 0)
+        return 0;
+    if (x == 0 || scaled == std::trunc(scaled) || std::round(scaled) / power == std::fabs(x))
         return x;
     const double cut = std::floor(scaled + 5e-15) / power;
     return x < 0 ? -cut : cut;
