@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/text/number_input.h"
@@ -62,26 +63,31 @@ private:
         m_sql += u'(' + expression(column);
         const auto name = m_query.parentItem ? criterion.reference() : std::nullopt;
         if (name)
-            return appendParentItem(criterion.operation, m_query.parentItem(*name), type);
+            return appendParentItem(criterion.operation, m_query.parentItem(*name), column);
         m_sql += u' ' + criterion.operation + (rfIsNumeric(type) ? u"  " : u" ") + (criterion.isList ? u"(" : u"");
         for (const std::u16string& value : criterion.values) {
             m_sql += &value == &criterion.values[0] ? u"" : u",";
-            if (!appendValue(value, type))
+            if (!appendValue(value, column))
                 return false;
         }
         m_sql += criterion.isList ? u"))" : u")";
         return true;
     }
 
-    bool appendValue(std::u16string_view text, RFValueType type) {
-        if (rfIsNumeric(type))
+    bool appendValue(std::u16string_view text, int column) {
+        const RFColumnDef& definition = m_table.columns[size_t(column)];
+        if (rfIsNumeric(definition.type))
             return m_sql += text, true;
-        const auto moment = rfIsDateTime(type) ? ShrParseValue(text, type, m_instance.formats.region()) : std::nullopt;
+        std::optional<RFValue> moment;
+        if (rfIsDateTime(definition.type)) // typed in the order in which the column shows its dates
+            moment = ShrParseValue(text, definition.type,
+                                   rfRegionOfEditor(m_instance.rowframe->instance, *definition.object));
         return m_writer.appendLiteral(m_sql,
                                       {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});
     }
 
-    bool appendParentItem(const std::u16string& operation, const std::optional<RFValue>& item, RFValueType type) {
+    bool appendParentItem(const std::u16string& operation, const std::optional<RFValue>& item, int column) {
+        const RFValueType type = m_table.columns[size_t(column)].type;
         if (item && item->isNull())
             return m_sql += operation == u"<>" || operation == u"not like" ? u" is not  NULL )" : u" is  NULL )", true;
         std::u16string text = item ? item->view().asText() : u" ? ";
@@ -90,7 +96,7 @@ private:
         else if (rfIsNumeric(type))
             text = u" ? ";
         m_sql += u' ' + operation + (rfIsNumeric(type) ? u"  " : u" ");
-        const bool isWritten = appendValue(text, type);
+        const bool isWritten = appendValue(text, column);
         m_sql += u')';
         return isWritten;
     }
