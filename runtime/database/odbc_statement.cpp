@@ -277,6 +277,7 @@ bool OdbcStatement::checkBatchCounts(size_t count) {
 bool OdbcStatement::run(size_t first, size_t count) {
     clear();
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
+    SQLFreeStmt(m_handle, SQL_RESET_PARAMS); // or a driver that ran one row reads several from its old buffers
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(count), 0);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, states.data(), 0);
     bool isBound = true;

@@ -426,6 +426,19 @@ TEST_P(Update, ManyNewRows) {
     EXPECT_EQ(database.query(u"select count(*), min(name), max(id) from emp where id > 99"), "1600|row 100|1699\n");
 }
 
+TEST_P(Update, ANewRowAloneAndThenSeveral) {
+    open();
+    const int first = report().InsertRow(1) - 1;
+    change(first, 1, u"10");
+    change(first, 2, u"alone");
+    change(1, 2, u"Anna");
+    add(u"11", u"with others");
+    add(u"12", u"too");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select id, name from emp where name <> 'Eve' order by id"),
+              "1|Anna\n2|O'Brien\n10|alone\n11|with others\n12|too\n");
+}
+
 TEST_P(Update, HostChangesSkipsOrStopsStatements) {
     open();
     change(0, 2, u"Anna");
