@@ -269,7 +269,9 @@ RF_API int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column,
  * none. Otherwise `*text` is the host's buffer. */
 RF_API int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int32_t capacity,
                                  int16_t rows, int16_t original);
-/* The length of that text; rfGetItemLength answers 32767 for longer ones. */
+/* The characters of an item that is a text, 0 when it is null. For any other column the bytes of its value: 8 of a
+ * double, 12 of dates and times, 16 of a decimal, 4 of the rest. For a computed field what its expression can give at
+ * most, as far as that is known, else 255. rfGetItemLength answers 32767 for longer texts. */
 RF_API int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
 RF_API int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
 RF_API int16_t rfGetItemDouble(RFWindow window, int32_t row, int16_t column, double* value, int16_t rows,

@@ -5,6 +5,7 @@
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/expr/result_length.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -100,6 +101,16 @@ RFItemAnswer<std::u16string> rfReportItemText(RFRowframe& report, const RFItemPl
     if (place.column < kFirstComputedField)
         return rfTableGetItemString(*report.instance.columns, place);
     return rfReportFormattedItemText(report, place);
+}
+
+int rfReportItemLength(RFRowframe& report, const RFItemPlace& place) {
+    if (place.column < kFirstComputedField) {
+        const auto length = rfTableGetItemLength(*report.instance.columns, place);
+        return length.isDone() ? length.value : int(length.result);
+    }
+    const RFComputeGob* field = rfReportComputedField(report, place.column);
+    return field && field->expression ? rfExprResultLength(*field->expression, *report.instance.columns)
+                                      : int(RFItemResult::noColumn);
 }
 
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe& report, const RFItemPlace& place) {

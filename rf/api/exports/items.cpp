@@ -55,10 +55,7 @@ int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16
 
 int32_t rfGetItemLengthLong(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        const auto text = rfReportItemText(rowframe, {rows, row, column, original != 0});
-        if (text.result == RFItemResult::noRow)
-            return RF_UNKNOWN;
-        return text.isDone() ? int(text.value.size()) : int(text.result);
+        return rfReportItemLength(rowframe, {rows, row, column, original != 0});
     });
 }
 

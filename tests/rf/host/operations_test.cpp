@@ -56,6 +56,40 @@ TEST(Operations, DecimalsTravelExactly) {
     rfStgFree(report.window, text);
 }
 
+TEST(Operations, ItemsTellHowMuchRoomTheyNeed) {
+    Report report;
+    const auto length = [&](int row, int column) {
+        return rfGetItemLengthLong(report.window, row, int16_t(column), RF_PRIMARY, 0);
+    };
+    EXPECT_EQ(length(1, 1), 4);
+    EXPECT_EQ(length(1, 2), 4) << "the bytes of the number, not its digits";
+    EXPECT_EQ(length(3, 3), 16) << "also when it is null";
+    EXPECT_EQ(length(4, 1), RF_UNKNOWN);
+    EXPECT_EQ(length(1, 9), RF_NO_COLUMN);
+    EXPECT_EQ(length(1, 1002), RF_NO_COLUMN);
+    rfSetItemString(report.window, 1, 1, nullptr);
+    EXPECT_EQ(length(1, 1), 0);
+
+    const std::pair<const char16_t*, int> kFields[] = {
+        {u"people * 2", 8},
+        {u"area", 16},
+        {u"people > 2", 6},
+        {u"region", 11}, // with the terminator
+        {u"upper(region) + ': ' + string(people)", 11 + 2 + 255},
+        {u"left(region, 3)", 3},
+        {u"left(region, people)", 255},
+        {u"replace(region, 1, 2, 'abc')", 14},
+        {u"if(people > 2, 'many', 'few')", 4},
+        {u"fill(region, 30000)", 32000},
+        {u"max(region for all)", 11},
+        {u"dayname(today())", 10},
+    };
+    for (const auto& [expression, expected] : kFields) {
+        EXPECT_EQ(report.modify((u"twice.expression=\"" + std::u16string(expression) + u"\"").c_str()), "");
+        EXPECT_EQ(length(1, 1001), expected) << ShrToUtf8(expression);
+    }
+}
+
 TEST(Operations, FormatsAndRulesThatDoNotCompileChangeNothing) {
     Report report;
     const RFWindow window = report.window;

@@ -80,6 +80,31 @@ RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, co
     return text;
 }
 
+RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemPlace& place) {
+    const RFDataRows dataRows(table.instance);
+    if (const RFItemResult problem = check(table, place); problem != RFItemResult::done)
+        return problem == RFItemResult::noRow ? RFItemResult::noBuffer : problem;
+    switch (const RFValueType type = table.columns[size_t(place.column)].type) {
+    case RFValueType::number:
+        return int(sizeof(double));
+    case RFValueType::date:
+    case RFValueType::time:
+    case RFValueType::datetime:
+        return int(sizeof(RFDateTime));
+    case RFValueType::decimal:
+        return int(sizeof(RFDecimal));
+    case RFValueType::real:
+    case RFValueType::longInteger:
+    case RFValueType::unsignedLong:
+        return int(sizeof(int32_t));
+    default:
+        if (!rfIsText(type))
+            return RFItemResult::noColumn;
+        const RFValueView item = itemAt(table, place);
+        return item.isNull() ? 0 : int(item.text.size());
+    }
+}
+
 RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place, const RFValueView& value) {
     const RFDataRows dataRows(table.instance);
     if (RFRowsBeingSaved::includes(table))

@@ -37,7 +37,8 @@ RFItemAnswer<bool> rfTableIsItemNull(const RFColumnTable& table, const RFItemPla
 RFItemAnswer<RFValueView> rfTableGetItemTyped(const RFColumnTable& table, RFValueType asType, const RFItemPlace& place);
 // Texts as they are, other values in the format of their type.
 RFItemAnswer<std::u16string> rfTableGetItemString(const RFColumnTable& table, const RFItemPlace& place);
-// Characters of a text, bytes of any other value.
+// Characters of a text, which has none when it is null; bytes of any other value.
+RFItemAnswer<int> rfTableGetItemLength(const RFColumnTable& table, const RFItemPlace& place);
 
 // Stores what the column makes of the value and marks the item as changed. Nothing changes unless it fits.
 RFItemResult rfTableSetItemTyped(RFColumnTable& table, const RFItemPlace& place, const RFValueView& value);
