@@ -1,5 +1,6 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
 #include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -56,6 +57,24 @@ TEST_F(HostFunctions, TakeTheRowsAwayWhileTheCurrentTextIsMade) {
         std::vector<Sale>{{"a", "", 1}}, "units=1", kSalesTable, &m_host);
     rfSetCurrentItem(report.report(), 1, 3);
     EXPECT_EQ(rfInstanceDescribe(*report.instance, u"evaluate('gettext() + name', 1)"), u"");
+}
+
+TEST_F(HostFunctions, CannotTakeAwayTheColumnWhoseTextIsRead) {
+    int refusals = 0;
+    m_host.add(u"order", VmType::text, {}, [&](std::span<const VmValue>) {
+        refusals += rfInstanceModify(*m_report->instance, u"destroy due").has_value();
+        return VmValue(VmType::text, RFValueView::ofText(u"dd/mm/yyyy"));
+    });
+    PaintedReport& report = m_report.emplace(
+        R"x(header(height=0) detail(height=40) footer(height=0) summary(height=0)
+            column(band=detail id=4 name=due tabsequence=10 edit.format="~torder()" x="10" y="10" width="30" height="20"))x",
+        std::vector<Sale>{{"a"}}, "units=1", kSalesTable, &m_host);
+    rfSetCurrentItem(report.report(), 1, 4);
+    refusals = 0;
+    rfTypeText(report.report(), u"05/04/2027");
+    EXPECT_TRUE(rfAcceptText(report.report()));
+    EXPECT_GT(refusals, 0);
+    EXPECT_EQ(report.instance->columns->primary.item(0, 4).dateTime.day, 5);
 }
 
 TEST_F(HostFunctions, CannotTakeAwayWhatIsBeingPainted) {

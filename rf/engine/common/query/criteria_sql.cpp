@@ -6,6 +6,7 @@
 #include "rf/engine/common/select/merge_clauses.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "runtime/database/painted_select.h"
@@ -79,9 +80,11 @@ private:
         if (rfIsNumeric(definition.type))
             return m_sql += text, true;
         std::optional<RFValue> moment;
-        if (rfIsDateTime(definition.type)) // typed in the order in which the column shows its dates
-            moment = ShrParseValue(text, definition.type,
-                                   rfRegionOfEditor(m_instance.rowframe->instance, *definition.object));
+        if (rfIsDateTime(definition.type)) { // typed in the order in which the column shows its dates
+            RFInstance& instance = m_instance.rowframe->instance;
+            const RFEvaluationRow row(instance, 0);
+            moment = ShrParseValue(text, definition.type, rfRegionOfEditor(instance, *definition.object));
+        }
         return m_writer.appendLiteral(m_sql,
                                       {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});
     }

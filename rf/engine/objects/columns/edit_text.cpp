@@ -1,6 +1,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -85,24 +86,26 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
 }
 
 ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column) {
-    const ShrRegion& usual = instance.formats.region();
+    ShrRegion region = instance.formats.region();
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     const auto* edit = column.editAs<RFEditSettings>();
     if (!edit || !edit->format || !isDateOrTime(type) || type == RFValueType::time)
-        return usual;
+        return region;
 
     // The order in which the column's own text for a day is that day again.
+    const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     const RFDateTime day = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
     std::u16string text;
     instance.formats.format(rfInstanceEvalStringProperty(instance, edit->format), RFValueView::ofDateTime(day, type),
                             text);
-    ShrRegion region = usual;
-    for (const std::u16string& order : {usual.shortDate, std::u16string(u"dmy"), std::u16string(u"mdy"),
-                                        std::u16string(u"ymd"), std::u16string(u"ydm")}) {
+    const std::u16string usual = region.shortDate;
+    for (const std::u16string& order :
+         {usual, std::u16string(u"dmy"), std::u16string(u"mdy"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {
         region.shortDate = order;
         const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
         if (read && RFDateTime::compareDates(*read, day) == 0)
             return region;
     }
-    return usual;
+    region.shortDate = usual;
+    return region;
 }
