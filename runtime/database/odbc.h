@@ -94,6 +94,7 @@ private:
         SQLSMALLINT type = SQL_UNKNOWN_TYPE;
         bool isBinary = false;
         bool isOutput = false;
+        bool isMoney = false;
         std::vector<std::string> values; // texts or bytes, by row
         std::string slots;
         std::vector<SQLLEN> lengths;
@@ -101,6 +102,7 @@ private:
 
     bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
     bool addValues(std::span<const ShrDbBind> values);
+    std::optional<std::u16string> moneyText(const RFValueView& number);
     bool bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count);
     bool run(size_t first, size_t count); // some of the waiting rows
     bool runBatch();

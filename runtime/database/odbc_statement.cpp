@@ -3,6 +3,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -10,6 +11,7 @@ namespace {
 constexpr size_t kLargestBatch = 500;
 constexpr size_t kLongestShortText = 4000; // in characters; what is longer travels as a long text
 constexpr size_t kFirstRead = 256;
+constexpr SQLULEN kDigitsOfNumber = 15;
 constexpr size_t kOutputSize = 16000; // bytes that a procedure may answer in one argument
 
 ShrDbType typeOfSql(SQLSMALLINT type, bool comparesLongTexts) {
@@ -112,6 +114,17 @@ SQLSMALLINT typeToRead(SQLHANDLE statement, SQLUSMALLINT column) {
     return isUnsigned == SQL_TRUE ? SQL_DECIMAL : std::u16string_view(name) == u"money" ? kMoney : SQLSMALLINT(type);
 }
 
+// Of an amount that has 64 bits.
+std::string digitsOf(const SQL_NUMERIC_STRUCT& amount) {
+    uint64_t units = 0;
+    std::memcpy(&units, amount.val, sizeof units);
+    std::string digits = std::to_string(units);
+    const auto scale = size_t(std::max<SQLSCHAR>(amount.scale, 0));
+    digits.insert(0, scale - std::min(scale, digits.size()), '0');
+    digits.insert(digits.size() - scale, scale > 0, '.');
+    return (amount.sign ? "" : "-") + digits;
+}
+
 } // namespace
 
 std::string OdbcStatement::encoded(std::u16string_view text) const {
@@ -174,6 +187,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
     setsBehindFailure = 0;
     if (!checkValues(values))
         return false;
+    const bool hasMoney = !m_connection->writer().dialect().moneyQuery.empty();
     for (size_t i = 0; i < values.size(); ++i) {
         Parameter& parameter = m_parameters[i];
         const ShrDbBind& bind = values[i];
@@ -183,6 +197,8 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
             if (!SQL_SUCCEEDED(
                     SQLDescribeParam(m_handle, SQLUSMALLINT(i + 1), &parameter.type, &size, &scale, &nullable)))
                 parameter.type = sqlTypeOf(bind);
+            // The driver describes money as a number with fewer digits than any other.
+            parameter.isMoney = hasMoney && parameter.type == SQL_FLOAT && size < kDigitsOfNumber;
             parameter.isBinary = bind.isHexadecimal;
             parameter.isOutput = bind.isOutput;
         }
@@ -199,6 +215,11 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
             if (bind.value.text.find(u'\0') != bind.value.text.npos) // drivers take it for the end
                 return fail(-1, u"A text holds a zero character.");
             value = encoded(bind.value.text);
+        } else if (parameter.isMoney) {
+            const auto money = moneyText(bind.value);
+            if (!money)
+                return false;
+            value = encoded(*money);
         } else {
             value = encoded(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind.value) : bind.value.asText());
         }
@@ -206,6 +227,21 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
     }
     ++m_waitingRows;
     return true;
+}
+
+std::optional<std::u16string> OdbcStatement::moneyText(const RFValueView& number) {
+    const std::u16string digits = number.asText();
+    const auto statement = m_connection->prepare(m_connection->writer().dialect().moneyQuery);
+    if (!statement)
+        return fail(m_connection->status, m_connection->errorText), std::nullopt;
+    const ShrDbBind values[] = {{RFValueView::ofText(digits)}};
+    const ShrDbWanted wanted[] = {{RFValueType::string}};
+    statement->fetchAs(wanted);
+    if (statement->execute(values) && statement->fetch())
+        return std::u16string(statement->row()[0].text);
+    if (statement->status == kNoRow)
+        return fail(-1, u"Money has no room for all digits of " + digits + u"."), std::nullopt;
+    return fail(statement->status, statement->errorText), std::nullopt;
 }
 
 bool OdbcStatement::bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count) {
@@ -377,10 +413,10 @@ bool OdbcStatement::read(size_t column) {
     case kMoney: {
         if (isTextWanted)
             break;
-        SQLDOUBLE value = 0;
-        if (!check(SQLGetData(m_handle, number, SQL_C_DOUBLE, &value, sizeof value, &length)))
+        SQL_NUMERIC_STRUCT value = {};
+        if (!check(SQLGetData(m_handle, number, SQL_C_NUMERIC, &value, sizeof value, &length)))
             return false;
-        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, value);
+        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putText(column, digitsOf(value));
     }
     case SQL_TYPE_DATE:
     case SQL_TYPE_TIMESTAMP: {

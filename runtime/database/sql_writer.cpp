@@ -115,6 +115,8 @@ constexpr Dialect kDialects[] = {
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",
+     .moneyQuery = u"select cast(cast(number as money) as text) from (select cast(? as numeric) as number) told "
+                   u"where cast(cast(number as money) as numeric) = number",
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))"},

@@ -51,6 +51,9 @@ struct ShrSqlDialect {
     std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names
     // With a place for a time, not for names: a row when the clocks showed that time twice.
     std::u16string_view repeatedTimeQuery = {};
+    // With a place for a number: the text that the server itself writes for that much money, the only one that it reads
+    // right whatever its language is. No row when money has no room for the digits. Empty: there is no such type.
+    std::u16string_view moneyQuery = {};
     std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function; empty:
                                              // only procedures can be called
 };

@@ -143,6 +143,25 @@ TEST_P(Retrieve, RefusesWrongArguments) {
     EXPECT_THAT(host->heard, ElementsAre("start", "end 1"));
 }
 
+// The server would read the text 12.5 in its own language, which may take it for 125.
+TEST_P(Retrieve, MoneyIsComparedWithANumber) {
+    if (!isPostgres())
+        return;
+    database.run(u"create table purse (id integer, coins money); insert into purse values (1, 1012.5), (2, 1012.35)");
+    const std::u16string_view kinds[] = {u"number", u"decimal"};
+    for (const std::u16string_view kind : kinds) {
+        compile(u"column=(type=long name=id dbname=\"id\") retrieve=\"select id from purse where coins = :a\" "
+                u"arguments=((\"a\", " +
+                    std::u16string(kind) + u"))",
+                u"DisableBind=0");
+        const auto find = [&](const char16_t* amount) { return rfRetrieveForHost(report(), false, {&amount, 1}); };
+        EXPECT_EQ(find(u"1012.5"), 1) << messages.back();
+        EXPECT_EQ(rows(), "1\n");
+        EXPECT_EQ(find(u"1012.345"), -1);
+        EXPECT_THAT(messages.back(), HasSubstr("Money has no room for all digits of 1012.345."));
+    }
+}
+
 TEST_P(Retrieve, HostChangesOrStopsTheStatement) {
     compileSelect(u"where id = :a", u"arguments=((\"a\", number)) ");
     const RFRetrieveArgList one = {{RFValueType::number, false, {RFValueView::ofNumber(1)}}};

@@ -378,10 +378,12 @@ TEST_P(Update, ABitTakesANumberOfAnyType) {
 TEST_P(Update, MoneyIsWrittenAsANumber) {
     if (!isPostgres())
         return;
-    database.run(u"create table purse (id integer primary key, coins money); insert into purse values (1, 1234.5)");
+    database.run(u"create table purse (id integer primary key, coins money); insert into purse values "
+                 u"(1, 90071992547409.93)");
     compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=decimal(2) name=coins dbname=\"coins\" "
             u"update=yes) retrieve=\"select id, coins from purse\" update=\"purse\" updatewhere=1");
     ASSERT_EQ(report().Retrieve(), 1);
+    EXPECT_EQ(rows(), "1|90071992547409.93\n");
     change(0, 2, u"7.25");
     EXPECT_EQ(report().Update(), 0) << messages.back();
     EXPECT_THAT(statements(), ElementsAre(testing::StartsWith(boundOrLiteral(
