@@ -69,6 +69,15 @@ TEST(Bands, HaveTheirGroundsAndRows) {
                                         {{5, 45}, kRed}});
 }
 
+TEST(Bands, WithoutHeightShowNothing) {
+    const CVPicture picture = PaintedReport(R"(header(height=0) detail(height=0) footer(height=0) summary(height=0)
+        group(level=1 header.height=10 trailer.height=0 by=("city"))
+        column(band=detail id=1 x="2" y="0" width="38" height="9" border="2"))",
+                                            {{"a", "Bremen"}, {"b", "Wien"}}, "units=1 hidegrayline=yes")
+                                  .paint(100, 30);
+    expectPixels(picture, {{{20, 9}, kWhite}, {{20, 19}, kWhite}});
+}
+
 TEST(Bands, ALineShowsWhereGroupsGoOnToAnotherPage) {
     const auto lines = [](const std::string& group, const std::string& settings) {
         PaintedReport report("header(height=0) detail(height=10) footer(height=0) summary(height=0) " + group,

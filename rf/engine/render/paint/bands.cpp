@@ -165,8 +165,10 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
         place.rowsInLine = RFStrip(m_instance).rowsInLine(band.row);
     if (isDetail)
         m_repeated.moveTo(band.row);
-    paintObjects(*band.band, place);
-    paintTreeMarks(band, place);
+    if (!rect.isEmpty()) { // of folded rows no border reaches out
+        paintObjects(*band.band, place);
+        paintTreeMarks(band, place);
+    }
     if (isDetail && m_instance.presentation == RFPresentation::label && m_instance.units.isPreview)
         rfPaintLabelGuides(m_device, *m_instance.rowframe, place.origin);
     // Only the headers that groups repeat make pages something to be seen.
