@@ -70,6 +70,18 @@ TEST(Growing, ObjectsSlideUpAndLeft) {
     }
 }
 
+TEST(Growing, ObjectsSlideOverAnEmptyOneThatBeginsWhereAnotherEnds) {
+    PaintedReport report("header(height=0) detail(height=90) footer(height=0) summary(height=0) " +
+                             column("id=2 x=\"0\" y=\"0\" width=\"80\" height=\"20\"") +
+                             column("id=1 x=\"0\" y=\"20\" width=\"80\" height=\"20\" height.autosize=yes") +
+                             "line(name=rule band=detail x1=\"0\" y1=\"45\" x2=\"80\" y2=\"45\" slideup=directlyabove)",
+                         {{"", "Bremen"}, {"text", "Wien"}});
+    report.layOut(300, 300);
+    const RFGob& rule = *report.instance->rowframe->detail->objects.back();
+    EXPECT_EQ(rfObjectRowY(*report.instance, rule, 0), 20);
+    EXPECT_GT(rfObjectRowY(*report.instance, rule, 1), 30);
+}
+
 TEST(Growing, RowsSideBySideTakeTheHeightOfTheTallestInTheirLine) {
     const std::string tall = "a text that needs several lines in a column as narrow as this one";
     PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) "

@@ -127,7 +127,10 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
             continue;
         const int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
         const int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
-        if (bottom > lowestBottom) {
+        // Of two that end together, the one that was to end lower has made more room.
+        if (bottom > lowestBottom ||
+            (lowest && bottom == lowestBottom &&
+             rfDefinedRect(m_instance, *neighbour).bottom > rfDefinedRect(m_instance, *lowest).bottom)) {
             lowest = neighbour;
             lowestBottom = bottom;
             lowestHeight = height;
