@@ -90,10 +90,12 @@ TEST(Text, BreaksAsOnAnotherDevice) {
 
     // The other way round the lines are too wide for the field, and stay in it all the same.
     const CVLineBreaks narrower{fontOf(u"DejaVu Sans", -12)};
-    CVPictureDevice device({160, 100});
-    ShrDrawText(device, u"ab cd ef gh ij kl mn op qr st uv", {20, 20, 120, 80}, fontOf(u"DejaVu Sans"),
-                {CVTextBit::wordBreak, CVTextBit::noClip}, kBlack, 0, &narrower);
-    EXPECT_LE(inkOf(device.picture()).right, 121);
+    for (const auto* words : {u"ab cd ef gh ij kl mn op qr st uv", u"abcdefghijklmnopqrstuvwxyz"}) {
+        CVPictureDevice device({160, 100});
+        ShrDrawText(device, words, {20, 20, 120, 80}, fontOf(u"DejaVu Sans"), {CVTextBit::wordBreak, CVTextBit::noClip},
+                    kBlack, 0, &narrower);
+        EXPECT_LE(inkOf(device.picture()).right, 121);
+    }
 }
 
 TEST(Text, StandsWhereTheFlagsSay) {

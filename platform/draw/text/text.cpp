@@ -6,6 +6,7 @@
 #include <QTextBoundaryFinder>
 
 #include <cmath>
+#include <optional>
 
 namespace {
 constexpr std::u16string_view kEllipsis = u"...";
@@ -216,9 +217,15 @@ private:
             width = m_layout.width(line.text);
         }
         CVLineStyle style = m_style;
-        // A line that was broken for another device may be a little wider here: its words move together.
-        const bool isTooWide = m_breaksElsewhere && width > m_rect.width();
-        if (isTooWide || (m_flags.has(CVTextBit::justify) && !line.endsParagraph)) {
+        std::optional<CVSavedState> squeezed;
+        // A line that was broken for another device may be a little wider here: its letters become a little narrower.
+        if (m_breaksElsewhere && width > m_rect.width()) {
+            squeezed.emplace(m_device);
+            m_device.translate(m_rect.left, 0);
+            m_device.scale(m_rect.width() / width, 1);
+            m_device.translate(-m_rect.left, 0);
+            width = m_rect.width();
+        } else if (m_flags.has(CVTextBit::justify) && !line.endsParagraph) {
             if (const auto blanks = std::ranges::count(line.text, u' ')) {
                 style.wordGap = (m_rect.width() - width) / double(blanks);
                 width = m_rect.width();
