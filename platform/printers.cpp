@@ -155,6 +155,15 @@ std::vector<std::u16string> cvPrinterNames() {
     return names;
 }
 
+std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY) {
+    const QPageSize::PageSizeId id = QPageSize::id(code);
+    if (id == QPageSize::Custom)
+        return {};
+    const QSizeF millimetres = QPageSize(id).size(QPageSize::Millimeter);
+    return CVSize{int(std::lround(millimetres.width() * dpiX / 25.4)),
+                  int(std::lround(millimetres.height() * dpiY / 25.4))};
+}
+
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings) {
     return enlarged(metricsOf(settings), 1 / scaleOf(settings));
 }
@@ -166,6 +175,7 @@ CVPrinter::CVPrinter(const CVPrinterSettings& settings) : m_settings(settings), 
     options.page = sheet.paper;
     options.dpi = kResolution;
     options.title = settings.documentName;
+    options.isColor = sheet.isColor;
     if (settings.fileName.empty())
         m_spoolFile.emplace(u".pdf");
     m_pages = std::make_unique<CVPdfFile>(m_spoolFile ? m_spoolFile->name() : settings.fileName, options);

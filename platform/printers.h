@@ -32,6 +32,9 @@ struct CVPrinterSettings {
 };
 
 // The sheet that a job with these settings draws on.
+// The paper that every printer driver knows by that code, upright. Nothing for a code that none has.
+std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY);
+
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);
 
 // A print job. Nothing is printed before it is finished.

@@ -120,6 +120,10 @@ class Pdfs(unittest.TestCase):
         self.pages(texts(["שלום עולם"]))
         self.assertEqual(len(self.read("pdffonts", "a.pdf").splitlines()[2:]), 1)
 
+    def test_a_long_text_names_the_missing_character(self):
+        self.pages(texts(["a " * 2000 + "\U0010FF23"]))
+        self.assertIn("U+10FF23", self.said[0])
+
     def test_more_letters_than_codes(self):
         letters = "".join(map(chr, range(0x4E00, 0x4E00 + 9000)))
         rows = "".join(f'"{letters[i:i + 50]}",' for i in range(0, len(letters), 50))
@@ -166,6 +170,7 @@ class Pdfs(unittest.TestCase):
         for settings, export, size in [("", "", "595.28 x 841.89"), ("print.paper.size=9", own, "595.28 x 841.89"),
                                        ("print.paper.size=11 print.orientation=1", own, "595.28 x 419.53"),
                                        ("print.paper.size=1", own, "612 x 792"),
+                                       ("print.paper.size=70", own, "297.64 x 419.53"),
                                        ("print.paper.size=5", "export.pdf()", "612 x 1008"),
                                        ("print.paper.size=5", "export.pdf(method=2)", "595.28 x 841.89"),
                                        ("print.paper.size=256 print.custompage.width=100 print.custompage.length=150", own,
@@ -194,6 +199,25 @@ class Pdfs(unittest.TestCase):
         width = int(size.split()[0])
         lines = [sum(pixel < 128 for pixel in pixels[at:at + width]) for at in range(0, len(pixels), width)]
         self.assertGreater(lines.count(2 * 12), 10, "both sides of each")
+
+    def test_thin_lines_are_seen_at_the_foot_of_their_rows(self):
+        self.pages(f'rowframe(units=1) export.pdf() detail(height=20) {TABLE} line(band=detail x1="0" x2="700" y1="20" y2="20" pen.width="1") '
+                   f"data({'1, ' * 30})")
+        for resolution in 72, 96, 110:
+            self.read("pdftoppm", "-r", str(resolution), "-gray", "-singlefile", "a.pdf", "rules")
+            _, size, _, pixels = Path("rules.pgm").read_bytes().split(b"\n", 3)
+            down = [pixel < 128 for pixel in pixels[100::int(size.split()[0])]]
+            self.assertEqual(sum(dark and not before for before, dark in zip(down, down[1:])), 30, resolution)
+
+    def test_monochrome_is_grey(self):
+        shapes = ('rectangle(band=detail x="0" y="0" width="90" height="90" brush.hatch="6" brush.color="255") '
+                  'rectangle(band=detail x="100" y="0" width="90" height="90" brush.hatch="6" background.brushmode="1" '
+                  'background.gradient.color="255" background.color="16711680")')
+        for color in 1, 2:
+            self.pages(f"rowframe(units=1 print.color={color}) export.pdf() detail(height=100) {TABLE} {shapes} data(1,)")
+            self.read("pdftoppm", "-r", "20", "-singlefile", "a.pdf", "seen")
+            pixels = Path("seen.ppm").read_bytes().split(b"\n", 3)[3]
+            self.assertEqual(pixels[::3] == pixels[1::3] == pixels[2::3], color == 2)
 
     def test_users_have_settings_of_their_own(self):
         Path("settings.ini").write_text("[PDF Export]\nUse NativePDF=1\nApplication property=Ledger\n[cv]\nNativePDFAppName=Shop\n")

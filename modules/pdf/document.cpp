@@ -76,6 +76,7 @@ bool Document::addPage(const CVRecording& page) {
     if (!m_output) {
         m_options.page = page.metrics().paper;
         m_options.dpi = page.metrics().dpiX;
+        m_options.isColor = page.metrics().isColor;
         m_output =
             isInMemory() ? std::make_unique<CVPdfFile>(m_options) : std::make_unique<CVPdfFile>(m_file, m_options);
     }

@@ -84,11 +84,21 @@ void PageDevice::scale(double x, double y) {
 }
 
 void PageDevice::rotate(double degrees, CVPoint about) {
+    sayClip();
     transform(QTransform().translate(about.x, about.y).rotate(degrees).translate(-about.x, -about.y));
 }
 
+// Viewers round the edge of a clip to their pixels, and may hide a thin line beside it. So rectangles are cut here, and
+// the clip is only said for the sake of what cannot be.
 void PageDevice::clip(const CVRegion& region) {
+    const bool isRectangle = region.qt().rectCount() == 1 && m_places.transform().type() <= QTransform::TxScale;
+    if (!isRectangle)
+        sayClip();
     m_places.clip(QRectF(cvToQt(region.bounds())));
+    if (isRectangle) {
+        m_states.back().owesClip = true;
+        return;
+    }
     if (region.isEmpty())
         add({0, 0, 0, 0}, "re");
     for (const QRect& rect : region.qt())
@@ -96,7 +106,19 @@ void PageDevice::clip(const CVRegion& region) {
     graphics() += "W n\n";
 }
 
+QRectF PageDevice::seen() const {
+    return m_places.transform().inverted().mapRect(m_places.clipOnPage());
+}
+
+void PageDevice::sayClip() {
+    if (!std::exchange(m_states.back().owesClip, false))
+        return;
+    const QRectF clip = seen();
+    add({clip.x(), clip.y(), clip.width(), clip.height()}, "re W n");
+}
+
 void PageDevice::clipPath(const QPainterPath& path) {
+    sayClip();
     m_places.clip(path.boundingRect());
     addPath(path);
     graphics() += "W* n\n";
@@ -116,6 +138,10 @@ void PageDevice::addPath(const QPainterPath& path) {
 }
 
 void PageDevice::setColor(CVColor color, CVColor& present, std::string_view grayOperation, std::string_view operation) {
+    if (!m_resources.isColor) {
+        const int gray = qGray(cvRed(color), cvGreen(color), cvBlue(color));
+        color = cvRgb(gray, gray, gray);
+    }
     if (color == present)
         return;
     present = color;
@@ -145,15 +171,19 @@ void PageDevice::setStroke(CVColor color, int transparency) {
 }
 
 void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {
-    if (rect.isEmpty() || transparency >= 100)
+    QRectF area(cvToQt(rect));
+    if (m_states.back().owesClip)
+        area &= seen();
+    if (area.isEmpty() || transparency >= 100)
         return;
     setFill(color, transparency);
-    add({double(rect.left), double(rect.top), double(rect.width()), double(rect.height())}, "re f");
+    add({area.x(), area.y(), area.width(), area.height()}, "re f");
 }
 
 void PageDevice::fillPath(const QPainterPath& path, CVColor color, int transparency) {
     if (transparency >= 100)
         return;
+    sayClip();
     setFill(color, transparency);
     addPath(path);
     graphics() += "f*\n";
@@ -161,6 +191,7 @@ void PageDevice::fillPath(const QPainterPath& path, CVColor color, int transpare
 
 void PageDevice::strokePath(const QPainterPath& path, const QPen& pen) {
     const QColor color = pen.color();
+    sayClip();
     setStroke(cvRgb(color.red(), color.green(), color.blue()), transparencyOf(color));
     graphics() += '[';
     for (double length : pen.style() == Qt::SolidLine ? QList<qreal>() : pen.dashPattern()) {
@@ -186,6 +217,7 @@ void PageDevice::invertRect(const CVRect& rect) {
 }
 
 void PageDevice::placePicture(const std::string& name, const QRectF& target) {
+    sayClip();
     // A picture fills the unit square from the bottom up.
     graphics() += "q\n";
     add({target.width(), 0, 0, -target.height(), target.x(), target.bottom()}, "cm");

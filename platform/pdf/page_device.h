@@ -15,6 +15,7 @@ struct Resources {
     Fonts fonts;
     Pictures pictures;
     bool isOpaque;                        // an old archive form: what should be seen through is mixed with white
+    bool isColor;                         // otherwise everything is grey
     std::optional<char32_t> missing = {}; // the first character that is shown as a box
 
     void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph); // if it is one
@@ -55,11 +56,14 @@ private:
         int transparency = 0;
         TextObject::Selected font;
         bool isEmboldened = false;
+        bool owesClip = false; // not said yet: what lies within it needs none
     };
 
     void add(std::initializer_list<double> numbers, std::string_view operation);
     void addPath(const QPainterPath& path);
     void transform(const QTransform& transform);
+    QRectF seen() const; // the clip, in the present coordinates
+    void sayClip();
     void setFill(CVColor color, int transparency);
     void setStroke(CVColor color, int transparency);
     void setColor(CVColor color, CVColor& present, std::string_view grayOperation, std::string_view operation);

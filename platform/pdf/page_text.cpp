@@ -65,6 +65,7 @@ PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {
 void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
     if (const Fonts::Use& use = m_resources.fonts.of(glyphs.font); use.font->canBeEmbedded())
         return writeGlyphs(glyphs, use, line);
+    sayClip();
     for (std::size_t i = 0; i < glyphs.indexes.size(); ++i) {
         const double width = advanceOf(glyphs, i);
         const Sight sight = sightOf(roomOf(line.start + glyphs.positions[i], width, sizeOf(glyphs)));
@@ -82,10 +83,13 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
     const TextObject::Look look{&font, sizeOf(glyphs), use.stretch * glyphs.scale.width() / glyphs.scale.height(),
                                 use.isSlanted ? kSlant : 0};
     const std::size_t count = glyphs.indexes.size();
-    const auto sightOfGlyph = [&](std::size_t i) {
+    const auto roomOfGlyph = [&](std::size_t i) {
         const double width = font.advance(glyphs.indexes[i]) * look.size * look.stretch;
-        return sightOf(roomOf(line.start + glyphs.positions[i], width, look.size));
+        return roomOf(line.start + glyphs.positions[i], width, look.size);
     };
+    const auto sightOfGlyph = [&](std::size_t i) { return sightOf(roomOfGlyph(i)); };
+    if (m_states.back().owesClip && !seen().contains(roomOfGlyph(0) | roomOfGlyph(count - 1)))
+        sayClip();
     const bool isWhole = sightOfGlyph(0) == Sight::whole && sightOfGlyph(count - 1) == Sight::whole;
     setEmboldened(use.isEmboldened, look.size, line.style.color);
     TextObject::Selected& selected = m_states.back().font;

@@ -19,8 +19,10 @@ struct CVPdfFile::Document {
         : options(options), isOldArchive(isArchive(options, 1)), metrics{CVDeviceKind::pdf, options.dpi, options.dpi,
                                                                          options.page, options.page},
           objects(file, isInMemory, versionOf(options)), resources{{},
-                                                                   {objects, options.keepsPicturesExact, isOldArchive},
-                                                                   isOldArchive} {}
+                                                                   {objects, options.keepsPicturesExact, isOldArchive,
+                                                                    options.isColor},
+                                                                   isOldArchive,
+                                                                   options.isColor} {}
 
     bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
     void writePage();

@@ -22,6 +22,7 @@ struct CVPdfOptions {
     std::u16string title, author, subject, keywords, creator;
     std::optional<CVPdfArchive> archive;
     bool keepsPicturesExact = true; // otherwise large pictures may lose what nobody sees
+    bool isColor = true;            // otherwise everything is grey
 };
 
 class CVPdfFile final : public CVSheetTarget {

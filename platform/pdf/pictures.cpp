@@ -99,7 +99,10 @@ int Pictures::write(const QImage& image, std::string_view photograph) {
                                              linesOf(image.convertToFormat(QImage::Format_Alpha8), 1));
         entries += " /SMask " + reference(mask);
     }
-    const bool isGray = photograph.empty() ? image.isGrayscale() : image.format() == QImage::Format_Grayscale8;
+    if (!m_isColor)
+        photograph = {};
+    const bool isGray =
+        !m_isColor || (photograph.empty() ? image.isGrayscale() : image.format() == QImage::Format_Grayscale8);
     entries += isGray ? " /ColorSpace /DeviceGray" : " /ColorSpace /DeviceRGB";
     if (!photograph.empty())
         return m_objects.addStream(entries + " /Filter /DCTDecode", photograph, false);

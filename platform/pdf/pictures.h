@@ -16,8 +16,8 @@ namespace cvpdf {
 class Pictures {
 public:
     // A photograph may lose what nobody sees; pictures without transparency are what old archive forms want.
-    Pictures(Objects& objects, bool keepsExact, bool isOpaque)
-        : m_objects(objects), m_keepsExact(keepsExact), m_isOpaque(isOpaque) {}
+    Pictures(Objects& objects, bool keepsExact, bool isOpaque, bool isColor)
+        : m_objects(objects), m_keepsExact(keepsExact), m_isOpaque(isOpaque), m_isColor(isColor) {}
 
     // All give the name within the pages.
     std::string add(const CVPicture& picture);
@@ -39,7 +39,7 @@ private:
     int write(const QImage& image, std::string_view photograph);
 
     Objects& m_objects;
-    bool m_keepsExact, m_isOpaque;
+    bool m_keepsExact, m_isOpaque, m_isColor;
     std::map<qint64, std::string> m_byKey;
     std::vector<Gradient> m_gradients;
     QHash<std::pair<QRawFont, quint32>, std::string> m_glyphs;

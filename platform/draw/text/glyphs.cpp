@@ -184,6 +184,12 @@ std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {
 }
 
 std::optional<char32_t> CVGlyphs::missing(std::u16string_view text) {
+    // The shapes of a long text do not tell what each stands for.
+    if (constexpr std::size_t kLongest = 1000; text.size() > kLongest) {
+        const std::size_t half = text.size() / 2 + QChar::isLowSurrogate(text[text.size() / 2]);
+        const std::optional<char32_t> first = missing(text.substr(0, half));
+        return first ? first : missing(text.substr(half));
+    }
     const auto hasBox = [](const CVShapedText::Run& run) { return std::ranges::count(run.indexes, 0u) > 0; };
     if (std::ranges::all_of(text, [this](char16_t c) { return plainGlyph(c); }) ||
         std::ranges::none_of(shaped(text, false).runs, hasBox))

@@ -26,7 +26,7 @@ CVSize ownPaper(const RFInstance& instance, int dpiX, int dpiY) {
     return {custom.width > 0 ? custom.width : sheet.width, std::min(length, kLongestPaperInInches * dpiY)};
 }
 
-// Nothing when the report leaves the size to the printer, or names one that only printers know.
+// Nothing when the report leaves the size to the printer, or names one that only that printer knows.
 std::optional<CVSize> namedPaper(const RFInstance& instance, int dpiX, int dpiY) {
     const int code = instance.rowframe->settings.print.paperSize;
     const RFPaperOrientation orientation = rfReportOrientation(instance);
@@ -35,6 +35,8 @@ std::optional<CVSize> namedPaper(const RFInstance& instance, int dpiX, int dpiY)
         return orientation == RFPaperOrientation::landscape ? rfOrientedSize(own, orientation) : own;
     if (rfIsKnownPaper(code))
         return rfPaperPixelSize(code, orientation, dpiX, dpiY);
+    if (const std::optional<CVSize> paper = cvPaperSize(code, dpiX, dpiY))
+        return rfOrientedSize(*paper, orientation);
     return {};
 }
 
