@@ -111,6 +111,8 @@ void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::sp
                 continue;
             targets[i].scale = row[1].longInteger;
             targets[i].isMoney = row[2].text == u"money";
+            if (targets[i].isMoney)
+                targets[i].digits = ShrDbDigits::upToScale;
             targets[i].followsClocks = row[2].text == u"timestamp with time zone" || row[2].text == u"timestamp";
             if (row[2].text == u"date")
                 targets[i].type = ShrDbType::date;

@@ -14,11 +14,13 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 class CVTransaction;
 class RFComputeGob;
 class RFReportGob;
+struct RFRow;
 struct RFRequiredItem;
 struct RFRetrieveValue;
 struct RFRowsEvent;
@@ -126,7 +128,8 @@ public:
     std::optional<RFRequiredItem> FindRequired(int buffer, int row, int column, bool onlyChanged) const;
     int SetDetailHeight(int first, int last, int height); // in report units
     void ResetRows();
-    void ResetUpdate(); // after an update: what the rows hold now is what the database holds
+    // After an update: what the rows hold now is what the database holds, but for those that it does not know yet.
+    void ResetUpdate(const std::unordered_set<const RFRow*>& unsaved = {});
     // Rows that the condition does not keep wait in the filter buffer. A text that does not compile gives -1 and
     // changes nothing; an empty one shows all rows again.
     int SetFilter(std::u16string_view text);

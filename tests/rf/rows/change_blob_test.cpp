@@ -120,6 +120,19 @@ TEST(ChangeBlob, CarriesChangesToAnotherCopy) {
     EXPECT_EQ(empty.column(1), u"5,1");
 }
 
+// Rows of a report that has saved before, some of which changed again.
+TEST(ChangeBlob, WhatWasSavedBeforeHidesNoChange) {
+    Orders client, server;
+    for (int row = 0; row < 4; row++)
+        client.table().primary.row(row).flags.set(RFRowFlag::sent);
+    client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
+    client.rowframe().DeleteRow(2);
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.column(2), u"A,c,d");
+    EXPECT_EQ(server.column(2, RFBufferKind::deleted), u"b") << "the database still has it";
+    EXPECT_EQ(server.table().primary.row(0).status(), RFRowStatus::dataModified);
+}
+
 TEST(ChangeBlob, RefusesWhatDoesNotFit) {
     Orders client;
     EXPECT_TRUE(client.changes().empty());

@@ -66,13 +66,19 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
         rfTableWriteChangeRows(table, section.kind, stream);
     }
 
-    bool anySent = false;
-    for (int row = 0; row < table.deleted.rowCount(); row++) {
-        anySent |= table.deleted.row(row).flags.has(RFRowFlag::sent);
-        table.deleted.row(row).flags.set(RFRowFlag::sent, false);
+    // Once their deletion was told, all rows that were saved with them are done with.
+    bool isDeletionTold = false;
+    std::unordered_set<const RFRow*> unsaved;
+    for (RFDataBuffer* buffer : table.buffers()) {
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            const RFRow& row = buffer->row(index);
+            if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
+                unsaved.insert(&row);
+            isDeletionTold |= row.flags.has(RFRowFlag::sent) && buffer == &table.deleted;
+        }
     }
-    if (anySent)
-        ResetUpdate();
+    if (isDeletionTold)
+        ResetUpdate(unsaved);
     return stream.takeBytes();
 }
 
@@ -105,7 +111,7 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
 
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSent)
-        ResetUpdate();
+        ResetUpdate({merge.unsaved.begin(), merge.unsaved.end()});
     rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;

@@ -211,11 +211,12 @@ public:
         }
     }
 
-    void merge(const RowRecord& record) {
+    // Gives the row, which may be none of ours.
+    const RFRow* merge(const RowRecord& record) {
         Place place = find(record);
         if (!place.buffer) {
             if (record.isSent())
-                return; // nothing is known of the row but that it is settled
+                return nullptr; // nothing is known of the row but that it is settled
             m_target.NewRow().peerId = record.peerId;
             place = {&m_target, m_target.rowCount() - 1};
         }
@@ -230,6 +231,7 @@ public:
         row.flags.set(RFRowFlag::sent, false);
         if (place.buffer != &m_target)
             m_moving.push_back(place);
+        return &row;
     }
 
     // Rows that stand in another section than before change buffers.
@@ -303,8 +305,11 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
         RowRecord record = readRow(stream, table.rows().columns(), blobs);
         if (!stream.isGood())
             break;
-        merger.merge(record);
-        merge.hasSent |= record.isSent();
+        const RFRow* const row = merger.merge(record);
+        if (record.isSent())
+            merge.hasSent = true;
+        else
+            merge.unsaved.push_back(row);
         merge.rowsApplied++;
     }
     merger.finish();

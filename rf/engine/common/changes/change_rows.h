@@ -11,7 +11,8 @@ struct RFChangeMerge {
     // Ids up to this one were given before the merge. A row that came with it has an id that may be another one's
     // there.
     int32_t lastKnownId = 0;
-    bool hasSent = false; // some row is in the database already
+    bool hasSent = false;              // some row is in the database already
+    std::vector<const RFRow*> unsaved; // the others
     int rowsApplied = 0;
 };
 

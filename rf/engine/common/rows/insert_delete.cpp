@@ -26,6 +26,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     }
     RFRow* row = buffer.RemoveRowAt(index);
     row->flags.set(RFRowFlag::excluded);
+    row->flags.set(RFRowFlag::sent, false);
     table.deleted.AppendRow(row);
 }
 
@@ -118,15 +119,20 @@ void RFRowframe::ResetRows() {
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
 }
 
-void RFRowframe::ResetUpdate() {
+void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     instance.states.of<RFShownChanges>().isProviderStale = true;
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
-    table.deleted.DestroyRows(0, table.deleted.rowCount());
+    for (int index = table.deleted.rowCount() - 1; index >= 0; index--) {
+        if (!unsaved.contains(&table.deleted.row(index)))
+            table.deleted.DestroyRow(index);
+    }
     for (RFDataBuffer* buffer :
          {static_cast<RFDataBuffer*>(&table.primary), static_cast<RFDataBuffer*>(&table.filtered)}) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
+            if (unsaved.contains(&row))
+                continue;
             if (row.isModified())
                 row.flags.set(RFRowFlag::isNew, false); // otherwise it was not written
             for (int column = 1; row.isModified() && column < table.count(); column++)

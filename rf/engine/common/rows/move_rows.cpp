@@ -47,7 +47,10 @@ struct RowMove {
 };
 
 void markDeleted(RFRow& row, const RFDataBuffer& target) {
-    row.flags.set(RFRowFlag::excluded, target.GetKind() == RFBufferKind::deleted);
+    const bool isDeleted = target.GetKind() == RFBufferKind::deleted;
+    if (isDeleted && !row.flags.has(RFRowFlag::excluded))
+        row.flags.set(RFRowFlag::sent, false);
+    row.flags.set(RFRowFlag::excluded, isDeleted);
 }
 
 // The rows keep their identity, status and original values.

@@ -57,6 +57,6 @@ void rfChangeBlob(RFRow& row, int column, std::string_view bytes) {
     RFBlobCell& cell = rfMakeBlobCell(row.item(column));
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
-    row.flags.set(RFRowFlag::modified);
+    row.setModified();
     ++row.changes;
 }

@@ -47,7 +47,7 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
     else
         row.originals[column - 1] = item;
     item = made;
-    row.flags.set(RFRowFlag::modified);
+    row.setModified();
     row.changes++;
 }
 
@@ -71,11 +71,11 @@ void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
         m_store->dropOriginals(row);
         break;
     case RFRowStatus::dataModified:
-        row.flags.set(RFRowFlag::modified);
+        row.setModified();
         row.flags.set(RFRowFlag::isNew, false);
         break;
     case RFRowStatus::newModified:
-        row.flags.set(RFRowFlag::modified);
+        row.setModified();
         [[fallthrough]];
     case RFRowStatus::isNew:
         row.flags.set(RFRowFlag::isNew);
@@ -92,7 +92,7 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
     if (isModified) {
         m_store->makeOriginals(row);
         row.originals[column - 1] = m_store->makeItem(item(index, column));
-        row.flags.set(RFRowFlag::modified);
+        row.setModified();
         if (isKey && !row.isNew())
             row.flags.set(RFRowFlag::keyChanged);
         return;

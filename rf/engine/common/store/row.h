@@ -61,6 +61,11 @@ struct RFRow {
 
     bool isNew() const { return flags.has(RFRowFlag::isNew); }
     bool isModified() const { return flags.has(RFRowFlag::modified); }
+    // What was sent to the database before does not hold this change.
+    void setModified() {
+        flags.set(RFRowFlag::modified);
+        flags.set(RFRowFlag::sent, false);
+    }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
