@@ -43,7 +43,7 @@ struct BGRClickedObject {
 
 // Null where there is no such value.
 struct BGRExtremes {
-    const RFValue *largest = nullptr, *smallest = nullptr, *smallestNonNegative = nullptr;
+    const RFValue *largest = nullptr, *smallest = nullptr, *smallestPositive = nullptr;
 };
 
 // All that a copy of a chart takes over as it stands.

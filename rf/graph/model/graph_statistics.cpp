@@ -14,7 +14,7 @@ int orderOf(const RFValueView& a, const RFValueView& b) {
 // In one walk. Of equal values the first one.
 BGRExtremes extremesOf(const BGRGRAPH& graph, RFValue BGRITEM::*member) {
     BGRExtremes found;
-    RFValueView largest, smallest, smallestNonNegative;
+    RFValueView largest, smallest, smallestPositive;
     for (const auto& series : graph.allSeries()) {
         for (int position = 1; position <= series->GetItemCount(); position++) {
             const BGRITEM* point = series->GetItem(position);
@@ -29,8 +29,8 @@ BGRExtremes extremesOf(const BGRGRAPH& graph, RFValue BGRITEM::*member) {
             };
             offer(found.largest, largest, 1);
             offer(found.smallest, smallest, -1);
-            if (value.type != RFValueType::number || value.number >= 0)
-                offer(found.smallestNonNegative, smallestNonNegative, -1);
+            if (value.type != RFValueType::number || value.number > 0)
+                offer(found.smallestPositive, smallestPositive, -1);
         }
     }
     return found;

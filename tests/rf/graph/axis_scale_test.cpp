@@ -87,6 +87,15 @@ TEST(AxisScale, NumbersFindTheirPixels) {
     EXPECT_EQ(scaled(axis, 0, 0)->baseLine({0, 300}), 300);
 }
 
+TEST(AxisScale, AZeroHidesNoFractionsOnALogarithmicAxis) {
+    const auto graph = emptyChart();
+    BGRSERIES& series = *graph->GetSeries(graph->AppendSeries(u"s"));
+    for (const double value : {0.5, 0., 0.002})
+        series.InsertItem(0, u"c" + ShrIntegerText(series.GetItemCount()), value);
+    graph->valueAxis.scale = BGRScale::log10;
+    EXPECT_EQ(ticksOf(*zivScaleAxis(*graph, BGRAxisKind::value)), "0.001 0.01 0.1 1");
+}
+
 TEST(AxisScale, DatesAndTimesGoInStepsOfTheCalendar) {
     const struct {
         const char16_t *first, *last;

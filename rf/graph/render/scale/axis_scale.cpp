@@ -23,7 +23,7 @@ std::unique_ptr<BGRAxisScale> zivScaleAxis(BGRGRAPH& graph, BGRAxisKind kind) {
     const bool isLogarithmic = axis.scale == BGRScale::log10 || axis.scale == BGRScale::logE;
     if (kind == BGRAxisKind::category || !graph.stacked) {
         const BGRExtremes data = kind == BGRAxisKind::category ? graph.extremeX() : graph.extremeValues();
-        return AutoScale(axis, isLogarithmic ? data.smallestNonNegative : data.smallest, data.largest);
+        return AutoScale(axis, isLogarithmic ? data.smallestPositive : data.smallest, data.largest);
     }
     const RFValue lowest = RFValueView::ofNumber(zivStackedNegativeMin(graph));
     const RFValue highest = RFValueView::ofNumber(zivStackedPositiveMax(graph));
