@@ -181,6 +181,10 @@ TEST(GraphLettering, MeasuresTurnsAndCuts) {
     EXPECT_EQ(level.AlignTextPosition(u"x", {0, 0, 200, 40}), (CVPoint{100, 21 - level.lineHeight() / 2}));
     EXPECT_EQ(ShrToUtf8(level.cut(u"Wide line\ni", level.MeasureTextBlock(u"Wide").width)), "Wide\ni");
 
+    const std::u16string_view sales = u"المبيعات في الربع الأول";
+    const std::u16string cut = level.shortened(sales, level.MeasureTextBlock(sales).width / 2);
+    EXPECT_TRUE(cut.ends_with(u"…\u200F")) << ShrToUtf8(cut); // the dots stand on the left
+
     look.font.escapement = -900;
     EXPECT_EQ(BGRLettering(look).RotatedTextExtent(u"čč\nWide line"), (CVSize{size.height, size.width}));
     look.font.escapement = 450;

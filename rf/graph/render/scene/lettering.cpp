@@ -53,6 +53,12 @@ int leftOfLine(int width, BGRAlignment alignment) {
     return alignment == BGRAlignment::centre ? -width / 2 : alignment == BGRAlignment::right ? -width : 0;
 }
 
+// Hebrew, Arabic and their neighbours.
+bool isRightToLeft(char16_t letter) {
+    return (letter >= 0x0590 && letter <= 0x08FF) || (letter >= 0xFB1D && letter <= 0xFDFF) ||
+           (letter >= 0xFE70 && letter <= 0xFEFC);
+}
+
 // Of the line through a point of a box, from edge to edge.
 int zivChordLength(double cos, double sin, CVPoint at, const CVRect& box) {
     auto reach = [](int distance, double slope) {
@@ -151,7 +157,7 @@ std::u16string BGRLettering::cut(std::u16string_view text, int length) const {
 }
 
 std::u16string BGRLettering::shortened(std::u16string_view text, int length) const {
-    constexpr std::u16string_view kDots = u"\u2026";
+    constexpr std::u16string_view kDots = u"\u2026", kRightToLeftMark = u"\u200F";
     std::u16string kept;
     forEachLine(text, [&](std::u16string_view line) {
         if (m_font.textExtent(line).width <= length) {
@@ -160,6 +166,8 @@ std::u16string BGRLettering::shortened(std::u16string_view text, int length) con
             kept += cut(line, length); // a letter says more than the dots
         } else {
             kept.append(start, 0, start.find_last_not_of(u' ') + 1) += kDots;
+            if (isRightToLeft(kept.end()[-2])) // or the dots would stand before the text
+                kept += kRightToLeftMark;
         }
         kept += u'\n';
     });
