@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int kSmallestReadable = 10; // pixels of a line
-
 // A chart without a title keeps its plot where one with a title has it.
 int titleStrip(CVSize title, CVSize margin) {
     return title.height > 0 ? title.height : 4 * margin.height / 5;
@@ -29,6 +27,18 @@ void moveToY(CVRect& rect, int top) {
 
 CVPoint middleOf(const CVRect& rect) {
     return {rect.left + rect.width() / 2, rect.top + rect.height() / 2};
+}
+
+// The widest strips give way until a third of the room is left for the data.
+void leaveRoomForData(int room, std::initializer_list<int*> strips) {
+    int surplus = -(room / 3 * 2);
+    for (const int* strip : strips)
+        surplus += *strip;
+    while (surplus > 0) {
+        const int step = (surplus + 7) / 8;
+        **std::ranges::max_element(strips, {}, [](const int* strip) { return *strip; }) -= step;
+        surplus -= step;
+    }
 }
 
 } // namespace
@@ -184,15 +194,16 @@ private:
     void placeAxes() {
         const CVRect all = area(body);
         const int distance = m_layout.labelDistance(), indent = m_margin.width / 5;
+        int labelsBelow = std::min(m_height / 3, measure(zivLabelsOf(m_horizontal)).height) + distance;
+        int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
+        int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
+        int titleBeside = std::min(m_width / 4, measure(zivTitleOf(m_vertical)).width);
+        int seriesLabels = m_graph.is3D ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) + distance : 0;
+        int seriesName = m_graph.is3D ? std::min(m_width / 5, measure(BGRText::seriesTitle).width) : 0;
+        leaveRoomForData(all.height(), {&labelsBelow, &titleBelow});
+        leaveRoomForData(all.width() - indent - m_gap.width, {&labelsBeside, &titleBeside, &seriesLabels, &seriesName});
         if (m_graph.GetAxis(m_vertical)->dataType() != RFValueType::string) // only names can be cut
-            shrink(zivLabelsOf(m_vertical), &CVSize::width, m_width / 3);
-        const int labelsBelow = std::min(m_height / 3, measure(zivLabelsOf(m_horizontal)).height) + distance;
-        const int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
-        const int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
-        const int titleBeside = std::min(m_width / 4, measure(zivTitleOf(m_vertical)).width);
-        const int seriesLabels =
-            m_graph.is3D ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) + distance : 0;
-        const int seriesName = m_graph.is3D ? std::min(m_width / 5, measure(BGRText::seriesTitle).width) : 0;
+            shrink(zivLabelsOf(m_vertical), &CVSize::width, labelsBeside - distance);
         const bool isFlatColumns = m_graph.baseType() == BGRBaseType::column && !m_graph.is3D;
 
         const CVRect& frame =

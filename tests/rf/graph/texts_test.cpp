@@ -5,11 +5,15 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 namespace {
 
 using testing::Contains;
+using testing::Each;
 using testing::EndsWith;
 using testing::IsSupersetOf;
+using testing::Not;
 using Type = BGRGraphType;
 
 std::vector<CVRect> blocksOf(const DrawnChart& chart) {
@@ -219,6 +223,51 @@ TEST(GraphTexts, LongNamesAreCutInEveryType) {
                 }
             EXPECT_GE(cut, 2);
             EXPECT_GT(chart.count(chart.colorOf(1)), 100);
+        }
+}
+
+TEST(GraphTexts, NamesInARowStayWholeOrAtLeastDifferent) {
+    const std::u16string_view countries[] = {u"Germany",     u"France",  u"Italy",   u"Spain",       u"Portugal",
+                                             u"Netherlands", u"Belgium", u"Austria", u"Switzerland", u"Denmark"};
+    const struct {
+        int count, leastShown;
+        std::u16string_view name; // and the number; none: a country
+        bool mayBeCut;
+    } cases[] = {
+        {8, 8, u"Area ", false}, {10, 10, u"", true}, {12, 4, u"Customer ", false}, {400, 3, u"Customer ", false}};
+    for (const auto& test : cases) {
+        DrawnChart chart(Type::column, {std::vector<double>(size_t(test.count), 1)});
+        for (int i = 1; i <= test.count; i++)
+            chart.graph.categories.SetAt(
+                i, RFValueView::ofText(test.name.empty() ? std::u16string(countries[i - 1])
+                                                         : std::u16string(test.name) + ShrIntegerText(100 + i)));
+        chart.graph.valueAxis.primaryLine = BGRLineStyle::none; // and so without labels
+        chart.draw();
+        const std::vector<std::string> texts = chart.texts();
+        SCOPED_TRACE(testing::PrintToString(texts));
+        EXPECT_GE(int(texts.size()), test.leastShown);
+        EXPECT_EQ(std::set(texts.begin(), texts.end()).size(), texts.size());
+        if (!test.mayBeCut)
+            EXPECT_THAT(texts, Each(Not(EndsWith("…"))));
+        const std::vector<CVRect> blocks = blocksOf(chart);
+        for (size_t i = 1; i < blocks.size(); i++)
+            EXPECT_GT(blocks[i].left, blocks[i - 1].right + 1);
+    }
+}
+
+TEST(GraphTexts, LongNamesBesideALegendLeaveRoomForTheData) {
+    const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
+    for (const Type type : {Type::bar, Type::solidBar, Type::column3D, Type::line3D})
+        for (const auto place : {BGRLegendPlace::left, BGRLegendPlace::right}) {
+            DrawnChart chart(type, {{1, 2, 3}, {3, 4, 5}});
+            chart.graph.legend.position = place;
+            for (int i = 1; i <= 3; i++)
+                chart.graph.categories.SetAt(i, RFValueView::ofText(ShrIntegerText(i) + name));
+            chart.series(1).label = chart.series(2).label = name;
+            chart.graph.categoryAxis.title = chart.graph.seriesAxis.title = u"Names";
+            chart.draw();
+            EXPECT_GE(4 * chart.layout().frame().width(), chart.layout().area(BGRArea::body).width()) << int(type);
+            EXPECT_GT(chart.count(chart.colorOf(1)), 100) << int(type);
         }
 }
 

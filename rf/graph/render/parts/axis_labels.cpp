@@ -1,6 +1,7 @@
 #include "rf/graph/render/parts/axis_labels.h"
 
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -11,7 +12,7 @@ class Labels {
 public:
     Labels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction, int edge, int outwards)
         : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
-          m_lettering(drawing.scene.lettering(axis.labelText)), m_isHorizontal(direction.isHorizontal),
+          m_lettering(&drawing.scene.lettering(axis.labelText)), m_isHorizontal(direction.isHorizontal),
           m_hasScale(zivHasScale(drawing.graph, axis.kind)),
           m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards),
           m_row(edge + outwards * drawing.layout.labelDistance()), m_extent(drawing.layout.extentOf(m_text)),
@@ -20,8 +21,8 @@ public:
 
     int add(std::span<const BGRAxisStop> stops) {
         const double spacing = seenSpacing(stops);
-        const int every = everyNth(spacing);
-        const int width = int(std::min(spacing * every, 1e6) + 0.5);
+        const int every = m_areNames && runsAlong() ? everyNthName(spacing) : everyNth(spacing);
+        const int width = int(std::min(spacing * every, m_most) + 0.5);
         for (int number = 1; number <= int(stops.size()); number++)
             if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
                 addLabel(number, stop.at, width);
@@ -30,7 +31,7 @@ public:
 
 private:
     CVPoint seen(int at) const { return m_drawing.layout.view.ProjectPoint(m_direction.point(at, m_row, 0)).flat(); }
-    bool runsAlong() const { return !m_lettering.isSlanted() && m_lettering.isUpright() != m_isHorizontal; }
+    bool runsAlong() const { return !m_lettering->isSlanted() && m_lettering->isUpright() != m_isHorizontal; }
 
     double seenSpacing(std::span<const BGRAxisStop> stops) const {
         if (stops.size() < 2)
@@ -47,22 +48,67 @@ private:
     // How much of the axis a slanted line takes.
     double slantedWidth() const {
         constexpr int kFine = 1000;
-        const CVPoint way = m_lettering.turned(kFine, 0);
-        return m_lettering.lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
+        const CVPoint way = m_lettering->turned(kFine, 0);
+        return m_lettering->lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
     }
 
-    // Names that run along the axis are cut to their share of it, and take turns when only a few letters would be left.
-    // Other labels that would lie on each other always do: a number that is cut is a wrong number.
+    int wantedEvery() const { return std::max<int>(m_axis.labelEveryN, 1); }
+    int extentAlong() const { return m_isHorizontal ? m_extent.width : m_extent.height; }
+    int air() const { return m_lettering->lineHeight() / 4; } // between two that run along the axis
+
+    // Labels that would lie on each other take turns: a number that is cut is a wrong number.
     int everyNth(double spacing) const {
-        const int wanted = std::max<int>(m_axis.labelEveryN, 1), line = m_lettering.lineHeight();
-        const int extent = m_isHorizontal ? m_extent.width : m_extent.height;
-        const double needed = m_lettering.isSlanted() ? 0.8 * slantedWidth()
-                              : runsAlong()           ? (m_areNames ? std::min(extent, 4 * line) : extent) + line / 4.
-                                                      : extent - line / 5.;
-        const double given = std::max(spacing * wanted, 1e-4);
-        if (given >= needed || (runsAlong() && m_areNames && given >= std::min(2 * line, extent)))
-            return wanted;
-        return int(std::min(double(wanted) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
+        return everyNth(spacing, m_lettering->isSlanted() ? 0.8 * slantedWidth()
+                                 : runsAlong()            ? extentAlong() + air()
+                                                          : extentAlong() - m_lettering->lineHeight() / 5.);
+    }
+
+    int everyNth(double spacing, double needed) const {
+        const double given = std::max(spacing * wantedEvery(), 1e-4);
+        if (given >= needed)
+            return wantedEvery();
+        return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
+    }
+
+    // Names in a row may be cut to their share of the axis, but an automatic font gives way a little first. They take
+    // turns when only a few letters would be left, or the same ones of several names.
+    int everyNthName(double spacing) {
+        const int given = int(std::min(spacing * wantedEvery(), 1e6));
+        auto fit = [&] { return extentAlong() + air() <= given; };
+        auto leaveLetters = [&] { return 3 * m_lettering->lineHeight() <= given; };
+        const auto usual = std::pair(m_lettering, m_extent);
+        const bool isHopeless = given < 2 * std::min(m_lettering->lineHeight(), extentAlong() / 3);
+        QMCPPDISPLAYDEF look = m_axis.labelText;
+        for (const int sixths : {5, 4}) {
+            look.font.height = m_axis.labelText.font.height * sixths / 6;
+            if (fit() || isHopeless || !look.isAutoSized || look.font.height < kSmallestReadable)
+                break;
+            m_lettering = &m_drawing.scene.lettering(look);
+            measure();
+        }
+        if (fit() || (leaveLetters() && differWhenCut(given - air())))
+            return wantedEvery();
+        std::tie(m_lettering, m_extent) = usual;
+        m_most = m_direction.length() / 3 + air(); // one long name takes no room from all others
+        return everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
+    }
+
+    void measure() {
+        m_extent = {};
+        for (const BGRShownText& shown : m_drawing.texts.all(m_text)) {
+            const CVSize size = m_lettering->RotatedTextExtent(shown.text);
+            m_extent = {std::max(m_extent.width, size.width), std::max(m_extent.height, size.height)};
+        }
+    }
+
+    bool differWhenCut(int length) const {
+        const std::vector<BGRShownText>& names = m_drawing.texts.all(m_text);
+        std::set<std::u16string> whole, cut;
+        for (size_t i = 0; i < names.size(); i += size_t(wantedEvery())) {
+            whole.insert(names[i].text);
+            cut.insert(m_lettering->shortened(names[i].text, length));
+        }
+        return cut.size() == whole.size();
     }
 
     // People count in tens: 477 becomes 500. Who wants every twelfth label counts in dozens.
@@ -78,11 +124,11 @@ private:
     int slantedLength(const BGRPlacedText& text) const {
         constexpr int kFine = 1000;
         const int sign = text.alignment.horizontal == right ? -kFine : kFine;
-        const CVPoint way = m_lettering.turned(sign, 0);
+        const CVPoint way = m_lettering->turned(sign, 0);
         const CVRect& chart = m_drawing.layout.besideLegend;
         auto reach = [&](int slope, int before, int behind, bool isAcross) {
             const int room = slope < 0 ? before : behind;
-            const int64_t given = isAcross ? std::min(room, m_room - m_lettering.lineHeight() / 2) : room;
+            const int64_t given = isAcross ? std::min(room, m_room - m_lettering->lineHeight() / 2) : room;
             return int(std::clamp<int64_t>(given * kFine / std::max(std::abs(slope), 1), 0, 1'000'000));
         };
         return std::min(reach(way.x, text.at.x - chart.left, chart.right - text.at.x, !m_isHorizontal),
@@ -90,32 +136,32 @@ private:
     }
 
     BGRTextAlignment alignment() const {
-        const int angle = m_lettering.escapement();
+        const int angle = m_lettering->escapement();
         const bool isUsualSide = (m_outwards > 0) == m_isHorizontal, rises = angle <= 1800;
-        const bool isSteep = m_lettering.isSlanted() && angle > 450 && angle < 3150;
+        const bool isSteep = m_lettering->isSlanted() && angle > 450 && angle < 3150;
         if (angle == 0)
             return m_isHorizontal ? BGRTextAlignment{centre, isUsualSide ? top : bottom}
                                   : BGRTextAlignment{isUsualSide ? right : left, top};
         if (m_isHorizontal)
-            return {rises == isUsualSide ? right : left, isSteep || angle == 1800                 ? baseline
-                                                         : isUsualSide || m_lettering.isUpright() ? top
-                                                                                                  : bottom};
+            return {rises == isUsualSide ? right : left, isSteep || angle == 1800                  ? baseline
+                                                         : isUsualSide || m_lettering->isUpright() ? top
+                                                                                                   : bottom};
         const BGRVerticalAlignment vertical = isSteep || angle == 1800 ? baseline : rises == isUsualSide ? bottom : top;
         // A text that points to the left ends away from the axis.
         const bool pointsRight = angle < 900 || angle > 2700;
-        return {m_lettering.isUpright() ? centre : isUsualSide == pointsRight ? right : left, vertical};
+        return {m_lettering->isUpright() ? centre : isUsualSide == pointsRight ? right : left, vertical};
     }
 
     // The strip that a slanted label may fill, up to the end of the room for labels.
     std::vector<CVPoint> stripOf(const BGRPlacedText& text, int width) const {
-        const auto block = m_lettering.cornersOf(text.shown.text, text.at, text.alignment);
-        const CVPoint way = m_lettering.turned(1000, 0);
+        const auto block = m_lettering->cornersOf(text.shown.text, text.at, text.alignment);
+        const CVPoint way = m_lettering->turned(1000, 0);
         auto along = [&](CVPoint point) { return m_isHorizontal ? point.x : point.y; };
         auto across = [&](CVPoint point) { return m_isHorizontal ? point.y : point.x; };
         const CVPoint middle = {(block[0].x + block[3].x) / 2, (block[0].y + block[3].y) / 2};
         const double slope = across(way) == 0 ? 0 : double(along(way)) / across(way);
         const double half = std::max<double>(width, slantedWidth()) / 2 + 1;
-        const int near = across(text.at) - m_outwards * m_lettering.lineHeight(),
+        const int near = across(text.at) - m_outwards * m_lettering->lineHeight(),
                   far = across(text.at) + m_outwards * m_room;
         auto corner = [&](int at, double side) {
             const double centre = along(middle) + (at - across(middle)) * slope;
@@ -125,18 +171,18 @@ private:
     }
 
     void addLabel(int number, int at, int width) {
-        BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
+        BGRPlacedText text = {m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
         const int length = runsAlong() ? width : m_room,
-                  longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
-        if (m_lettering.isSlanted() && m_areNames)
-            text.shown.text = m_lettering.shortened(text.shown.text, slantedLength(text));
-        if (m_lettering.isSlanted())
+                  longest = m_lettering->isUpright() ? m_extent.height : m_extent.width;
+        if (m_lettering->isSlanted() && m_areNames)
+            text.shown.text = m_lettering->shortened(text.shown.text, slantedLength(text));
+        if (m_lettering->isSlanted())
             text.clip = stripOf(text, width);
         else if (longest > length && m_areNames) // with some air before the next one
-            text.shown.text = m_lettering.shortened(text.shown.text, length - m_lettering.lineHeight() / 4);
+            text.shown.text = m_lettering->shortened(text.shown.text, length - air());
         // Labels across the axis have their middle at their place.
-        if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
-            const CVPoint shift = m_lettering.turned(0, -(m_lettering.MeasureTextBlock(text.shown.text).height / 2));
+        if (!m_lettering->isSlanted() && !runsAlong() && m_lettering->escapement() != 1800) {
+            const CVPoint shift = m_lettering->turned(0, -(m_lettering->MeasureTextBlock(text.shown.text).height / 2));
             text.at = {text.at.x + shift.x, text.at.y + shift.y};
         }
         // The edge of the chart may push the last one back onto the one before.
@@ -154,12 +200,13 @@ private:
     const BGRAXIS& m_axis;
     const BGRDirection& m_direction;
     const BGRText m_text;
-    const BGRLettering& m_lettering;
+    const BGRLettering* m_lettering;
     const bool m_isHorizontal, m_hasScale, m_areNames;
     const int m_outwards, m_row;
-    const CVSize m_extent;
-    const int m_room; // across the axis
-    CVRect m_before;  // the last label
+    CVSize m_extent;     // of the longest and the highest one
+    const int m_room;    // across the axis
+    double m_most = 1e6; // along it
+    CVRect m_before;     // the last label
 };
 
 } // namespace
