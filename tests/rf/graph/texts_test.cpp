@@ -255,6 +255,29 @@ TEST(GraphTexts, NamesInARowStayWholeOrAtLeastDifferent) {
     }
 }
 
+TEST(GraphTexts, AnAutomaticFontGivesWayBeforeNamesAreCutOrLeftOut) {
+    const std::vector<std::vector<double>> data(5, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
+    for (const bool isAutoSized : {true, false}) {
+        DrawnChart turned(Type::column, data);
+        turned.graph.categoryAxis.labelText.font.escapement = 900;
+        DrawnChart deep(Type::column3D, data);
+        for (int i = 1; i <= 10; i++)
+            turned.graph.categories.SetAt(i, RFValueView::ofText(u"Customer number " + ShrIntegerText(i)));
+        for (int i = 1; i <= 5; i++)
+            deep.series(i).label = u"Customer number " + ShrIntegerText(i);
+        for (DrawnChart* chart : {&turned, &deep}) {
+            chart->graph.categoryAxis.labelText.isAutoSized = chart->graph.seriesAxis.labelText.isAutoSized =
+                isAutoSized;
+            chart->graph.categoryAxis.labelText.font.height = chart->graph.seriesAxis.labelText.font.height = 15;
+            chart->draw();
+            const int whole = int(std::ranges::count_if(chart->texts(), [](const std::string& text) {
+                return text.starts_with("Customer") && !text.ends_with("…");
+            }));
+            EXPECT_EQ(whole == (chart == &turned ? 10 : 5), isAutoSized) << whole;
+        }
+    }
+}
+
 TEST(GraphTexts, LongNamesBesideALegendLeaveRoomForTheData) {
     const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
     for (const Type type : {Type::bar, Type::solidBar, Type::column3D, Type::line3D})

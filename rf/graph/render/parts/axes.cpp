@@ -217,9 +217,17 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
     const BGRLayout& layout = drawing.layout;
     if (!drawing.graph.is3D || axis.primaryLine == kNone)
         return;
-    const BGRLettering& lettering = drawing.scene.lettering(axis.labelText);
     const auto [x, y] = cornerOfSeries(layout);
-    const int outwards = layout.isFromLeft ? -1 : 1, air = lettering.lineHeight() / 10;
+    const int outwards = layout.isFromLeft ? -1 : 1, count = drawing.graph.GetSeriesCount();
+    auto placeOf = [&, x = x, y = y](int turn) {
+        return layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, Axis::depthOfSeries(drawing, turn)})
+            .flat();
+    };
+    const BGRLettering& lettering = drawing.letteringThat(axis.labelText, [&](const BGRLettering& tried) {
+        return count < 2 || tried.escapement() != 0 ||
+               tried.lineHeight() * 4 / 5 < std::abs(placeOf(count - 1).y - placeOf(count - 2).y);
+    });
+    const int air = lettering.lineHeight() / 10;
     const BGRTextAlignment alignment = {layout.isFromLeft ? BGRAlignment::right : BGRAlignment::left,
                                         layout.isFromBelow ? BGRVerticalAlignment::bottom : BGRVerticalAlignment::top};
     CVRect taken;
@@ -231,9 +239,7 @@ void DrawSeriesAxis(const BGRDrawing& drawing) {
         if (const auto [from, to] = tickSpan(axis.majorTick, x, layout.majorTick, outwards);
             axis.majorTick != BGRTick::none)
             AddLine(drawing, axis, {from, y, z}, {to, y, z}, BGRLineStyle::solid);
-        BGRPlacedText text = {&lettering, drawing.texts.at(BGRText::seriesLabels, number),
-                              layout.view.ProjectPoint({x + outwards * layout.labelDistance(), y, z}).flat(),
-                              alignment};
+        BGRPlacedText text = {&lettering, drawing.texts.at(BGRText::seriesLabels, number), placeOf(turn), alignment};
         if (lettering.escapement() == 0)
             text.shown.text =
                 lettering.shortened(text.shown.text, layout.isFromLeft ? text.at.x - layout.besideLegend.left

@@ -12,8 +12,8 @@ class Labels {
 public:
     Labels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction, int edge, int outwards)
         : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
-          m_lettering(&drawing.scene.lettering(axis.labelText)), m_isHorizontal(direction.isHorizontal),
-          m_hasScale(zivHasScale(drawing.graph, axis.kind)),
+          m_usual(drawing.scene.lettering(axis.labelText)), m_lettering(&m_usual),
+          m_isHorizontal(direction.isHorizontal), m_hasScale(zivHasScale(drawing.graph, axis.kind)),
           m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards),
           m_row(edge + outwards * drawing.layout.labelDistance()), m_extent(drawing.layout.extentOf(m_text)),
           m_room(m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
@@ -21,6 +21,8 @@ public:
 
     int add(std::span<const BGRAxisStop> stops) {
         const double spacing = seenSpacing(stops);
+        if (m_areNames && spacing >= 1)
+            shrinkNames(spacing);
         const int every = m_areNames && runsAlong() ? everyNthName(spacing) : everyNth(spacing);
         const int width = int(std::min(spacing * every, m_most) + 0.5);
         for (int number = 1; number <= int(stops.size()); number++)
@@ -70,33 +72,38 @@ private:
         return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
     }
 
-    // Names in a row may be cut to their share of the axis, but an automatic font gives way a little first. They take
-    // turns when only a few letters would be left, or the same ones of several names.
+    int shareOf(double spacing) const { return int(std::min(spacing * wantedEvery(), 1e6)); }
+
+    void shrinkNames(double spacing) {
+        auto fit = [&] {
+            return runsAlong() ? extentAlong() + air() <= shareOf(spacing)
+                               : (m_isHorizontal ? m_extent.height : m_extent.width) <= m_room;
+        };
+        if (fit())
+            return;
+        use(m_drawing.letteringThat(m_axis.labelText, [&](const BGRLettering& lettering) {
+            use(lettering);
+            return fit();
+        }));
+    }
+
+    // Names in a row may be cut to their share of the axis. They take turns when only a few letters would be left, or
+    // the same ones of several names.
     int everyNthName(double spacing) {
-        const int given = int(std::min(spacing * wantedEvery(), 1e6));
-        auto fit = [&] { return extentAlong() + air() <= given; };
-        auto leaveLetters = [&] { return 3 * m_lettering->lineHeight() <= given; };
-        const auto usual = std::pair(m_lettering, m_extent);
-        const bool isHopeless = given < 2 * std::min(m_lettering->lineHeight(), extentAlong() / 3);
-        QMCPPDISPLAYDEF look = m_axis.labelText;
-        for (const int sixths : {5, 4}) {
-            look.font.height = m_axis.labelText.font.height * sixths / 6;
-            if (fit() || isHopeless || !look.isAutoSized || look.font.height < kSmallestReadable)
-                break;
-            m_lettering = &m_drawing.scene.lettering(look);
-            measure();
-        }
-        if (fit() || (leaveLetters() && differWhenCut(given - air())))
+        const int share = shareOf(spacing);
+        if (extentAlong() + air() <= share || (3 * m_lettering->lineHeight() <= share && differWhenCut(share - air())))
             return wantedEvery();
-        std::tie(m_lettering, m_extent) = usual;
+        if (m_lettering != &m_usual)
+            use(m_usual);
         m_most = m_direction.length() / 3 + air(); // one long name takes no room from all others
         return everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
     }
 
-    void measure() {
+    void use(const BGRLettering& lettering) {
+        m_lettering = &lettering;
         m_extent = {};
         for (const BGRShownText& shown : m_drawing.texts.all(m_text)) {
-            const CVSize size = m_lettering->RotatedTextExtent(shown.text);
+            const CVSize size = lettering.RotatedTextExtent(shown.text);
             m_extent = {std::max(m_extent.width, size.width), std::max(m_extent.height, size.height)};
         }
     }
@@ -200,7 +207,8 @@ private:
     const BGRAXIS& m_axis;
     const BGRDirection& m_direction;
     const BGRText m_text;
-    const BGRLettering* m_lettering;
+    const BGRLettering& m_usual;
+    const BGRLettering* m_lettering; // that one or a smaller one
     const bool m_isHorizontal, m_hasScale, m_areNames;
     const int m_outwards, m_row;
     CVSize m_extent;     // of the longest and the highest one

@@ -24,6 +24,20 @@ struct BGRDrawing {
     // covers.
     void addLabel(BGRDRAWOBJECT, BGRPlacedText, bool isInSpace) const;
     CVRect moveInside(BGRPlacedText&) const; // gives that block
+
+    // An automatic font gives way a little before texts are cut or left out.
+    template <typename Fits>
+    const BGRLettering& letteringThat(const QMCPPDISPLAYDEF& look, Fits fits) const {
+        const BGRLettering* lettering = &scene.lettering(look);
+        QMCPPDISPLAYDEF smaller = look;
+        for (const int sixths : {5, 4}) {
+            smaller.font.height = look.font.height * sixths / 6;
+            if (!look.isAutoSized || smaller.font.height < kSmallestReadable || fits(*lettering))
+                break;
+            lettering = &scene.lettering(smaller);
+        }
+        return *lettering;
+    }
 };
 
 // The frame, by way of the direction of one of its axes, so that bars and columns and both axes are written once.
