@@ -53,8 +53,9 @@ void totalsOfAMillionRows(benchmark::State& state) {
 
 void appendingPoints(benchmark::State& state) {
     std::vector<std::u16string> names;
-    for (int i = 0; i < 100'000; i++)
-        names.push_back(u"c" + ShrIntegerText(100'000 + i));
+    const int64_t stride = state.range(1) ? 7919 : 1; // a prime: each name comes once
+    for (int64_t i = 0; i < 100'000; i++)
+        names.push_back(u"c" + ShrIntegerText(100'000 + i * stride % 100'000));
     compareWithYardstick(
         state,
         [&] {
@@ -78,9 +79,10 @@ void appendingPoints(benchmark::State& state) {
 
 BENCHMARK(totalsOfAMillionRows)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(appendingPoints)
-    ->ArgName("sort")
-    ->Arg(ZIV_UNSORTED)
-    ->Arg(ZIV_ASCENDING)
+    ->ArgNames({"sort", "scattered"})
+    ->Args({ZIV_UNSORTED, 0})
+    ->Args({ZIV_ASCENDING, 0})
+    ->Args({ZIV_ASCENDING, 1})
     ->Iterations(9)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_MAIN();

@@ -2,6 +2,7 @@
 
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
+#include "rf/graph/model/insert_owned.h"
 
 #include <algorithm>
 #include <numeric>
@@ -86,7 +87,7 @@ int BGRCATEGORY::Insert(const RFValue& value, int position, std::u16string_view 
         position = GetCount() + 1;
     noteType(value.type());
     const bool isAppended = position > GetCount();
-    m_entries.insert(m_entries.begin() + (position - 1), std::make_unique<Entry>(Entry{value, std::u16string(format)}));
+    zivInsertOwned(m_entries, size_t(position) - 1, std::make_unique<Entry>(Entry{value, std::u16string(format)}));
     if (!isAppended) {
         forgetPositions();
         for (const auto& series : m_graph.allSeries())

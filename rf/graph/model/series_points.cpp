@@ -1,6 +1,7 @@
 // The points of a series: storing them, and what they add up to.
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
+#include "rf/graph/model/insert_owned.h"
 #include "rf/graph/model/series.h"
 
 #include <algorithm>
@@ -137,7 +138,7 @@ int BGRSERIES::DeleteItem(int position) {
 
 void BGRSERIES::InsertEmptyItem(int position) {
     if (position <= GetItemCount())
-        m_items.emplace(m_items.begin() + (position - 1));
+        zivInsertOwned<BGRITEM>(m_items, size_t(position) - 1, nullptr);
     makeItem(position);
 }
 
