@@ -24,6 +24,7 @@ constexpr std::u16string_view kReservedWords =
     u"on option or order outer overlaps placing primary procedure rank references right rollback row rows "
     u"schema select session_user set some symmetric table then to trailing transaction trigger true union "
     u"unique update user using values view when where window with ";
+constexpr std::u16string_view kReservedBySqlite = u" autoincrement escape isnull nothing notnull raise returning ";
 constexpr std::u16string_view kReservedByPostgres =
     u" asymmetric authorization binary collation concurrently current_catalog current_role current_schema "
     u"freeze ilike isnull lateral notnull only returning similar tablesample variadic verbose ";
@@ -84,6 +85,7 @@ constexpr Dialect kDialects[] = {
      .hasSavepoints = true,
      .calls = Dialect::Calls::none,
      .readersBlockWriters = true,
+     .reservedWords = kReservedBySqlite,
      .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
      .oddColumnsQuery =
          u"select 1, name from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden in (2, 3)"},
@@ -109,9 +111,10 @@ constexpr Dialect kDialects[] = {
          u"information_schema._pg_truetypmod(a, t) modifier where attrelid = to_regclass({'table name'})",
      // As JSON: servers before 12 have no such field.
      .oddColumnsQuery =
-         u"select case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, attname from pg_attribute a where "
-         u"attrelid = to_regclass({'table name'}) and (to_jsonb(a)->>'attgenerated' <> '' or "
-         u"atttypid::regtype::text in ('json', 'xml', 'point', 'polygon', 'jsonpath'))",
+         u"select case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, attname from pg_attribute a join "
+         u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and "
+         u"(to_jsonb(a)->>'attgenerated' <> '' or rtrim(information_schema._pg_truetypid(a, t)::regtype::text, '[]') "
+         u"in ('json', 'xml', 'point', 'polygon', 'jsonpath'))",
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",

@@ -123,6 +123,21 @@ TEST_P(Database, NamesNeedNoCare) {
     }
 }
 
+TEST_P(Database, ReservedWordsAreNames) {
+    const std::string words =
+        isSqlite() ? "autoincrement\nescape\nif\nisnull\nnothing\nnotnull\nraise\nreturning\nselect\n"
+        : isPostgres()
+            ? database.query(u"select word from pg_get_keywords()")
+            : database.query(u"select lower(word) from information_schema.keywords where word regexp '^[A-Z]'");
+    const ShrSqlWriter& writer = transaction->connection->writer();
+    for (size_t from = 0, end; (end = words.find('\n', from)) != words.npos; from = end + 1) {
+        const std::u16string word = ShrFromUtf8(words.substr(from, end - from)), name = writer.lastName(word);
+        const std::u16string quoted = isMariaDb() ? u"`" + word + u"`" : u"\"" + word + u"\"";
+        ask(u"select " + name + u" from (select 1 as " + quoted + u") " + name + u" where " + name + u" = 1",
+            RFValueType::longInteger);
+    }
+}
+
 TEST_P(Database, WorkIsKeptOrUndoneAsAWhole) {
     database.run(u"create table t (a integer)");
     ASSERT_TRUE(ShrDbBegin(*transaction));

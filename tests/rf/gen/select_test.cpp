@@ -93,6 +93,21 @@ TEST_P(FromSelect, LeavesToTheDatabaseWhatItFillsIn) {
     EXPECT_EQ(database.query(u"select id, a, twice, flag from made"), "1|4|8|1\n");
 }
 
+TEST_P(FromSelect, DoesNotCompareWhatTheDatabaseCannot) {
+    if (!isPostgres())
+        return;
+    database.run(u"create domain facts as json");
+    for (const std::u16string type : {u"json", u"json[]", u"facts", u"point"}) {
+        database.run(u"drop table if exists made; create table made (id integer primary key, a integer, b " + type +
+                     u"); insert into made values (1, 2, " + (type == u"point" ? u"'(1,2)'" : u"'{}'") + u")");
+        Generated report = generate(u"select id, a, b from made");
+        RFRowframe& rowframe = retrieved(report, 1);
+        set(report, 1, 2, RFValueView::ofNumber(3));
+        EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(type + rowframe.table->connection.errorText);
+        ShrDbCommit(*transaction);
+    }
+}
+
 TEST_P(FromSelect, NamesThatMeanSomethingElseAreReplaced) {
     database.run(u"create table odd (rowframe integer primary key, " + transaction->connection->writer().name(u"not") +
                  u" integer); insert into odd values (1, 5); insert into odd values (2, 6)");
