@@ -54,6 +54,11 @@ std::optional<RFDateTime> readStoredDateTime(std::string_view text) {
     return moment;
 }
 
+// As PostgreSQL writes such numbers.
+bool isNotFinite(std::u16string_view text) {
+    return text == u"NaN" || text == u"Infinity" || text == u"-Infinity";
+}
+
 template <typename Integer>
 bool fits(int64_t value) {
     return value >= std::numeric_limits<Integer>::min() && value <= std::numeric_limits<Integer>::max();
@@ -136,6 +141,8 @@ bool ShrDbFetchedRow::putInteger(size_t column, int64_t value) {
 bool ShrDbFetchedRow::putNumber(size_t column, double value) {
     RFValueView& view = m_values[column];
     view.null = !std::isfinite(value); // the engine has no other way to show "not a number"
+    if (view.null && m_wanted[column].isKey)
+        return false;
     switch (view.type) {
     case RFValueType::number:
         view.number = value;
@@ -177,6 +184,8 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     if (view.type == RFValueType::blob)
         return putBytes(column, utf8);
     if (rfIsDateTime(view.type)) {
+        if (utf8 == "0000-00-00") // MariaDB's date of no day, and what a driver makes of PostgreSQL's infinity
+            return !m_wanted[column].isKey && putNull(column);
         if (const auto moment = readStoredDateTime(utf8))
             return putDateTime(column, *moment);
     }
@@ -226,6 +235,8 @@ bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
     const std::u16string_view trimmed = ShrTrim(text);
     if (trimmed.empty())
         return putNull(column);
+    if (rfIsNumeric(m_values[column].type) && isNotFinite(trimmed))
+        return putNumber(column, NAN);
     if (m_values[column].type == RFValueType::decimal)
         return putDecimal(column, RFDecimal::fromText(trimmed));
     if (rfIsDateTime(m_values[column].type)) {

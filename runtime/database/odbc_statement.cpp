@@ -418,7 +418,11 @@ bool OdbcStatement::read(size_t column) {
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putText(column, digitsOf(value));
     }
-    case SQL_TYPE_DATE:
+    case SQL_TYPE_DATE: // a driver may make today of a date that its record has no room for, such as infinity
+        if (isTextWanted)
+            break;
+        return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
+               (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
     case SQL_TYPE_TIMESTAMP: {
         if (isTextWanted)
             break;

@@ -272,6 +272,29 @@ TEST_P(Exactness, RowsStillToComeDoNotBlockTheUpdate) {
     EXPECT_EQ(rows(), stored());
 }
 
+// Infinity, "not a number" and the date of no day.
+TEST_P(Exactness, WhatNoItemCanHoldIsBlankAndStays) {
+    struct Case {
+        Text column, value, type;
+    };
+    const std::vector<Case> cases =
+        isPostgres()  ? std::vector<Case>{{u"date", u"'infinity'", u"date"}, {u"double precision", u"'NaN'", u"number"}}
+        : isMariaDb() ? std::vector<Case>{{u"date", u"'0000-00-00'", u"date"}}
+                      : std::vector<Case>{{u"real", u"9e999", u"number"}};
+    if (isMariaDb())
+        database.run(u"set sql_mode = ''");
+    for (const Case& test : cases) {
+        const Text type = u"update=yes type=" + test.type;
+        ASSERT_EQ(open(u"id integer, v " + test.column, u"(1, " + test.value + u")", kKey, type), 1);
+        EXPECT_EQ(rows(), "1|null\n");
+        change(0, 1, u"2");
+        EXPECT_EQ(report().Update(), -1) << "the new row would lose it";
+        const Text unchanged = u"select id from t where id = 1 and v = " + test.value;
+        EXPECT_EQ(database.query(unchanged), "1\n");
+        EXPECT_EQ(open(u"v integer, id " + test.column, u"(1, " + test.value + u")", u"key=yes " + type, kKey), -1);
+    }
+}
+
 TEST_P(Exactness, AnErrorNamesItsRow) {
     for (const int bad : {1, 250, 501, 1100}) {
         open(u"id integer primary key, v varchar(9) check (v <> 'bad')", u"", kKey, kText);
