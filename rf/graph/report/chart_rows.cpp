@@ -41,12 +41,11 @@ public:
                                            : RFValueView();
         if (const auto found = m_numbers.find(value); found != m_numbers.end())
             return found->second;
-        firstRows.push_back(at.row);
-        return m_numbers[values.emplace_back(value)] = int(firstRows.size()) - 1;
+        const int number = int(values.size());
+        return m_numbers[values.emplace_back(value)] = number;
     }
 
     std::deque<RFValue> values;
-    std::vector<int> firstRows;
 
 private:
     struct Hash {
@@ -102,19 +101,28 @@ private:
         for (const RFProperty& key : {m_series, m_category})
             if (key)
                 readAhead.add(*key->tree);
+        std::vector<int> seriesOfValue;
         m_pointOfRow.reserve(size_t(m_rows.end - m_rows.first));
         for (int row = m_rows.first; row < m_rows.end; row++) {
             readAhead.at(row);
             m_evaluator.moveTo(row);
-            const int series = names.numberOf(m_evaluator);
-            m_pointOfRow.push_back(pointOf(series, categories.numberOf(m_evaluator)));
-        }
-        for (const int row : names.firstRows) {
-            const RFEvaluationRow evaluation(m_instance, row);
-            m_group.names.push_back(rfInstanceEvalExprAsText(m_instance, m_series));
+            const size_t value = size_t(names.numberOf(m_evaluator));
+            if (value == seriesOfValue.size())
+                seriesOfValue.push_back(seriesAt(row));
+            m_pointOfRow.push_back(pointOf(seriesOfValue[value], categories.numberOf(m_evaluator)));
         }
         for (const RFValue& category : categories.values)
             m_group.categories.push_back(chartValueOf(category, *m_category->tree));
+    }
+
+    // Values that read alike, such as null and the empty text, are one series.
+    int seriesAt(int row) {
+        const RFEvaluationRow evaluation(m_instance, row);
+        std::u16string name(rfInstanceEvalExprAsText(m_instance, m_series));
+        const auto [known, isNew] = m_seriesByName.try_emplace(name, int(m_group.names.size()));
+        if (isNew)
+            m_group.names.push_back(std::move(name));
+        return known->second;
     }
 
     // A total takes all rows of its place. Without one only neighbours in a series are one point, with the first's
@@ -158,6 +166,7 @@ private:
     RFExprEvaluator m_evaluator;
     RFChartSeriesGroup m_group;
     std::vector<int> m_pointOfRow;
+    std::unordered_map<std::u16string, int> m_seriesByName;
     std::unordered_map<uint64_t, int> m_pointsByPlace;
 };
 

@@ -44,6 +44,13 @@ TEST(ChartRows, NullValuesKeepTheirCategoryAndDatesShareAnAxisWithTimes) {
     EXPECT_EQ(mixed.chart()->categoryAxis.roundToUnit(), BGRUnit::days);
 }
 
+TEST(ChartRows, SeriesThatReadAlikeAreOne) {
+    const ChartedReport report(R"-(series="s" category="'all'" values="sum(n for graph)")-",
+                               R"(table(column=(type=char(9) name=s dbname="s") column=(type=number name=n dbname="n"))
+           data("", 1, null, 2, "x", 4, null, 8,))");
+    EXPECT_EQ(report.table(), "all | : 11 | x: 4");
+}
+
 TEST(ChartRows, TotalsAreThoseOfTheDatabaseAndAllRowsAreFetched) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t as with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
