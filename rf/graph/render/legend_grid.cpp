@@ -18,10 +18,10 @@ int edgeOf(int height) {
 
 class Arranger {
 public:
-    Arranger(const BGRGRAPH& graph, CVSize margin, CVSize text, int top)
+    Arranger(const BGRGRAPH& graph, CVSize margin, CVSize text, int top, bool cuts)
         : m_graph(graph), m_size(graph.size), m_margin(margin), m_across(margin.width / 3), m_down(margin.height / 3),
           m_text(text), m_row(text.height + text.height / 10), m_top(top), m_count(zivLegendEntryCount(graph)),
-          m_isSmooth(zivPaintRulesOf(graph).isSmooth) {}
+          m_isSmooth(zivPaintRulesOf(graph).isSmooth), m_cuts(cuts) {}
 
     BGRLegendGrid arrange() && {
         sizeSymbol();
@@ -111,7 +111,7 @@ private:
     void wrap(int room) {
         const int symbol = m_grid.symbol.width, mostRows = rowsIn(m_size.height / 5);
         const int whole = std::max(1, room / entryWidth(symbol, m_text.width));
-        const int cut = std::max(whole, room / entryWidth(symbol, 4 * m_text.height));
+        const int cut = m_cuts ? std::max(whole, room / entryWidth(symbol, 4 * m_text.height)) : whole;
         m_grid.rows = std::min(mostRows, sharesOf(m_count, whole));
         m_grid.columns = std::min(cut, sharesOf(m_count, m_grid.rows));
         if (m_grid.rows > 1)
@@ -123,12 +123,12 @@ private:
     const int m_across, m_down;
     const CVSize m_text;
     const int m_row, m_top, m_count;
-    const bool m_isSmooth;
+    const bool m_isSmooth, m_cuts;
     BGRLegendGrid m_grid;
 };
 
 } // namespace
 
-BGRLegendGrid zivArrangeLegend(const BGRGRAPH& graph, CVSize margin, CVSize text, int top) {
-    return Arranger(graph, margin, text, top).arrange();
+BGRLegendGrid zivArrangeLegend(const BGRGRAPH& graph, CVSize margin, CVSize text, int top, bool cuts) {
+    return Arranger(graph, margin, text, top, cuts).arrange();
 }

@@ -24,5 +24,6 @@ struct BGRLegendGrid {
     CVPoint first, step;
 };
 
-// `text` is the widest and the tallest entry, `top` where the room below the title begins.
-BGRLegendGrid zivArrangeLegend(const BGRGRAPH&, CVSize margin, CVSize text, int top);
+// `text` is the widest and the tallest entry, `top` where the room below the title begins. In a row, entries may be cut
+// to show more of them.
+BGRLegendGrid zivArrangeLegend(const BGRGRAPH&, CVSize margin, CVSize text, int top, bool cuts);

@@ -82,6 +82,16 @@ TEST(GraphTexts, ALegendWrapsBeforeItCutsOrLeavesOut) {
     }
 }
 
+TEST(GraphTexts, EntriesThatWouldBeCutToTheSameLettersStayWhole) {
+    DrawnChart chart(Type::line, std::vector<std::vector<double>>(30, {1, 2}));
+    chart.graph.legend.position = BGRLegendPlace::bottom;
+    chart.graph.legend.text.expression = u"'Series number ' + series";
+    chart.draw();
+    const std::vector<std::string> texts = chart.texts();
+    EXPECT_THAT(texts, IsSupersetOf({std::string("Series number s1"), std::string("Series number s8"),
+                                     "+" + std::to_string(30 - chart.layout().legend.shown)}));
+}
+
 TEST(GraphTexts, TheCountOfMissingEntriesIsNeverCut) {
     DrawnChart chart(Type::column, std::vector<std::vector<double>>(2000, {1}));
     chart.graph.legend.position = BGRLegendPlace::bottom;

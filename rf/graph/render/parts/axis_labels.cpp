@@ -1,7 +1,6 @@
 #include "rf/graph/render/parts/axis_labels.h"
 
 #include <cmath>
-#include <set>
 
 namespace {
 
@@ -91,7 +90,9 @@ private:
     // the same ones of several names.
     int everyNthName(double spacing) {
         const int share = shareOf(spacing);
-        if (extentAlong() + air() <= share || (3 * m_lettering->lineHeight() <= share && differWhenCut(share - air())))
+        if (extentAlong() + air() <= share ||
+            (3 * m_lettering->lineHeight() <= share &&
+             m_lettering->tellsApart(m_drawing.texts.all(m_text), share - air(), wantedEvery())))
             return wantedEvery();
         if (m_lettering != &m_usual)
             use(m_usual);
@@ -106,16 +107,6 @@ private:
             const CVSize size = lettering.RotatedTextExtent(shown.text);
             m_extent = {std::max(m_extent.width, size.width), std::max(m_extent.height, size.height)};
         }
-    }
-
-    bool differWhenCut(int length) const {
-        const std::vector<BGRShownText>& names = m_drawing.texts.all(m_text);
-        std::set<std::u16string> whole, cut;
-        for (size_t i = 0; i < names.size(); i += size_t(wantedEvery())) {
-            whole.insert(names[i].text);
-            cut.insert(m_lettering->shortened(names[i].text, length));
-        }
-        return cut.size() == whole.size();
     }
 
     // People count in tens: 477 becomes 500. Who wants every twelfth label counts in dozens.

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -173,6 +174,15 @@ std::u16string BGRLettering::shortened(std::u16string_view text, int length) con
     });
     kept.pop_back();
     return kept;
+}
+
+bool BGRLettering::tellsApart(std::span<const BGRShownText> texts, int length, int every) const {
+    std::set<std::u16string> whole, cut;
+    for (size_t i = 0; i < texts.size(); i += size_t(every)) {
+        whole.insert(texts[i].text);
+        cut.insert(shortened(texts[i].text, length));
+    }
+    return cut.size() == whole.size();
 }
 
 int BGRLettering::topOfBlock(int height, BGRVerticalAlignment alignment) const {

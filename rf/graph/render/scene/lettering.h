@@ -3,6 +3,8 @@
 
 #include "rf/graph/model/display_definition.h"
 
+#include <span>
+
 class CVDevice;
 
 // "~n", "~t", "~065", "~h41" and their like become the characters that they stand for.
@@ -33,6 +35,8 @@ public:
     // Of every line what fits.
     std::u16string cut(std::u16string_view, int length) const;
     std::u16string shortened(std::u16string_view, int length) const; // likewise, with dots for what is missing
+    // Whether every so many of these texts differ also when they are shortened, if they do before.
+    bool tellsApart(std::span<const BGRShownText>, int length, int every = 1) const;
 
     // Turns a distance along and across the lines into one on the device.
     CVPoint turned(double along, double across) const;
