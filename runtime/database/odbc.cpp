@@ -67,6 +67,12 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
     return text;
 }
 
+locale_t plainLanguage() {
+    static const locale_t utf8 = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);
+    static const locale_t plain = utf8 ? utf8 : newlocale(LC_ALL_MASK, "C", nullptr);
+    return plain;
+}
+
 void hideSecret(std::u16string& text, std::u16string_view secret) {
     if (secret.size() < kShortestSecret)
         return;
@@ -98,9 +104,12 @@ std::u16string odbcWarning(SQLHANDLE statement) {
     return warning;
 }
 
+OdbcLanguage::OdbcLanguage() : m_before(uselocale(plainLanguage())) {}
+
 OdbcConnection::OdbcConnection() : m_handle(environment()) {}
 
 bool OdbcConnection::open(CVTransaction& transaction) {
+    const OdbcLanguage language;
     const ShrDbParameters& parameters = transaction.parameters;
     const auto timeout = SQLULEN(parameters.number(u"Timeout", kDefaultTimeout));
     SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(timeout), 0);
@@ -136,6 +145,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
 // The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not
 // prepared.
 bool OdbcConnection::command(std::u16string_view sql) {
+    const OdbcLanguage language;
     clear();
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(sql);

@@ -4,6 +4,7 @@
 #include "runtime/database/drivers.h"
 #include "runtime/database/sql_writer.h"
 
+#include <locale.h>
 #include <sqlext.h>
 #include <sqlucode.h>
 
@@ -39,6 +40,18 @@ inline SQLWCHAR* odbcText(std::u16string& text) {
 bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle);
 // What the server itself remarked on a statement that succeeded.
 std::u16string odbcWarning(SQLHANDLE statement);
+
+// Drivers write numbers in the way of the process, and unixODBC finds its own words by the letters of that language:
+// while this lives, both keep to plain English.
+class OdbcLanguage {
+public:
+    OdbcLanguage();
+    ~OdbcLanguage() { uselocale(m_before); }
+    OdbcLanguage(const OdbcLanguage&) = delete;
+
+private:
+    const locale_t m_before;
+};
 
 class OdbcConnection : public ShrDbConnection {
 public:

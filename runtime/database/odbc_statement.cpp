@@ -134,6 +134,7 @@ std::string OdbcStatement::encoded(std::u16string_view text) const {
 }
 
 bool OdbcStatement::prepare(std::u16string_view sql) {
+    const OdbcLanguage language;
     if (m_handle == SQL_NULL_HANDLE)
         return odbcFail(*this, SQL_HANDLE_DBC, m_connection->handle());
     if (ShrTrim(sql).empty())
@@ -311,6 +312,7 @@ bool OdbcStatement::checkBatchCounts(size_t count) {
 }
 
 bool OdbcStatement::run(size_t first, size_t count) {
+    const OdbcLanguage language;
     clear();
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
     SQLFreeStmt(m_handle, SQL_RESET_PARAMS); // or a driver that ran one row reads several from its old buffers
@@ -363,6 +365,7 @@ bool OdbcStatement::nextResult() {
 }
 
 bool OdbcStatement::fetch() {
+    const OdbcLanguage language;
     const SQLRETURN result = SQLFetch(m_handle);
     if (result == SQL_NO_DATA) {
         status = kNoRow;

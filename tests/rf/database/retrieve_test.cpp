@@ -12,6 +12,7 @@
 #include "tests/rf/host/hosted_report.h"
 #include "tests/support/mariadb_server.h"
 
+#include <clocale>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <unistd.h>
@@ -141,6 +142,19 @@ TEST_P(Retrieve, RefusesWrongArguments) {
     host->heard.clear();
     EXPECT_EQ(report().Retrieve(), -1);
     EXPECT_THAT(host->heard, ElementsAre("start", "end 1"));
+}
+
+// A Turkish user's process has commas in its numbers, and an "i" whose capital is another letter.
+TEST_P(Retrieve, TheLanguageOfTheProcessChangesNothing) {
+    const std::string before = std::setlocale(LC_ALL, nullptr);
+    ASSERT_EQ(std::system("localedef -i tr_TR -f UTF-8 ./tr_TR.UTF-8"), 0);
+    setenv("LOCPATH", std::filesystem::current_path().c_str(), 1);
+    ASSERT_TRUE(std::setlocale(LC_ALL, "tr_TR.UTF-8"));
+    compileSelect(u"where id = 1");
+    EXPECT_EQ(report().Retrieve(), 1);
+    EXPECT_EQ(rows(), "1|Ann|1000.5|1980-02-29\n");
+    std::setlocale(LC_ALL, before.c_str());
+    unsetenv("LOCPATH");
 }
 
 // The server would read the text 12.5 in its own language, which may take it for 125.
