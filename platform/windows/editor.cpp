@@ -186,7 +186,8 @@ void CVEditor::press(CVKey key, CVHeldKeys held) {
 void CVEditor::run(CVEditCommand command) {
     if (command == CVEditCommand::clear)
         return type({});
-    if (look().isReadOnly && command != CVEditCommand::copy)
+    if ((look().isReadOnly && command != CVEditCommand::copy) ||
+        (command == CVEditCommand::paste && m_fields->hasNothingToPaste()))
         return;
     const CVOwnerCall calling;
     const auto runIn = [command](auto& field) {

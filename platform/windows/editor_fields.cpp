@@ -1,5 +1,6 @@
 #include "platform/windows/editor_fields.h"
 
+#include "platform/clipboard.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
 #include "platform/richtext/qt_document.h"
@@ -178,6 +179,10 @@ void CVEditor::Fields::applyLook() {
     limitLine(line.text().size());
 }
 
+bool CVEditor::Fields::hasNothingToPaste() {
+    return cvClipboardText().value_or(u"").empty();
+}
+
 void CVEditor::Fields::limitLine(qsizetype held) {
     const int longest = look.limit > 0 ? std::max(look.limit, int(held)) : INT_MAX / 2;
     if (line.maxLength() != longest)
@@ -214,6 +219,8 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
         return true;
     const std::optional<CVKeyStroke> stroke = cvKeyStroke(event);
     if ((stroke && m_owner->keyPressed(*stroke)) || !m_owner)
+        return true;
+    if (event.matches(QKeySequence::Paste) && hasNothingToPaste())
         return true;
     if (look.kind == CVEditorLook::Kind::guided)
         for (const auto& [keys, command] : kCommandKeys)

@@ -19,6 +19,7 @@ public:
     void applyLook();
     void insert(const QString& typed); // in the look's case, as far as its limit allows
     void limitLine(qsizetype held);
+    static bool hasNothingToPaste(); // Qt would put that in the place of a selection
     void loadRichText(std::u16string_view text);
     std::u16string richText() const;
 

@@ -2,6 +2,7 @@
 #include "runtime/format/datetime_format.h"
 #include "runtime/mask/kinds.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -154,6 +155,27 @@ private:
     }
 
     std::u16string read() const override { return m_now.text == m_blank ? u"" : textOf(typedParts()); }
+
+    // The order of the mask goes before that of the region.
+    std::optional<RFValue> readWhole(std::u16string_view text) const override {
+        const RFValueType type = m_settings.type;
+        const auto clock = ShrDateTimeParse(text, ShrDateTimeKind::time, m_region);
+        if (type == RFValueType::time)
+            return clock ? std::optional<RFValue>(RFValueView::ofDateTime(*clock, type)) : std::nullopt;
+        ShrRegion masked = m_region;
+        masked.shortDate.clear();
+        for (const Field& field : m_fields)
+            if (field.unit <= Unit::day)
+                masked.shortDate += u"ymd"[field.unit];
+        auto date = ShrDateTimeParse(text, ShrDateTimeKind::date, masked.shortDate.size() == 3 ? masked : m_region);
+        if (!date)
+            date = ShrDateTimeParse(text, ShrDateTimeKind::date, m_region);
+        if (!date)
+            return std::nullopt;
+        if (const RFValue now = value().value_or(m_original); clock || !now.isNull())
+            date = date->withTimeOf(clock ? *clock : now.view().dateTime);
+        return RFValueView::ofDateTime(date->withMidnight(), type);
+    }
 
     bool put(char16_t character) override {
         const Field* field = fieldFrom(m_now.caret);

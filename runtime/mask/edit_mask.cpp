@@ -71,6 +71,17 @@ bool ShrEditMask::type(std::u16string_view typed) {
     });
 }
 
+bool ShrEditMask::paste(std::u16string_view copied) {
+    const std::optional<RFValue> whole = m_settings.isReadOnly ? std::nullopt : readWhole(copied);
+    if (!whole)
+        return type(copied);
+    return change([&] {
+        m_now = show(*whole);
+        m_now.moveTo(m_now.text.size());
+        return true;
+    });
+}
+
 bool ShrEditMask::eraseBack() {
     return erase(false);
 }

@@ -45,7 +45,8 @@ public:
     void select(size_t anchor, size_t caret);
 
     // As a user would. False when nothing came of it.
-    bool type(std::u16string_view typed); // a key or a paste; what does not fit is left out
+    bool type(std::u16string_view typed);   // what does not fit is left out
+    bool paste(std::u16string_view copied); // a whole date or time in whatever order it stands; else as typed
     bool eraseBack();
     bool eraseForward(); // the selection, if there is one
     bool spin(int steps);
@@ -74,6 +75,7 @@ protected:
     virtual bool isPlace(size_t position) const = 0; // and no fixed part of the mask
     virtual bool step(int) { return false; }
     virtual bool isAtEnd() const = 0;
+    virtual std::optional<RFValue> readWhole(std::u16string_view) const { return std::nullopt; }
 
     std::u16string plainText(const RFValueView& value) const;
     RFValue withinSpinRange(RFValue value) const;

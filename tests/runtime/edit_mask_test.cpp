@@ -100,6 +100,31 @@ TEST(EditMask, FollowsTheRegionAndRefusesDaysThatDoNotExist) {
     EXPECT_EQ(day->valueText(), u"2024-04-30 10:15:00");
 }
 
+TEST(EditMask, TakesACopiedDateInWhateverOrderItStands) {
+    struct Copied {
+        ShrMaskSettings settings;
+        const char16_t* text;
+        std::string value;
+    };
+    ShrRegion german;
+    german.shortDate = u"dd.MM.yyyy";
+    for (const Copied& c : {Copied{{u"dd.mm.yyyy", date}, u"2025-04-03", "2025-04-03"},
+                            {{u"yyyy-mm-dd", date}, u"3.4.2025", "2025-04-03"},
+                            {{u"mm/dd/yyyy", date}, u" 04/03/25 ", "2025-04-03"},
+                            {{u"dd.mm.yyyy", date}, u"2025-04-03 10:15", "2025-04-03"},
+                            {{u"dd.mm.yyyy", date}, u"03042025", "2025-04-03"},
+                            {{u"dd.mm.yyyy hh:mm", datetime}, u"2025-04-03", "2025-04-03 07:08:09"},
+                            {{u"dd.mm.yyyy hh:mm", datetime}, u"2025-04-03 10:15", "2025-04-03 10:15:09"},
+                            {{u"hh:mm", RFValueType::time}, u"2:30 PM", "14:30:09"}}) {
+        const auto mask = ShrEditMask::create(c.settings, german);
+        mask->setValue(*RFValue::parse(c.settings.type == RFValueType::time ? u"07:08:09" : u"2020-01-01 07:08:09",
+                                       c.settings.type));
+        mask->select(0, mask->text().size());
+        EXPECT_TRUE(mask->paste(c.text));
+        EXPECT_EQ(ShrToUtf8(mask->valueText()), c.value) << ShrToUtf8(c.settings.mask + u" " + c.text);
+    }
+}
+
 TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
     constexpr std::u16string_view kKeys = u"0123456789.,-+ap/<><>{}^_*|";
     std::mt19937 random(1);

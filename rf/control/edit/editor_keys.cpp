@@ -98,7 +98,7 @@ void RFInPlaceEditor::type(std::u16string_view text) {
 
 void RFInPlaceEditor::replaceSelection(std::u16string_view text) {
     if (m_mask)
-        return changeMask([&](ShrEditMask& mask) { return text.empty() ? mask.eraseForward() : mask.type(text); });
+        return changeMask([&](ShrEditMask& mask) { return text.empty() ? mask.eraseForward() : mask.paste(text); });
     const RFInstanceGuard guard(m_instance);
     m_field.type(text);
     guard.requireAlive();

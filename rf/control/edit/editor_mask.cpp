@@ -76,7 +76,7 @@ void RFInPlaceEditor::runInMask(CVEditCommand command) {
     if (command == CVEditCommand::undo)
         changeMask(&ShrEditMask::undo);
     else if (command == CVEditCommand::paste)
-        changeMask([text = cvClipboardText().value_or(u"")](ShrEditMask& mask) { return mask.type(text); });
+        changeMask([text = cvClipboardText().value_or(u"")](ShrEditMask& mask) { return mask.paste(text); });
     else if (command != CVEditCommand::copy && hasSelection)
         changeMask(&ShrEditMask::eraseForward);
 }
