@@ -45,9 +45,9 @@ class Acceptance {
 public:
     Acceptance(RFRowframe& report, const RFColumnGob& object)
         : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_guard(m_instance),
-          m_object(&object), m_row(rfCurrentRow(report)), m_column(object.column), m_rowChanges(m_table.rowChanges),
-          m_isPassword(hasOption(object, RFEditOption::password)), m_text(rfCurrentText(report)),
-          m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
+          m_object(&object), m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
+          m_rowChanges(m_table.rowChanges), m_isPassword(hasOption(object, RFEditOption::password)),
+          m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
@@ -86,7 +86,15 @@ public:
 private:
     const RFColumnDef& definition() const { return m_table.columns[size_t(m_column)]; }
     RFValueView item() const { return m_table.primary.item(m_row - 1, m_column); }
-    bool isGone() const { return m_table.rowChanges != m_rowChanges || !m_table.isColumn(m_column); }
+    // Rows may have come and gone in an event. The text goes with its own as long as it is still typed there.
+    bool isGone() {
+        if (m_table.rowChanges != m_rowChanges && m_typed && m_table.typed == m_typed &&
+            rfCurrentColumn(m_report) == m_column) {
+            m_row = rfCurrentRow(m_report);
+            m_rowChanges = m_table.rowChanges;
+        }
+        return m_table.rowChanges != m_rowChanges || !m_table.isColumn(m_column);
+    }
 
     bool isItem(const RFValue& value) const {
         if (value.isNull() || item().isNull())
@@ -178,8 +186,10 @@ private:
     RFColumnTable& m_table;
     const RFInstanceGuard m_guard;
     const RFHostObject m_object;
-    const int m_row, m_column;
-    const uint32_t m_rowChanges;
+    const std::optional<RFTypedText> m_typed;
+    int m_row;
+    const int m_column;
+    uint32_t m_rowChanges;
     const bool m_isPassword;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked

@@ -74,6 +74,7 @@ void RFColumnTable::dropCriteriaRows() {
 void RFColumnTable::leaveCurrentItem() {
     currentRow = -1;
     currentColumn = 0;
+    currentObject = nullptr;
     typed.reset();
 }
 

@@ -60,6 +60,7 @@ struct RFTypedText {
     int32_t rowId = 0;
     std::u16string text;
     std::optional<std::u16string> code = {}; // the value that it stands for, when an editor knows that
+    bool operator==(const RFTypedText&) const = default;
 };
 
 class RFColumnTable {
@@ -105,7 +106,8 @@ public:
 
     // What the user looks at, counted from 0; -1 for none.
     int currentRow = -1;
-    int currentColumn = 0; // its number; 0 for none
+    int currentColumn = 0;                // its number; 0 for none
+    const RFGob* currentObject = nullptr; // that the user chose to see it in; only to compare, it may be gone
     std::optional<RFTypedText> typed;
     void leaveCurrentItem(); // without a word to anybody: the rows are gone
     uint32_t rowChanges = 0; // grows whenever rows come, go or change places
