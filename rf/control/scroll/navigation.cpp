@@ -21,27 +21,30 @@
 
 namespace {
 
-bool contains(const std::vector<int>& columns, int column) {
-    return std::ranges::find(columns, column) != columns.end();
+using Columns = std::vector<const RFColumnGob*>;
+
+bool contains(const Columns& columns, int column) {
+    return std::ranges::find(columns, column, &RFColumnGob::column) != columns.end();
 }
 
-int targetColumn(RFInstance& instance, int row, RFNavigation move, int argument) {
+RFCurrentItem targetItem(RFInstance& instance, int row, RFNavigation move, int argument) {
     const int current = rfCurrentColumn(*instance.rowframe);
-    const std::vector<int> columns = rfOpenColumns(*instance.rowframe, row + 1);
+    const Columns columns = rfOpenColumns(*instance.rowframe, row + 1);
+    const auto shownBy = [row](const RFColumnGob* object) { return RFCurrentItem{row + 1, object->column, object}; };
     if (columns.empty())
-        return current;
+        return {row + 1, current};
     switch (move) {
     case RFNavigation::firstColumn:
     case RFNavigation::firstItem:
     case RFNavigation::rowStart:
-        return columns.front();
+        return shownBy(columns.front());
     case RFNavigation::lastColumn:
     case RFNavigation::lastItem:
-        return columns.back();
+        return shownBy(columns.back());
     case RFNavigation::column:
-        return contains(columns, argument) ? argument : current;
+        return {row + 1, contains(columns, argument) ? argument : current};
     default:
-        return current == 0 || contains(columns, current) ? current : columns.front();
+        return current == 0 || contains(columns, current) ? RFCurrentItem{row + 1, current} : shownBy(columns.front());
     }
 }
 
@@ -182,11 +185,11 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
         return NavigatePreview(*preview, move, argument), isTab;
     const auto target = [&] {
         const int row = report.RowCount() == 0 ? -1 : targetRow(move, argument);
-        return RFCurrentItem{row + 1, row < 0 ? 0 : targetColumn(m_instance, row, move, argument)};
+        return row < 0 ? RFCurrentItem() : targetItem(m_instance, row, move, argument);
     };
     // The way is found after the text is in its row: what is protected may depend on it.
     const bool isStep = isTab || move == RFNavigation::priorRow || move == RFNavigation::nextRow;
-    if (isStep || target() != RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)}) {
+    if (isStep || target() != rfCurrentItem(report)) {
         if (!acceptText())
             return false;
         if (move != RFNavigation::clickedRow)

@@ -132,9 +132,9 @@ bool RFScrollService::GoToObject(const RFGob& object, int row) {
     RFMarks& marks = rfRendererOf(m_instance).marks;
     const RFObjectRef target = marks.watch(&object);
     const int column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob&>(object).column : 0;
-    const RFCurrentItem item{row + 1, column};
+    const RFCurrentItem item{row + 1, column, column ? &object : nullptr};
     rfGoToItem(report, item);
-    if (item != RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)} || !target)
+    if (item != rfCurrentItem(report) || !target)
         return false;
     m_instance.display->RefreshCurrentItem();
     marks.focus = {column ? RFObjectRef() : target, row};

@@ -1,4 +1,5 @@
 // Finds what must be painted again when one object changes.
+#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
@@ -138,8 +139,8 @@ void RFRenderingEngine::RefreshCurrentItem() {
         return;
     m_view->EditorChanged();
     const RFColumnTable& table = *m_instance.columns;
-    const RFGob* object = table.isColumn(table.currentColumn) ? table.columns[size_t(table.currentColumn)].object
-                                                              : marks.focus.object.get();
+    const RFGob* object =
+        table.isColumn(table.currentColumn) ? rfCurrentObject(*m_instance.rowframe) : marks.focus.object.get();
     if (!object || !object->band || !table.primary.isRow(table.currentRow))
         return;
     if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)

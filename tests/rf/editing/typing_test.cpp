@@ -78,6 +78,23 @@ TEST(Typing, KeysMoveTheCurrentItemAndTellOfTheEnds) {
     }
 }
 
+TEST(Typing, EveryObjectOfAColumnIsEditedInItsOwnPlace) {
+    const std::string again = R"(column(band=detail id=1 name=again x="166" y="1" width="80" height="18" tabsequence=25
+        ddlb.allowedit=no) )";
+    for (const char* first : {"", "tabsequence=32766"}) {
+        Form form(formOf({{"a", "char(9)", first, R"(values="One~t1/Two~t2/")"}, {"b"}},
+                         again + R"(data("1", "x", "1", "y",))"));
+        form.click(cell(1, 2));
+        form.press("Tab, Down");
+        EXPECT_EQ(form.at(), At(1, 1)) << "the list takes the key";
+        EXPECT_EQ(form.item(1, 1), "2");
+        form.press("Tab");
+        EXPECT_EQ(form.at(), At(2, *first ? 2 : 1));
+        form.click(cell(2, 3));
+        EXPECT_TRUE(form.isListOpen());
+    }
+}
+
 TEST(Typing, TabPassesOverWhatIsProtectedByTheTextJustTyped) {
     Form form(formOf(
         {{"a"}, {"b", "char(9)", R"x(protect="0~tif(a = 'x', 1, 0)")x"}, {"c", "char(9)", R"(visible="0")"}, {"d"}},
@@ -257,6 +274,16 @@ TEST(Typing, AHugePasteIsRefusedWholeAndCutNowhere) {
     EXPECT_EQ(form.item(1, 1), "Ann");
 }
 
+TEST(Typing, PastingNothingChangesNothing) {
+    for (const int rowHeight : {20, 60}) {
+        Form form(formOf({{"a"}}, R"(data("kept",))", "", rowHeight));
+        cvSetClipboardText({});
+        form.press("Ctrl+A, Ctrl+V");
+        form.toEditor(RF_WM_PASTE);
+        EXPECT_EQ(form.edited(), "kept") << rowHeight;
+    }
+}
+
 TEST(Typing, ATallItemTakesSeveralLines) {
     Form form(formOf({{"note", "char(99)"}}, R"(data("a~r~nb", "c",))", "", 60));
     form.press("Right, Return");
@@ -354,6 +381,20 @@ TEST(Choices, TakeKeysMnemonicsAndClicks) {
     form.press("Tab");
     EXPECT_EQ(form.item(1, 1), "N");
     EXPECT_EQ(form.at(), At(1, 2));
+}
+
+TEST(Typing, ATextReachesItsRowWhenTheHostTakesAnotherOneAway) {
+    for (const auto& [deleted, rows] : {std::pair{1, "Cy Di"}, {2, "Ann Di"}, {3, "Ann Cy"}}) {
+        Form form(formOf({{"name"}}, R"(data("Ann", "Bob", "Di",))"));
+        form.during = [&](int event, const int64_t*) {
+            if (event == RF_ITEM_CHANGING)
+                rfDeleteRow(form.window, deleted);
+        };
+        form.press("Down");
+        form.type(u"Cy");
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.rows(), rows);
+    }
 }
 
 // Whichever event it is: nothing crashes, and what was typed for one row never reaches another.

@@ -58,7 +58,7 @@ void markCurrentRow(RFRowframe& report, bool isArriving) {
 
 void moveTo(RFRowframe& report, RFCurrentItem item) {
     RFColumnTable& table = *report.instance.columns;
-    const RFCurrentItem before{rfCurrentRow(report), rfCurrentColumn(report)};
+    const RFCurrentItem before = rfCurrentItem(report);
     if (item == before)
         return;
     report.instance.display->RefreshCurrentItem();
@@ -67,6 +67,8 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
         table.currentRow = item.row - 1;
         markCurrentRow(report, true);
     }
+    if (item.object || item.column != before.column)
+        table.currentObject = item.object;
     table.currentColumn = item.column;
     report.instance.display->RefreshCurrentItem();
     table.typed.reset();
@@ -97,18 +99,36 @@ int rfCurrentColumn(const RFRowframe& report) {
     return isShown && rfCurrentRow(report) ? table.currentColumn : 0;
 }
 
-std::vector<int> rfOpenColumns(RFRowframe& report, int row) {
+std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe& report, int row) {
     const RFEvaluationRow evaluation(report.instance, row - 1);
-    std::vector<int> columns;
+    std::vector<const RFColumnGob*> columns;
     for (const RFColumnGob* stop : stopsOfRow(report, row))
         if (rfObjectTakesFocus(report.instance, *stop))
-            columns.push_back(stop->column);
+            columns.push_back(stop);
     return columns;
 }
 
 RFColumnGob* rfCurrentObject(const RFRowframe& report) {
     const int column = rfCurrentColumn(report);
-    return column ? rfInstanceRowColumnToObject(report.instance, rfCurrentRow(report) - 1, column).object : nullptr;
+    RFColumnGob* object =
+        column ? rfInstanceRowColumnToObject(report.instance, rfCurrentRow(report) - 1, column).object : nullptr;
+    const RFGob* chosen = report.instance.columns->currentObject;
+    if (!object || (rfIsTabStop(*object) && (!chosen || chosen == object)))
+        return object;
+    for (RFGob* stop : rfTabStops(report)) {
+        auto* other = stop->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(stop) : nullptr;
+        if (!other || other->column != column || other->rowInDetail != object->rowInDetail)
+            continue;
+        if (other == chosen)
+            return other;
+        if (!rfIsTabStop(*object))
+            object = other;
+    }
+    return object;
+}
+
+RFCurrentItem rfCurrentItem(const RFRowframe& report) {
+    return {rfCurrentRow(report), rfCurrentColumn(report), rfCurrentObject(report)};
 }
 
 int rfSetCurrentItem(RFRowframe& report, int row, int column) {
@@ -126,7 +146,7 @@ int rfSetCurrentItem(RFRowframe& report, int row, int column) {
 }
 
 int rfGoToItem(RFRowframe& report, RFCurrentItem target) {
-    if (target == RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)})
+    if (target == rfCurrentItem(report))
         return 0;
     const RFDataBuffer& rows = report.instance.columns->primary;
     const int rowCount = rows.rowCount();
@@ -192,11 +212,11 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event, const RFRowFollo
 }
 
 void rfAnnounceCurrentItem(RFRowframe& report, RFCurrentItem before) {
-    const RFCurrentItem now{rfCurrentRow(report), rfCurrentColumn(report)};
+    const RFCurrentItem now = rfCurrentItem(report);
     if (now.row != before.row && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
         report.FireEvent(RFEventCode::rowFocusChanged, {now.row});
     // A host that moved on meanwhile has heard of that item instead.
-    if (now != before && now.column != 0 && now == RFCurrentItem{rfCurrentRow(report), rfCurrentColumn(report)}) {
+    if (now != before && now.column != 0 && now == rfCurrentItem(report)) {
         const RFHostObject object(rfCurrentObject(report));
         report.FireEvent(RFEventCode::itemFocusChanged, {now.row, object.asArgument(), now.column});
     }

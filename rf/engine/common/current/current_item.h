@@ -5,15 +5,20 @@
 #include "rf/engine/definition/rowframe.h"
 
 struct RFCurrentItem {
-    int row = 0, column = 0; // 0: none
-    bool operator==(const RFCurrentItem&) const = default;
+    int row = 0, column = 0;       // 0: none
+    const RFGob* object = nullptr; // when several show the column; null stands for any of them
+
+    bool operator==(const RFCurrentItem& other) const {
+        return row == other.row && column == other.column && (!object || !other.object || object == other.object);
+    }
 };
 
 int rfCurrentRow(const RFRowframe&);             // 0 when there is none
 int rfCurrentColumn(const RFRowframe&);          // likewise
 RFColumnGob* rfCurrentObject(const RFRowframe&); // that shows the current item
+RFCurrentItem rfCurrentItem(const RFRowframe&);
 // The columns that can be seen and edited in a row, in the order of the tab key.
-std::vector<int> rfOpenColumns(RFRowframe&, int row);
+std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe&, int row);
 
 // What was typed is accepted first, and the host may refuse to leave the row. Column 0 keeps the column. An item that
 // is protected or hidden hands on to the next one of its row. 0 also when the host refused; -1 no such row or a text

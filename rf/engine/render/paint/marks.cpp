@@ -1,5 +1,6 @@
 // How objects show that they have the focus, lie under the pointer or are selected.
 #include "rf/engine/common/above/layout.h"
+#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
@@ -40,7 +41,8 @@ bool RFPaintService::hasFocus(const RFGob& object) const {
     if (object.kind == RFObjectKind::column) {
         const auto& column = static_cast<const RFColumnGob&>(object);
         return isInDetail && table.currentRow == row && table.currentColumn == column.column &&
-               column.tabSequence != kNotInTabOrder && !m_instance.rowframe->settings.isReadOnly;
+               rfCurrentObject(*m_instance.rowframe) == &object && column.tabSequence != kNotInTabOrder &&
+               !m_instance.rowframe->settings.isReadOnly;
     }
     if (!marks() || table.currentColumn != 0 || marks()->focus.object.get() != &object)
         return false;
