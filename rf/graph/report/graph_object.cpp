@@ -28,8 +28,10 @@ bool wantsSamples(const RFInstance& instance) {
 
 RFRowRange rowsOf(RFInstance& instance, int range) {
     const int count = instance.columns->primary.rowCount();
-    if (range < 0)
-        return {std::max(instance.view.firstRow, 0), std::min(instance.view.lastRow + 1, count)};
+    if (range < 0) {
+        const RFRowRange page = instance.totals->rowsOfPage();
+        return {std::max(page.first, 0), std::min(page.end, count)};
+    }
     const int level = std::min(range, int(instance.rowframe->groups.size())) - 1;
     if (level < 0 || count == 0)
         return {0, count};

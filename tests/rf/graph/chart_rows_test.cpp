@@ -1,5 +1,6 @@
 // From the rows of a report to its chart.
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/expr/web_paging.h"
 #include "tests/rf/graph/charted_report.h"
 #include "tests/support/test_database.h"
 
@@ -88,6 +89,8 @@ TEST(ChartRows, RangesAreTheGroupOrThePage) {
     report.report->view.firstRow = 1;
     report.report->view.lastRow = 2;
     EXPECT_EQ(tableAt(1), "apples pears | south: 3 - | north: - 2");
+    report.report->states.of<RFWebPaging>() = {.isWriting = true, .rowsPerPage = 3, .firstRow = 3, .endRow = 5};
+    EXPECT_EQ(tableAt(1), "apples pears | north: 1 10");
 }
 
 TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {

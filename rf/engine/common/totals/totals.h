@@ -38,6 +38,7 @@ public:
     int groupCount(int level) const;
     RFRowRange group(int level, int index) const;
     int groupOfRow(int level, int row) const;
+    RFRowRange rowsOfPage() const; // on a screen, in a browser or on paper
 
 private:
     enum class State : uint8_t { stale, computing, ready };
@@ -58,7 +59,6 @@ private:
     };
 
     Results& resultsOf(int range);
-    RFRowRange rowsOfPage() const;
     std::vector<RFRowRange> rangesOf(int range) const;
     void compute(const RFAggregateLists::List& known, const RFAggregate& total, Results& results);
     void findGroups();
