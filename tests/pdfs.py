@@ -190,6 +190,15 @@ class Pdfs(unittest.TestCase):
                                                         f"{TABLE} column(band=detail id=1 {place()}) data(1, 2, 3, 4,)"))
             self.assertRegex(self.read("pdfinfo", "a.pdf"), r"59\d\.?\d* x 225 pts")
 
+    def test_all_labels_are_on_the_paper(self):
+        def labels(settings):
+            return self.pages(f"rowframe(units=1 processing=2 print.paper.size=9 label.width=250 label.height=200 {settings}) export.pdf() "
+                              f"detail(height=200) {TABLE} column(band=detail id=1 {place(width=90)}) data(1, 2, 3, 4, 5,)")
+        self.assertEqual(labels("label.columns=4 label.rows=1 label.sheet=no print.orientation=1"), ["1 2 3 4", "5"])
+        self.assertEqual(self.said, [])
+        self.assertEqual(labels("label.columns=4 label.rows=1"), ["1 2 3 4", "5"])
+        self.assertIn("labels reach beyond the paper", self.said[0])
+
     def test_thin_frames_are_seen_beside_their_ground(self):
         boxes = "".join(f'column(band=detail id=1 border="2" background.mode="0" background.color="16777215" {place(20 + 51 * i, 10, 40)}) '
                         for i in range(12))

@@ -91,6 +91,7 @@ void RFPrintJob::printAll() {
     catchUpWithChanges();
     const std::vector<Page> pages = findPages();
     rfWarnOfSheetsAcross(m_instance);
+    rfWarnOfCutLabels(m_instance);
     warnOfPageRange(report.settings.print.pageRange);
     const int firstCopy = m_options.targetMakesCopies ? m_options.copies : 1;
     for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy)

@@ -9,6 +9,14 @@
 namespace {
 constexpr int kTenthsPerInch = 254; // of a millimetre: sizes "in pixels" of this resolution are in tenths
 
+// Nothing for a code that no paper has.
+std::optional<CVSize> paperOfCode(int code, RFPaperOrientation orientation, int dpiX, int dpiY) {
+    if (rfIsKnownPaper(code))
+        return rfPaperPixelSize(code, orientation, dpiX, dpiY);
+    const std::optional<CVSize> paper = cvPaperSize(code, dpiX, dpiY);
+    return paper ? std::optional(rfOrientedSize(*paper, orientation)) : std::nullopt;
+}
+
 // What the report gives its paper itself; 0 by 0 when it leaves that to others.
 CVSize ownPaper(const RFInstance& instance, int dpiX, int dpiY) {
     const CVSize custom = rfCustomPaperSize(instance, dpiX, dpiY);
@@ -22,8 +30,12 @@ CVSize ownPaper(const RFInstance& instance, int dpiX, int dpiY) {
         rfPaperUnits(instance, dpiX, dpiY).toPixelsY(int32_t(std::clamp<int64_t>(units, 0, INT32_MAX)));
     if (length < 1)
         return custom;
-    const CVSize sheet = rfPaperPixelSize(print.paperSize, RFPaperOrientation::portrait, dpiX, dpiY);
-    return {custom.width > 0 ? custom.width : sheet.width, std::min(length, kLongestPaperInInches * dpiY)};
+    // The band is as wide as a sheet that lies as the report wants it, and as long as its labels.
+    const RFPaperOrientation orientation = rfReportOrientation(instance);
+    const CVSize sheet = custom.width > 0 ? rfOrientedSize(custom, orientation)
+                                          : paperOfCode(print.paperSize, orientation, dpiX, dpiY)
+                                                .value_or(rfPaperPixelSize(0, orientation, dpiX, dpiY));
+    return {sheet.width, std::min(length, kLongestPaperInInches * dpiY)};
 }
 
 // Nothing when the report leaves the size to the printer, or names one that only that printer knows.
@@ -32,12 +44,10 @@ std::optional<CVSize> namedPaper(const RFInstance& instance, int dpiX, int dpiY)
     const RFPaperOrientation orientation = rfReportOrientation(instance);
     // It may be wider than long without lying on its side.
     if (const CVSize own = ownPaper(instance, dpiX, dpiY); own != CVSize())
-        return orientation == RFPaperOrientation::landscape ? rfOrientedSize(own, orientation) : own;
-    if (rfIsKnownPaper(code))
-        return rfPaperPixelSize(code, orientation, dpiX, dpiY);
-    if (const std::optional<CVSize> paper = cvPaperSize(code, dpiX, dpiY))
-        return rfOrientedSize(*paper, orientation);
-    return {};
+        return orientation == RFPaperOrientation::landscape && !rfPrintsOnBand(instance)
+                   ? rfOrientedSize(own, orientation)
+                   : own;
+    return paperOfCode(code, orientation, dpiX, dpiY);
 }
 
 CVSize paperWithoutPrinter(const RFInstance& instance, int dpiX, int dpiY) {
@@ -87,7 +97,8 @@ CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
     settings.paperCode = print.paperSize < kPaperInReportUnits ? print.paperSize : 0;
     settings.customPaper = ownPaper(instance, kTenthsPerInch, kTenthsPerInch);
     settings.paperSource = print.paperSource;
-    settings.isLandscape = rfReportOrientation(instance) == RFPaperOrientation::landscape;
+    settings.isLandscape =
+        rfReportOrientation(instance) == RFPaperOrientation::landscape && !rfPrintsOnBand(instance);
     // Printers repeat page by page, and files not at all.
     settings.copies = print.isCollated || !print.fileName.empty() ? 1 : std::max<int>(print.copies, 1);
     settings.duplex = print.duplex;

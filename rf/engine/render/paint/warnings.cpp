@@ -11,6 +11,8 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/label_layout.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -20,7 +22,7 @@
 namespace {
 struct Warned {
     std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofReports;
-    bool ofDefinition = false, ofSheetsAcross = false;
+    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false;
 };
 
 // An object without a name goes by that of its column, or by its kind.
@@ -143,4 +145,15 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
     if (furthest)
         warn(instance, *furthest,
              u"It reaches beyond the paper, so every page takes " + ShrIntegerText(sheets) + u" sheets across.");
+}
+
+void rfWarnOfCutLabels(RFInstance& instance) {
+    if (instance.presentation != RFPresentation::label)
+        return;
+    const CVRect last = rfLabelRect(*instance.rowframe, instance.rowsPerDetail - 1);
+    const int32_t rounding = rfRoundingOnPaper(instance.units.printerY);
+    if ((last.right - rounding > instance.view.width - instance.view.marginLeft ||
+         last.bottom - rounding > instance.pages.pageHeight) &&
+        !std::exchange(instance.states.of<Warned>().ofLabels, true))
+        ShrLog(ShrLogSeverity::warning, u"The labels reach beyond the paper, and are cut there.");
 }

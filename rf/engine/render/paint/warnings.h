@@ -18,3 +18,5 @@ void rfWarnOfCutNumber(RFInstance&, const RFGob&, const CVFont&, std::u16string_
 void rfWarnOfDefinition(RFInstance&);
 // Before it is printed, unless it counts its sheets across itself.
 void rfWarnOfSheetsAcross(RFInstance&);
+// The same for labels, which do not go on over other sheets.
+void rfWarnOfCutLabels(RFInstance&);
