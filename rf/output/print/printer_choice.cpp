@@ -97,8 +97,7 @@ CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
     settings.paperCode = print.paperSize < kPaperInReportUnits ? print.paperSize : 0;
     settings.customPaper = ownPaper(instance, kTenthsPerInch, kTenthsPerInch);
     settings.paperSource = print.paperSource;
-    settings.isLandscape =
-        rfReportOrientation(instance) == RFPaperOrientation::landscape && !rfPrintsOnBand(instance);
+    settings.isLandscape = rfReportOrientation(instance) == RFPaperOrientation::landscape && !rfPrintsOnBand(instance);
     // Printers repeat page by page, and files not at all.
     settings.copies = print.isCollated || !print.fileName.empty() ? 1 : std::max<int>(print.copies, 1);
     settings.duplex = print.duplex;

@@ -233,6 +233,18 @@ TEST_F(NestedPages, ACompositeStartsPagesAndKeepsFootersDown) {
     }
 }
 
+TEST_F(NestedPages, ACompositeHasNoEmptyPages) {
+    for (const char* name : {"a", "b"})
+        define(name, "detail(height=16) " + numbers("n <= 2") + field("detail", std::string("'") + name + "'"));
+    define("none", "detail(height=16) " + numbers("n > 99") + field("detail", "'x'"));
+    const std::string below = "newpage=yes trail_footer=no slideup=allabove";
+    open(kGrowing + kComposite + child("detail", "a", "trail_footer=no") + child("detail", "none", below, 24) +
+             child("detail", "b", below, 48) + child("detail", "none", below, 72),
+         "processing=5");
+    ASSERT_EQ(retrieve(), 1);
+    EXPECT_EQ(printOf(*parent->report, 100).words(), "a a | b b");
+}
+
 TEST_F(NestedPages, AChildFillsMoreThanAHundredPagesButAnAbsurdRowDoesNot) {
     define("long",
            "detail(height=16) " +

@@ -426,6 +426,8 @@ int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
         if (!rfIsVisibleInLine(m_instance, *object, band.row))
             continue;
         const RFRect rect = rfObjectRowRect(m_instance, *object, band.row);
+        if (rfAsNestedReport(object.get()) && rect.height() == 0)
+            continue; // it has no rows
         const int32_t border = rfBorderExtent(object->GetBorderStyle(m_instance));
         lowest = std::max({lowest, rect.top + 1, rect.bottom + border});
     }

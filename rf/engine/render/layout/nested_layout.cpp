@@ -40,16 +40,6 @@ bool isPartOfComposite(const RFReportGob& object) {
     return parent.presentation == RFPresentation::composite && !parent.isNestedChild;
 }
 
-// The first report of a composite has its page already.
-bool startsPage(const RFReportGob& object) {
-    const auto isAbove = [&](const RFReportGob* other) {
-        return other->band == object.band && rfDesignedValue(other->y) < rfDesignedValue(object.y) &&
-               rfIsVisible(object.band->instance, *other);
-    };
-    return object.options.has(RFReportOption::startsPage) && isPartOfComposite(object) &&
-           std::ranges::any_of(object.band->instance.rowframe->nestedReports, isAbove);
-}
-
 int columnsOf(const RFInstance& child) {
     const bool hasColumns = child.units.isOnPaper() && child.rowframe->nestedReports.empty();
     return hasColumns ? std::max<int>(child.rowframe->settings.print.columns, 1) : 1;
@@ -88,7 +78,7 @@ int32_t heightOverPages(const RFReportGob& object, RFInstance& child, RFNestedPl
     constexpr int kLeastShare = 20; // of a page that rows must get: else they would be spread over endless pages
     const int32_t page = place.frame.height, offset = place.frame.offset;
     const RFPages& pages = child.pages;
-    place.skipsPage = offset > 0 && startsPage(object);
+    place.skipsPage = offset > 0 && rfStartsPage(object);
     placeRows(child, Kind::pages, page, place.skipsPage ? 0 : offset);
     if (pages.pageHeight <= page / kLeastShare) {
         place.skipsPage = false;
@@ -165,6 +155,16 @@ void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent) {
     child.metricsGeneration += measures(units) != measures(child.units);
     child.units = units;
     child.printStart = parent.printStart;
+}
+
+bool rfStartsPage(const RFGob& object) {
+    const RFReportGob* nested = rfAsNestedReport(&object);
+    if (!nested || !nested->options.has(RFReportOption::startsPage) || !isPartOfComposite(*nested))
+        return false;
+    return std::ranges::any_of(object.band->instance.rowframe->nestedReports, [&](const RFReportGob* other) {
+        return other->band == object.band && rfDesignedValue(other->y) < rfDesignedValue(nested->y) &&
+               rfIsVisible(object.band->instance, *other);
+    });
 }
 
 bool rfGrowsOverPages(const RFInstance& parent, const RFGob& object) {

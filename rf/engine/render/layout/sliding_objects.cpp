@@ -122,11 +122,12 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
 
     const RFGob* lowest = nullptr;
     int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
+    const bool startsPage = rfStartsPage(object); // behind whatever there is, at no distance
     for (const RFGob* neighbour : neighboursAbove(object)) {
         if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;
         const int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
-        const int32_t bottom = rfObjectRowY(m_instance, *neighbour, row) + height;
+        const int32_t bottom = startsPage && height == 0 ? 0 : rfObjectRowY(m_instance, *neighbour, row) + height;
         // Of two that end together, the one that was to end lower has made more room.
         if (bottom > lowestBottom ||
             (lowest && bottom == lowestBottom &&
@@ -138,7 +139,8 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
     }
     // The distance to the lowest neighbour stays as defined, unless nothing is left of that one.
     if (lowest)
-        y = lowestHeight == 0 ? lowestBottom : y + lowestBottom - rfDefinedRect(m_instance, *lowest).bottom;
+        y = lowestHeight == 0 || startsPage ? lowestBottom
+                                            : y + lowestBottom - rfDefinedRect(m_instance, *lowest).bottom;
     y = pushToNextPage(object, row, withinReach(y));
     measuresOf(object, row).y = y;
     return y;
