@@ -61,6 +61,12 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
         if (!isOwn)
             add(entry.name, entry.value);
     }
+    // So a row counts as changed when it holds the new values already. Otherwise, where a key means several rows,
+    // nobody notices that another one was changed.
+    const std::u16string driver = ShrLower(parameters.text(u"Driver").value_or(u""));
+    const bool isMariaDb = driver.find(u"mariadb") != driver.npos || driver.find(u"mysql") != driver.npos;
+    if (isMariaDb && !parameters.text(u"Option"))
+        add(u"Option", u"2");
     add(u"Database", login.database.value_or(u""));
     add(u"UID", firstOf(login.logId, login.userId));
     add(u"PWD", firstOf(login.logPassword, login.databasePassword));

@@ -10,6 +10,7 @@
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
@@ -36,9 +37,26 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
+// False when this database has no safe way to write the value.
+bool appendKey(std::u16string& sql, const RFRowframe& rowframe, CVTransaction& transaction, const RFColumnDef& column,
+               const RFValueView& value) {
+    ShrDbBind key = {value, column.flags.has(RFColumnFlag::binaryHex)};
+    ShrDbTarget stored;
+    if (ShrDbMayBeRounded(value)) {
+        const std::u16string_view names[] = {column.databaseName};
+        stored = ShrDbDescribeTargets(transaction, rowframe.table->updateTable, names)[0];
+        key.isText = ShrDbTakesAsText(stored, value);
+    }
+    sql += stored.isMoney ? u"cast(cast(" : u"";
+    const bool isWritten = transaction.connection->writer().appendLiteral(sql, key);
+    sql += stored.isMoney ? u" as numeric) as money)" : u"";
+    return isWritten;
+}
+
 // The row is found by the key that it was retrieved with. Nothing when the key cannot be written.
-std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, const ShrSqlWriter& writer,
+std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
                                           const std::vector<int>& numbers, int row) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
     const RFColumnTable& table = *rowframe.instance.columns;
     std::u16string sql = u"SELECT ";
     for (int number : numbers)
@@ -52,7 +70,7 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, const ShrS
         sql.append(sql.size() == begin ? u"" : u" AND ").append(writer.lastName(column.databaseName));
         const RFValueView value = table.primary.item(row, number, true);
         sql += value.isNull() ? u" IS NULL" : u" = ";
-        if (!value.isNull() && !writer.appendLiteral(sql, {value, column.flags.has(RFColumnFlag::binaryHex)}))
+        if (!value.isNull() && !appendKey(sql, rowframe, transaction, column, value))
             return std::nullopt;
     }
     return sql.size() == begin || numbers.empty() ? std::nullopt : std::optional(std::move(sql));
@@ -67,7 +85,7 @@ public:
         if (!m_context)
             return kFailed;
         std::vector<int> numbers = reselectedColumns(m_table);
-        auto sql = buildSelect(m_rowframe, m_context->connection->writer(), numbers, m_row);
+        auto sql = buildSelect(m_rowframe, *m_context, numbers, m_row);
         if (!sql)
             return kFailed;
         m_sql = std::move(*sql);

@@ -59,6 +59,13 @@ TEST_P(Exactness, KeysAreNeverRounded) {
             << ShrToUtf8(test.value + u" as " + test.type);
 }
 
+TEST_P(Exactness, ARowIsReadAgainByAnyKey) {
+    const Text key = isPostgres() ? u"money" : isSqlite() ? u"text" : u"decimal(28,2)";
+    const Text value = isSqlite() ? u"'12345678901234567.25'" : u"12345678901234567.25";
+    ASSERT_EQ(open(u"id " + key + u", v text", u"(" + value + u", 'a')", u"key=yes type=decimal(2)", kText), 1);
+    EXPECT_EQ(report().ReselectRow(1), 1) << messages.back();
+}
+
 TEST_P(Exactness, AKeyIsNoBrokenText) {
     if (!isSqlite())
         GTEST_SKIP() << "servers store no broken text";

@@ -164,9 +164,11 @@ TEST_P(Update, AKeyThatIsNotUniqueIsRefused) {
     database.run(u"update emp set pay = 2000");
     ASSERT_EQ(report().Retrieve(), 1);
     const std::string before = stored();
-    change(0, 1, u"Everybody");
-    EXPECT_EQ(report().Update(), -1);
-    EXPECT_THAT(messages.back(), HasSubstr("Key is not unique."));
+    for (const std::u16string_view name : {u"O'Brien", u"Everybody"}) {
+        change(0, 1, name);
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(messages.back(), HasSubstr("Key is not unique."));
+    }
     EXPECT_EQ(report().DeleteRow(1), 1);
     EXPECT_EQ(report().Update(), -1);
     EXPECT_EQ(stored(), before);
