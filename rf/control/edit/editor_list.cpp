@@ -216,6 +216,8 @@ void RFInPlaceEditor::pick(int index) {
     m_list->select(index);
     store(m_list->text(index), m_list->code(index));
     m_field.setText(m_text);
+    if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning
+        m_field.select({});
     applyLook();
     m_control.post([item = m_item](RFRowframeCtrl& control) {
         if (control.editor().staysAt(item) && control.instance().columns->typed)

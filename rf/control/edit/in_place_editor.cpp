@@ -149,6 +149,8 @@ std::optional<CVRect> RFInPlaceEditor::itemRect() {
     if (!rect)
         return std::nullopt;
     rect->bottom = std::max(rect->bottom, rect->top + m_plan.look.font.metrics().height);
+    if (rfIsGrid(m_instance.presentation)) // the line beside it stays
+        --rect->right;
     if (rfIsInputField(column())) { // it is only as large as its present text
         constexpr int kLeastLetters = 12, kLeastLines = 3;
         const CVTextMetrics& font = m_plan.look.font.metrics();

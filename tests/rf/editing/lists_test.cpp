@@ -31,6 +31,12 @@ TEST(DropDownList, IsChosenFromByKeys) {
     }
 }
 
+TEST(DropDownList, ShowsTheBeginningOfALongWord) {
+    Form form(listForm("ddlb.allowedit=no"));
+    form.press("Down");
+    EXPECT_EQ(form.control().editor().field().selection(), CVSelection());
+}
+
 TEST(DropDownList, IsChosenFromByMouseAndLeavesTheKeysWithTheEditor) {
     Form form(listForm("ddlb.sorted=yes"));
     form.click(cell(2, 1));

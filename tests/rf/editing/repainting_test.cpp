@@ -65,6 +65,16 @@ TEST(Repainting, LeavesTheBordersOfTheNeighboursWhole) {
     }
 }
 
+TEST(Repainting, AnEditorLeavesTheLineOfTheGridBesideIt) {
+    Form form(formOf({{"a", "char(9)", "edit.focusrectangle=no"}, {"b"}}, R"(data("", "", "", "",))", "processing=1"));
+    const QImage shown = form.widget(Form::kWindow)->grab().toImage();
+    int line = 10;
+    while (line < 200 && shown.pixel(line, 50) == shown.pixel(10, 50))
+        ++line;
+    ASSERT_LT(line, 200);
+    EXPECT_EQ(shown.pixel(line, 30), shown.pixel(line, 50));
+}
+
 TEST(Repainting, KeepsTheTotalsOfGroupsWhenAFilterHidesTheSameRowsAgain) {
     Form form(formOf({{"a"}, {"n", "long"}}, "group(level=1 header.height=0 trailer.height=20 by=(\"a\")) " +
                                                  textOver("trailer.1", R"x(expression="sum(n for group 1)")x") +
