@@ -3,6 +3,7 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/windows/frame.h"
 
+#include <QAction>
 #include <QCalendarWidget>
 #include <QTextCharFormat>
 
@@ -33,6 +34,11 @@ CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::fu
     };
     QObject::connect(m_sheet, &QCalendarWidget::clicked, pick);
     QObject::connect(m_sheet, &QCalendarWidget::activated, pick);
+
+    auto* close = new QAction(m_sheet); // by the keys that open it
+    close->setShortcuts({Qt::Key_F4, Qt::ALT | Qt::Key_Up, Qt::ALT | Qt::Key_Down});
+    m_sheet->addAction(close);
+    QObject::connect(close, &QAction::triggered, m_sheet, &QWidget::close);
 }
 
 CVCalendar::~CVCalendar() {

@@ -354,6 +354,12 @@ TEST(Masks, GuideSkipAndSpin) {
 
 TEST(Masks, TheCalendarPicksADay) {
     Form form(formOf({{"day", "date", R"(editmask.mask="dd.mm.yyyy" editmask.ddcalendar=yes)"}}, "data(2026-03-14,)"));
+    for (const char* key : {"F4", "Alt+Up", "Alt+Down"}) {
+        form.press("F4");
+        EXPECT_TRUE(QApplication::activePopupWidget());
+        form.press(key);
+        EXPECT_FALSE(QApplication::activePopupWidget()) << key;
+    }
     form.click(cell(1, 1, 75));
     ASSERT_TRUE(QApplication::activePopupWidget());
     form.press("Right, Down, Return");
