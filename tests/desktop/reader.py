@@ -1,5 +1,6 @@
 """reader.py PROGRAM EXAMPLES FOLDER: does what a screen reader does, with the library that screen readers use."""
 import contextlib
+import os
 import pathlib
 import sqlite3
 import subprocess
@@ -108,3 +109,10 @@ with shown(secret, "Secret") as form:
     assert text(form[0]) == "" and form[0].getRoleName() == "password text"
     assert not [event for event in heard if event[1] in ("z", "q") or event[3] in ("z", "q", "zq")], heard
 assert saved("SELECT product, quantity FROM orders ORDER BY id") == ("zq", 8)
+
+# With the settings for slow readers, each item is led to by a label under its own name.
+pathlib.Path(os.environ["ROWFRAME_SETTINGS"]).write_text("[Application]\nACCESSIBILITY=1\nRFACCESSIBILITY=1\n")
+with shown(f"{examples}/orders.srf", "Orders"):
+    hears("object:state-changed:focused", "Next", 1)
+    keys("key", "Tab")
+    hears("object:state-changed:focused", "Next product", 1)

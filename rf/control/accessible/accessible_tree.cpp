@@ -155,8 +155,7 @@ void RFRowframeAccessible::announce() {
 }
 
 void RFRowframeAccessible::announceNext(const Child& focus) {
-    if (!m_next)
-        m_next = std::make_shared<RFNextLabel>(*this);
+    m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
     const bool isTypedInto = m_control->editor().field().look().kind != CVEditorLook::Kind::choice;
     m_next->leadTo(focus, isTypedInto, [this, next = std::weak_ptr(focus)] { return m_focus.lock() == next.lock(); });
 }
