@@ -1,6 +1,7 @@
 #include "rf/output/print/host_printer.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -23,7 +24,8 @@ bool fits(CVSize page, CVSize sheet) {
     return smaller(page, sheet) == page;
 }
 
-CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize page) {
+CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize page, double scale) {
+    page = {int(std::lround(page.width / scale)), int(std::lround(page.height / scale))};
     return {CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, page, page};
 }
 
@@ -37,29 +39,29 @@ bool RFHostSheets::isUsable(const RFHostPrinter& printer) {
            printer.dots_per_inch > 0 && printer.dots_per_inch <= kHighestResolution;
 }
 
-RFHostSheets::RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper)
+RFHostSheets::RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper, double scale)
     : m_printer(printer), m_isTurned(paper && !fits(*paper, sizeOf(printer)) && fits(*paper, turned(sizeOf(printer)))),
-      m_metrics(metricsOf(printer, m_isTurned ? *paper : smaller(paper.value_or(sizeOf(printer)), sizeOf(printer)))) {}
+      m_page(m_isTurned ? *paper : smaller(paper.value_or(sizeOf(printer)), sizeOf(printer))), m_scale(scale),
+      m_metrics(metricsOf(printer, m_page, scale)) {}
 
 CVDevice* RFHostSheets::beginSheet() {
     const RFCanvas& sheet = m_printer.sheet;
     CVPictureDevice whole(sheet.pixels, sizeOf(m_printer), sheet.bytes_per_line, m_metrics.dpiX);
     whole.fillRect(whole.clipBounds(), kWhite);
-    const CVSize page = m_metrics.paper;
     if (m_isTurned)
-        m_turnedPage.assign(size_t(page.width) * size_t(page.height), kWhitePixel);
-    m_device.emplace(m_isTurned ? m_turnedPage.data() : sheet.pixels, page,
-                     m_isTurned ? page.width * kBytesPerPixel : sheet.bytes_per_line, m_metrics.dpiX);
+        m_turnedPage.assign(size_t(m_page.width) * size_t(m_page.height), kWhitePixel);
+    m_device.emplace(m_isTurned ? m_turnedPage.data() : sheet.pixels, m_page,
+                     m_isTurned ? m_page.width * kBytesPerPixel : sheet.bytes_per_line, m_metrics.dpiX);
+    m_device->scale(m_scale, m_scale);
     return &*m_device;
 }
 
 bool RFHostSheets::endSheet() {
     m_device.reset();
-    const CVSize page = m_metrics.paper;
     const size_t lineLength = size_t(m_printer.sheet.bytes_per_line / kBytesPerPixel);
-    for (int y = 0; m_isTurned && y < page.height; ++y)
-        for (int x = 0; x < page.width; ++x)
-            m_printer.sheet.pixels[size_t(page.width - 1 - x) * lineLength + size_t(y)] =
-                m_turnedPage[size_t(y) * size_t(page.width) + size_t(x)];
+    for (int y = 0; m_isTurned && y < m_page.height; ++y)
+        for (int x = 0; x < m_page.width; ++x)
+            m_printer.sheet.pixels[size_t(m_page.width - 1 - x) * lineLength + size_t(y)] =
+                m_turnedPage[size_t(y) * size_t(m_page.width) + size_t(x)];
     return m_printer.end_sheet(m_printer.context) >= 0;
 }

@@ -12,8 +12,8 @@ class RFHostSheets final : public CVSheetTarget {
 public:
     static bool isUsable(const RFHostPrinter& printer);
     // The pages are as large as the sheet, or as the paper that the report brings: then they lie at its corner, turned
-    // with their top to the left when only that fits.
-    explicit RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper = {});
+    // with their top to the left when only that fits. With a scale of 0.5 they hold twice as much in both directions.
+    explicit RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper = {}, double scale = 1);
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;
@@ -23,6 +23,8 @@ public:
 private:
     const RFHostPrinter m_printer;
     const bool m_isTurned;
+    const CVSize m_page; // in pixels of the host
+    const double m_scale;
     const CVDeviceMetrics m_metrics;
     std::vector<uint32_t> m_turnedPage;
     std::optional<CVPictureDevice> m_device;

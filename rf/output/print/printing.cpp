@@ -5,6 +5,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/output/print/host_printer.h"
+#include "rf/output/print/paper.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/print_request.h"
 #include "rf/output/print/printer_choice.h"
@@ -80,10 +81,11 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         if (!RFHostSheets::isUsable(*request.hostPrinter))
             return false;
         const auto& [sheet, dpi, endSheet, context] = *request.hostPrinter;
+        const bool overrides = settings.print.overridesPrintJob;
         RFHostSheets sheets(*request.hostPrinter,
-                            settings.print.overridesPrintJob
-                                ? std::optional(rfPaperOnSheet(instance, {sheet.width, sheet.height}, dpi))
-                                : std::nullopt);
+                            overrides ? std::optional(rfPaperOnSheet(instance, {sheet.width, sheet.height}, dpi))
+                                      : std::nullopt,
+                            overrides ? rfPrintScale(instance) : 1);
         return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
     }
 

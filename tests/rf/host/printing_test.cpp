@@ -213,6 +213,9 @@ TEST(HostPrinting, TheReportMayBringItsPaper) {
         {u"rowframe.print.paper.size=256 rowframe.print.custompage.width=100 rowframe.print.custompage.length=40 "
          u"rowframe.print.overrideprintjob=yes",
          10, 0, 56, 50, 74},
+        // Half as large: 800 by 600 pixels of the report, for ten rows.
+        {u"rowframe.print.scale=50 rowframe.print.overrideprintjob=yes", 1, 0, 28, 25, 262},
+        {u"rowframe.print.scale=50", 3, 0, 56, 50, 224},
     };
     for (const auto& [settings, sheets, left, top, right, bottom] : cases) {
         const PrintedReport list(10);
