@@ -3,6 +3,8 @@
 #include "report.h"
 #include "text.h"
 
+#include <rowframe/interfaces.h>
+
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -92,13 +94,14 @@ std::string printable(std::u16string text) {
     return toUtf8(text);
 }
 
-std::string storedText(RFWindow window, int row, int16_t column) {
-    const int32_t length = rfGetItemLengthLong(window, row, column, RF_PRIMARY, 0);
+std::string storedText(RFWindow window, int row, const Column& column) {
+    const int32_t length =
+        column.type == kDecimal ? RF_DECIMAL_LENGTH : rfGetItemLengthLong(window, row, column.number, RF_PRIMARY, 0);
     if (length <= 0)
         return {};
     std::u16string text(size_t(length) + 1, u'\0');
-    rfGetItemStringLong(window, row, column, text.data(), length + 1, RF_PRIMARY, 0);
-    text.pop_back();
+    rfGetItemStringLong(window, row, column.number, text.data(), length + 1, RF_PRIMARY, 0);
+    text.resize(text.find(u'\0'));
     return printable(text);
 }
 
@@ -110,13 +113,13 @@ std::string itemText(RFWindow window, int row, const Column& column) {
         return isNull ? "" : dateTimeText(value, column.type);
     }
     if (column.type == kDecimal)
-        return decimalText(storedText(window, row, column.number), column.places);
+        return decimalText(storedText(window, row, column), column.places);
     if (column.isNumeric()) {
         double value = 0;
         const bool isNull = rfGetItemDouble(window, row, column.number, &value, RF_PRIMARY, 0) < 0;
         return isNull ? "" : numberText(value, column.type);
     }
-    return storedText(window, row, column.number);
+    return storedText(window, row, column);
 }
 
 // Line 0 holds the headings.
