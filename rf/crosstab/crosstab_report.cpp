@@ -120,8 +120,8 @@ bool RFCrosstabRF::fitsTemplates(const RFCrosstabShape& shape) const {
 }
 
 bool RFCrosstabRF::fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid) {
-    if (std::u16string error; !m_design)
-        m_design = rfCompile(m_instance.extensions, rfSyntaxOf(*m_instance.rowframe), error, m_instance.host);
+    if (!m_design)
+        m_design = rfCopyDefinition(m_instance);
     if (!fitsTemplates(shape))
         return false;
     m_instance.columns->rows().reset();

@@ -1,6 +1,5 @@
 // Images as entries of libraries and as files of their own.
 #include "platform/files.h"
-#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/storage/image/image.h"
@@ -24,9 +23,8 @@ std::atomic<uint32_t> lastTime = 0;
 std::optional<std::string> imageOf(RFInstance& instance, int version) {
     if (instance.presentation != RFPresentation::composite)
         return rfImageSaveReport(instance, version);
-    std::u16string ignored;
-    const auto compiled = rfCompile(instance.extensions, rfSyntaxOf(*instance.rowframe), ignored, instance.host);
-    return compiled ? rfImageSaveReport(*compiled, version) : std::nullopt;
+    const auto copy = rfCopyDefinition(instance);
+    return copy ? rfImageSaveReport(*copy, version) : std::nullopt;
 }
 
 bool saveWithEntry(ShrStorage& library, std::u16string_view file, std::u16string_view entry,

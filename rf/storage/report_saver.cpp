@@ -1,5 +1,4 @@
 #include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/storage/image/image.h"
@@ -24,9 +23,8 @@ struct WrittenDefinition {
         int32_t& usesPrintSettings = instance.rowframe->output->pdfExport->usesPrintSettings;
         const int32_t before = usesPrintSettings;
         source = rfSyntaxOf(*instance.rowframe);
+        compiled = rfCopyDefinition(instance);
         usesPrintSettings = before;
-        std::u16string ignored;
-        compiled = rfCompile(instance.extensions, source, ignored, instance.host);
     }
     std::u16string source;
     std::unique_ptr<RFInstance> compiled;

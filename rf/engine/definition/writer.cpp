@@ -5,6 +5,7 @@
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/data_statement.h"
@@ -170,6 +171,14 @@ void writeLetter(RFSyntaxWriter& writer, const RFRowframe& report) {
     });
 }
 
+std::u16string definitionOf(const RFRowframe& report, bool isForCopy) {
+    const RFInstance* const design = rfDesignCopyOf(report.instance);
+    RFSyntaxWriter writer(design ? *design : report.instance);
+    writer.isForCopy = isForCopy;
+    report.WriteSyntax(writer);
+    return std::move(writer.result);
+}
+
 } // namespace
 
 // Columns and objects are those of the writer's report, which may be the design copy of this one.
@@ -201,10 +210,12 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 std::u16string rfSyntaxOf(const RFRowframe& report) {
-    const RFInstance* const design = rfDesignCopyOf(report.instance);
-    RFSyntaxWriter writer(design ? *design : report.instance);
-    report.WriteSyntax(writer);
-    return std::move(writer.result);
+    return definitionOf(report, false);
+}
+
+std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
+    std::u16string ignored;
+    return rfCompile(instance.extensions, definitionOf(*instance.rowframe, true), ignored, instance.host);
 }
 
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {

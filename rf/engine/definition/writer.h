@@ -1,13 +1,19 @@
 // A live report as text: the whole definition, or lists of what it holds.
 #pragma once
 
+#include <memory>
 #include <string>
 
 class RFRowframe;
+struct RFInstance;
 
 // Compiles again to the same report. The rows stand in a statement of their own.
 std::u16string rfSyntaxOf(const RFRowframe&);
 std::u16string rfSyntaxDataOf(const RFRowframe&);
+
+// A new report of the same definition, without rows and whatever else running has added. It has the settings too that
+// the text leaves out. Null when the definition does not compile.
+std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance&);
 
 // Names separated by tabs. Objects and columns without a name get one, and keep it.
 std::u16string rfDescribeObjectNames(const RFRowframe&,

@@ -117,7 +117,7 @@ constexpr RFAttribute kHeightAutosize[] = {
     yesNoFlag<&RFGob::flags>(u"height.hasminheight", RFObjectFlag::keepsMinimumHeight)
         .refreshes(RFModifyEffect::relayout)
         .unlisted()
-        .unwritten(),
+        .onlyInCopies(),
 };
 constexpr RFAttribute kEnd[] = {
     flag<&RFGob::flags>(u"hidesnaked", RFObjectFlag::firstNewspaperColumnOnly).unlisted(),

@@ -46,7 +46,13 @@ constexpr RFAttributeCodec kWidthAutosize = {
         bool isOn = object.flags.has(RFObjectFlag::widthAutosize);
         context.answerInteger(isGridStyle(context.instance) ? object.widthAutosizeMode : isOn);
     },
-    nullptr,
+    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
+        const RFDataGob& object = *ownerAs<RFDataGob>(owner);
+        if (isGridStyle(writer.instance))
+            writer.integer(name, object.widthAutosizeMode);
+        else if (object.flags.has(RFObjectFlag::widthAutosize))
+            writer.word(name, u"yes");
+    },
 };
 
 constexpr RFAttribute kData[] = {
@@ -54,9 +60,9 @@ constexpr RFAttribute kData[] = {
         .alwaysWritten()
         .statementOnly()
         .unlisted(),
-    yesNoFlag<&RFDataGob::options>(u"multiline", RFDataOption::multiline).unwritten(),
-    yesNoFlag<&RFDataGob::options>(u"lineremove", RFDataOption::lineRemove).unwritten(),
-    custom(u"width.autosize", kWidthAutosize).refreshes(RFModifyEffect::gridAutosize),
+    yesNoFlag<&RFDataGob::options>(u"multiline", RFDataOption::multiline).onlyInCopies(),
+    yesNoFlag<&RFDataGob::options>(u"lineremove", RFDataOption::lineRemove).onlyInCopies(),
+    custom(u"width.autosize", kWidthAutosize).refreshes(RFModifyEffect::gridAutosize).onlyInCopies(),
 };
 
 } // namespace

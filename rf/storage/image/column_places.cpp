@@ -1,5 +1,5 @@
-// A column object and its edit style in an image. Images have no place for the input method and the way of sizing of
-// a column, nor for the ink of one that is no ink edit.
+// A column object and its edit style in an image. Images have no place for the input method of a column, nor for the
+// ink of one that is no ink edit.
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
@@ -106,9 +106,10 @@ void rfImageColumn(RFImageRecord record, RFColumnGob& column) {
     record.int16s(140, column.column, column.tabSequence);
     record.int16(172, column.limit);
     record.int16(184, column.accelerator);
-    record.int16(188, column.options);
+    record.int16s(188, column.options, column.widthAutosizeMode);
 
     const RFInstance& instance = record.instance();
     record.require(instance.columns->isColumn(column.column) && column.rowInDetail >= 0 &&
-                   column.rowInDetail <= instance.rowsPerDetail);
+                   column.rowInDetail <= instance.rowsPerDetail && column.widthAutosizeMode >= 0 &&
+                   column.widthAutosizeMode <= 3);
 }

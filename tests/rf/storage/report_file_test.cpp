@@ -66,6 +66,24 @@ TEST_F(ReportFile, HoldsDefinitionAndRowsButNoPassword) {
     EXPECT_EQ(rfLoadData(path("a.kvr").c_str(), other.window), RF_NO_STORAGE);
 }
 
+TEST_F(ReportFile, KeepsWhatTheTextOfADefinitionLeavesOut) {
+    std::u16string grid = kEverything;
+    grid.replace(grid.find(u"units=1"), 7, u"units=1 processing=1");
+    const auto saved = compiled(grid);
+    for (const char16_t* setting :
+         {u"picture.rotation='90'", u"picture.page='2'", u"push.transparentcolor='7'", u"push.rotation='0\tid'",
+          u"push.page='3'", u"as_edit.width.autosize=3", u"total.width.autosize=2", u"as_ink.inkedit.case=upper",
+          u"rowframe.export.pdf.xslfop.print='1'"}) {
+        EXPECT_FALSE(rfInstanceModify(*saved, setting));
+        const std::u16string name = std::u16string(setting, std::u16string_view(setting).find(u'='));
+        ShrStorage storage;
+        ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *saved, false));
+        const auto again = rfKVRLoadReport(rfExtensions(), storage, nullptr);
+        EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*again, name)), ShrToUtf8(rfInstanceDescribe(*saved, name)))
+            << ShrToUtf8(name);
+    }
+}
+
 TEST_F(ReportFile, KeepsItsFormAndNoRowsOfEarlierSaves) {
     for (ShrStorageForm form : {ShrStorageForm::compound, ShrStorageForm::portable}) {
         HostedReport saved(kThreeGoods), loaded(kGoods);

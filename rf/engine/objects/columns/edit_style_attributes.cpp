@@ -390,12 +390,11 @@ constexpr RFAttribute kInkEdit[] = {
         integer<&RFInkEditSettings::recognitionTimer>(u"inkedit.recognitiontimer"))
         .alwaysWritten(),
     capped(u"inkedit.inkmode", settingOf<&RFInkEditSettings::inkMode>),
-    // Written nowhere, as ever
-    inkOption(u"inkedit.autohscroll", RFInkEditOption::autoHScroll).unwritten(),
-    inkOption(u"inkedit.autovscroll", RFInkEditOption::autoVScroll).unwritten(),
-    optionWords<&RFInkEditSettings::options>(u"inkedit.case", kInkCase).unwritten(),
-    inkFlag(u"inkedit.editbar", RFInkEditFlag::editBar).unwritten(),
-    capped(u"inkedit.zoomfactor", settingOf<&RFInkEditSettings::zoomFactor>).unwritten(),
+    inkOption(u"inkedit.autohscroll", RFInkEditOption::autoHScroll).onlyInCopies(),
+    inkOption(u"inkedit.autovscroll", RFInkEditOption::autoVScroll).onlyInCopies(),
+    optionWords<&RFInkEditSettings::options>(u"inkedit.case", kInkCase).onlyInCopies(),
+    inkFlag(u"inkedit.editbar", RFInkEditFlag::editBar).onlyInCopies(),
+    capped(u"inkedit.zoomfactor", settingOf<&RFInkEditSettings::zoomFactor>).onlyInCopies(),
     custom(u"inkedit.status", kInkStatus),
     // Names without a meaning
     custom(u"inkedit.codetable", kNothing).answersOnly(),
