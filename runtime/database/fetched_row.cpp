@@ -275,14 +275,13 @@ bool ShrDbFetchedRow::putDateTime(size_t column, const RFDateTime& value) {
     }
 }
 
-// Bytes are shown as the hexadecimal digits that spell them. "0x" tells a row's version from a text.
 bool ShrDbFetchedRow::putBytes(size_t column, std::string_view bytes) {
     RFValueView& view = m_values[column];
     if (view.type == RFValueType::blob)
         return view = ShrDbBlobValue(bytes), true;
     if (!rfIsText(view.type))
         return false;
-    m_texts[column] = (view.type == RFValueType::timestamp ? u"0x" : u"") + ShrHexFromBytes(bytes);
+    m_texts[column] = ShrTextOfBytes(bytes);
     view.null = false;
     view.text = m_texts[column];
     return true;

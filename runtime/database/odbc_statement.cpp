@@ -349,7 +349,7 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
         return std::nullopt;
     const std::string_view bytes(parameter.slots.data(), std::min(size_t(length), parameter.slots.size()));
     if (parameter.isBinary)
-        return ShrHexFromBytes(bytes);
+        return ShrTextOfBytes(bytes);
     if (m_speaksUtf8)
         return ShrFromUtf8(bytes);
     std::u16string text(bytes.size() / sizeof(char16_t), u'\0');

@@ -486,3 +486,7 @@ std::u16string ShrHexFromBytes(std::string_view bytes) {
     }
     return text;
 }
+
+std::u16string ShrTextOfBytes(std::string_view bytes) {
+    return bytes.empty() ? std::u16string() : u"0x" + ShrHexFromBytes(bytes);
+}

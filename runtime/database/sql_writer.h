@@ -112,3 +112,5 @@ std::u16string ShrDateTimeToText(const RFValueView& value);
 // The bytes that a text of hexadecimal digits spells, with or without "0x" before them.
 std::optional<std::string> ShrBytesFromHex(std::u16string_view text);
 std::u16string ShrHexFromBytes(std::string_view bytes);
+// As reports show them, and as people type them: "0x" and the digits.
+std::u16string ShrTextOfBytes(std::string_view bytes);

@@ -74,7 +74,7 @@ TEST_P(Database, ValuesSurvive) {
         {u"moment", RFValueView::ofDateTime(RFDateTime::dateTime(2024, 2, 29, 23, 59, 58, 123456))},
         {u"moment", RFValueView::ofDateTime(RFDateTime::dateTime(2024, 2, 29, 0, 0, 0))},
         {u"clock", RFValueView::ofDateTime(RFDateTime::time(7, 8, 9, 500000), RFValueType::time)},
-        {u"bytes", text(u"00FF27415C"), true},
+        {u"bytes", text(u"0x00FF27415C"), true},
         {u"bytes", text(u""), true},
     };
     for (const Sample& sample : samples) {

@@ -310,7 +310,7 @@ TEST_P(Update, BytesAreWrittenInHexadecimal) {
         change(0, 2, u"00ff27");
         EXPECT_EQ(report().Update(), 0) << messages.back();
         ASSERT_EQ(report().Retrieve(), 1);
-        EXPECT_EQ(rows(), "1|00FF27\n");
+        EXPECT_EQ(rows(), "1|0x00FF27\n");
         change(0, 2, u"5C");
         EXPECT_EQ(report().Update(), 0) << messages.back();
         change(0, 2, u"no bytes");

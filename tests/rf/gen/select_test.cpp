@@ -1,5 +1,7 @@
 // Definitions from selects, on real databases.
 #include "rf/data/classic/arguments.h"
+#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/common/store/items.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "runtime/database/describe/describe.h"
@@ -199,6 +201,21 @@ TEST_P(FromSelect, AwkwardValuesComeThroughWhole) {
         retrieved(report, 1);
         EXPECT_EQ(report.answer("evaluate('string(v)', 1)"), tried.shown);
     }
+}
+
+TEST_P(FromSelect, BytesMayBeTypedAsTheyAreShown) {
+    database.run(u"create table pic (id integer primary key, data " +
+                 std::u16string(isPostgres()  ? u"bytea); insert into pic values (1, '\\x00ff')"
+                                : isMariaDb() ? u"varbinary(9)); insert into pic values (1, x'00ff')"
+                                              : u"blob); insert into pic values (1, x'00ff')"));
+    Generated report = generate(u"select * from pic");
+    RFRowframe& rowframe = retrieved(report, 1);
+    EXPECT_FALSE(rfInstanceModify(rowframe.instance, u"data.tabsequence=20"));
+    ASSERT_EQ(rfSetCurrentItem(rowframe, 1, 2), 0);
+    rfTypeText(rowframe, rfEditorText(rowframe) + u"27");
+    EXPECT_TRUE(rfAcceptText(rowframe)) << report.text;
+    EXPECT_EQ(rowframe.Update(), 0);
+    EXPECT_EQ(retrieved(report, 1).instance.columns->primary.item(0, 2).text, u"0x00FF27");
 }
 
 TEST_P(FromSelect, AColumnOfMixedValuesDoesNotHideItsRow) {
