@@ -109,8 +109,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
     },
 
-    // Taking values: {value, exactText}, or {message}.
-    convert(gob, row, text, isCode) {
+    // Taking values: {value, exactText}, or {message}. What a mask leaves out is that of the day picked, or the row's.
+    convert(gob, row, text, isCode, picked) {
         var column = this.cols[gob.column], list = gob.codes || gob.options, invalid = this.messages.invalid.replace("%s", () => text);
         var entry = !isCode && list && list.find(each => each[0] == text);
         var mask = !isCode && !entry && !this.bQueryMode && gob.textMask(this.contextOf(row));
@@ -127,7 +127,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
         if (typingMask && /Date|Time/.test(testName))
-            plain = RF_DateInput.fromMask(typingMask, plain, this.picked || this.rows[row][gob.column], column.test);
+            plain = RF_DateInput.fromMask(typingMask, plain, picked || this.rows[row][gob.column], column.test);
         else if (typingMask && isNumeric && typingMask.includes("%") && !plain.includes("%"))
             plain += "%";
         var order = !isCode && !entry && !gob.bMasked && gob.editFormat && /Date/.test(testName) ?
@@ -170,11 +170,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
         }
     },
     // False when it is refused: the user has been told, and the text stays in its field.
-    accept(element, text, isCode) {
+    accept(element, text, isCode, picked) {
         var row = RF_Page.number(element, "rowno"), gob = this.gobs[element.getAttribute("gobname")];
         if (!gob || !this.rows[row])
             return true;
-        var result = this.convert(gob, row, text, isCode), held = this.rows[row][gob.column];
+        var result = this.convert(gob, row, text, isCode, picked), held = this.rows[row][gob.column];
         var isSame = (result.value == null) == (held == null) && RF_PlainText(result.value) == RF_PlainText(held) &&
             !(result.exactText && result.exactText.length > 15);
         var answer = result.message || isSame ? 0 : this.fire("ItemChanged", row + 1, gob.name, text);
@@ -190,13 +190,17 @@ Object.assign(HTRF_RowframeClass.prototype, {
             this.store(row, gob.column, result.value, result.exactText);
         return true;
     },
-    acceptTyped() {
+    acceptTyped(picked) {
         var element = this.typed;
         if (!element || this.bAccepting)
             return !element;
         this.bAccepting = true; // the message box takes the focus
-        var isAccepted = this.accept(element, element.tagName == "TEXTAREA" ? element.value.replace(/\r?\n/g, "\r\n") : element.value);
-        this.bAccepting = false;
+        try {
+            var text = element.tagName == "TEXTAREA" ? element.value.replace(/\r?\n/g, "\r\n") : element.value;
+            var isAccepted = this.accept(element, text, false, picked);
+        } finally { // the page's own script may fail
+            this.bAccepting = false;
+        }
         if (!isAccepted)
             setTimeout(() => element.focus());
         return isAccepted;

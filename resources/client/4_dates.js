@@ -152,12 +152,11 @@ var RF_Calendar = {
         RF_Page.openPopUp(field, frame);
         this.draw(frame.contentDocument, held && held.hasDate() ? held : RF_Today(), held, function (date) {
             RF_Page.closePopUp();
+            var picked = held && held.hasTime() ? new RF_DatetimeClass(date, held) : date;
             rf.typed = field;
-            rf.picked = held && held.hasTime() ? new RF_DatetimeClass(date, held) : date; // has what the mask leaves out
-            field.value = gob.textOf(rf.picked, rf.contextOf(row), true);
+            field.value = gob.textOf(picked, rf.contextOf(row), true);
             field.focus();
-            rf.acceptTyped();
-            rf.picked = null;
+            rf.acceptTyped(picked);
         });
     },
     draw(page, month, held, pick) {

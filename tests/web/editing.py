@@ -315,6 +315,14 @@ class Features(WithOrders):
         self.assertEqual(self.posting(lambda: self.js("htmlrf.Sort()")), 1)
         self.assertEqual((self.ids(), self.report.IsSelected(6), self.report.amount[7]), (["7", "6", "5"], 1, 10))
 
+    def test_the_page_goes_on_when_its_own_script_fails(self):
+        self.open(ORDERS)
+        self.show(self.page() + "<script>function htmlrf_ItemChanged(row, name, text) { if (text == 'fail') throw text; }</script>")
+        self.type("name_2", "fail", then="")
+        self.assertEqual(self.js("try { htmlrf.AcceptText() } catch (failure) { return failure }"), "fail")
+        self.type("name_2", "Fine")
+        self.assertEqual((self.press("update"), self.select("select name from orders where id = 3")), (1, [("Fine",)]))
+
     def test_two_reports_of_a_page_share_their_rows(self):
         self.settings = "rowframe.htmlgen.sharedatarendering=yes"
         self.open(ORDERS)
