@@ -218,6 +218,9 @@ void fillGraph(Report& report, const std::string& title) {
     set("title", title);
     set("category", columns.at(0));
     set("category.label", columns[0]);
+    const std::string type = report.answerTo(columns[0] + ".coltype");
+    if (type.starts_with("date") || type.starts_with("time"))
+        set("category.sort", "1"); // time runs from left to right, whatever the order of the rows
     set("values", amount.empty() ? "sum(1 for graph)" : "sum(" + amount + " for graph)");
     set("values.label", amount.empty() ? "rows" : amount);
     if (!series.empty())

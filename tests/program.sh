@@ -185,6 +185,7 @@ for style in tabular form label tree "style(type=grid) text(color=255)"; do
 done
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
+check "with its dates in their order" prints '^1$' "$rowframe" --db sales.db --select "select sold, amount from sales" --style graph --describe gr_1.category.sort
 check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
 check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"
