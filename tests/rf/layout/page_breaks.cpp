@@ -152,6 +152,21 @@ TEST(NewspaperColumns, LetATitleThatStandsOnceRunAcross) {
     }
 }
 
+TEST(PageBreaks, ATextMayFillABook) {
+    constexpr int kLines = 2000;
+    std::string text;
+    for (int line = 0; line < kLines; ++line)
+        text += "line\n";
+    PaintedReport report("detail(height=10 height.autosize=yes) column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" "
+                         "height=\"10\" height.autosize=yes" +
+                             std::string(kText) + ")",
+                         {{text}, {"short"}});
+    report.beginPrinting();
+    report.layOut(300, 100);
+    const int line = report.instance->columns->columns[1].object->GetFont(*report.instance).metrics().height;
+    EXPECT_GE(report.row(0).height, kLines * line);
+}
+
 TEST(PageBreaks, EndWhateverTheHeights) {
     for (const std::string height : {"2147483647", "-2147483647", "101"}) {
         const std::string group = " header.height=" + height + " trailer.height=" + height;

@@ -21,6 +21,7 @@
 
 namespace {
 constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
+constexpr int32_t kTallest = 1 << 24;      // of a band without nested reports
 
 bool hasGrowingReport(const RFInstance& instance, const RFBand& band) {
     return std::ranges::any_of(band.objects, [&](const auto& object) { return rfGrowsOverPages(instance, *object); });
@@ -206,14 +207,16 @@ void RFLayoutPass::measureSummary(Line& line, int32_t top) {
 }
 
 RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::optional<int32_t> top) {
-    if (!m_hasChildren || !top)
-        return {limited(rfBandHeightForRow(m_instance, band, row))};
+    if (!m_hasChildren || !top) {
+        const int32_t height = rfBandHeightForRow(m_instance, band, row);
+        return {limited(height, heightOfLongTexts(band, row, height))};
+    }
     const RFEvaluationRow evaluation(m_instance, row);
     rfLayoutOf(m_instance).measuredBandTop = top;
     const int32_t height = rfBandHeightForRow(m_instance, band, row);
     const RFNestedBreaks breaks = rfNestedBreaksOf(m_instance, band, row, *top);
     rfLayoutOf(m_instance).measuredBandTop.reset();
-    return {limited(height, breaks.height), breaks.mayBeBroken};
+    return {limited(height, breaks.height + heightOfLongTexts(band, row, height)), breaks.mayBeBroken};
 }
 
 // Behind a nested report the page may end anywhere. A band that it would cut begins the next one: the band before it
@@ -255,12 +258,27 @@ int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
                    m_hasChildren ? kTallestBand : 0);
 }
 
+// Nobody shall miss the end of a text that fills a book.
+int32_t RFLayoutPass::heightOfLongTexts(const RFBand& band, int row, int32_t height) const {
+    int32_t tallest = 0;
+    if (height == limited(height))
+        return tallest;
+    const RFEvaluationRow evaluation(m_instance, row);
+    for (const auto& object : band.objects)
+        if (object->flags.has(RFObjectFlag::heightAutosize) && !rfAsNestedReport(object.get()) &&
+            rfIsVisibleInLine(m_instance, *object, row))
+            if (const int32_t grown = rfObjectRowHeight(m_instance, *object, row);
+                grown > object->GetHeight(m_instance))
+                tallest = std::max(tallest, grown);
+    return std::min(tallest, kTallest);
+}
+
 // Absurd heights give neither endless pages nor a strip longer than can be counted. Nested reports have seen to that
 // row by row.
-int32_t RFLayoutPass::limited(int32_t height, int32_t ofNestedReports) const {
-    constexpr int64_t kMostPages = 100, kTallest = 1 << 24;
-    const auto own = int32_t(m_hasPages ? std::min(kTallest, m_pageHeight * kMostPages) : kTallest);
-    return std::clamp(height, 0, std::min(own + ofNestedReports, kTallestBand));
+int32_t RFLayoutPass::limited(int32_t height, int32_t ofContent) const {
+    constexpr int64_t kMostPages = 100;
+    const auto own = int32_t(m_hasPages ? std::min<int64_t>(kTallest, m_pageHeight * kMostPages) : kTallest);
+    return std::clamp(height, 0, std::min(own + ofContent, kTallestBand));
 }
 
 void RFLayoutPass::place(Line& line) {

@@ -40,7 +40,8 @@ private:
                            std::vector<int32_t>& heights);
     Measure measureGroupBand(const RFBand& band, int row, std::optional<int32_t> top); // in report units
     int32_t pixelsOf(const std::vector<int32_t>& heights) const;                       // given in report units
-    int32_t limited(int32_t height, int32_t ofNestedReports = 0) const;
+    int32_t limited(int32_t height, int32_t ofContent = 0) const;
+    int32_t heightOfLongTexts(const RFBand& band, int row, int32_t height) const;
     int32_t roomBelow(int32_t y) const { return m_pageHeight - y % m_pageHeight; }
 
     void place(Line& line);
