@@ -218,6 +218,16 @@ class Pdfs(unittest.TestCase):
             down = [pixel < 128 for pixel in pixels[100::int(size.split()[0])]]
             self.assertEqual(sum(dark and not before for before, dark in zip(down, down[1:])), 30, resolution)
 
+    def test_a_background_reaches_the_edges_of_the_paper(self):
+        for ground in "color=255", "color=255 brushmode=1 gradient.color=200":
+            for size in 9, 11:
+                self.pages(f"rowframe(units=1 print.paper.size={size} print.background=yes {ground}) export.pdf() {TABLE}")
+                self.read("pdftoppm", "-r", "144", "-singlefile", "a.pdf", "seen")
+                _, extent, _, pixels = Path("seen.ppm").read_bytes().split(b"\n", 3)
+                width, height = map(int, extent.split())
+                for x, y in (width - 2, height // 2), (width // 2, height - 2):
+                    self.assertLess(pixels[3 * (y * width + x) + 1], 9, (ground, size, x, y))
+
     def test_monochrome_is_grey(self):
         shapes = ('rectangle(band=detail x="0" y="0" width="90" height="90" brush.hatch="6" brush.color="255") '
                   'rectangle(band=detail x="100" y="0" width="90" height="90" brush.hatch="6" background.brushmode="1" '

@@ -35,11 +35,13 @@ std::string Resources::write(Objects& objects, bool listsGlyphs) {
     return text + " >>";
 }
 
-PageDevice::PageDevice(const CVDeviceMetrics& metrics, double heightInPoints, Resources& resources)
-    : m_metrics(metrics), m_resources(resources), m_places(metrics.printable) {
+PageDevice::PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Resources& resources)
+    : m_metrics(metrics), m_resources(resources),
+      m_places({int(std::ceil(sizeInPoints.width() * metrics.dpiX / 72)),
+                int(std::ceil(sizeInPoints.height() * metrics.dpiY / 72))}) {
     // Our pages begin at the top, those of the file at the bottom.
     const double x = 72.0 / metrics.dpiX, y = 72.0 / metrics.dpiY;
-    add({x, 0, 0, -y, 0, heightInPoints}, "cm");
+    add({x, 0, 0, -y, 0, sizeInPoints.height()}, "cm");
 }
 
 std::string PageDevice::takeContent() {

@@ -24,7 +24,7 @@ struct Resources {
 
 class PageDevice final : public CVPathDevice {
 public:
-    PageDevice(const CVDeviceMetrics& metrics, double heightInPoints, Resources& resources);
+    PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Resources& resources);
     std::string takeContent();
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }

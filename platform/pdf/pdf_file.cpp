@@ -97,8 +97,8 @@ const CVDeviceMetrics& CVPdfFile::metrics() const {
 CVDevice* CVPdfFile::beginSheet() {
     if (!m_document->objects.isSound())
         return nullptr;
-    m_document->page =
-        std::make_unique<cvpdf::PageDevice>(m_document->metrics, m_document->height, m_document->resources);
+    m_document->page = std::make_unique<cvpdf::PageDevice>(
+        m_document->metrics, QSizeF(m_document->width, m_document->height), m_document->resources);
     return m_document->page.get();
 }
 

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -177,9 +178,11 @@ bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
         return false;
     }
     if (m_instance.rowframe->settings.print.hasBackground) {
-        const CVSize sheet = m_target.metrics().printable;
+        // Paper is seldom whole pixels, and no edge of it stays white.
+        const CVDeviceMetrics& sheet = m_target.metrics();
         rfPaintBackground(m_instance, *device, rfReportBackground(m_instance),
-                          CVShape::rectangle({0, 0, sheet.width, sheet.height}));
+                          CVShape::rectangle({0, 0, sheet.printable.width + rfRoundingOnPaper(sheet.dpiX),
+                                              sheet.printable.height + rfRoundingOnPaper(sheet.dpiY)}));
     }
     m_mayBeInterrupted = mayBeInterrupted;
     try {
