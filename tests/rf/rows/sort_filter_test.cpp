@@ -101,6 +101,21 @@ TEST(Sort, ManyTexts) {
     }
 }
 
+TEST(Filter, WhatWasHiddenBeforeMakesNoDifference) {
+    for (const auto& [condition, expected] :
+         {std::pair{u"getrow() <= 2", u"6,5"}, {u"cumulativesum(id) < 16", u"6,5,4"}, {u"id[1] = 3 or id = 6", u"6,4"}})
+        for (const std::u16string_view before : {u"", u"id < 4", u"1 = 2"}) {
+            Sales report;
+            report.rowframe().SetSort(u"id d");
+            report.rowframe().Sort();
+            report.rowframe().SetFilter(before);
+            report.rowframe().ApplyFilter();
+            EXPECT_EQ(report.rowframe().SetFilter(condition), 0);
+            report.rowframe().ApplyFilter();
+            EXPECT_EQ(report.column(1), expected) << ShrToUtf8(before);
+        }
+}
+
 TEST(Filter, HidesRowsAndBringsThemBack) {
     Sales report;
     RFRowframe& rowframe = report.rowframe();

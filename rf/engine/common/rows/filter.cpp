@@ -58,8 +58,15 @@ struct Selection {
     bool anyHidden = false, anyBack = false;
 };
 
-// The rows behind the shown ones were hidden before.
-Selection select(RFInstance& instance, const RFExprNode* condition, int shown) {
+// The answer for a row depends on others, or on its place among them.
+bool looksAround(const RFExprNode& condition) {
+    const RFExprReferences found = rfExprCollectReferences(condition);
+    return found.hasAggregate || found.readsOtherRows || !found.computedFields.empty() ||
+           !found.userFunctions.empty() || std::ranges::count(found.functions, u"GETROW") > 0;
+}
+
+// Hidden rows as bits by id. Empty when all stay where they are.
+Selection select(RFInstance& instance, const RFExprNode* condition, const std::vector<bool>& hidden) {
     RFColumnTable& table = *instance.columns;
     RFRowPass pass(table);
     RFReadAhead readAhead(table.primary);
@@ -71,7 +78,7 @@ Selection select(RFInstance& instance, const RFExprNode* condition, int shown) {
         readAhead.at(row);
         evaluator.moveTo(row);
         bool isHidden = condition && evaluator.boolean(*condition) != 1;
-        bool wasHidden = row >= shown;
+        bool wasHidden = !hidden.empty() && hidden[size_t(table.primary.row(row).id)];
         selection.isHidden[row] = isHidden;
         if (isHidden == wasHidden)
             continue;
@@ -163,22 +170,29 @@ bool RFRowframe::FilterRows() {
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
         return false;
-    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen.
-    int shown = table.primary.rowCount();
+    const RFProperty held = table.filtered.condition; // host code may put another one in its place
+    const RFExprNode* const condition = held ? held->tree.get() : nullptr;
+    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen, or
+    // in their places if the condition asks for those.
+    std::vector<bool> hidden;
+    bool isSorted = false;
     if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
-        table.primary.InsertRows(shown, table.filtered.RemoveRows(0, table.filtered.rowCount()));
-        instance.totals->rowsChanged({RFRowsChange::inserted}); // the condition may ask for them
+        hidden.resize(size_t(table.rows().lastId()) + 1);
+        for (int row = 0; row < table.filtered.rowCount(); row++)
+            hidden[size_t(table.filtered.row(row).id)] = true;
+        table.primary.InsertRows(table.primary.rowCount(), table.filtered.RemoveRows(0, table.filtered.rowCount()));
+        isSorted = condition && looksAround(*condition) && SortRows();
+        instance.totals->rowsChanged({isSorted ? RFRowsChange::ordered : RFRowsChange::inserted});
     }
-    RFProperty condition = table.filtered.condition; // host code may put another one in its place
-    Selection selection = select(instance, condition ? condition->tree.get() : nullptr, shown);
+    Selection selection = select(instance, condition, hidden);
     for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
         if (selection.isHidden[row])
             table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
     }
     table.primary.ForgetRows(selection.isHidden);
     table.filtered.isChanged = false;
-    const bool wereHidden = int(selection.isHidden.size()) > shown;
-    const bool isSorted = wereHidden && SortRows();
+    const bool wereHidden = !hidden.empty();
+    isSorted = isSorted || (wereHidden && SortRows());
     if (selection.anyBack && !isSorted)
         instance.states.of<OrderBeforeSearch>().restore(table.primary);
     const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
