@@ -181,11 +181,31 @@ void RFInPlaceEditor::place() {
     if (m_plan.list)
         text.left += isTyped || !m_plan.hasButton ? 1 : 2;
     m_field.show(text);
+    showAllLines();
     if (m_plan.list && m_plan.list->isAlwaysOpen && !isListOpen())
         m_control.post([item = m_item](RFRowframeCtrl& control) {
             if (control.editor().staysAt(item))
                 control.editor().openList();
         });
+}
+
+// Of an item that grows with its text: the row follows once that is accepted.
+void RFInPlaceEditor::showAllLines() {
+    if (m_plan.look.kind != CVEditorLook::Kind::lines || !column().flags.has(RFObjectFlag::heightAutosize) ||
+        m_rect.isEmpty())
+        return;
+    const CVTextMetrics& font = m_plan.look.font.metrics();
+    CVRect place = m_rect;
+    place.bottom = std::max(place.bottom, place.top + m_field.lineCount() * (font.height + font.externalLeading));
+    // A row below is hidden as a whole or not at all.
+    for (int row = m_instance.columns->currentRow + 1; const auto below = rfInstanceGetRowRect(m_instance, row);
+         ++row) {
+        if (below->top >= place.bottom)
+            break;
+        place.bottom = std::max(place.bottom, below->bottom - 1);
+    }
+    place.bottom = std::min(place.bottom, rfBandPlaces(m_instance).rows.bottom);
+    m_field.show(place);
 }
 
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
@@ -223,6 +243,7 @@ void RFInPlaceEditor::edited() {
         store(text, std::nullopt);
         if (!announceEdit() || m_text != text)
             return;
+        showAllLines();
         if (m_list)
             suggest(typing);
         else if (m_plan.look.kind == CVEditorLook::Kind::rich)

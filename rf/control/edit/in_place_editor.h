@@ -74,6 +74,7 @@ private:
     void leave();
     void load(bool isArriving);
     void place();
+    void showAllLines();
     void applyLook();
     std::optional<CVRect> itemRect();
     void store(std::u16string text, std::optional<std::u16string> code);

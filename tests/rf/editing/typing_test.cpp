@@ -300,6 +300,17 @@ TEST(Typing, ATallItemTakesSeveralLines) {
     EXPECT_EQ(form.item(1, 1), "a\r\nb\r\nxy");
 }
 
+TEST(Typing, AnItemThatGrowsShowsAllItsLinesWhileTheyAreTyped) {
+    Form form(formOf({{"note", "char(99)", "height.autosize=yes"}}, R"(data("a", "b", "c", "d",))"));
+    const auto height = [] { return QApplication::focusWidget()->height(); };
+    const int before = height();
+    form.type(u"three words that need more than one line");
+    EXPECT_EQ(form.toEditor(RF_EM_GETFIRSTVISIBLELINE), 0);
+    EXPECT_GT(height(), 2 * before);
+    form.press("Ctrl+A, Delete");
+    EXPECT_EQ(height(), before);
+}
+
 TEST(Typing, HostsDriveTheEditorByMessages) {
     Form form(kPeople);
     form.during = [&](int event, const int64_t*) {
@@ -350,6 +361,12 @@ TEST(Masks, GuideSkipAndSpin) {
     EXPECT_EQ(form.item(1, 1), "1234");
     EXPECT_EQ(form.describe(u"evaluate('string(day, ~'yyyy-mm-dd~')', 1)"), "2026-12-24");
     EXPECT_EQ(form.item(1, 3), "14");
+}
+
+TEST(Masks, AMessageQuotesWhatTheyShow) {
+    Form form(formOf({{"day", "date", R"(editmask.mask="dd.mm.yyyy")"}}, "data(2026-03-14,)"));
+    form.type(u"31042026\t");
+    EXPECT_THAT(form.messages, ElementsAre("Item '31.04.2026' does not pass the validation test."));
 }
 
 TEST(Masks, TheCalendarPicksADay) {

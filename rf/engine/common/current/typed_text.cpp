@@ -51,6 +51,8 @@ public:
         if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
+        if (m_typed && object.editAs<RFEditMaskSettings>())
+            m_maskedText = m_typed->text;
     }
     ~Acceptance() {
         if (m_guard.isAlive())
@@ -162,8 +164,8 @@ private:
         const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
-        std::u16string text =
-            rfLoadMessage(message, m_isPassword ? kQuotedPassword : eventText().substr(0, kLongestQuote));
+        const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
+        std::u16string text = rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
         if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
             text = rfValidationMessage(m_instance, own, m_row - 1);
         rfShowMessage(m_instance, text);
@@ -193,6 +195,7 @@ private:
     const bool m_isPassword;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
+    std::u16string m_maskedText;          // as the user has it in front of them
     const std::u16string* m_outerText;
 };
 
