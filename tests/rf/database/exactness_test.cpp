@@ -223,6 +223,20 @@ TEST_P(Exactness, AFailureTakesItsPartOfAHostsWorkBack) {
     EXPECT_EQ(stored(), "1|host\n2|good\n3|twice\n");
 }
 
+TEST_P(Exactness, AHostsTransactionGoesOnAfterItsFirstStatementFailed) {
+    for (const auto settings : kBothWays) {
+        open(u"id integer primary key, v text", u"(1, 'a')", kKey, kText);
+        const auto transaction = database.connect(settings);
+        report().SetTransaction(transaction.get());
+        add(u"1", u"twice");
+        EXPECT_EQ(report().Update(), -1);
+        change(1, 1, u"2");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        ASSERT_TRUE(ShrDbCommit(*transaction));
+        EXPECT_EQ(stored(), "1|a\n2|twice\n");
+    }
+}
+
 TEST_P(Exactness, ARowThatNobodyChangedIsFound) {
     struct Case {
         Text column, stored, type, other;
