@@ -74,7 +74,7 @@ private:
         const int entry = entryWidth(m_grid.symbol.width, m_text.width), widest = m_size.width / 2;
         int width = m_text.width + m_size.width / 35 + 4 * m_across, top = 0;
         m_grid.rows = m_count;
-        if (int64_t(m_count) * m_row + 5 * m_down > m_size.height) {
+        if (int64_t(m_count) * m_row + 5 * m_down > m_size.height - m_top) {
             top = m_top;
             const int mostRows = rowsIn(m_size.height - top - 6 * m_down);
             m_grid.columns = std::clamp((widest - m_across) / entry, 1, sharesOf(m_count, mostRows));
@@ -83,7 +83,7 @@ private:
         width = std::min(widest, std::max(width, m_across + m_grid.columns * entry));
         const int height = m_grid.rows * m_row + 5 * m_down;
         m_grid.box = CVRect::at(isLeft ? m_across : m_size.width - 2 * m_across - width,
-                                (top + m_size.height - height) / 2, width, height);
+                                std::max(m_top, (top + m_size.height - height) / 2), width, height);
         m_grid.step = {(width - m_across) / m_grid.columns, (height - 3 * (edgeOf(height) / 2)) / m_grid.rows};
         m_grid.symbol.height = std::min(m_grid.symbol.height, m_grid.step.y * 7 / 8);
         m_grid.first = {m_grid.box.left + m_across, m_grid.box.top + m_grid.step.y};

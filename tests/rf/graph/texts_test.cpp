@@ -288,6 +288,26 @@ TEST(GraphTexts, AnAutomaticFontGivesWayBeforeNamesAreCutOrLeftOut) {
     }
 }
 
+TEST(GraphTexts, NoTitleIsWrittenOver) {
+    for (const int count : {4, 16, 18, 20, 22, 24}) {
+        DrawnChart chart(Type::bar, std::vector<std::vector<double>>(size_t(count), {1, 2, 3}));
+        chart.graph.size = {300, 500};
+        chart.graph.legend.position = BGRLegendPlace::left;
+        chart.graph.title = u"Sales of the year";
+        chart.graph.categoryAxis.title = u"Kind of goods";
+        chart.graph.legend.text.expression = u"'Region ' + series";
+        for (int i = 1; i <= 3; i++)
+            chart.graph.categories.SetAt(i, RFValueView::ofText(u"Somewhat longer name " + ShrIntegerText(i)));
+        chart.draw();
+        const std::vector<std::string> texts = chart.texts();
+        const std::vector<CVRect> blocks = blocksOf(chart);
+        for (size_t title = 0; title < texts.size(); title++)
+            for (size_t i = 0; i < texts.size(); i++)
+                if (texts[title].starts_with("Sales") || texts[title].starts_with("Kind"))
+                    EXPECT_FALSE(i != title && blocks[title].intersects(blocks[i])) << count << ": " << texts[i];
+    }
+}
+
 TEST(GraphTexts, LongNamesBesideALegendLeaveRoomForTheData) {
     const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
     for (const Type type : {Type::bar, Type::solidBar, Type::column3D, Type::line3D})

@@ -15,8 +15,9 @@ public:
           m_isHorizontal(direction.isHorizontal), m_hasScale(zivHasScale(drawing.graph, axis.kind)),
           m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards),
           m_row(edge + outwards * drawing.layout.labelDistance()), m_extent(drawing.layout.extentOf(m_text)),
-          m_room(m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
-                                : drawing.layout.area(BGRArea::verticalPlane).width()) {}
+          m_room((m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
+                                 : drawing.layout.area(BGRArea::verticalPlane).width()) -
+                 (m_usual.isSlanted() ? 0 : drawing.layout.labelDistance())) {}
 
     int add(std::span<const BGRAxisStop> stops) {
         const double spacing = seenSpacing(stops);
@@ -96,7 +97,8 @@ private:
             return wantedEvery();
         if (m_lettering != &m_usual)
             use(m_usual);
-        m_most = m_direction.length() / 3 + air(); // one long name takes no room from all others
+        // One long name takes no room from all others.
+        m_most = std::max(m_direction.length() / 3, 4 * m_lettering->lineHeight()) + air();
         return everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
     }
 
@@ -170,14 +172,14 @@ private:
 
     void addLabel(int number, int at, int width) {
         BGRPlacedText text = {m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
-        const int length = runsAlong() ? width : m_room,
+        const int length = runsAlong() ? width - air() : m_room,
                   longest = m_lettering->isUpright() ? m_extent.height : m_extent.width;
         if (m_lettering->isSlanted() && m_areNames)
             text.shown.text = m_lettering->shortened(text.shown.text, slantedLength(text));
         if (m_lettering->isSlanted())
             text.clip = stripOf(text, width);
-        else if (longest > length && m_areNames) // with some air before the next one
-            text.shown.text = m_lettering->shortened(text.shown.text, length - air());
+        else if (longest > length && m_areNames)
+            text.shown.text = m_lettering->shortened(text.shown.text, length);
         // Labels across the axis have their middle at their place.
         if (!m_lettering->isSlanted() && !runsAlong() && m_lettering->escapement() != 1800) {
             const CVPoint shift = m_lettering->turned(0, -(m_lettering->MeasureTextBlock(text.shown.text).height / 2));
