@@ -143,7 +143,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return {message: this.ownMessage(column, row, plain) || invalid};
         if (this.bClientValidation && isNull && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};
-        if (this.bClientValidation && !this.isValid(gob, row, isNull ? null : plain))
+        // Rules read dates in the usual order, or with the year first.
+        var checked = isNull ? null : order && order != RF_shortDateFormat ? RF_PlainText(value) : plain;
+        if (this.bClientValidation && !this.isValid(gob, row, checked))
             return {message: this.ownMessage(column, row, plain) || invalid};
         var isDecimal = gob.scale >= 0 && value != null;
         return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};

@@ -256,7 +256,8 @@ class Features(WithOrders):
             with self.subTest(shown, typed=typed):
                 self.database.execute("update orders set due = '2024-01-31'")
                 orders = ORDERS.replace("type=date", "type=datetime") if " " in (stored or " ") else ORDERS
-                self.open(orders.replace('editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes', f'edit.format="{shown}"'))
+                self.open(orders.replace('editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes', f'edit.format="{shown}"')
+                          .replace('dbname="due"', 'dbname="due" validation="month(date(gettext())) = 4"'))
                 self.type("due_1", typed)
                 if stored:
                     self.press("update")

@@ -39,8 +39,10 @@ TEST(Typing, ADateIsReadInTheOrderInWhichItIsShown) {
                                         {"mm/dd/yyyy", u"04/05/2027"},
                                         {"d mmm yyyy", u"5 Apr 2027"},
                                         {"mmmm", u"04/05/2027"}}) {
-        Form form(
-            formOf({{"due", "date", std::string("edit.format=\"") + format + "\""}, {"b"}}, "data(2026-02-03, \"\",)"));
+        Form form(formOf({{"due", "date", std::string("edit.format=\"") + format + "\"",
+                           "validation=\"month(date(gettext())) = 4\""},
+                          {"b"}},
+                         "data(2026-02-03, \"\",)"));
         form.type(std::u16string(typed) + u"\t");
         EXPECT_EQ(form.item(1, 1), "4/5/27") << format;
     }

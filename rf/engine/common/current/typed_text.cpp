@@ -105,7 +105,7 @@ private:
     }
 
     // Nothing when the text is no value of the column.
-    std::optional<RFValue> convert() const {
+    std::optional<RFValue> convert() {
         if (!m_text)
             return RFValueView(definition().type);
         if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
@@ -114,14 +114,18 @@ private:
         return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
     }
 
-    std::optional<RFValue> read(const std::u16string& text) const {
+    std::optional<RFValue> read(const std::u16string& text) {
         const RFColumnGob* object = definition().object;
         if (!object)
             return ShrParseValue(text, definition().type, m_instance.formats.region());
         const RFEvaluationRow row(m_instance, m_row - 1);
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
-        return ShrParseValue(text, definition().type, rfRegionOfEditor(m_instance, *object));
+        const ShrRegion region = rfRegionOfEditor(m_instance, *object);
+        const std::optional<RFValue> value = ShrParseValue(text, definition().type, region);
+        if (value && !value->isNull() && region.shortDate != m_instance.formats.region().shortDate)
+            m_checkedText = value->view().asText(); // the rule reads dates in the usual order, or with the year first
+        return value;
     }
 
     // The message that says what is wrong; 0 when nothing is.
@@ -161,6 +165,7 @@ private:
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
     int refuse(int message) {
+        m_checkedText = m_text.value_or(u""); // messages quote what was typed
         const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
