@@ -61,9 +61,12 @@ TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
     host.report->rowframe->SetTransaction(&later);
     EXPECT_TRUE(enter(host, {{1, 2, u"O'Neil"}}));
     EXPECT_THAT(selectOf(host), testing::HasSubstr("= 'O''Neil'"));
-    host.modify(u"born.edit.format='dd/mm/yyyy'");
-    EXPECT_TRUE(enter(host, {{1, 3, u"< 05/04/1990"}}));
-    EXPECT_THAT(selectOf(host), testing::HasSubstr("1990-04-05")) << "in the order that the column shows";
+    for (const char16_t* shown : {u"born.edit.format='dd/mm/yyyy'", u"born.editmask.mask='dd/mm/yyyy'"}) {
+        EXPECT_EQ(host.modify(shown), "");
+        EXPECT_TRUE(enter(host, {{1, 3, u"< 05/04/1990"}}));
+        EXPECT_THAT(selectOf(host), testing::HasSubstr("1990-04-05")) << "in the order that the column shows";
+        host.modify(u"rowframe.querymode=no");
+    }
     host.report->rowframe->SetTransaction(nullptr);
     EXPECT_THAT(selectOf(host), testing::EndsWith("from people"));
 }

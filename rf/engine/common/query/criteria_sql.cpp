@@ -83,7 +83,7 @@ private:
         if (rfIsDateTime(definition.type)) { // typed in the order in which the column shows its dates
             RFInstance& instance = m_instance.rowframe->instance;
             const RFEvaluationRow row(instance, 0);
-            moment = ShrParseValue(text, definition.type, rfRegionOfEditor(instance, *definition.object));
+            moment = ShrParseValue(text, definition.type, rfRegionOfEditor(instance, *definition.object, true));
         }
         return m_writer.appendLiteral(m_sql,
                                       {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});

@@ -85,19 +85,20 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
                                                : rfInstanceFormatItem(instance, item, column);
 }
 
-ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column) {
+ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column, bool isCriterion) {
     ShrRegion region = instance.formats.region();
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     const auto* edit = column.editAs<RFEditSettings>();
-    if (!edit || !edit->format || !isDateOrTime(type) || type == RFValueType::time)
+    const auto* mask = isCriterion ? column.editAs<RFEditMaskSettings>() : nullptr;
+    const RFProperty format = edit ? edit->format : mask ? mask->mask : nullptr;
+    if (!format || !isDateOrTime(type) || type == RFValueType::time)
         return region;
 
     // The order in which the column's own text for a day is that day again.
     const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     const RFDateTime day = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
     std::u16string text;
-    instance.formats.format(rfInstanceEvalStringProperty(instance, edit->format), RFValueView::ofDateTime(day, type),
-                            text);
+    instance.formats.format(rfInstanceEvalStringProperty(instance, format), RFValueView::ofDateTime(day, type), text);
     const std::u16string usual = region.shortDate;
     for (const std::u16string& order :
          {usual, std::u16string(u"dmy"), std::u16string(u"mdy"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {

@@ -18,5 +18,6 @@ std::u16string rfInstanceFormatItem(RFInstance&, const RFValueView& value, const
 // The item of a column in a row counted from 0, as an editor shows it.
 std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
 // How the texts that people type into a column are read: as the report's region writes them, but a date whose format
-// for editing puts day, month and year in another order is typed in that one.
-ShrRegion rfRegionOfEditor(RFInstance&, const RFColumnGob& column);
+// for editing puts day, month and year in another order is typed in that one. So is a criterion for a column with a
+// mask; what is typed into the mask itself has been read already.
+ShrRegion rfRegionOfEditor(RFInstance&, const RFColumnGob& column, bool isCriterion = false);
