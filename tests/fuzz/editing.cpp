@@ -26,6 +26,7 @@ column(band=detail id=3 x="80" y="0" width="40" height="18" tabsequence=3 ddrf.n
 column(band=detail id=4 x="120" y="0" width="40" height="18" tabsequence=4 editmask.mask="dd.mm.yy" editmask.spin=yes editmask.autoskip=yes)
 column(band=detail id=5 x="160" y="0" width="40" height="18" tabsequence=5 radiobuttons.columns=2)
 column(band=detail id=6 x="200" y="0" width="40" height="18" tabsequence=6 checkbox.text="&f" checkbox.on="1" checkbox.off="0")
+column(band=detail id=2 name=again x="40" y="20" width="40" height="18" tabsequence=6 edit.codetable=yes)
 button(name=drop band=detail text="&d" action="10" x="200" y="20" width="40" height="18" enabled=yes tabsequence=7)
 button(name=add band=footer text="&n" action="12" x="0" y="0" width="40" height="18" enabled=yes tabsequence=8)
 tableblob(name=letter band=detail filetype="rtf" id=7 table="t" keyclause="b = :b" x="120" y="20" width="80" height="18" tabsequence=9)
