@@ -56,8 +56,11 @@ std::string readFile(const std::string& name) {
 void writeFile(const std::string& name, const std::string& text) {
     std::error_code ignored;
     const bool isDevice = fs::is_other(name, ignored);
-    const fs::path real = fs::canonical(name, ignored);
-    const std::string target = real.empty() ? name : real.string();
+    constexpr int kMostLinks = 40;
+    fs::path real = name;
+    for (int links = 0; links < kMostLinks && fs::is_symlink(real, ignored); ++links)
+        real = real.parent_path() / fs::read_symlink(real, ignored);
+    const std::string target = real.string();
     std::string beside = target + ".XXXXXX";
     const int file = isDevice ? open(name.c_str(), O_WRONLY | O_CLOEXEC) : mkstemp(beside.data());
     if (file < 0)

@@ -26,10 +26,16 @@ std::string temporaryFolder() {
     return folder && *folder ? folder : "/tmp";
 }
 
-// Where the file really lies, so that a link stays a link.
+// Where the file really lies or will lie, so that a link stays a link.
 std::string resolved(std::string path) {
     char real[PATH_MAX];
-    return realpath(path.c_str(), real) ? real : path;
+    if (realpath(path.c_str(), real))
+        return real;
+    if (errno == ELOOP)
+        return path;
+    std::error_code isNoLink;
+    const std::filesystem::path next = std::filesystem::read_symlink(path, isNoLink);
+    return next.empty() ? path : resolved((std::filesystem::path(path).parent_path() / next).string());
 }
 
 thread_local int firstError = 0;

@@ -124,8 +124,9 @@ check "unknown property" refuses "no answer" "$rowframe" "$report" --describe "t
 check "unknown ending, before any work" bash -c "! $rowframe stored.srf -o early.pdf -o x.doc && [ ! -e early.pdf ]"
 check "a full disk" refuses "could not write" bash -c "$rowframe stored.srf >/dev/full"
 check "why a file was not written" refuses "full.csv: No space left on device" bash -c "ln -s /dev/full full.csv && $rowframe stored.srf -o full.csv"
-check "a link to a file stays one" bash -c "touch real.json && ln -s real.json link.json && $rowframe stored.srf -o link.json &&
-    [ -L link.json ] && [ -s real.json ]"
+check "a link to a file stays one, also before there is a file" bash -c "mkdir -p far && for e in json csv; do
+    ln -s far/real.\$e link.\$e && $rowframe stored.srf -o link.\$e && $rowframe stored.srf -o link.\$e &&
+    [ -L link.\$e ] && [ -s far/real.\$e ] || exit 1; done"
 check "the database's own words" refuses "no such table: nowhere" bash -c "sed 's/FROM sales/FROM nowhere/' $report > nowhere.srf; $rowframe nowhere.srf --db sales.db"
 check "unknown option" refuses "unknown option --nonsense" "$rowframe" "$report" --nonsense
 check "wrong filter" refuses "no condition" "$rowframe" "$report" --db sales.db --filter "amount >"
