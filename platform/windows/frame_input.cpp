@@ -107,6 +107,10 @@ bool CVFrame::event(QEvent* event) {
     case QEvent::Hide:
         tell([](CVWindowOwner& owner) { owner.displaced(); });
         break;
+    case QEvent::WindowActivate: // Qt looks for a widget inside, and gives up when another window had the focus
+        if (isWindow() && !focusWidget() && focusPolicy() != Qt::NoFocus)
+            setFocus(Qt::ActiveWindowFocusReason);
+        break;
     case QEvent::WindowBlocked:
         m_wantsFocusBack = m_hasFocus;
         break;

@@ -22,6 +22,15 @@ TEST(Typing, TabStoresTheTextAndTellsTheHostInOrder) {
     EXPECT_EQ(form.edited(), "Bob");
 }
 
+TEST(Typing, ASecondWindowShowsItsFocusToo) {
+    Form form(kPeople);
+    const HostedReport other(kPeople, RF_VERTICAL_BAR);
+    other.send(RF_WM_SHOWWINDOW, 1);
+    form.press("Tab"); // whoever has the keys
+    EXPECT_TRUE(other.report->view.hasFocus);
+    EXPECT_FALSE(form.report->view.hasFocus);
+}
+
 TEST(Typing, KeysThatComeAtOnceLoseNothing) {
     Form form(kPeople);
     for (const QChar c : QStringLiteral("Cy\t7\tCork\tDi\t8\t")) {
