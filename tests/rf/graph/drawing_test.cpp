@@ -227,6 +227,17 @@ TEST(GraphDrawing, PiesRunClockwiseFromTheTop) {
 }
 
 // Two series take the second and the fourth fifth of the depth, two columns those of the width.
+TEST(GraphDrawing, ManyThinSlicesLeaveNoGapsInAPie) {
+    std::vector<double> values(400, 1);
+    values[0] = 400;
+    DrawnChart chart(Type::pie, {values});
+    chart.draw();
+    const CVPoint centre = chart.layout().centre;
+    const int radius = chart.layout().plotSize / 3;
+    for (int degrees = 0; degrees < 360; degrees += 5)
+        EXPECT_NE(chart.picture.pixel(zivPointAtAngle(centre, radius, degrees * 3.14159 / 180)), kWhite) << degrees;
+}
+
 TEST(GraphDrawing, NearColumnsHideFarOnesFromEverySide) {
     for (const auto& [elevation, rotation] : {std::pair(20, -20), {20, 30}, {-25, -30}, {-20, 20}, {0, 0}}) {
         DrawnChart chart(Type::column3D, {{50, 50}, {50, 50}});

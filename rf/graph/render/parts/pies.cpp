@@ -45,7 +45,7 @@ private:
         long double sum = 0, done = 0; // the sum of doubles may be no double
         for (int position = 1; position <= series.GetItemCount(); position++)
             sum += std::max(series.GetTerm(position), 0.);
-        double start = kTop;
+        double start = m_seam = kTop;
         for (int position = 1; position <= series.GetItemCount(); position++) {
             if (!(series.GetTerm(position) > 0))
                 continue;
@@ -66,8 +66,8 @@ private:
         if (m_graph.is3D) {
             slice.layer = 2 * number;
             zivAddSlice3D(m_drawing.scene, slice, centre, int(radius + 0.5), start, end, m_z + 1, m_thickness);
-        } else {
-            m_drawing.scene.addSlice(slice, centre, int(radius), start, end);
+        } else if (m_drawing.scene.addSlice(slice, centre, int(radius), m_seam, end)) {
+            m_seam = end;
         }
         if (m_count > 1)
             return;
@@ -146,6 +146,7 @@ private:
     const int m_room; // half of what the layout gave
     const double m_radius;
     int m_thickness, m_step, m_z; // of rings in 3-D
+    double m_seam = kTop;         // where the next slice begins: those that are too thin leave no gap
     std::vector<CVRect> m_labels;
 };
 

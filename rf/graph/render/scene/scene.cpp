@@ -88,12 +88,13 @@ void BGRScene::addRectangle(const BGRDRAWOBJECT& object, const CVRect& rect) {
 }
 
 // Its outline is the arc and then the centre.
-void BGRScene::addSlice(const BGRDRAWOBJECT& object, CVPoint centre, int radius, double start, double end) {
+bool BGRScene::addSlice(const BGRDRAWOBJECT& object, CVPoint centre, int radius, double start, double end) {
     if (arcSteps(radius, end - start) < 1)
-        return;
+        return false;
     std::vector<CVPoint> outline = zivArcPoints(centre, radius, start, end);
     outline.push_back(centre);
     add(m_flat, object, BGRShape::slice, outline, radius);
+    return true;
 }
 
 void BGRScene::addSymbol(const BGRDRAWOBJECT& object, const CVRect& box, int symbol) {

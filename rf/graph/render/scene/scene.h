@@ -77,7 +77,7 @@ public:
     void addPolygon(const BGRDRAWOBJECT&, std::span<const CVPoint>, BGRColorChoice = BGRColorChoice::color);
     void addRectangle(const BGRDRAWOBJECT&, const CVRect&);
     // Nothing for one that is too narrow to be seen.
-    void addSlice(const BGRDRAWOBJECT&, CVPoint centre, int radius, double start, double end);
+    bool addSlice(const BGRDRAWOBJECT&, CVPoint centre, int radius, double start, double end); // false: too thin
     // A symbol is smooth, and filled with the background where it is hollow; a stamp is of one colour.
     void addSymbol(const BGRDRAWOBJECT&, const CVRect&, int symbol);
     void addStamp(const BGRDRAWOBJECT&, CVPoint centre, int size, int symbol, const CVPicture&);
