@@ -18,6 +18,18 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
 
+namespace {
+
+// Whoever copies a cell of a spreadsheet gets a line break behind it, which a line cannot show.
+std::u16string withoutLineBreaks(std::u16string text) {
+    std::erase(text, u'\r');
+    text.erase(text.find_last_not_of(u'\n') + 1);
+    std::ranges::replace(text, u'\n', u' ');
+    return text;
+}
+
+} // namespace
+
 RFInPlaceEditor::RFInPlaceEditor(RFRowframeCtrl& control)
     : m_control(control), m_instance(control.instance()), m_field(*this, *control.window()) {}
 
@@ -220,7 +232,7 @@ void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> c
 bool RFInPlaceEditor::announceEdit() {
     const Item item = m_item;
     const RFHostObject object(&column());
-    const std::u16string text = m_field.text();
+    const std::u16string text = m_text;
     m_instance.rowframe->FireEvent(RFEventCode::textEdited, {m_instance.columns->currentRow + 1, object.asArgument(),
                                                              std::u16string_view(text), column().column});
     return staysAt(item);
@@ -236,7 +248,9 @@ void RFInPlaceEditor::edited() {
             return leave(), noticeChange();
         if (m_mask) // by a shortcut that the mask knows nothing of
             return showMask();
-        const std::u16string text = m_field.text();
+        std::u16string text = m_field.text();
+        if (m_plan.look.kind == CVEditorLook::Kind::line && m_text.find_first_of(u"\r\n") == m_text.npos)
+            text = withoutLineBreaks(std::move(text));
         if (text == m_text)
             return;
         const size_t sizeBefore = m_text.size();

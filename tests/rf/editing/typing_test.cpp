@@ -295,6 +295,16 @@ TEST(Typing, PastingNothingChangesNothing) {
     }
 }
 
+TEST(Typing, ALineTakesNoLineBreaksFromTheClipboard) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("old", "kept~r~nas it is",))"));
+    cvSetClipboardText(u"Ann\r\nAyr\r\n");
+    form.press("Ctrl+A, Ctrl+V, Tab, End");
+    form.type(u"!");
+    form.press("Tab");
+    EXPECT_EQ(form.item(1, 1), "Ann Ayr");
+    EXPECT_EQ(form.item(1, 2), "kept\r\nas it is!");
+}
+
 TEST(Typing, ATallItemTakesSeveralLines) {
     Form form(formOf({{"note", "char(99)"}}, R"(data("a~r~nb", "c",))", "", 60));
     form.press("Right, Return");
