@@ -75,7 +75,9 @@ size_t roomFor(std::u16string_view text, Form form) {
         return kLongestText;
     size_t growth = 0;
     for (size_t at = text.find(u"_x"); at != text.npos; at = text.find(u"_x", at + 2))
-        growth += kGrowth;
+        if (at + kGrowth < text.size() && text[at + kGrowth] == u'_' &&
+            text.substr(at + 2, 4).find_first_not_of(u"0123456789ABCDEFabcdef") == text.npos)
+            growth += kGrowth;
     return text.size() + growth <= kLongestText ? kLongestText : kLongestText - std::min(growth, kLongestText / 2);
 }
 

@@ -66,6 +66,16 @@ assert unescape(text) == '_x0041_x0042_ _x005F_ _x41_', text" )";
         longText += u"_x0041";
     report.add({longText.c_str()});
     EXPECT_EQ(report.save(folder / "f.xlsx", RF_SAVE_XLSX), 1);
+
+    SavedReport names(tableOf(u"char(0) note"));
+    std::u16string manyNames;
+    while (manyNames.size() < 32'760)
+        manyNames += u"pos_x,"; // no escapes, so there is room for all
+    names.add({manyNames.c_str()});
+    ASSERT_EQ(names.save(folder / "g.xlsx", RF_SAVE_XLSX), 1);
+    const std::string count = R"(/usr/bin/python3 -c "import sys, zipfile
+assert zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').count(b'pos_x') == 5460" )";
+    EXPECT_EQ(std::system((count + folder.path + "/g.xlsx").c_str()), 0);
 }
 
 TEST_F(Files, InQueryModeRowsAreSavedAndCriteriaImported) {
