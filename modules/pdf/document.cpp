@@ -1,7 +1,9 @@
 #include "modules/pdf/document.h"
 
+#include "platform/file_error.h"
 #include "platform/files.h"
 #include "platform/module.h"
+#include "runtime/text/text.h"
 
 namespace pdf {
 namespace {
@@ -82,12 +84,12 @@ bool Document::addPage(const CVRecording& page) {
     }
     CVDevice* device = m_output->beginSheet();
     if (!device)
-        return fail(u"The file cannot be written.");
+        return failToWrite();
     page.replay(*device);
     if (const std::optional<char32_t> refused = m_output->refusedCharacter())
         return fail(u"A document for the archive needs a font for every character, and none has " +
                     cvCharacterName(*refused) + u".");
-    return m_output->endSheet() || fail(u"The file cannot be written.");
+    return m_output->endSheet() || failToWrite();
 }
 
 bool Document::finish() {
@@ -96,7 +98,7 @@ bool Document::finish() {
     if (!m_output)
         return fail(u"No page of the report was chosen.");
     if (!m_output->finish())
-        return fail(u"The file cannot be written.");
+        return failToWrite();
     if (isInMemory()) {
         const std::span<const std::byte> plain = m_output->bytes();
         if (!m_protection.isWanted())
@@ -108,7 +110,7 @@ bool Document::finish() {
         if (m_bytes.empty())
             return fail(u"The document cannot be protected.");
         if (!m_keepsBytes && !cvReplaceFile(m_file, m_bytes))
-            return fail(u"The file cannot be written.");
+            return failToWrite();
     }
     m_isFinished = true;
     return true;
@@ -117,6 +119,11 @@ bool Document::finish() {
 bool Document::fail(std::u16string_view message) {
     error = std::u16string(u"PDF:").append(message);
     return false;
+}
+
+bool Document::failToWrite() {
+    const std::string why = cvTakeFileError();
+    return fail(u"The file cannot be written" + (why.empty() ? u"" : u": " + ShrFromUtf8(why)) + u".");
 }
 
 } // namespace pdf

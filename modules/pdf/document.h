@@ -28,6 +28,7 @@ private:
     bool setStandard(std::u16string_view name);
     bool isInMemory() const { return m_keepsBytes || m_protection.isWanted(); }
     bool fail(std::u16string_view message);
+    bool failToWrite();
 
     std::u16string m_file;
     CVPdfOptions m_options;

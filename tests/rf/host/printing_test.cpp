@@ -275,6 +275,7 @@ TEST(HostPrinting, KeepsAnOlderPdfWhenTheDiskIsFull) {
 
     EXPECT_EQ(open, RF_FAILED);
     EXPECT_EQ(locked, RF_FAILED);
+    EXPECT_NE(std::u16string(rfGetMessageText(list.window)).find(u"File too large"), std::u16string::npos);
     EXPECT_EQ(std::filesystem::file_size(file), 5u);
     EXPECT_EQ(std::filesystem::remove_all(folder), 2u) << "nothing else was left behind";
 }
