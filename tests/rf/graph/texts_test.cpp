@@ -308,6 +308,25 @@ TEST(GraphTexts, NoTitleIsWrittenOver) {
     }
 }
 
+TEST(GraphTexts, LabelsAndTitlesKeepApartFromEverySide) {
+    for (const Type type : {Type::area3D, Type::column3D, Type::line3D})
+        for (const auto& [elevation, rotation] : {std::pair(20, -20), {20, 30}, {54, -35}, {-40, 30}, {30, 50}}) {
+            DrawnChart chart(type, {{500, 900, 200, 400}, {300, 800, 100, 700}});
+            chart.graph.size = {700, 300};
+            chart.graph.SetElevation(elevation);
+            chart.graph.SetRotation(rotation);
+            chart.graph.valueAxis.title = u"Amount";
+            chart.graph.categoryAxis.title = u"Quarter";
+            chart.graph.categories.SetAt(1, RFValueView::ofText(u"Two words"));
+            chart.draw();
+            const std::vector<CVRect> blocks = blocksOf(chart);
+            for (size_t i = 0; i < blocks.size(); i++)
+                for (size_t other = 0; other < i; other++)
+                    EXPECT_FALSE(blocks[i].grown(0, -3).intersects(blocks[other]))
+                        << int(type) << " " << elevation << " " << rotation << ": " << chart.texts()[i];
+        }
+}
+
 TEST(GraphTexts, LongNamesBesideALegendLeaveRoomForTheData) {
     const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
     for (const Type type : {Type::bar, Type::solidBar, Type::column3D, Type::line3D})

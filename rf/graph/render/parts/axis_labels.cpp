@@ -13,8 +13,8 @@ public:
         : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
           m_usual(drawing.scene.lettering(axis.labelText)), m_lettering(&m_usual),
           m_isHorizontal(direction.isHorizontal), m_hasScale(zivHasScale(drawing.graph, axis.kind)),
-          m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards),
-          m_row(edge + outwards * drawing.layout.labelDistance()), m_extent(drawing.layout.extentOf(m_text)),
+          m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards), m_edge(edge),
+          m_extent(drawing.layout.extentOf(m_text)),
           m_room((m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
                                  : drawing.layout.area(BGRArea::verticalPlane).width()) -
                  (m_usual.isSlanted() ? 0 : drawing.layout.labelDistance())) {}
@@ -32,7 +32,12 @@ public:
     }
 
 private:
-    CVPoint seen(int at) const { return m_drawing.layout.view.ProjectPoint(m_direction.point(at, m_row, 0)).flat(); }
+    // Labels keep their distance from the axis however small a view shows it.
+    CVPoint seen(int at) const {
+        const CVPoint axis = m_drawing.layout.view.ProjectPoint(m_direction.point(at, m_edge, 0)).flat();
+        const int distance = m_outwards * m_drawing.layout.labelDistance();
+        return {axis.x + (m_isHorizontal ? 0 : distance), axis.y + (m_isHorizontal ? distance : 0)};
+    }
     bool runsAlong() const { return !m_lettering->isSlanted() && m_lettering->isUpright() != m_isHorizontal; }
 
     double seenSpacing(std::span<const BGRAxisStop> stops) const {
@@ -203,7 +208,7 @@ private:
     const BGRLettering& m_usual;
     const BGRLettering* m_lettering; // that one or a smaller one
     const bool m_isHorizontal, m_hasScale, m_areNames;
-    const int m_outwards, m_row;
+    const int m_outwards, m_edge;
     CVSize m_extent;     // of the longest and the highest one
     const int m_room;    // across the axis
     double m_most = 1e6; // along it

@@ -24,8 +24,23 @@ void addTitle(const BGRDrawing& drawing, BGRText which, const QMCPPDISPLAYDEF& l
     if (!anchor)
         return drawing.scene.addText(object, std::move(text), box);
     const QMCPPPOINT from = {anchor->x.value_or(text.at.x), anchor->y.value_or(text.at.y), anchor->z};
-    const QMCPPPOINT seen = drawing.layout.view.ProjectPoint(from);
-    text.at = {text.at.x + seen.x - from.x, text.at.y + seen.y - from.y};
+    const auto shiftFrom = [&](QMCPPPOINT point) {
+        const QMCPPPOINT seen = drawing.layout.view.ProjectPoint(point);
+        return CVPoint{seen.x - from.x, seen.y - from.y};
+    };
+    CVPoint shift = shiftFrom(from);
+    // An axis that is seen at a slant comes nearer at one end of its title.
+    const CVRect block = zivBoundsOf(lettering.cornersOf(text.shown.text, text.at, text.alignment));
+    for (const bool isFarEnd : {false, true}) {
+        if (anchor->y) {
+            const int y = shiftFrom({isFarEnd ? block.right : block.left, from.y, from.z}).y;
+            shift.y = block.top >= from.y ? std::max(shift.y, y) : std::min(shift.y, y);
+        } else if (anchor->x) {
+            const int x = shiftFrom({from.x, isFarEnd ? block.bottom : block.top, from.z}).x;
+            shift.x = block.left >= from.x ? std::max(shift.x, x) : std::min(shift.x, x);
+        }
+    }
+    text.at = {text.at.x + shift.x, text.at.y + shift.y};
     drawing.addLabel(object, std::move(text), true);
 }
 
