@@ -90,10 +90,14 @@ TEST(Text, BreaksAsOnAnotherDevice) {
 
     // The other way round the lines are too wide for the field, and stay in it all the same.
     const CVLineBreaks narrower{fontOf(u"DejaVu Sans", -12)};
-    for (const auto* words : {u"ab cd ef gh ij kl mn op qr st uv", u"abcdefghijklmnopqrstuvwxyz"}) {
+    const std::pair<const char16_t*, CVTextFlags> texts[] = {
+        {u"ab cd ef gh ij kl mn op qr st uv", CVTextBit::wordBreak},
+        {u"abcdefghijklmnopqrstuvwxyz", CVTextBit::wordBreak},
+        {u"abcdefghijklmno", CVTextBit::singleLine}};
+    for (const auto& [words, flags] : texts) {
         CVPictureDevice device({160, 100});
-        ShrDrawText(device, words, {20, 20, 120, 80}, fontOf(u"DejaVu Sans"), {CVTextBit::wordBreak, CVTextBit::noClip},
-                    kBlack, 0, &narrower);
+        ShrDrawText(device, words, {20, 20, 120, 80}, fontOf(u"DejaVu Sans"), flags | CVTextBit::noClip, kBlack, 0,
+                    &narrower);
         EXPECT_LE(inkOf(device.picture()).right, 121);
     }
 }

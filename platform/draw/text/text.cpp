@@ -100,6 +100,11 @@ public:
         }
     }
 
+    // What fits into the line where lines are broken for another device must not be cut here.
+    bool fitsElsewhere(std::u16string_view text, double width) const {
+        return &m_breaking != &m_glyphs && m_breaking.width(text) <= std::round(width * m_breakScale) + 0.5;
+    }
+
     std::u16string withEllipsis(std::u16string_view text, double width) const {
         const std::size_t count = m_glyphs.fitting(text, width - m_glyphs.width(kEllipsis));
         return std::u16string(text.substr(0, count)).append(kEllipsis);
@@ -155,8 +160,7 @@ class Drawing {
 public:
     Drawing(CVDevice& device, const CVRect& rect, const CVFont& font, CVTextFlags flags, const CVLineStyle& style,
             const CVLineBreaks* breaks)
-        : m_device(device), m_rect(rect), m_font(font), m_flags(flags), m_style(style), m_layout(font, flags, breaks),
-          m_breaksElsewhere(breaks && flags.has(CVTextBit::wordBreak)) {}
+        : m_device(device), m_rect(rect), m_font(font), m_flags(flags), m_style(style), m_layout(font, flags, breaks) {}
 
     int draw(std::u16string_view text) {
         Prepared prepared;
@@ -210,16 +214,16 @@ private:
     // Tells whether it had to clip.
     bool drawLine(Line line, int y, bool isLastSeen, bool isClipped) {
         double width = m_layout.width(line.text);
+        const bool isSqueezed = width > m_rect.width() && m_layout.fitsElsewhere(line.text, m_rect.width());
         std::u16string shortened;
-        if (m_flags.has(CVTextBit::endEllipsis) && (width > m_rect.width() || isLastSeen)) {
+        if (m_flags.has(CVTextBit::endEllipsis) && ((width > m_rect.width() && !isSqueezed) || isLastSeen)) {
             shortened = m_layout.withEllipsis(line.text, m_rect.width());
             line = {shortened};
             width = m_layout.width(line.text);
         }
         CVLineStyle style = m_style;
         std::optional<CVSavedState> squeezed;
-        // A line that was broken for another device may be a little wider here: its letters become a little narrower.
-        if (m_breaksElsewhere && width > m_rect.width()) {
+        if (isSqueezed && width > m_rect.width()) { // the letters become a little narrower
             squeezed.emplace(m_device);
             m_device.translate(m_rect.left, 0);
             m_device.scale(m_rect.width() / width, 1);
@@ -269,7 +273,6 @@ private:
     CVTextFlags m_flags;
     CVLineStyle m_style;
     Layout m_layout;
-    bool m_breaksElsewhere;
 };
 } // namespace
 
