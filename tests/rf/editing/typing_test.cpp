@@ -106,6 +106,18 @@ TEST(Typing, EveryObjectOfAColumnIsEditedInItsOwnPlace) {
     }
 }
 
+TEST(Typing, OfSeveralObjectsTheOneThatTheRowShowsIsEdited) {
+    Form form(formOf({{"a", "char(9)", R"x(visible="0~tif(b = 'list', 0, 1)")x"}, {"b"}},
+                     R"x(column(band=detail id=1 name=again x="166" y="1" width="80" height="18" tabsequence=25
+                         visible="0~tif(b = 'list', 1, 0)") data("1", "plain", "2", "list", "3", "plain",))x"));
+    for (const int x : {2, 166, 2}) {
+        EXPECT_EQ(QApplication::focusWidget()->x(), x);
+        form.type(u"9");
+        form.press("Down");
+    }
+    EXPECT_EQ(form.rows(), "9 9 9");
+}
+
 TEST(Typing, TabPassesOverWhatIsProtectedByTheTextJustTyped) {
     Form form(formOf(
         {{"a"}, {"b", "char(9)", R"x(protect="0~tif(a = 'x', 1, 0)")x"}, {"c", "char(9)", R"(visible="0")"}, {"d"}},

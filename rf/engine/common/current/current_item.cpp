@@ -110,21 +110,27 @@ std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe& report, int row) {
 
 RFColumnGob* rfCurrentObject(const RFRowframe& report) {
     const int column = rfCurrentColumn(report);
-    RFColumnGob* object =
-        column ? rfInstanceRowColumnToObject(report.instance, rfCurrentRow(report) - 1, column).object : nullptr;
-    const RFGob* chosen = report.instance.columns->currentObject;
-    if (!object || (rfIsTabStop(*object) && (!chosen || chosen == object)))
-        return object;
+    if (column == 0)
+        return nullptr;
+    RFInstance& instance = report.instance;
+    const RFColumnTable& table = *instance.columns;
+    RFColumnGob* first = rfInstanceRowColumnToObject(instance, table.currentRow, column).object;
+    if (!first || !table.columns[size_t(column)].hasSeveralObjects)
+        return first;
+    // The user is in the one that they went to, if it can be edited in this row.
+    const RFEvaluationRow row(instance, table.currentRow);
+    RFColumnGob* open = nullptr;
     for (RFGob* stop : rfTabStops(report)) {
-        auto* other = stop->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(stop) : nullptr;
-        if (!other || other->column != column || other->rowInDetail != object->rowInDetail)
+        auto* object = stop->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(stop) : nullptr;
+        if (!object || object->column != column || object->rowInDetail != first->rowInDetail ||
+            !rfObjectTakesFocus(instance, *object))
             continue;
-        if (other == chosen)
-            return other;
-        if (!rfIsTabStop(*object))
-            object = other;
+        if (object == table.currentObject)
+            return object;
+        if (!open)
+            open = object;
     }
-    return object;
+    return open ? open : first;
 }
 
 RFCurrentItem rfCurrentItem(const RFRowframe& report) {

@@ -40,7 +40,8 @@ struct RFColumnDef {
     RFProperty validation;
     RFProperty validationMessage;
 
-    RFColumnGob* object = nullptr; // shows the column; none for a column that is not shown
+    RFColumnGob* object = nullptr; // shows the column, before any others; none for a column that is not shown
+    bool hasSeveralObjects = false;
 
     bool isDeleted() const { return type == RFValueType::none; }
     bool isFetched() const { return !isDeleted() && !compute && !isBlob() && !flags.has(RFColumnFlag::notFetched); }

@@ -194,7 +194,9 @@ bool RFColumnGob::finishStatement(RFCompileContext& context) {
 void RFColumnGob::Join(RFCompileContext& context) {
     RFDataGob::Join(context);
     RFColumnDef& definition = definitionOf(context.instance, *this);
-    if (!definition.object)
+    if (definition.object)
+        definition.hasSeveralObjects = true;
+    else
         definition.object = this;
     if (auto* checkBox = editAs<RFCheckBoxSettings>())
         definition.values = rfColumnCheckBoxCodeTable(*checkBox);
