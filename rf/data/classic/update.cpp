@@ -72,7 +72,10 @@ bool RFUpdateDbi::Run() {
     return isDone;
 }
 
-bool RFUpdateDbi::isSame(const RFValueView& a, const RFValueView& b) {
+bool RFUpdateDbi::isSame(int column, const RFValueView& a, const RFValueView& b) const {
+    // Bytes may be typed in small letters, and without "0x".
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull())
+        return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
     return rfIsText(a.type) && !a.isNull() && !b.isNull() ? a.text == b.text : rfCompareValues(a, b) == 0;
 }
 
@@ -80,7 +83,7 @@ bool RFUpdateDbi::isSame(const RFValueView& a, const RFValueView& b) {
 bool RFUpdateDbi::isChanged(const Row& row, int column) const {
     return row.row().hasOriginal(column) &&
            !(m_columns.columns[column].flags.has(RFColumnFlag::key) &&
-             isSame(row.buffer.item(row.index, column), row.buffer.item(row.index, column, true)));
+             isSame(column, row.buffer.item(row.index, column), row.buffer.item(row.index, column, true)));
 }
 
 bool RFUpdateDbi::hasOtherKey(const Row& row) const {

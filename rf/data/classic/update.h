@@ -98,7 +98,7 @@ private:
 
     bool fail(const ShrDbOutcome& outcome);
     bool failRow(int message);
-    static bool isSame(const RFValueView& a, const RFValueView& b);
+    bool isSame(int column, const RFValueView& a, const RFValueView& b) const;
 
     RFRowframe& m_rowframe;
     const RFTable& m_table;

@@ -144,7 +144,7 @@ bool RFUpdateDbi::isUntouched(const Row& row) {
     statement->fetchAs(wanted);
     bool isEqual = statement->execute(m_values) && statement->fetch();
     for (size_t i = 0; isEqual && i < columns.size(); ++i)
-        isEqual = isSame(statement->row()[i], row.buffer.item(row.index, columns[i], true));
+        isEqual = isSame(columns[i], statement->row()[i], row.buffer.item(row.index, columns[i], true));
     const bool isAlone = isEqual && !statement->fetch() && statement->status == ShrDbOutcome::kNoRow;
     statement->closeCursor();
     return isAlone;

@@ -319,6 +319,20 @@ TEST_P(Update, BytesAreWrittenInHexadecimal) {
     }
 }
 
+// The row is read again because of its digits, and the database spells bytes in its own way.
+TEST_P(Update, BytesStayWhatTheyAreHoweverTheyWereTyped) {
+    database.run(u"create table pic (id integer primary key, n numeric(9,4), data " +
+                 std::u16string(isPostgres() ? u"bytea" : u"blob") + u"); insert into pic (id, n) values (1, 1.2345)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=decimal(2) name=n dbname=\"n\" update=yes) "
+            u"column=(type=char(100) name=data dbname=\"data\" update=yes binaryhex=yes) "
+            u"retrieve=\"select id, n, data from pic\" update=\"pic\" updatewhere=1");
+    ASSERT_EQ(report().Retrieve(), 1);
+    for (const std::u16string_view bytes : {u"ff27", u"0xAA", u"BB", u""}) {
+        change(0, 3, bytes);
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+    }
+}
+
 TEST_P(Update, ANewKeyCostsNoDigits) {
     database.run(u"create table exact (id integer primary key, n numeric(9,4), t varchar(9));"
                  u"insert into exact values (1, 1.5, 'a'); insert into exact values (2, 1.2345, 'b')");
