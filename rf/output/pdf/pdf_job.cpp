@@ -152,8 +152,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
                       settingOf(u"Application property", u"NativePDFAppName"));
 
     CVDeviceMetrics metrics{CVDeviceKind::recording, dpi, dpi, page, page};
-    constexpr int kMonochrome = 2;
-    metrics.isColor = !request.isPrinted || instance.rowframe->settings.print.color != kMonochrome;
+    metrics.isColor = !request.isPrinted || rfIsPrintedInColor(instance);
     RFPdfTarget target(module, metrics, request.isPrinted ? rfScaledSheet(instance, page) : page,
                        request.isPrinted ? rfPrintScale(instance) : 1);
     RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));

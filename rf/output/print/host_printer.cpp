@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace {
 
@@ -24,9 +25,16 @@ bool fits(CVSize page, CVSize sheet) {
     return smaller(page, sheet) == page;
 }
 
-CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize page, double scale) {
-    page = {int(std::lround(page.width / scale)), int(std::lround(page.height / scale))};
-    return {CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, page, page};
+CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize size, const RFHostPage& page) {
+    size = {int(std::lround(size.width / page.scale)), int(std::lround(size.height / page.scale))};
+    CVDeviceMetrics metrics{CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, size, size};
+    metrics.isColor = page.isColor;
+    return metrics;
+}
+
+uint32_t grayOf(uint32_t pixel) {
+    const uint32_t red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
+    return 0xFF000000 | (red * 11 + green * 16 + blue * 5) / 32 * 0x010101;
 }
 
 } // namespace
@@ -39,10 +47,11 @@ bool RFHostSheets::isUsable(const RFHostPrinter& printer) {
            printer.dots_per_inch > 0 && printer.dots_per_inch <= kHighestResolution;
 }
 
-RFHostSheets::RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper, double scale)
-    : m_printer(printer), m_isTurned(paper && !fits(*paper, sizeOf(printer)) && fits(*paper, turned(sizeOf(printer)))),
-      m_page(m_isTurned ? *paper : smaller(paper.value_or(sizeOf(printer)), sizeOf(printer))), m_scale(scale),
-      m_metrics(metricsOf(printer, m_page, scale)) {}
+RFHostSheets::RFHostSheets(const RFHostPrinter& printer, const RFHostPage& page)
+    : m_printer(printer),
+      m_isTurned(page.paper && !fits(*page.paper, sizeOf(printer)) && fits(*page.paper, turned(sizeOf(printer)))),
+      m_page(m_isTurned ? *page.paper : smaller(page.paper.value_or(sizeOf(printer)), sizeOf(printer))),
+      m_scale(page.scale), m_metrics(metricsOf(printer, m_page, page)) {}
 
 CVDevice* RFHostSheets::beginSheet() {
     const RFCanvas& sheet = m_printer.sheet;
@@ -63,5 +72,9 @@ bool RFHostSheets::endSheet() {
         for (int x = 0; x < m_page.width; ++x)
             m_printer.sheet.pixels[size_t(m_page.width - 1 - x) * lineLength + size_t(y)] =
                 m_turnedPage[size_t(y) * size_t(m_page.width) + size_t(x)];
+    for (int y = 0; !m_metrics.isColor && y < m_printer.sheet.height; ++y)
+        for (uint32_t& pixel :
+             std::span(m_printer.sheet.pixels + size_t(y) * lineLength, size_t(m_printer.sheet.width)))
+            pixel = grayOf(pixel);
     return m_printer.end_sheet(m_printer.context) >= 0;
 }

@@ -8,12 +8,19 @@
 #include <optional>
 #include <vector>
 
+// What a report may bring of its own.
+struct RFHostPage {
+    // Otherwise the pages are as large as the sheet. They lie at its corner, turned with their top to the left when
+    // only that fits.
+    std::optional<CVSize> paper = {};
+    double scale = 1; // with 0.5 they hold twice as much in both directions
+    bool isColor = true;
+};
+
 class RFHostSheets final : public CVSheetTarget {
 public:
     static bool isUsable(const RFHostPrinter& printer);
-    // The pages are as large as the sheet, or as the paper that the report brings: then they lie at its corner, turned
-    // with their top to the left when only that fits. With a scale of 0.5 they hold twice as much in both directions.
-    explicit RFHostSheets(const RFHostPrinter& printer, std::optional<CVSize> paper = {}, double scale = 1);
+    explicit RFHostSheets(const RFHostPrinter& printer, const RFHostPage& page = {});
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;

@@ -132,6 +132,11 @@ double rfPrintScale(const RFInstance& instance) {
     return percent > 0 ? percent / 100.0 : 1;
 }
 
+bool rfIsPrintedInColor(const RFInstance& instance) {
+    constexpr int kMonochrome = 2;
+    return instance.rowframe->settings.print.color != kMonochrome;
+}
+
 CVSize rfScaledSheet(const RFInstance& instance, CVSize sheet) {
     const double scale = rfPrintScale(instance);
     return {int(std::lround(sheet.width / scale)), int(std::lround(sheet.height / scale))};

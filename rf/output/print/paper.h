@@ -34,6 +34,7 @@ RFPaperOrientation rfReportOrientation(const RFInstance& instance);
 // How large everything is printed, of its defined size. With a scale of 50 percent a sheet takes twice as much in both
 // directions.
 double rfPrintScale(const RFInstance& instance);
+bool rfIsPrintedInColor(const RFInstance& instance);
 CVSize rfScaledSheet(const RFInstance& instance, CVSize sheet);
 
 struct RFMargins {

@@ -81,11 +81,11 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         if (!RFHostSheets::isUsable(*request.hostPrinter))
             return false;
         const auto& [sheet, dpi, endSheet, context] = *request.hostPrinter;
-        const bool overrides = settings.print.overridesPrintJob;
-        RFHostSheets sheets(*request.hostPrinter,
-                            overrides ? std::optional(rfPaperOnSheet(instance, {sheet.width, sheet.height}, dpi))
-                                      : std::nullopt,
-                            overrides ? rfPrintScale(instance) : 1);
+        RFHostPage page;
+        if (settings.print.overridesPrintJob)
+            page = {rfPaperOnSheet(instance, {sheet.width, sheet.height}, dpi), rfPrintScale(instance),
+                    rfIsPrintedInColor(instance)};
+        RFHostSheets sheets(*request.hostPrinter, page);
         return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
     }
 

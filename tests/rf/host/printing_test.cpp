@@ -233,6 +233,24 @@ TEST(HostPrinting, TheReportMayBringItsPaper) {
     }
 }
 
+TEST(HostPrinting, TheReportMayAskForGreyPages) {
+    const PrintedReport list(10);
+    list.modify(u"n.color='255' n.background.mode='0' n.background.color='65535' rowframe.print.color=2");
+    for (const bool overrides : {false, true}) {
+        if (overrides)
+            list.modify(u"rowframe.print.overrideprintjob=yes");
+        HostPrinter printer;
+        int coloured = 0;
+        printer.whenDone = [&] {
+            coloured += int(std::ranges::count_if(
+                printer.pixels, [](uint32_t pixel) { return (pixel & 0xFF) * 0x010101 != (pixel & 0xFFFFFF); }));
+            return 0;
+        };
+        EXPECT_EQ(rfPrintObject(list.report, 0, &printer.record), 0);
+        EXPECT_EQ(coloured == 0, overrides);
+    }
+}
+
 TEST(HostPrinting, StopsInEveryWayThatAHostHas) {
     const std::function<int32_t(const PrintedReport&)> ways[] = {
         [](const PrintedReport&) { return -1; },
