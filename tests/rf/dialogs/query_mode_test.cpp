@@ -71,6 +71,20 @@ TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
     EXPECT_THAT(selectOf(host), testing::EndsWith("from people"));
 }
 
+TEST_P(QueryMode, NumbersAreWrittenAsInTheRegion) {
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.");
+    const HostedReport host(peopleReport());
+    connect(host);
+    for (const auto& [typed, sql] : {std::pair{u"> 1.000", ">  1000)"},
+                                     {u"-1.000,50", "=  -1000.50)"},
+                                     {u"1,5", "=  1.5)"},
+                                     {u"1.5", "=  1.5)"},
+                                     {u"in (1.000, 2)", "in  (1000,2))"}}) {
+        EXPECT_TRUE(enter(host, {{1, 4, typed}}));
+        EXPECT_THAT(selectOf(host), testing::HasSubstr(sql));
+    }
+}
+
 TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
     const HostedReport host(peopleReport());
     for (const Cell& cell : {Cell{1, 1, u"abc"},

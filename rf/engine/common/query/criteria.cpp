@@ -47,7 +47,7 @@ std::optional<std::u16string_view> RFQueryMode::text(int row, int column) const 
 std::optional<RFCriterion> RFQueryMode::criterion(int row, int column) const {
     const auto typed = row < firstCriteriaRow() ? std::nullopt : text(row, column);
     return typed ? rfParseCriterion(*typed, m_instance.columns->columns[size_t(column)].type,
-                                    m_instance.formats.region().decimalPoint)
+                                    m_instance.formats.region())
                  : std::nullopt;
 }
 
@@ -90,7 +90,7 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
     if (row < firstCriteriaRow())
         return true;
     const auto parsed =
-        rfParseCriterion(typed, table.columns[size_t(column)].type, m_instance.formats.region().decimalPoint);
+        rfParseCriterion(typed, table.columns[size_t(column)].type, m_instance.formats.region());
     if (!parsed && !ShrTrim(typed).empty())
         return false;
     const auto hasEarlier = [&] {

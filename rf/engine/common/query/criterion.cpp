@@ -1,6 +1,7 @@
 #include "rf/engine/common/query/criterion.h"
 
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
@@ -16,8 +17,13 @@ bool isReference(std::u16string_view text) {
     return text.size() > 1 && text[0] == u':' && ShrIsLetter(text[1]) && std::ranges::all_of(text.substr(1), belongs);
 }
 
-bool isNumber(std::u16string_view text) {
-    return text.find_first_not_of(u"0123456789+-.eE") == text.npos && rfReadNumber(text).has_value();
+// As SQL takes it.
+std::optional<std::u16string> numberOf(std::u16string_view text, const ShrRegion& region) {
+    const std::u16string signs{u'+', u'-', u'.', u'e', u'E', region.decimalPoint, region.thousandsSeparator};
+    if (std::ranges::any_of(text, [&](char16_t c) { return !ShrIsDigit(c) && signs.find(c) == signs.npos; }))
+        return {};
+    const auto number = ShrNumberTextStrip(text, region);
+    return number || !rfReadNumber(text) ? number : std::optional(std::u16string(text));
 }
 
 // A zero would end the statement; the others stand for arguments while it is being built.
@@ -31,7 +37,8 @@ bool hasHalfCharacter(std::u16string_view text) {
 
 class Parser {
 public:
-    Parser(std::u16string_view text, bool isNumeric) : m_text(text), m_scanner(text), m_isNumeric(isNumeric) {}
+    Parser(std::u16string_view text, bool isNumeric, const ShrRegion& region)
+        : m_text(text), m_scanner(text), m_isNumeric(isNumeric), m_region(region) {}
 
     std::optional<RFCriterion> parse() {
         if (auto connector = takeWord(u"and"); connector || (connector = takeWord(u"or")))
@@ -68,8 +75,8 @@ private:
         const std::u16string value(quoted.value_or(rest));
         if (quoted ? !m_scanner.expect(ShrTokenClass::end) : rest.empty())
             return false;
-        return (!m_isNumeric || isNumber(value) || isReference(value) || ShrEqualsIgnoringCase(value, u"null")) &&
-               add(value);
+        return !m_isNumeric || isReference(value) || ShrEqualsIgnoringCase(value, u"null") ? add(value)
+                                                                                           : addNumber(value);
     }
 
     bool readList() {
@@ -87,12 +94,17 @@ private:
         const size_t length = std::min(m_scanner.rest().find_first_of(u",)"), m_scanner.rest().size());
         const std::u16string_view number = ShrTrim(m_scanner.rest().substr(0, length));
         m_scanner.moveTo(m_scanner.position() + length);
-        return isNumber(number) && add(number);
+        return addNumber(number);
     }
 
     bool readListedWord() {
         auto word = m_scanner.next(ShrTokenClass::word);
         return (word || (word = m_scanner.next(ShrTokenClass::quoted))) && add(*word);
+    }
+
+    bool addNumber(std::u16string_view text) {
+        const auto number = numberOf(text, m_region);
+        return number && add(*number);
     }
 
     bool add(std::u16string_view value) {
@@ -103,6 +115,7 @@ private:
     const std::u16string_view m_text;
     ShrTokenizer m_scanner;
     const bool m_isNumeric;
+    const ShrRegion& m_region;
     RFCriterion m_criterion;
 };
 
@@ -116,11 +129,6 @@ std::optional<std::u16string_view> RFCriterion::reference() const {
     return !isList && isReference(values[0]) ? std::optional(std::u16string_view(values[0]).substr(1)) : std::nullopt;
 }
 
-std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, char16_t decimalPoint) {
-    std::optional<RFCriterion> criterion = Parser(text, rfIsNumeric(type)).parse();
-    if (criterion || !rfIsNumeric(type))
-        return criterion;
-    std::u16string withPoints(text);
-    std::ranges::replace(withPoints, decimalPoint, u'.');
-    return Parser(withPoints, true).parse();
+std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    return Parser(text, rfIsNumeric(type), region).parse();
 }
