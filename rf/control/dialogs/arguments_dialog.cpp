@@ -151,13 +151,12 @@ private:
         const RFRetrievalArgument& argument = m_arguments[index];
         if (!m_texts[index])
             return argument.isArray ? rfLoadMessage(kMessageNoValue, argument.name) : u"";
-        const std::vector<RFValue> elements = argument.isArray
-                                                  ? rfParseArrayArgument(*m_texts[index], RFValueType::string)
-                                                  : std::vector{RFValue(RFValueView::ofText(*m_texts[index]))};
-        for (const RFValue& element : elements)
-            if (!element.isNull() && !ShrParseValue(element.view().text, argument.type))
+        const auto elements =
+            argument.isArray ? rfSplitArrayArgument(*m_texts[index], argument.type) : std::vector{m_texts[index]};
+        for (const std::optional<std::u16string>& element : elements)
+            if (element && !ShrParseValue(*element, argument.type))
                 return rfFormatMessage(u"Argument '%s' needs a %s, which '%s' is not.",
-                                       {argument.name, ShrLower(typeName(argument.type, false)), element.view().text});
+                                       {argument.name, ShrLower(typeName(argument.type, false)), *element});
         return {};
     }
 

@@ -87,10 +87,17 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
 }
 
 std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type) {
-    // Where people write 1,5 for one and a half, commas separate nothing.
-    const bool commaSeparates = ShrUserRegion()->decimalPoint != u',';
-    const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
     std::vector<RFValue> elements;
+    for (const std::optional<std::u16string>& element : rfSplitArrayArgument(text, type))
+        elements.push_back(element ? readTyped(*element, type) : RFValue(RFValueView(type)));
+    return elements;
+}
+
+std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type) {
+    // Where people write 1,5 for one and a half, commas separate no numbers.
+    const bool commaSeparates = !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
+    const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
+    std::vector<std::optional<std::u16string>> elements;
     size_t at = 0;
     const auto skipBlanks = [&] {
         while (at < text.size() && ShrIsBlank(text[at]))
@@ -100,14 +107,14 @@ std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType 
         size_t end = at;
         if (text[at] == u'\'') {
             end = std::min(text.find(u'\'', ++at), text.size());
-            elements.push_back(readTyped(text.substr(at, end - at), type));
+            elements.emplace_back(text.substr(at, end - at));
             ++end;
         } else if (isSeparator(text[at])) {
-            elements.push_back(RFValueView(type));
+            elements.emplace_back();
         } else {
             while (end < text.size() && !ShrIsBlank(text[end]) && !isSeparator(text[end]))
                 ++end;
-            elements.push_back(readTyped(text.substr(at, end - at), type));
+            elements.emplace_back(text.substr(at, end - at));
         }
         at = std::min(end, text.size());
         skipBlanks();

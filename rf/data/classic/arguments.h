@@ -29,6 +29,8 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
                                                               std::span<const std::optional<std::u16string>> texts);
 // The elements of an array text: separated by blanks or commas, with texts in single quotes.
 std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type);
+// The same before they are read as values of the type; nothing for null.
+std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type);
 
 // The one way of function and message, with arguments that are texts.
 int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

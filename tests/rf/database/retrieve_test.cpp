@@ -7,6 +7,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/saveas/facade.h"
+#include "runtime/settings.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 #include "tests/rf/host/hosted_report.h"
@@ -429,6 +430,9 @@ TEST(ArgumentTexts, ArraysAreTakenApart) {
             elements += (value.isNull() ? "null" : ShrToUtf8(value.view().asText())) + "|";
         EXPECT_EQ(elements, test.elements) << ShrToUtf8(test.text);
     }
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,");
+    EXPECT_EQ(rfSplitArrayArgument(u"1,5 2,5", RFValueType::number).size(), 2u);
+    EXPECT_EQ(rfSplitArrayArgument(u"Nord,S\u00FCd 'West','Ost'", RFValueType::string).size(), 4u);
 }
 
 } // namespace

@@ -46,9 +46,9 @@ std::optional<std::u16string_view> RFQueryMode::text(int row, int column) const 
 
 std::optional<RFCriterion> RFQueryMode::criterion(int row, int column) const {
     const auto typed = row < firstCriteriaRow() ? std::nullopt : text(row, column);
-    return typed ? rfParseCriterion(*typed, m_instance.columns->columns[size_t(column)].type,
-                                    m_instance.formats.region())
-                 : std::nullopt;
+    return typed
+               ? rfParseCriterion(*typed, m_instance.columns->columns[size_t(column)].type, m_instance.formats.region())
+               : std::nullopt;
 }
 
 bool RFQueryMode::isShown(int column) const {
@@ -89,8 +89,7 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
         return false;
     if (row < firstCriteriaRow())
         return true;
-    const auto parsed =
-        rfParseCriterion(typed, table.columns[size_t(column)].type, m_instance.formats.region());
+    const auto parsed = rfParseCriterion(typed, table.columns[size_t(column)].type, m_instance.formats.region());
     if (!parsed && !ShrTrim(typed).empty())
         return false;
     const auto hasEarlier = [&] {

@@ -20,6 +20,6 @@ struct RFCriterion {
     std::optional<std::u16string_view> reference() const; // the name of ":name"
 };
 
-// Nothing when the text is no criterion for a column of the type. Numbers may be written as in the region, "1.000,50", or
-// as in SQL; between the commas of a list they have no decimal comma.
+// Nothing when the text is no criterion for a column of the type. Numbers may be written as in the region, "1.000,50",
+// or as in SQL; between the commas of a list they have no decimal comma.
 std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region);
