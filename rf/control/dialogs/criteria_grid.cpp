@@ -5,6 +5,7 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/gen/generate.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
@@ -86,8 +87,15 @@ bool takeList(const ColumnRequests& column, const RFInstance& report, const RFCo
     return true;
 }
 
+// Dates are typed in the order in which the report shows them.
+void takeFormat(const ColumnRequests& column, RFInstance& report, const RFColumnGob& object) {
+    const RFRowPass pass(*report.columns); // the format may call the host, which could destroy the column
+    if (const RFProperty format = rfFormatOfCriteria(object))
+        column.apply(u"#@.edit.format=\"%s\"", {rfSyntaxEscapeText(rfInstanceEvalStringProperty(report, format))});
+}
+
 // True when it has a list.
-bool setUpColumn(const ColumnRequests& column, const RFInstance& report, const RFColumnGob* object) {
+bool setUpColumn(const ColumnRequests& column, RFInstance& report, const RFColumnGob* object) {
     column.apply(u"#@.alignment=0 column_@_t.alignment=0");
     if (const int least = column.grownWithFont(kLeastWidth); column.measure(u"width") < least)
         column.apply(u"#@.width=%d", {least});
@@ -96,6 +104,8 @@ bool setUpColumn(const ColumnRequests& column, const RFInstance& report, const R
     const bool hasList = object && takeList(column, report, *object);
     if (!hasList)
         column.apply(u"#@.criteria.override_edit=yes");
+    if (object && !hasList)
+        takeFormat(column, report, *object);
     return hasList;
 }
 

@@ -303,6 +303,14 @@ TEST_P(Asking, CriteriaAreAskedBeforeARetrieve) {
     EXPECT_EQ(found(form), "2");
 }
 
+TEST_P(Asking, DatesAreTypedInTheOrderThatTheirColumnShows) {
+    Form form(peopleReport());
+    connect(form);
+    EXPECT_EQ(form.modify(u"born.criteria.dialog=yes"), "");
+    form.inNextDialog([&] { form.type(u"01.06.1985\n"); });
+    EXPECT_EQ(found(form), "2");
+}
+
 TEST_P(Asking, AnArgumentStaysAValueOnItsWayThroughTheCriteriaDialog) {
     Form form(peopleReport("select * from people where name <> :who order by id", R"(arguments=(("who", string)))",
                            "criteria.dialog=yes"));

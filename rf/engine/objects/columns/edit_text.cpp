@@ -85,12 +85,17 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
                                                : rfInstanceFormatItem(instance, item, column);
 }
 
+RFProperty rfFormatOfCriteria(const RFColumnGob& column) {
+    const auto* edit = column.editAs<RFEditSettings>();
+    const auto* mask = column.editAs<RFEditMaskSettings>();
+    return edit ? edit->format : mask ? mask->mask : nullptr;
+}
+
 ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column, bool isCriterion) {
     ShrRegion region = instance.formats.region();
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     const auto* edit = column.editAs<RFEditSettings>();
-    const auto* mask = isCriterion ? column.editAs<RFEditMaskSettings>() : nullptr;
-    const RFProperty format = edit ? edit->format : mask ? mask->mask : nullptr;
+    const RFProperty format = isCriterion ? rfFormatOfCriteria(column) : edit ? edit->format : nullptr;
     if (!format || !isDateOrTime(type) || type == RFValueType::time)
         return region;
 

@@ -1,6 +1,7 @@
 // Items as texts that people edit: what an editor opens with.
 #pragma once
 
+#include "rf/engine/expr/property.h"
 #include "runtime/region.h"
 #include "runtime/value/value.h"
 
@@ -17,6 +18,8 @@ std::u16string rfInstanceDateTimeText(RFInstance&, const RFValueView& value, boo
 std::u16string rfInstanceFormatItem(RFInstance&, const RFValueView& value, const RFColumnGob& column);
 // The item of a column in a row counted from 0, as an editor shows it.
 std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
+// The format in which people type criteria for the column; null: as the region writes them.
+RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 // How the texts that people type into a column are read: as the report's region writes them, but a date whose format
 // for editing puts day, month and year in another order is typed in that one. So is a criterion for a column with a
 // mask; what is typed into the mask itself has been read already.
