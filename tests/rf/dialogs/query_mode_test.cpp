@@ -3,6 +3,8 @@
 #include "runtime/database/sql_text.h"
 #include "tests/rf/dialogs/people.h"
 
+#include <QWidget>
+
 namespace {
 
 struct Cell {
@@ -182,6 +184,19 @@ TEST_P(QueryMode, IsTypedAndSortedInTheWindow) {
     EXPECT_THAT(selectOf(form), testing::EndsWith(" order by id desc "));
     form.modify(u"rowframe.querysort=no");
     EXPECT_THAT(form.describe(u"rowframe.data"), testing::StartsWith("<> 2\t\t> 1980-01-01\t\r\n"));
+}
+
+TEST_P(QueryMode, ABoxIsTickedForOnThenOffThenAny) {
+    Form form(peopleReport("select * from people", "", "", R"(checkbox.text="" checkbox.on="1" checkbox.off="2")"));
+    connect(form);
+    form.modify(u"rowframe.querymode=yes");
+    QImage before;
+    for (const char* ids : {"1", "2", "123456"}) {
+        form.click(cell(1, 1));
+        const QImage shown = form.widget(Form::kWindow)->grab().toImage();
+        EXPECT_NE(shown, std::exchange(before, shown)) << "nobody sees the difference";
+        EXPECT_EQ(found(form), ids);
+    }
 }
 
 TEST_P(QueryMode, ImportsCriteriaAndSavesData) {

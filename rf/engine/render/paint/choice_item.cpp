@@ -49,9 +49,16 @@ int boxSize(RFInstance& instance, const RFColumnGob& column) {
     return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
 }
 
+bool isEmptyCriterion(const RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFValueView item = instance.columns->primary.item(row, column.column);
+    return instance.isQueryMode && (item.isNull() || item.text.empty());
+}
+
 RFChoiceState checkBoxState(const RFInstance& instance, const RFColumnGob& column, int row) {
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     const auto holds = [&](const std::u16string& code) { return rfItemHolds(instance, column, row, code); };
+    if (isEmptyCriterion(instance, column, row)) // looking for "off" must not look the same
+        return RFChoiceState::other;
     if (holds(box.on))
         return RFChoiceState::chosen;
     if (holds(box.off))
@@ -169,10 +176,12 @@ std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFC
             return check->off;
         if (holds(check->off) && !check->other.empty())
             return check->other;
-        return check->on;
+        return instance.isQueryMode && !isEmptyCriterion(instance, column, row) ? std::u16string(kNull) : check->on;
     }
     const RFCodeTable& table = column.codeTable(instance);
-    if (choice < 0 || choice >= int(table.entries.size()) || choice == rfFindCode(instance, column, item))
+    if (choice < 0 || choice >= int(table.entries.size()))
         return std::nullopt;
+    if (choice == rfFindCode(instance, column, item))
+        return instance.isQueryMode ? std::optional(std::u16string(kNull)) : std::nullopt;
     return table.entries[size_t(choice)].value;
 }
