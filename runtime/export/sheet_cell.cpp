@@ -1,8 +1,10 @@
 #include "runtime/export/sheet_cell.h"
 
+#include <algorithm>
+
 std::optional<ShrCellNumber> ShrCellNumberOf(const RFValueView& value) {
     using enum ShrCellFormat;
-    constexpr double kSecondsPerDay = 86400;
+    constexpr double kSecondsPerDay = 86400, kLastSecond = 86399.999; // rounded up, it would be the next day
     constexpr int64_t kFirstOfMarch1900 = 61;
     static const int64_t dayZero = RFDateTime::date(1899, 12, 30).dayNumber();
     if (rfIsNumeric(value.type))
@@ -14,7 +16,7 @@ std::optional<ShrCellNumber> ShrCellNumberOf(const RFValueView& value) {
     const bool hasTime = moment.hasTime() && value.type != RFValueType::date;
     const bool isExact = moment.microseconds != 0;
     const double seconds = moment.hour * 3600 + moment.minute * 60 + moment.second + moment.microseconds / 1e6;
-    const double partOfDay = hasTime ? seconds / kSecondsPerDay : 0;
+    const double partOfDay = hasTime ? std::min(seconds, kLastSecond) / kSecondsPerDay : 0;
     if (!moment.hasDate() || value.type == RFValueType::time)
         return ShrCellNumber{partOfDay, isExact ? exactTime : time};
     const int64_t day = moment.dayNumber() - dayZero;

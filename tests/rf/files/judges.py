@@ -22,7 +22,7 @@ ROWS = [
     [-3, "\"say\" it's; a,b \\", -1e21, -0.05, dt.date(1850, 1, 2), dt.time(23, 59, 59, 250000),
      dt.datetime(2024, 1, 31, 10, 20, 30, 500000)],
     [4, "two\nlines\tand a tab", 12345.125, 0, None, None, None],
-    [5, "Ελλάδα"] + [None] * 5,
+    [5, "Ελλάδα"] + [None] * 4 + [dt.datetime.max],
     [6, "=1+1"] + [None] * 5,
     [7, LONG] + [None] * 5,
 ]
@@ -34,7 +34,9 @@ def as_text(value):
 
 
 def as_cell(value):
-    return as_text(value) if type(value) is dt.date and value.year < 1900 else value
+    if type(value) is dt.date:
+        return as_text(value) if value.year < 1900 else value
+    return value.replace(microsecond=value.microsecond // 1000 * 1000)
 
 
 def as_old_cell(value):

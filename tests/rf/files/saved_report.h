@@ -99,7 +99,7 @@ inline void addAwkwardRows(SavedReport& report) {
     report.add(
         {u"-3", u"\"say\" it's; a,b \\", u"-1e+21", u"-0.05", u"1850-01-02", u"23:59:59.25", u"2024-01-31 10:20:30.5"});
     report.add({u"4", u"two\nlines\tand a tab", u"12345.125", u"0", nullptr, nullptr, nullptr});
-    report.add({u"5", u"Ελλάδα", nullptr, nullptr, nullptr, nullptr, nullptr});
+    report.add({u"5", u"Ελλάδα", nullptr, nullptr, nullptr, nullptr, u"9999-12-31 23:59:59.999999"});
     report.add({u"6", u"=1+1", nullptr, nullptr, nullptr, nullptr, nullptr});
     report.add({u"7", longText.c_str(), nullptr, nullptr, nullptr, nullptr, nullptr});
 }
