@@ -116,7 +116,8 @@ std::u16string rfXslfoTextAttributes(const RFXSLFOStyle& style) {
            attribute(u"font-style", font.isItalic ? u"italic" : u"normal") +
            attribute(u"font-weight", font.weight > kHeaviestNormal ? u"bold" : u"normal") +
            attribute(u"text-decoration", kDecorations[font.isUnderlined + 2 * font.isStruckOut]) +
-           attribute(u"text-align", kAlignments[size_t(style.alignment)]) + borderOf(style.border);
+           attribute(u"text-align", kAlignments[size_t(style.alignment)]) +
+           (style.keepsLines ? u" linefeed-treatment=\"preserve\"" : u"") + borderOf(style.border);
 }
 
 std::u16string rfXslfoDocumentHead(int64_t contentWidth, bool hasHeader, int32_t footerExtent, uint32_t reportColor) {

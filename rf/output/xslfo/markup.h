@@ -15,6 +15,7 @@ struct RFXSLFOStyle {
     const RFWebFont* font = nullptr;
     int points = 0;
     bool needsUnicode = false;
+    bool keepsLines = false; // a field of one line shows a line end as a blank
 
     bool operator==(const RFXSLFOStyle&) const = default;
 };

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "runtime/text/text.h"
 
@@ -47,6 +48,10 @@ int countLines(Text text, size_t perLine) {
         text.remove_prefix(blank);
     }
     return lines;
+}
+
+int32_t fontHeightOf(const RFXSLFOStyle& style) {
+    return style.points * kPerInch / kPointsPerInch;
 }
 
 int32_t sizeOfMark(RFXSLFOMark mark, const RFXSLFOStyle& style) {
@@ -105,7 +110,7 @@ int32_t RFXSLFOObjects::writeBand(const RFBand& band, int row, int rowLimit, int
         const RFGob& object = *band.objects[i];
         if (!m_preparer.hasRow(object) || (object.kind == RFObjectKind::button && band.kind == RFBandKind::footer))
             continue;
-        Item item = prepare(object, top);
+        Item item = prepare(object, std::max(row, 0), top);
         contentWidth = std::max<int64_t>(contentWidth, item.style.left + item.style.width);
         m_writer.WriteRaw(u"     ");
         if (isWritten(object, row)) {
@@ -117,10 +122,14 @@ int32_t RFXSLFOObjects::writeBand(const RFBand& band, int row, int rowLimit, int
     return height;
 }
 
-RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int64_t bandTop) {
+RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int row, int64_t bandTop) {
     constexpr uint32_t kOpaqueBlack = 1;
     const RFWebItem item = m_preparer.prepare(object);
     const RFWebStyle& look = item.style;
+    const bool isRich =
+        !item.text.empty() && rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition;
+    if (isRich)
+        m_plainText = rfRichTextOf(m_instance, object, row).plainText();
     const int zoom = m_instance.units.zoom > 0 ? m_instance.units.zoom : 100;
     return {{.left = inInches(look.x),
              .width = inInches(look.width),
@@ -133,7 +142,7 @@ RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int64_t bandTo
              .font = look.font,
              .points = look.font ? (look.font->points * 100 + zoom - 1) / zoom : 0},
             bandTop + inInches(look.y),
-            item.text,
+            isRich ? m_plainText : item.text,
             item.row};
 }
 
@@ -142,7 +151,7 @@ RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int64_t bandTo
 int32_t RFXSLFOObjects::wrapHeight(const RFGob& object, Item& item) const {
     if (!m_instance.rowframe->detail->heightAutosize || object.flags.has(RFObjectFlag::heightAutosize))
         return 0;
-    const int32_t fontHeight = item.style.points * kPerInch / kPointsPerInch, characterWidth = fontHeight * 60 / 100;
+    const int32_t fontHeight = fontHeightOf(item.style), characterWidth = fontHeight * 60 / 100;
     const bool isOneLine = object.kind == RFObjectKind::column && item.style.height < 2 * fontHeight;
     if (characterWidth == 0 || (!isOneLine && object.kind != RFObjectKind::compute))
         return 0;
@@ -188,6 +197,7 @@ void RFXSLFOObjects::write(const RFGob& object, Item& item) {
 
 void RFXSLFOObjects::writeText(const RFGob& object, Item& item, Text text) {
     item.style.needsUnicode = rfTextNeedsUnicode(text);
+    item.style.keepsLines = text.find(u'\n') != text.npos && item.style.height >= 2 * fontHeightOf(item.style);
     m_writer.WriteTextBox(item.style, item.top, text, m_memories[&object][item.style.needsUnicode]);
 }
 

@@ -30,7 +30,7 @@ private:
 
     int32_t inInches(int32_t length) const;
     int32_t number(const RFProperty&, int row) const;
-    Item prepare(const RFGob&, int64_t bandTop);
+    Item prepare(const RFGob&, int row, int64_t bandTop);
     int32_t wrapHeight(const RFGob&, Item&) const;
     bool isWritten(const RFGob&, int row) const;
     void write(const RFGob&, Item&);
@@ -45,5 +45,6 @@ private:
     RFInstance& m_instance;
     RFXSLFO& m_writer;
     RFItemPreparer m_preparer;
+    std::u16string m_plainText; // of the rich text that was prepared last
     std::unordered_map<const RFGob*, std::array<RFXSLFO::Memory, 2>> m_memories; // without and with the Unicode font
 };

@@ -136,4 +136,18 @@ TEST_F(Xslfo, GrowingRowsMakeRoomForLongValues) {
     EXPECT_EQ(SavedReport(tableOf(u"long id")).save(folder / "f.fo", RF_SAVE_XSLFO), -1);
 }
 
+TEST_F(Xslfo, LongTextsKeepTheirLinesAndRichTextLosesItsMarkup) {
+    const std::u16string_view font = u" width=\"2000\" font.height=\"-10\" ";
+    SavedReport report(u"release 25; rowframe(units=2) detail(height=900) " + tableOf(u"char(99) note").substr(11) +
+                       u"column(band=detail id=1 x=\"0\" y=\"0\" height=\"400\"" + std::u16string(font) +
+                       u") column(band=detail id=1 x=\"0\" y=\"500\" height=\"200\"" + std::u16string(font) +
+                       u") compute(band=detail expression=\"richtext('{\\rtf1 Three {\\b boxes}}')\" x=\"0\" y=\"700\" "
+                       u"height=\"200\"" +
+                       std::u16string(font) + u")");
+    report.add({u"12 Fossgate\r\nYork"});
+    EXPECT_EQ(pagesOf(report), std::vector<std::string>{"12 Fossgate York 12 Fossgate York Three boxes "});
+    EXPECT_EQ(run("pdftotext -layout f.pdf - | grep -c York"), "2\n");
+    EXPECT_EQ(run("pdftotext -layout f.pdf - | grep -c 'Fossgate York'"), "1\n");
+}
+
 } // namespace
