@@ -189,8 +189,7 @@ void rfSyntaxGenTree(RFSyntaxGenContext& run) {
         if (!field.isGrouping)
             detail = std::max(detail, field.ownHeight);
         else
-            groupHeader =
-                isGrid ? groupHeader + std::max(line, field.ownHeight) : std::max(groupHeader, field.ownHeight);
+            groupHeader = isGrid ? groupHeader + std::max(line, field.height) : std::max(groupHeader, field.ownHeight);
     }
     const int64_t header = run.headingLines(lines) + (isGrid ? 0 : run.unitsY(style.units.screenY * 8 / 100)) +
                            style.headerTop + style.headerBottom;

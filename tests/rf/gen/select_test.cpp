@@ -77,6 +77,11 @@ TEST_P(FromSelect, AFormWithTwoRowsSideBySideShowsBoth) {
     }
 }
 
+TEST_P(FromSelect, AGridTreeHasRoomForAllItsGroups) {
+    Generated report = generate(u"select * from sale", u"style(type=gridtree) group(2 3)");
+    EXPECT_GE(report.number("rowframe.header.1.height"), report.number("note.y") + report.number("note.height"));
+}
+
 TEST_P(FromSelect, LeavesToTheDatabaseWhatItFillsIn) {
     database.run((isPostgres() ? u"create sequence numbers;" : u"") + std::u16string(u"create table made (id ") +
                  identityType() + u" primary key, a integer, twice integer generated always as (a * 2) stored, flag " +
