@@ -20,6 +20,13 @@ struct Box {
     double narrowest; // only a text that wraps can give up some of its width
 };
 
+// A single & would underline the next letter.
+std::string withoutMarks(std::string text) {
+    for (size_t at = 0; (at = text.find('&', at)) != text.npos; at += 2)
+        text.insert(at, 1, '&');
+    return text;
+}
+
 // The objects of a report are moved about here, and told their places in one request.
 class Page {
 public:
@@ -30,6 +37,7 @@ public:
 
     void wrapLongTexts();
     void keepNumbersOffLines();
+    void narrowTotals();
     void fitToPaper();
     void addTitle(const std::string& title);
     void apply();
@@ -51,7 +59,14 @@ private:
                 of(".width")};
     }
 
-    bool isGrid() const { return number("rowframe.processing") == 1 || number("rowframe.processing") == 9; }
+    bool isCrosstab() const { return number("rowframe.processing") == 4; }
+    bool isGrid() const {
+        return isCrosstab() || number("rowframe.processing") == 1 || number("rowframe.processing") == 9;
+    }
+    bool isBelowTitle(const Box& box) const {
+        const std::string band = m_report.answerTo(box.name + ".band");
+        return band == "header" || band == "header[1]";
+    }
     double pixel() const { return kUnitsAcross[m_units] / 96; }
     double room() const;
     double width() const;
@@ -114,6 +129,21 @@ void Page::keepNumbersOffLines() {
     }
 }
 
+// A crosstab's totals across need little more room than the values.
+void Page::narrowTotals() {
+    const auto isHead = [&](const Box& box, const char* type) {
+        return box.type == type && m_report.answerTo(box.name + ".band") == "detail";
+    };
+    double widest = 0;
+    for (const Box& box : m_boxes)
+        widest = isHead(box, "column") ? box.width * 5 / 4 : widest; // the value stands last
+    widest = std::max(widest, kUnitsAcross[m_units]);                // for the heading
+    for (const Box& total : std::vector(m_boxes))
+        for (Box& box : m_boxes)
+            if (isHead(total, "compute") && box.x == total.x)
+                box.width = std::min(box.width, widest);
+}
+
 // Headings and rules become narrower with a column, and what stands to the right of it moves up.
 void Page::narrowTexts(double share) {
     for (const Box& column : m_boxes) {
@@ -161,14 +191,14 @@ void Page::addTitle(const std::string& title) {
     const auto lines = double(std::ranges::count(title, '\n') + 1);
     m_titleHeight = std::floor(kUnitsDown[m_units] * (0.8 + 1.2 * lines) * points / 72);
     for (Box& box : m_boxes)
-        if (m_report.answerTo(box.name + ".band") == "header")
+        if (isBelowTitle(box))
             box.y += m_titleHeight;
-    m_request += "create text(band=foreground text=" + inQuotes(title) + " x='0' y='0' width='" +
+    m_request += "create text(band=foreground text=" + inQuotes(withoutMarks(title)) + " x='0' y='0' width='" +
                  std::to_string(int(std::max(room(), width()))) + "' height='" + std::to_string(int(m_titleHeight)) +
                  "' font.face='Arial' font.weight='700' font.height='-" + std::to_string(points) +
                  "' background.mode='2' background.color='1073741824') ";
-    if (!isGrid())
-        return;
+    if (!isGrid() || isCrosstab())
+        return; // nobody knows yet how wide a crosstab will be
     // The title hides the grid's lines, and so the upper one.
     const std::string y = std::to_string(int(m_titleHeight - pixel()));
     m_request += "create line(band=foreground x1='0' x2='" + std::to_string(int(width())) + "' y1='" + y + "' y2='" +
@@ -232,17 +262,22 @@ void fillGraph(Report& report, const std::string& title) {
 
 void finishGenerated(Report& report, const std::string& title) {
     constexpr std::string_view kStylesOfRows = "0189"; // the others lay out their pages themselves
-    constexpr std::string_view kGraphStyle = "3";
+    constexpr std::string_view kGraphStyle = "3", kCrosstabStyle = "4";
     if (!title.empty())
         report.modify("rowframe.print.documentname=" + inQuotes(title));
     if (report.describe("rowframe.processing") == kGraphStyle)
         fillGraph(report, title);
-    if (kStylesOfRows.find(report.describe("rowframe.processing")) == kStylesOfRows.npos)
+    const bool isCrosstab = report.describe("rowframe.processing") == kCrosstabStyle; // with columns yet to come
+    if (!isCrosstab && kStylesOfRows.find(report.describe("rowframe.processing")) == kStylesOfRows.npos)
         return;
     Page page(report);
-    page.wrapLongTexts();
     page.keepNumbersOffLines();
-    page.fitToPaper();
+    if (isCrosstab) {
+        page.narrowTotals();
+    } else {
+        page.wrapLongTexts();
+        page.fitToPaper();
+    }
     page.apply();
     if (title.empty())
         return;

@@ -78,15 +78,20 @@ std::string crosstabOf(const std::string& grid) {
     Report source({"--select", grid + "\ncrosstab(band=foreground rows='" + rows + "' columns='" + across +
                                    "' values='" + (adds ? "sum(" : "count(") + value + " for crosstab)' sourcenames='" +
                                    rows + ", " + across + ", " + value + "')"});
-    constexpr int kRoomForTotal = 1400; // behind a key
+    constexpr int kLetter = 200, kRoomForTotal = 7 * kLetter; // behind a key, or before the name of what is added up
+    const auto widthOf = [&](const std::string& column) { return std::stoi(source.describe(column + ".width")); };
+    const auto widen = [&](const std::string& column, int width) {
+        source.modify(column + ".width=" + std::to_string(std::max(widthOf(column), width)));
+    };
     for (size_t i = 0; i + 3 < columns.size(); ++i)
-        source.modify(columns[i] +
-                      ".width=" + std::to_string(std::stoi(source.describe(columns[i] + ".width")) + kRoomForTotal));
+        widen(columns[i], widthOf(columns[i]) + kRoomForTotal);
+    widen(columns.front(), int(terminalWidth(source.describe(value + "_t.text"))) * kLetter + kRoomForTotal);
+    widen(value, std::min(widthOf(across) * 9 / 8, 25 * kLetter)); // keys are the headings, in bold
     RFInstance* made = nullptr;
     const RFWindow window = rfCrosstabDefDynamic(rfGetProgram(source.window()), &made);
     if (window == 0)
         throw std::runtime_error("--style crosstab: these columns make no crosstab");
-    std::string paper = "rowframe.print.orientation=1";
+    std::string paper = "rowframe.print.paper.size=9 rowframe.print.orientation=1";
     for (const std::string side : {"left", "right", "top", "bottom"})
         paper += " rowframe.print.margin." + side + "=" + plain.describe("rowframe.print.margin." + side);
     rfStgFree(window, rfModify(window, toUtf16(paper).c_str()));
@@ -100,14 +105,13 @@ std::string crosstabOf(const std::string& grid) {
 std::string styleOfWord(const std::string& word) {
     const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kGeneratedPoints);
     const std::string fonts = " column" + font + " font.weight=400) text" + font + " font.weight=700)";
-    if (strcasecmp(word.c_str(), "label") == 0)
+    const auto is = [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; };
+    if (is("label"))
         return "style(type=label vertical_spread=0) rowframe(units=2 label.width=3600 label.height=2100 label.rows=5 "
                "label.columns=2)" +
                fonts;
-    return "style(type=" + word +
-           (strcasecmp(word.c_str(), "group") == 0
-                ? " detail_top_margin=26 detail_bottom_margin=26 horizontal_spread=200"
-                : "") +
+    return "style(type=" + word + (is("group") ? " detail_top_margin=26 detail_bottom_margin=26" : "") +
+           (is("group") || is("tree") || is("tabular") ? " horizontal_spread=200" : "") +
            ") rowframe(units=3 print.margin.left=1500 print.margin.right=1500 print.margin.top=1500 "
            "print.margin.bottom=1500)" +
            fonts;

@@ -184,6 +184,11 @@ check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"selec
 for style in tabular form label tree "style(type=grid) text(color=255)"; do
     check "style $style" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done
+check "columns stand apart under whole names" bash -c "$rowframe --db sales.db --select 'select amount, sold as \"R&D\" from sales' --style tabular \
+    --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| Amount R&D| 1,743.00 11/2/26|'"
+check "a crosstab from a select has its title and whole headings" bash -c "$rowframe --db sales.db \
+    --select 'select region, product, quantity from sales' --style crosstab --title Pieces -o across.pdf &&
+    pdftotext -layout across.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Pieces|.*Office chair Standing desk Grand Total|'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
 check "with its dates in their order" prints '^1$' "$rowframe" --db sales.db --select "select sold, amount from sales" --style graph --describe gr_1.category.sort

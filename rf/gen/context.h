@@ -80,6 +80,7 @@ private:
 };
 
 // For the inside of double quotes.
+std::u16string rfSyntaxGenWithoutMarks(std::u16string_view words); // a single & would underline the next letter
 std::u16string rfSyntaxGenEscaped(std::u16string_view text);
 int64_t rfLineCount(std::u16string_view text);
 

@@ -102,7 +102,8 @@ std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnD
     const std::u16string heading =
         !column.heading.empty() && !run.style.isQuery
             ? ShrDbExpandText(column.heading)
-            : ShrNameNormalize((namesTable ? column.tableName + u"\r\n" : u"") + std::u16string(plainName(column)));
+            : rfSyntaxGenWithoutMarks(ShrNameNormalize((namesTable ? column.tableName + u"\r\n" : u"") +
+                                                       std::u16string(plainName(column))));
     // That is what servers call a column without a name.
     return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : heading;
 }

@@ -216,7 +216,7 @@ void giveHeadings(std::vector<CVColumnDesc>& columns) {
     for (CVColumnDesc& column : columns) {
         const bool needsTable = uses[ShrLower(column.name)] > 1 && !column.tableName.empty();
         for (char16_t c : ShrNameNormalize(needsTable ? column.tableName + u"\n" + column.name : column.name))
-            column.heading.append(c == u'~' ? 2 : 1, c);
+            column.heading.append(c == u'~' || c == u'&' ? 2 : 1, c);
     }
 }
 
