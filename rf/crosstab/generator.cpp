@@ -96,6 +96,7 @@ public:
         if (request.sql) // with its line ends, which end comments
             m_made->rowframe->table->setSource(table.kind, table.source);
         finishTable();
+        colorTotalsLabel();
         placeHeadings();
         return std::move(m_made);
     }
@@ -246,6 +247,16 @@ private:
             if (const RFColumnDef* model = m_entries[index].model; model && heads[index]->kind == RFObjectKind::column)
                 takeEditing(static_cast<RFColumnGob&>(*heads[index]), *model);
         }
+    }
+
+    // It would have the colour of the headings, but stands in a band that keeps its own.
+    void colorTotalsLabel() {
+        const RFBand& before = *m_looks.rowframe->summary;
+        const RFLetteredGob* old = firstOf(before, RFObjectKind::text);
+        old = old ? old : firstOf(before, RFObjectKind::compute);
+        const auto& totals = m_made->rowframe->summary->objects;
+        if (m_def.old && old && old->color && old->color->isConstant() && !totals.empty())
+            static_cast<RFLetteredGob&>(*totals.front()).color = old->color;
     }
 
     bool isGrandTotal(size_t index) const {

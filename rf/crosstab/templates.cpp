@@ -375,6 +375,9 @@ void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design) {
     instance.columns->leaveCurrentItem();
     instance.columns->sortKeys.clear();
     report.groups.clear();
+    std::vector<RFBackground> grounds; // the headings were designed to stand on them
+    for (const auto& header : report.headers)
+        grounds.push_back(header->background);
     report.headers.resize(1);
     report.summary->height = templates.summary->height;
     report.settings.sparse = templates.settings.sparse;
@@ -387,4 +390,6 @@ void rfCrosstabCopyBands(RFInstance& instance, const RFInstance& design) {
         statements += rfStatementTextOf(design, *group);
     RFCompileContext context(instance, statements);
     rfCompileStatements(context);
+    for (size_t level = 0; level < report.headers.size(); ++level)
+        report.headers[level]->background = grounds[std::min(level, grounds.size() - 1)];
 }

@@ -107,6 +107,18 @@ TEST_F(Crosstab, WhatUsersDraggedOutlivesAChangeOfTheTemplates) {
     EXPECT_EQ(host.describe(u"n_1.width"), "222");
 }
 
+TEST_F(Crosstab, TextsStayReadableUnderNewLists) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    EXPECT_EQ(host.modify(u"region_t.color=16777215 rowframe.header[1].color=1 rowframe.header[2].color=2"), "");
+    for (const char16_t* lists : {u"rowframe.crosstab.columns='yr, q'", u"rowframe.crosstab.columns='q, yr'"}) {
+        EXPECT_EQ(host.modify(lists), "");
+        EXPECT_EQ(host.describe(u"region_t.color rowframe.header[1].color rowframe.header[3].color"), "16777215\n1\n2");
+        const auto& label = dynamic_cast<const RFLetteredGob&>(*host.report->rowframe->summary->objects.front());
+        EXPECT_NE(rfDesignedValue(label.color), 16777215);
+    }
+}
+
 TEST_F(Crosstab, BandsKeepTheirHeightsUnderNewLists) {
     const HostedReport host(sales.crosstab({}));
     sales.retrieve(host);
