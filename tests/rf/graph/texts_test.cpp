@@ -257,8 +257,9 @@ TEST(GraphTexts, NamesInARowStayWholeOrAtLeastDifferent) {
         SCOPED_TRACE(testing::PrintToString(texts));
         EXPECT_GE(int(texts.size()), test.leastShown);
         EXPECT_EQ(std::set(texts.begin(), texts.end()).size(), texts.size());
-        if (!test.mayBeCut)
+        if (!test.mayBeCut) {
             EXPECT_THAT(texts, Each(Not(EndsWith("…"))));
+        }
         const std::vector<CVRect> blocks = blocksOf(chart);
         for (size_t i = 1; i < blocks.size(); i++)
             EXPECT_GT(blocks[i].left, blocks[i - 1].right + 1);
@@ -303,8 +304,9 @@ TEST(GraphTexts, NoTitleIsWrittenOver) {
         const std::vector<CVRect> blocks = blocksOf(chart);
         for (size_t title = 0; title < texts.size(); title++)
             for (size_t i = 0; i < texts.size(); i++)
-                if (texts[title].starts_with("Sales") || texts[title].starts_with("Kind"))
+                if (texts[title].starts_with("Sales") || texts[title].starts_with("Kind")) {
                     EXPECT_FALSE(i != title && blocks[title].intersects(blocks[i])) << count << ": " << texts[i];
+                }
     }
 }
 
