@@ -123,6 +123,7 @@ ShrDbDigits digitsOfDeclaration(const char* declaration, ShrDbType type) {
 }
 
 std::vector<ShrDbColumn> SqliteStatement::describe() {
+    constexpr uint32_t kDigitsOfInteger = 19; // whatever kind is declared
     std::vector<ShrDbColumn> columns(sqlite3_column_count(m_handle.get()));
     for (int i = 0; i < int(columns.size()); ++i) {
         columns[i].name = textOf(sqlite3_column_name(m_handle.get(), i));
@@ -130,6 +131,8 @@ std::vector<ShrDbColumn> SqliteStatement::describe() {
         const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
         columns[i].type = typeOfDeclaration(declaration);
         columns[i].digits = digitsOfDeclaration(declaration, columns[i].type);
+        if (ShrUpper(textOf(declaration)).find(u"INT") != std::u16string::npos)
+            columns[i].length = kDigitsOfInteger;
     }
     return columns;
 }

@@ -69,6 +69,19 @@ TEST_P(CrosstabCells, CellsSubtotalsAndTotalsAreThoseOfGroupBy) {
     }
 }
 
+TEST_P(CrosstabCells, IntegersOf64BitsKeepAllTheirDigits) {
+    const Sales sales(database);
+    database.run(u"create table calls (line bigint, hour integer, bytes bigint); insert into calls values "
+                 u"(9007199254740992, 1, 9007199254740993), (9007199254740993, 1, 2), (9007199254740993, 1, 5)");
+    std::u16string definition = sales.crosstab({"region", "yr", "n"});
+    const std::u16string select = u"retrieve=\"select * from sales\"";
+    definition.replace(definition.find(select), select.size(),
+                       u"retrieve=\"select line as region, hour as yr, bytes as n from calls\"");
+    const HostedReport host(definition);
+    ASSERT_EQ(sales.retrieve(host), 2);
+    EXPECT_EQ(cellsOf(host), "9007199254740992|9007199254740993\n9007199254740993|5\n");
+}
+
 TEST(CrosstabSource, AProcedureRunsForRetrievesAlone) {
     TestDatabase database(TestDatabaseKind::postgres);
     const Sales sales(database);

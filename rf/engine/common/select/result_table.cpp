@@ -9,10 +9,17 @@
 
 namespace {
 
+// With more digits than a number keeps: two keys must not become one.
+bool isLongInteger(const ShrDbColumn& column) {
+    constexpr uint32_t kDigitsOfNumber = 15;
+    return column.length > kDigitsOfNumber &&
+           (column.digits == ShrDbDigits::upToScale || column.digits == ShrDbDigits::twofoldOrWhole);
+}
+
 RFValueType typeOf(const ShrDbColumn& column) {
     switch (column.type) {
     case ShrDbType::number:
-        return column.scale > 0 ? RFValueType::decimal : RFValueType::number;
+        return column.scale > 0 || isLongInteger(column) ? RFValueType::decimal : RFValueType::number;
     case ShrDbType::date:
         return RFValueType::date;
     case ShrDbType::time:
