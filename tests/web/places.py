@@ -42,7 +42,7 @@ class Places(BrowserTest):
                 self.assertEqual(self.boxes(selector="hr"), [[0, 42, 288, 2]])
 
     def test_bands_grow_with_their_texts(self):
-        long = " ".join(["several words"] * 12)
+        long = " ".join(["several words"] * 12 + ["endless" * 9])
         self.open(f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}
             compute(band=detail expression="word" height.autosize=yes {at(0, 0, 150, 18)})
             line(band=detail x1="0" y1="19" x2="150" y2="19" slideup=directlyabove) data("A", "{long}", 1, "A", "below", 2)""")

@@ -523,6 +523,7 @@ void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
 std::u16string RFXHTMLRenderer::frameStyle() const {
     const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
     RFMarkup style;
+    style << u"overflow-wrap:break-word; "; // as it is painted
     if (args.xmlWeb)
         style << u"position:relative; min-height:" << length(m_layerHeight);
     else
