@@ -147,8 +147,8 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     const auto color = uint32_t(m_instance.rowframe->settings.background.color);
     RFMarkup& head = m_writer->head;
     // As it is painted, a word that is longer than its line is broken.
-    head << u"<DIV STYLE=\"overflow-wrap:break-word; position:relative; height:" << length(std::max(m_contentHeight, m_layerHeight))
-         << u"; width:";
+    head << u"<DIV STYLE=\"overflow-wrap:break-word; position:relative; height:"
+         << length(std::max(m_contentHeight, m_layerHeight)) << u"; width:";
     if (m_contentWidth == 0 && args.browser.isNetscape())
         head << u"100%";
     else

@@ -212,6 +212,8 @@ void RFXSLFOObjects::writeCompute(const RFComputeGob& field, Item& item) {
 }
 
 void RFXSLFOObjects::writeColumn(const RFColumnGob& column, Item& item) {
+    if (column.options.has(RFDataOption::isPicture))
+        return writePicture(item, item.text, false);
     if (column.editAs<RFRadioButtonsSettings>())
         return writeRadioButtons(column, item);
     if (column.editAs<RFCheckBoxSettings>())

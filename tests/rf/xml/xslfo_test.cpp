@@ -105,19 +105,21 @@ TEST_F(Xslfo, EveryKindOfObjectReachesThePage) {
           u"column(id=2 checkbox.text=\"Paid\" checkbox.on=\"Y\" checkbox.off=\"N\"",
           u"column(id=3 radiobuttons.columns=2", u"button(text=\"Go\" action=\"0\"",
           u"button(text=\"Hidden\" action=\"10\"", u"text(text=\"Hidden\" visible=\"0\"", u"groupbox(text=\"Hidden\"",
-          u"button(text=\"Hidden\" filename=\"a&b.png\"", u"compute(expression=\"bitmap('a&b.png')\"",
+          u"button(text=\"Hidden\" filename=\"a&b.png\"", u"column(id=4 bitmapname=yes",
+          u"compute(expression=\"bitmap('a&b.png')\"",
           u"text(text=\"Night\" color=\"16777215\" background.mode=\"2\" background.color=\"0\""})
         objects += std::u16string(object) + u" band=detail" + box(0, y += 30) + u") ";
-    SavedReport report(u"release 25; rowframe(units=1 color=16777215) detail(height=600) " +
-                       tableOf(u"char(20) note, char(1) paid, char(1) sure values=\"Yes~tY/No~tN/\"").substr(11) +
-                       objects +
-                       u"bitmap(band=detail filename=\"a&b.png\" x=\"300\" y=\"30\" width=\"96\" height=\"48\") "
-                       u"rectangle(band=detail x=\"0\" y=\"0\" width=\"960\" height=\"9\") "
-                       u"line(band=detail x1=\"396\" y1=\"96\" x2=\"300\" y2=\"192\")");
-    report.add({u"R&D \1\"x\"", u"Y", u"N"});
+    SavedReport report(
+        u"release 25; rowframe(units=1 color=16777215) detail(height=600) " +
+        tableOf(u"char(20) note, char(1) paid, char(1) sure values=\"Yes~tY/No~tN/\", char(9) view").substr(11) +
+        objects +
+        u"bitmap(band=detail filename=\"a&b.png\" x=\"300\" y=\"30\" width=\"96\" height=\"48\") "
+        u"rectangle(band=detail x=\"0\" y=\"0\" width=\"960\" height=\"9\") "
+        u"line(band=detail x1=\"396\" y1=\"96\" x2=\"300\" y2=\"192\")");
+    report.add({u"R&D \1\"x\"", u"Y", u"N", u"a&b.png"});
     EXPECT_THAT(pagesOf(report), testing::ElementsAre(testing::MatchesRegex(
                                      "Save & Exit <now>.+! R&D \"x\" \\*{8} Ελλάδα Paid Yes No Go Night ")));
-    EXPECT_EQ(run("pdfimages -list f.pdf | grep -c ' image '"), "3\n");
+    EXPECT_EQ(run("pdfimages -list f.pdf | grep -c ' image '"), "4\n");
     for (const char* markup : {R"(page-width="10.500in")", R"(background-color="#010000")", R"(points="2,5 3,7 8,1")",
                                R"(left="3.125in" top="1.000in" width="1.000in" height="1.000in")",
                                R"(<svg:line x1="0" y1="1.000in" x2="1.000in" y2="0.000in"/>)", R"(fill="black")"})
