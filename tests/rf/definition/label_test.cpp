@@ -86,6 +86,23 @@ TEST(Labels, FollowTheirDefinition) {
     EXPECT_EQ(copiesOf(report).size(), 0u);
 }
 
+TEST(Labels, ReadTheirOwnRowsAfterColumnsCameAndWent) {
+    CompiledReport report(kSheet, "column(name=name band=detail id=1 x=\"5\" y=\"0\" width=\"9\" height=\"9\") "
+                                  "compute(band=detail expression=\"city\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+                                  "data(\"a\" 1 \"b\" 2 \"c\" 3)");
+    ASSERT_TRUE(report) << report.error;
+    rfPrepareLabelLayout(report.report());
+    RFInstance& instance = *report.instance;
+    for (const char16_t* request : {u"create tablecolumn(type=long name=new dbname='n')", u"destroy column new"}) {
+        EXPECT_EQ(rfInstanceModify(instance, request), std::nullopt);
+        RFShownText shown;
+        const auto& third = static_cast<const RFDataGob&>(*copiesOf(report).at(6 + 2));
+        EXPECT_EQ(ShrToUtf8(third.GetText(instance, 0, shown)), "3");
+    }
+    EXPECT_EQ(rfInstanceModify(instance, u"table(column=(type=char(9) name=name dbname='n')) #1.x=7"), std::nullopt);
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(instance, u"name.x #1.x")), "7\n7");
+}
+
 TEST(TabOrder, StopsBySequence) {
     CompiledReport report("",
                           "column(name=a band=detail id=1 tabsequence=20 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "

@@ -144,6 +144,32 @@ TEST_F(Requests, ObjectsFollowColumnsOfBlobsToo) {
     EXPECT_EQ(describe(u"rowframe.visualobjects"), "title\tprice_t");
 }
 
+TEST_F(Requests, AColumnIsKnownByAnotherOfItsObjectsWhenTheFirstIsGone) {
+    const std::u16string place = u" x='5' y='2' width='9' height='9') ";
+    EXPECT_EQ(modify(u"create column(band=detail id=2 name=again checkbox.text='Far' checkbox.on='north' "
+                     u"checkbox.off='south'" +
+                     place + u"destroy region"),
+              "");
+    EXPECT_EQ(describe(u"#2.x #2.checkbox.text"), "5\nFar");
+    EXPECT_EQ(modify(u"create column(band=detail id=2 name=last" + place +
+                     u"table(column=(type=char(9) name=region dbname='r'))"),
+              "");
+    EXPECT_EQ(describe(u"#1.name #1.values"), "again\nFar\tnorth/Far\tsouth/");
+}
+
+TEST_F(Requests, GroupsFollowTheirColumn) {
+    std::u16string error;
+    instance = rfCompile(uR"(release 25;
+table(column=(type=long name=id dbname="id") column=(type=char(9) name=region dbname="r"))
+group(level=1 by=("region")) compute(band=detail name=total x="1" expression="sum(id for group 1) " y="2" width="9" height="9")
+data(1, "north", 2, "south", 3, "south"))",
+                         error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    EXPECT_EQ(describe(u"evaluate('total', 1)"), "1");
+    EXPECT_EQ(modify(u"destroy column region"), "");
+    EXPECT_EQ(describe(u"evaluate('total', 1)"), "6");
+}
+
 TEST_F(Requests, ASortGoesOnBehindAKeyThatLostItsColumn) {
     // The new column lies where the old one did, and has other values.
     EXPECT_EQ(modify(u"rowframe.table.filter='region > ~\"a~\"' rowframe.table.sort='id D, region, price D' "

@@ -202,7 +202,11 @@ void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
     std::erase(context.changedObjects, &object);
     object.Release(instance);
     bool isSummary = object.band->kind == RFBandKind::summary;
+    bool wasOneOfSeveral = object.kind == RFObjectKind::column &&
+                           instance.columns->columns[static_cast<RFColumnGob&>(object).column].hasSeveralObjects;
     object.band->UnlinkGob(object);
+    if (wasOneOfSeveral)
+        rfModifyFindColumnObjects(*instance.rowframe);
     context.effects.set(RFModifyEffect::contentWidth);
     context.effects.set(RFModifyEffect::gridRebuild);
     noticeLabels(context);

@@ -28,6 +28,7 @@ bool rfModifyTable(RFModifyContext&);         // TABLE(...)
 bool rfModifyCreateColumn(RFModifyContext&);  // CREATE tablecolumn(...)
 bool rfModifyDestroyColumn(RFModifyContext&); // DESTROY column name
 void rfModifyDestroyObject(RFModifyContext&, RFGob&);
+void rfModifyFindColumnObjects(const RFRowframe&); // anew, when objects went or columns have new numbers
 
 // Brings everything that follows from the definition up to date, once for a whole request.
 void rfModifyRefresh(RFModifyContext&);

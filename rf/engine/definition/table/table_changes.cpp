@@ -4,12 +4,13 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/objects/blob_source.h"
-#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_attributes.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "runtime/text/text.h"
@@ -35,6 +36,11 @@ void recompileExpressions(RFModifyContext& context) {
         condition = context.deferProperty(condition->source, condition->expected);
     context.compileDeferred();
     rfInstanceRegisterAllDependencies(context.instance);
+    context.instance.totals->rebuildGroups(RFTotals::GroupOrder::keep);
+    context.effects.set(RFModifyEffect::regroup);
+    context.effects.set(RFModifyEffect::relayout);
+    if (context.instance.presentation == RFPresentation::label)
+        context.effects.set(RFModifyEffect::labels); // each copy reads the row of its own label
 }
 
 // The column that an object shows, be it as a value or as a blob. Null for all others.
@@ -121,6 +127,22 @@ bool rfModifyCreateColumn(RFModifyContext& context) {
     return true;
 }
 
+void rfModifyFindColumnObjects(const RFRowframe& report) {
+    std::vector<RFColumnDef>& columns = report.instance.columns->columns;
+    for (RFColumnDef& column : columns) {
+        column.object = nullptr;
+        column.hasSeveralObjects = false;
+    }
+    report.forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::column || object.labelOriginal)
+            return;
+        auto& shown = static_cast<RFColumnGob&>(object);
+        RFColumnDef& column = columns[shown.column];
+        column.hasSeveralObjects = column.object != nullptr;
+        column.object = column.object ? column.object : &shown;
+    });
+}
+
 bool rfModifyDestroyColumn(RFModifyContext& context) {
     const RFDataRows dataRows(context.instance);
     RFInstance& instance = context.instance;
@@ -166,12 +188,13 @@ bool rfModifyTable(RFModifyContext& context) {
             return;
         *shown = int16_t(instance.columns->numberOf(old->columns[*shown].name));
         RFColumnDef& column = instance.columns->columns[*shown];
-        const bool isValue = object.kind == RFObjectKind::column;
-        if (*shown == 0 || (!isValue && !column.isBlob()))
+        auto* value = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
+        if (*shown == 0 || (!value && !column.isBlob()))
             orphans.push_back(&object);
-        else if (isValue)
-            column.object = static_cast<RFColumnGob*>(&object);
+        else if (auto* checkBox = value ? value->editAs<RFCheckBoxSettings>() : nullptr)
+            column.values = rfColumnCheckBoxCodeTable(*checkBox);
     });
+    rfModifyFindColumnObjects(*instance.rowframe);
     parts->table->connection = std::move(instance.rowframe->table->connection);
     instance.rowframe->table = std::move(parts->table);
     for (RFGob* object : withTheirGridColumns(instance, orphans))
@@ -181,8 +204,6 @@ bool rfModifyTable(RFModifyContext& context) {
     RFQueryMode::of(instance).takeCriteriaFrom(*old);
     rfTableApplyRowSettings(instance);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
-    context.effects.set(RFModifyEffect::relayout);
     context.effects.set(RFModifyEffect::gridRebuild);
-    context.effects.set(RFModifyEffect::regroup);
     return true;
 }
