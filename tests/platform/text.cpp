@@ -39,6 +39,12 @@ TEST(Font, FallsBackWhenAFaceOrACharacterIsMissing) {
     }
 }
 
+TEST(Font, LettersThatNoSlantedFontHasStandUpright) {
+    const CVFont slanted({.face = u"DejaVu Sans", .height = -13, .isItalic = true});
+    EXPECT_EQ(CVGlyphs::of(slanted).missing(u"abc \u0645\u0631\u062D\u0628\u0627 \u05E9\u05DC"), std::nullopt);
+    EXPECT_NE(CVGlyphs::of(slanted).missing(u"\U00013000"), std::nullopt);
+}
+
 TEST(Text, WrapsToTheWidth) {
     const CVFont font = fontOf(u"DejaVu Sans Mono");
     const double letter = CVGlyphs::of(font).width(u"m");

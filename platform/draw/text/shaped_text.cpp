@@ -1,7 +1,7 @@
 #include "platform/draw/text/shaped_text.h"
 
+#include <QFontMetricsF>
 #include <QGlyphRun>
-#include <QTextLayout>
 
 #include <algorithm>
 #include <cmath>
@@ -41,6 +41,7 @@ public:
         option.setWrapMode(QTextOption::NoWrap);
         option.setTextDirection(isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
         m_layout.setTextOption(option);
+        m_layout.setFormats(cvUprightLetters(m_text, font));
         m_layout.setCacheEnabled(true);
         m_layout.beginLayout();
         m_line = m_layout.createLine();
@@ -204,6 +205,29 @@ private:
     std::vector<Glyph> m_glyphs;
 };
 } // namespace
+
+QList<QTextLayout::FormatRange> cvUprightLetters(const QString& text, const QFont& font) {
+    if (!font.italic())
+        return {};
+    QFont upright(font);
+    upright.setItalic(false);
+    const QFontMetricsF slanted(font), straight(upright);
+    QTextCharFormat format;
+    format.setFontItalic(false);
+    QList<QTextLayout::FormatRange> ranges;
+    for (int at = 0, end = 0; at < text.size(); at = end) {
+        const bool isPair = text[at].isHighSurrogate() && at + 1 < text.size();
+        const uint letter = isPair ? QChar::surrogateToUcs4(text[at], text[at + 1]) : text[at].unicode();
+        end = at + (isPair ? 2 : 1);
+        if (letter < 0x80 || slanted.inFontUcs4(letter) || !straight.inFontUcs4(letter))
+            continue;
+        if (!ranges.isEmpty() && ranges.last().start + ranges.last().length == at)
+            ranges.last().length = end - ranges.last().start;
+        else
+            ranges.append({at, end - at, format});
+    }
+    return ranges;
+}
 
 CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings) {
     Shaping shaping(text, font, isRightToLeft);

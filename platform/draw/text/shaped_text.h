@@ -3,6 +3,7 @@
 
 #include <QFont>
 #include <QRawFont>
+#include <QTextLayout>
 
 #include <string>
 #include <string_view>
@@ -27,3 +28,7 @@ struct CVShapedText {
 
 // Finding the meanings takes several times as long as the rest.
 CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings);
+
+// Many fonts have Arabic or Hebrew only upright. In a text that should be slanted such letters stand rather than become
+// boxes.
+QList<QTextLayout::FormatRange> cvUprightLetters(const QString& text, const QFont& font);
