@@ -24,7 +24,8 @@ enum Property {
     kRowLeft,
     kCellGap,
     kMarker,
-    kFieldName // of one that stands by its name; letters that are typed beside it inherit this, too
+    kFirstNumber, // of a list
+    kFieldName    // of one that stands by its name; letters that are typed beside it inherit this, too
 };
 constexpr int kFieldObject = QTextFormat::UserObject + 1;
 constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
@@ -34,6 +35,24 @@ constexpr QTextOption::TabType kTabTypes[] = {QTextOption::LeftTab, QTextOption:
                                               QTextOption::DelimiterTab};
 constexpr int kOneLine = 240;
 constexpr char16_t kEmptyField = u'\u200B'; // a format needs a character to hang on
+
+// The marker of an item, such as 12 and ")".
+struct Numbering {
+    int number = 1;
+    QString behind = QStringLiteral(".");
+};
+
+// Nothing for other markers, like letters or 1.2, which nobody counts.
+std::optional<Numbering> numberingOf(const QString& marker) {
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const auto end = std::ranges::find_if_not(marker, isDigit);
+    if (marker.isEmpty())
+        return Numbering();
+    if (end == marker.begin() || std::any_of(end, marker.end(), isDigit))
+        return std::nullopt;
+    const qsizetype length = end - marker.begin();
+    return Numbering{marker.left(length).toInt(), marker.mid(length)};
+}
 
 std::optional<CVColor> colorOf(const QBrush& brush) {
     const QColor color = brush.color();
@@ -131,18 +150,23 @@ private:
             m_cursor.block() != m_cursor.currentTable()->cellAt(m_cursor).firstCursorPosition().block())
             m_cursor.setBlockCharFormat(
                 cvToQt(paragraph.endFormat, m_pixelsPerInch)); // a cell's first block holds its format
-        joinList(paragraph.format.list);
+        joinList(paragraph.format.list, QString::fromStdU16String(paragraph.marker));
         for (const CVRichRun& run : paragraph.runs)
             run.picture ? addPicture(*run.picture) : addText(run);
     }
 
-    void joinList(CVListKind kind) {
+    // A list that begins anew, or goes on behind other text, is one of its own.
+    void joinList(CVListKind kind, const QString& marker) {
+        const int number = numberingOf(marker).value_or(Numbering()).number;
+        const bool goesOn = m_list && (kind == CVListKind::bullets || marker.isEmpty() || !numberingOf(marker) ||
+                                       number == m_list->format().intProperty(kFirstNumber) + m_list->count());
         QTextListFormat format;
+        format.setProperty(kFirstNumber, number);
         format.setStyle(kind == CVListKind::numbers ? QTextListFormat::ListDecimal : QTextListFormat::ListDisc);
         format.setIndent(0);
         if (kind == CVListKind::none)
             m_list = nullptr;
-        else if (m_list && m_list->format().style() == format.style())
+        else if (goesOn && m_list->format().style() == format.style())
             m_list->add(m_cursor.block());
         else
             m_list = m_cursor.createList(format);
@@ -178,22 +202,23 @@ private:
         format.setBorderCollapse(true);
         format.setBorder(0);
         format.setCellSpacing(0);
-        format.setProperty(kRowLeft, rows[0].left);
-        format.setProperty(kCellGap, rows[0].cellGap);
         const QTextTable* table = m_cursor.insertTable(int(rows.size()), int(widths.size()), format);
         for (size_t row = 0; row < rows.size(); ++row)
             for (size_t column = 0; column < rows[row].cells.size(); ++column)
-                fillCell(table->cellAt(int(row), int(column)), rows[row].cells[column], rows[row].cellGap);
+                fillCell(table->cellAt(int(row), int(column)), rows[row], column);
         m_cursor.movePosition(QTextCursor::End);
         m_isInEmptyBlock = true;
         m_list = nullptr;
     }
 
-    void fillCell(QTextTableCell target, const CVTableCell& cell, int gap) {
+    void fillCell(QTextTableCell target, const CVRichBlock& row, size_t column) {
+        const CVTableCell& cell = row.cells[column];
         QTextTableCellFormat format;
+        format.setProperty(kRowLeft, row.left);
+        format.setProperty(kCellGap, row.cellGap);
         format.setProperty(kCellRight, cell.right);
-        format.setLeftPadding(pixels(gap));
-        format.setRightPadding(pixels(gap));
+        format.setLeftPadding(pixels(row.cellGap));
+        format.setRightPadding(pixels(row.cellGap));
         format.setBorder(cell.hasBorder ? 1 : 0);
         format.setBorderStyle(QTextFrameFormat::BorderStyle_Solid);
         if (cell.ground)
@@ -246,11 +271,11 @@ private:
     void addRows(CVRichText& text, const QTextTable& table) const {
         for (int row = 0; row < table.rows(); ++row) {
             CVRichBlock& block = text.blocks.emplace_back();
-            block.left = table.format().intProperty(kRowLeft);
-            block.cellGap = table.format().intProperty(kCellGap);
             for (int column = 0; column < table.columns(); ++column) {
                 const QTextTableCell source = table.cellAt(row, column);
                 const QTextTableCellFormat format = source.format().toTableCellFormat();
+                block.left = format.intProperty(kRowLeft);
+                block.cellGap = format.intProperty(kCellGap);
                 CVTableCell& cell = block.cells.emplace_back();
                 cell = {format.intProperty(kCellRight), format.topBorder() > 0, colorOf(format.background()), {}};
                 for (QTextFrame::iterator at = source.begin(); !at.atEnd(); ++at)
@@ -285,9 +310,11 @@ private:
     // Numbers are counted anew; other markers stay as they came.
     static std::u16string markerOf(const QTextBlock& block, const QTextList& list) {
         const QString given = block.blockFormat().stringProperty(kMarker);
-        const bool isCounted =
-            list.format().style() == QTextListFormat::ListDecimal && (given.isEmpty() || given[0].isDigit());
-        return (isCounted ? list.itemText(block) : given.isEmpty() ? QString(QChar(0x2022)) : given).toStdU16String();
+        const auto numbering = numberingOf(given);
+        if (list.format().style() != QTextListFormat::ListDecimal || !numbering)
+            return (given.isEmpty() ? QString(QChar(0x2022)) : given).toStdU16String();
+        const int number = list.format().intProperty(kFirstNumber) + list.itemNumber(block);
+        return (QString::number(number) + numbering->behind).toStdU16String();
     }
 
     CVParagraph paragraphOf(const QTextBlock& block) const {

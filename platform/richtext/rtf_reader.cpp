@@ -13,11 +13,11 @@ namespace {
 constexpr size_t kDeepest = 500;     // groups inside groups; deeper ones are passed over
 constexpr int kLongest = 100 * 1440; // of any length
 constexpr size_t kMostCells = 256, kMostTabs = 64;
-constexpr int kSymbolCharset = 2;
+constexpr int kUsualCharset = 1, kSymbolCharset = 2;
 
 constexpr std::pair<int, int> kCodePagesOfCharsets[] = {
-    {128, 932},  {129, 949},  {134, 936},  {136, 950},  {161, 1253}, {162, 1254}, {163, 1258},
-    {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}, {255, 850},
+    {0, 1252},   {77, 10000}, {128, 932},  {129, 949},  {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
+    {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}, {255, 850},
 };
 
 std::u16string decoded(std::string bytes, int codePage) {
@@ -47,6 +47,10 @@ int hexValue(char16_t c) {
 
 bool isLetter(char16_t c) {
     return (c | 0x20) >= u'a' && (c | 0x20) <= u'z';
+}
+
+bool isLetterOrNumber(char16_t c) {
+    return QChar::isLetterOrNumber(c);
 }
 
 // Of an instruction like MERGEFIELD "name" \* MERGEFORMAT. Empty for fields of other kinds.
@@ -101,7 +105,7 @@ private:
     struct Font {
         std::u16string face;
         CVFontFamily family = CVFontFamily::any;
-        int charset = 0;
+        int charset = kUsualCharset; // that of the whole text
     };
     struct Field {
         size_t depth;
@@ -252,7 +256,7 @@ private:
                 m_field->instruction += c;
             return;
         case Target::marker:
-            if (c != u'\t' && isShown())
+            if (c != u'\t' && (c != u' ' || !m_paragraph.marker.empty()) && isShown())
                 m_paragraph.marker += c == u'\u00B7' || (c >= 0xF000 && c < 0xF100) ? u'\u2022' : c;
             return;
         default:
@@ -322,8 +326,9 @@ private:
         CVListKind& list = paragraph.format.list;
         m_itemNumber = list == CVListKind::numbers ? m_itemNumber + 1 : 0;
         if (!paragraph.marker.empty())
-            list = QChar::isLetterOrNumber(paragraph.marker[0]) && paragraph.marker.size() > 1 ? CVListKind::numbers
-                                                                                               : CVListKind::bullets;
+            list = paragraph.marker.size() > 1 && std::ranges::any_of(paragraph.marker, isLetterOrNumber)
+                       ? CVListKind::numbers
+                       : CVListKind::bullets;
         else if (list != CVListKind::none)
             paragraph.marker = m_itemNumber ? QString::number(m_itemNumber).toStdU16String() + u'.' : u"\u2022";
         return paragraph;
@@ -421,6 +426,13 @@ private:
     }
     template <CVTextStyle kStyle>
     static void style(Reader& r, int isOn) {
+        r.m_now.format.styles.set(kStyle, isOn != 0);
+    }
+    // A letter is raised or lowered, never both.
+    template <CVTextStyle kStyle>
+    static void shift(Reader& r, int isOn) {
+        r.m_now.format.styles.set(CVTextStyle::superscript, false);
+        r.m_now.format.styles.set(CVTextStyle::subscript, false);
         r.m_now.format.styles.set(kStyle, isOn != 0);
     }
     template <CVFontFamily kFamily>
@@ -526,8 +538,8 @@ const std::unordered_map<std::u16string_view, Reader::Action>& Reader::actions()
         {u"ul", style<underlined>}, {u"uld", style<underlined>}, {u"uldb", style<underlined>},
         {u"ulw", style<underlined>}, {u"ulth", style<underlined>}, {u"ulwave", style<underlined>},
         {u"ulnone", [](Reader& r, int) { style<underlined>(r, 0); }},
-        {u"super", style<superscript>}, {u"up", style<superscript>}, {u"sub", style<subscript>}, {u"dn", style<subscript>},
-        {u"nosupersub", [](Reader& r, int) { style<superscript>(r, 0); style<subscript>(r, 0); }},
+        {u"super", shift<superscript>}, {u"up", shift<superscript>}, {u"sub", shift<subscript>}, {u"dn", shift<subscript>},
+        {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
         {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
         {u"fs", [](Reader& r, int n) { r.m_now.format.halfPoints = std::clamp(n, 2, 1000); }},
         {u"cf", [](Reader& r, int n) { r.m_now.format.color = r.color(n); }},

@@ -30,6 +30,7 @@ TEST(Rtf, IsReadAsItsWords) {
         {R"({\rtf1 a\zwnj b})", "a\u200Cb"},
         {R"({\rtf1\ansi café \'e9})", "café é"},
         {"{\\rtf1\\ansicpg1251 \xC4\xE0}", "Да"},
+        {R"({\rtf1\ansicpg1251{\fonttbl{\f0\fcharset0 A;}{\f1 B;}}\f0\'e9\f1\'e9})", "éй"},
         {"no {\\b rtf}\nat all", "no {\\b rtf}\r\nat all"},
         {"{\\rtf1 a" + std::string(100000, '{') + "b", "a"},
     };
@@ -43,6 +44,11 @@ TEST(Rtf, KeepsTheLooksOfBothDirectionsAndSectionsThatGoOn) {
     EXPECT_TRUE(text.blocks[0].paragraph.runs.back().format.styles.has(CVTextStyle::bold));
     EXPECT_FALSE(text.blocks[1].paragraph.format.startsPage);
     EXPECT_TRUE(text.blocks[2].paragraph.format.startsPage);
+}
+
+TEST(Rtf, LettersAreRaisedOrLoweredAndNeverBoth) {
+    const CVRichText text = cvReadRtfFile(R"({\rtf1 x\super 2\sub 3})");
+    EXPECT_EQ(text.blocks[0].paragraph.runs.back().format.styles, CVTextStyle::subscript);
 }
 
 TEST(Rtf, WordsThatRunAgainstTheirParagraphKeepTheirOrder) {
@@ -86,7 +92,8 @@ std::string everything() {
     const std::vector<std::byte> png = CVPictureDevice({4, 2}, 96, cvRgb(0, 0, 255)).picture().png();
     return R"({\rtf1{\fonttbl{\f0\froman Times;}}{\colortbl;\red255\green0\blue0;}\qj\li300\fi-100\sa120\sl360\slmult1\tqr\tx3000 )"
            R"(plain {\b bold}{\i\cf1\fs30 red}{\super 2}\tab{\field{\*\fldinst MERGEFIELD who}{\fldrslt x}}\line \'e9\par\pard)"
-           R"(\trowd\trgaph60\clbrdrt\brdrs\clcbpat1\cellx900\cellx2000\intbl a\par a2\cell b\cell\row\pard\pagebb)"
+           R"(\trowd\trgaph60\clbrdrt\brdrs\clcbpat1\cellx900\cellx2000\intbl a\par a2\cell b\cell\row)"
+           R"(\trowd\trgaph90\trleft200\cellx900\cellx2000\intbl c\cell d\cell\row\pard\pagebb)"
            R"({\pict\pngblip\picwgoal600\pichgoal300 )" +
            ShrToUtf8(ShrHexFromBytes({reinterpret_cast<const char*>(png.data()), png.size()})) +
            R"(}\par\pard{\*\pn\pnlvlbody}one\par two\par})";
@@ -106,6 +113,17 @@ TEST(Rtf, LosesNothingInTheEditorsDocument) {
     QTextDocument document;
     cvFillDocument(document, text, 96);
     EXPECT_EQ(cvWriteRtf(cvTextOfDocument(document, 96)), cvWriteRtf(text));
+}
+
+TEST(Rtf, ListsKeepTheirNumbersInTheEditorsDocument) {
+    const CVRichText text = cvReadRtfFile(
+        R"({\rtf1{\listtext  1.\tab}a\par{\listtext  2.\tab}b\par{\listtext 1)\tab}c\par{\listtext 3.\tab}d\par)"
+        R"( between\par{\listtext 4.\tab}e\par{\listtext 4.1\tab}f\par{\listtext (i)\tab}g\par})");
+    EXPECT_EQ(ShrToUtf8(text.plainText()), "1.\ta\r\n2.\tb\r\n1)\tc\r\n3.\td\r\nbetween\r\n4.\te\r\n4.1\tf\r\n(i)\tg");
+    EXPECT_THAT(cvWriteRtf(text), Not(HasSubstr("pnlvlblt")));
+    QTextDocument document;
+    cvFillDocument(document, text, 96);
+    EXPECT_EQ(cvTextOfDocument(document, 96).plainText(), text.plainText());
 }
 
 TEST(Rtf, BecomesHtmlThatItCannotBreakOutOf) {
