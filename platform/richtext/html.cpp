@@ -63,13 +63,25 @@ QByteArray htmlOf(const CVParagraph& paragraph) {
            styleAttribute(style) + '>' + (content.isEmpty() ? QByteArray("<br/>") : content) + "</p>";
 }
 
+QByteArray bordersOf(CVBorderSides sides) {
+    if (sides == kAllBorderSides)
+        return ";border:1px solid";
+    QByteArray style;
+    for (const auto& [side, name] :
+         {std::pair(CVBorderSide::top, "top"), std::pair(CVBorderSide::left, "left"),
+          std::pair(CVBorderSide::bottom, "bottom"), std::pair(CVBorderSide::right, "right")})
+        if (sides.has(side))
+            style += ";border-" + QByteArray(name) + ":1px solid";
+    return style;
+}
+
 QByteArray htmlOfRow(const CVRichBlock& row) {
     QByteArray html = "<tr>";
     int left = row.left;
     for (const CVTableCell& cell : row.cells) {
         html += "<td" +
-                styleAttribute(";vertical-align:top" + points("width", cell.right - left) +
-                               (cell.hasBorder ? ";border:1px solid" : "") + colored("background-color", cell.ground)) +
+                styleAttribute(";vertical-align:top" + points("width", cell.right - left) + bordersOf(cell.borders) +
+                               colored("background-color", cell.ground)) +
                 '>';
         for (const CVParagraph& paragraph : cell.paragraphs)
             html += htmlOf(paragraph);

@@ -22,6 +22,19 @@ CVRect rectOf(const CVRichPiece& piece, double lineTop) {
     return {whole(piece.x), whole(top), whole(piece.x + piece.width), whole(top + piece.height)};
 }
 
+void drawFrame(CVDevice& device, const CVRect& rect, CVBorderSides sides, const CVPen& pen) {
+    if (sides == kAllBorderSides)
+        return device.drawShape(CVShape::rectangle(rect), pen, CVBrush::none());
+    const auto draw = [&](CVBorderSide side, CVPoint from, CVPoint to) {
+        if (sides.has(side))
+            device.drawLine(from, to, pen);
+    };
+    draw(CVBorderSide::top, {rect.left, rect.top}, {rect.right, rect.top});
+    draw(CVBorderSide::left, {rect.left, rect.top}, {rect.left, rect.bottom});
+    draw(CVBorderSide::bottom, {rect.left, rect.bottom - 1}, {rect.right, rect.bottom - 1});
+    draw(CVBorderSide::right, {rect.right - 1, rect.top}, {rect.right - 1, rect.bottom});
+}
+
 // The pieces of a row are the grounds and frames of its cells.
 void setRowHeight(Line& row, double height) {
     row.height = height;
@@ -43,8 +56,8 @@ Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
         row.height = std::max(row.height, y + rim);
         if (cell.ground)
             row.pieces.push_back({.kind = Kind::ground, .x = left, .width = right - left, .style = {*cell.ground}});
-        if (cell.hasBorder)
-            row.pieces.push_back({.kind = Kind::frame, .x = left, .width = right - left + 1});
+        if (cell.borders != CVBorderSides())
+            row.pieces.push_back({.kind = Kind::frame, .x = left, .width = right - left + 1, .sides = cell.borders});
         left = right;
     }
     setRowHeight(row, row.height);
@@ -134,23 +147,29 @@ void CVRichLayout::joinPages() {
 }
 
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
-    forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
-        const double y = corner.y + lineTop;
-        if (y + line.height <= top + 1 || y >= bottom)
-            return;
-        for (const CVRichPiece& piece : line.pieces) {
-            const CVRect rect = rectOf(piece, lineTop).moved(corner.x, corner.y);
-            CVLineStyle style = piece.style;
-            style.color = color.value_or(style.color);
-            if (piece.kind == Kind::picture)
-                device.drawPicture(piece.run->picture->picture, rect);
-            else if (piece.kind == Kind::ground && !color)
-                device.fillRect(rect, style.color);
-            else if (piece.kind == Kind::frame)
-                device.drawShape(CVShape::rectangle(rect), CVPen::solid(style.color), CVBrush::none());
-            else if (!piece.text.empty() && (piece.kind == Kind::mark || (rect.bottom > top && rect.top < bottom)))
-                device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
-        }
+    const auto forEachPiece = [&](const auto& visit) {
+        forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
+            const double y = corner.y + lineTop;
+            if (y + line.height <= top + 1 || y >= bottom)
+                return;
+            for (const CVRichPiece& piece : line.pieces)
+                visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y);
+        });
+    };
+    // Neighbours share a border, which the ground of neither may cover.
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double) {
+        if (piece.kind == Kind::ground && !color)
+            device.fillRect(rect, piece.style.color);
+    });
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y) {
+        CVLineStyle style = piece.style;
+        style.color = color.value_or(style.color);
+        if (piece.kind == Kind::picture)
+            device.drawPicture(piece.run->picture->picture, rect);
+        else if (piece.kind == Kind::frame)
+            drawFrame(device, rect, piece.sides, CVPen::solid(style.color));
+        else if (!piece.text.empty() && (piece.kind == Kind::mark || (rect.bottom > top && rect.top < bottom)))
+            device.drawTextLine(piece.text, corner.x + piece.x, std::round(y + piece.baseline), piece.font, style);
     });
 }
 

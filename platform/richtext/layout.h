@@ -29,6 +29,7 @@ struct CVRichPiece {
     CVFont font = {};
     CVLineStyle style = {};
     const CVRichRun* run = nullptr;
+    CVBorderSides sides = kAllBorderSides; // of a frame
 };
 
 class CVRichLayout {

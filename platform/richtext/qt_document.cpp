@@ -219,7 +219,10 @@ private:
         format.setProperty(kCellRight, cell.right);
         format.setLeftPadding(pixels(row.cellGap));
         format.setRightPadding(pixels(row.cellGap));
-        format.setBorder(cell.hasBorder ? 1 : 0);
+        format.setTopBorder(cell.borders.has(CVBorderSide::top));
+        format.setLeftBorder(cell.borders.has(CVBorderSide::left));
+        format.setBottomBorder(cell.borders.has(CVBorderSide::bottom));
+        format.setRightBorder(cell.borders.has(CVBorderSide::right));
         format.setBorderStyle(QTextFrameFormat::BorderStyle_Solid);
         if (cell.ground)
             format.setBackground(cvToQt(*cell.ground));
@@ -268,6 +271,15 @@ private:
                (isInTable(block.next()) || isInTable(block.previous()));
     }
 
+    static CVBorderSides bordersOf(const QTextTableCellFormat& format) {
+        CVBorderSides sides;
+        sides.set(CVBorderSide::top, format.topBorder() > 0);
+        sides.set(CVBorderSide::left, format.leftBorder() > 0);
+        sides.set(CVBorderSide::bottom, format.bottomBorder() > 0);
+        sides.set(CVBorderSide::right, format.rightBorder() > 0);
+        return sides;
+    }
+
     void addRows(CVRichText& text, const QTextTable& table) const {
         for (int row = 0; row < table.rows(); ++row) {
             CVRichBlock& block = text.blocks.emplace_back();
@@ -277,7 +289,7 @@ private:
                 block.left = format.intProperty(kRowLeft);
                 block.cellGap = format.intProperty(kCellGap);
                 CVTableCell& cell = block.cells.emplace_back();
-                cell = {format.intProperty(kCellRight), format.topBorder() > 0, colorOf(format.background()), {}};
+                cell = {format.intProperty(kCellRight), bordersOf(format), colorOf(format.background()), {}};
                 for (QTextFrame::iterator at = source.begin(); !at.atEnd(); ++at)
                     if (at.currentBlock().isValid())
                         cell.paragraphs.push_back(paragraphOf(at.currentBlock()));

@@ -74,9 +74,14 @@ struct CVParagraph {
     CVRichFormat endFormat; // gives an empty paragraph its height
 };
 
+enum class CVBorderSide : std::uint8_t { top = 1, left = 2, bottom = 4, right = 8 };
+using CVBorderSides = RFFlags<CVBorderSide>;
+inline constexpr CVBorderSides kAllBorderSides{CVBorderSide::top, CVBorderSide::left, CVBorderSide::bottom,
+                                               CVBorderSide::right};
+
 struct CVTableCell {
     int right = 0; // its edge, from the left of the text
-    bool hasBorder = false;
+    CVBorderSides borders = {};
     std::optional<CVColor> ground;
     std::vector<CVParagraph> paragraphs;
 };

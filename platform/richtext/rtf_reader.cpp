@@ -456,7 +456,11 @@ private:
         r.m_tabKind = kKind;
     }
     static void ground(Reader& r, int number) { r.m_now.format.ground = number ? r.color(number) : std::nullopt; }
-    static void border(Reader& r, int) { r.m_cellLook.hasBorder = true; }
+    template <CVBorderSide kSide>
+    static void borderSide(Reader& r, int) {
+        r.m_borderSide = kSide;
+    }
+    static void border(Reader& r, int) { r.m_cellLook.borders = r.m_cellLook.borders | r.m_borderSide; }
     static void hide(Reader& r, int isOn) { r.m_now.isHidden = isOn != 0; }
     static void nothing(Reader&, int) {}
 
@@ -486,6 +490,7 @@ private:
 
     CVRichBlock m_row; // its measures
     CVTableCell m_cellLook;
+    CVBorderSides m_borderSide; // whose look comes next; none for borders of other things
     std::vector<std::vector<CVParagraph>> m_cells;
     std::vector<CVParagraph> m_cell;
 };
@@ -564,10 +569,13 @@ const std::unordered_map<std::u16string_view, Reader::Action>& Reader::actions()
         {u"pnlvlbody", [](Reader& r, int) { r.m_outer.back().paragraph.list = CVListKind::numbers; }},
 
         // Tables
-        {u"trowd", [](Reader& r, int) { r.m_row = {}; r.m_cellLook = {}; }},
+        {u"trowd", [](Reader& r, int) { r.m_row = {}; r.m_cellLook = {}; r.m_borderSide = {}; }},
         {u"trleft", [](Reader& r, int n) { r.m_row.left = length(n); }},
         {u"trgaph", [](Reader& r, int n) { r.m_row.cellGap = length(std::max(n, 0)); }},
-        {u"brdrs", border}, {u"brdrth", border}, {u"brdrdb", border},
+        {u"clbrdrt", borderSide<CVBorderSide::top>}, {u"clbrdrl", borderSide<CVBorderSide::left>},
+        {u"clbrdrb", borderSide<CVBorderSide::bottom>}, {u"clbrdrr", borderSide<CVBorderSide::right>},
+        {u"brdrs", border}, {u"brdrth", border}, {u"brdrdb", border}, {u"brdrdot", border}, {u"brdrdash", border},
+        {u"brdrhair", border},
         {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
         {u"cellx", [](Reader& r, int n) { r.addCellEdge(n); }},
         {u"intbl", [](Reader& r, int) { r.m_now.isInTable = true; }},

@@ -13,6 +13,12 @@ constexpr std::pair<CVTextStyle, const char*> kStyles[] = {
     {CVTextStyle::bold, "\\b"},           {CVTextStyle::italic, "\\i"},      {CVTextStyle::underlined, "\\ul"},
     {CVTextStyle::struckOut, "\\strike"}, {CVTextStyle::subscript, "\\sub"}, {CVTextStyle::superscript, "\\super"},
 };
+constexpr std::pair<CVBorderSide, const char*> kBorders[] = {
+    {CVBorderSide::top, "\\clbrdrt\\brdrs"},
+    {CVBorderSide::left, "\\clbrdrl\\brdrs"},
+    {CVBorderSide::bottom, "\\clbrdrb\\brdrs"},
+    {CVBorderSide::right, "\\clbrdrr\\brdrs"},
+};
 
 // Its place in the table, where it is added if need be.
 template <typename Entry>
@@ -67,8 +73,8 @@ private:
         word("trgaph", row.cellGap);
         word("trleft", row.left);
         for (const CVTableCell& cell : row.cells) {
-            if (cell.hasBorder)
-                m_rtf += "\\clbrdrt\\brdrs\\clbrdrl\\brdrs\\clbrdrb\\brdrs\\clbrdrr\\brdrs";
+            for (const auto& [side, name] : kBorders)
+                m_rtf += cell.borders.has(side) ? name : "";
             colorWord("clcbpat", cell.ground);
             word("cellx", cell.right);
         }

@@ -135,6 +135,18 @@ TEST(Rtf, BecomesHtmlThatItCannotBreakOutOf) {
     outputOf(folder, "xmllint --noout all.xml");
 }
 
+TEST(RichLayout, CellsHaveTheBordersThatTheyName) {
+    const std::string row = R"({\rtf1{\colortbl;\red255\green255\blue255;}\trowd\trbrdrl\brdrs\clbrdrb\brdrw15\brdrs)"
+                            R"(\clbrdrr\brdrnone\cellx1440\intbl\cell\row)";
+    const CVRichLayout one(cvReadRtfFile(row + "}"), {.width = 200});
+    const CVRichLayout two(cvReadRtfFile(row + R"(\trowd\clcbpat1\cellx1440\intbl\cell\row})"), {.width = 200});
+    CVPictureDevice drawn({120, 70}), expected({120, 70});
+    two.draw(drawn, {10, 10}, 0, 70);
+    const int bottom = 10 + one.height() - 1;
+    expected.drawLine({10, bottom}, {107, bottom}, CVPen::solid(kBlack));
+    EXPECT_TRUE(drawn.picture().png() == expected.picture().png());
+}
+
 TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     const auto placeOf = [](const std::string& before) {
         const CVRichLayout layout(
