@@ -157,6 +157,15 @@ TEST_F(Requests, AColumnIsKnownByAnotherOfItsObjectsWhenTheFirstIsGone) {
     EXPECT_EQ(describe(u"#1.name #1.values"), "again\nFar\tnorth/Far\tsouth/");
 }
 
+TEST_F(Requests, ATotalForgetsAFieldThatIsGone) {
+    EXPECT_EQ(modify(u"create compute(band=summary name=total expression='sum(twice for all)' x='1' y='2' width='9' "
+                     u"height='9')"),
+              "");
+    EXPECT_EQ(describe(u"evaluate('total', 1)"), "13");
+    EXPECT_EQ(modify(u"destroy twice"), "");
+    EXPECT_EQ(describe(u"evaluate('total', 1)"), "0");
+}
+
 TEST_F(Requests, GroupsFollowTheirColumn) {
     std::u16string error;
     instance = rfCompile(uR"(release 25;

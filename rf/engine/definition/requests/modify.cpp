@@ -209,6 +209,7 @@ void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
         rfModifyFindColumnObjects(*instance.rowframe);
     context.effects.set(RFModifyEffect::contentWidth);
     context.effects.set(RFModifyEffect::gridRebuild);
+    context.effects.set(RFModifyEffect::regroup); // totals of a field that is gone
     noticeLabels(context);
     if (isSummary && instance.rowframe->summary->objects.empty())
         context.effects.set(RFModifyEffect::relayout);
