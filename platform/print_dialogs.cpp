@@ -2,6 +2,7 @@
 
 #include "platform/application.h"
 
+#include <QComboBox>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QProgressDialog>
@@ -43,6 +44,14 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     if (before.pageCount > 0)
         dialog.setMinMax(1, before.pageCount);
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, true);
+    // They would only reach a job that the toolkit itself sends to the spooler.
+    for (const char* name : {"pagesRadioButton", "pagesLineEdit", "reverse"})
+        if (auto* control = dialog.findChild<QWidget*>(QLatin1String(name)))
+            control->hide();
+    const auto inOtherOrder = [](int set) { return (3 - set) % 3; }; // the list has the odd pages first
+    auto* pageSet = dialog.findChild<QComboBox*>(QStringLiteral("pageSetCombo"));
+    if (pageSet)
+        pageSet->setCurrentIndex(inOtherOrder(int(before.pageSet)));
     if (dialog.exec() != QDialog::Accepted)
         return {};
 
@@ -60,6 +69,8 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     }
     if (printer.colorMode() == QPrinter::GrayScale || settings.color != 0)
         choice.settings.color = printer.colorMode() == QPrinter::GrayScale ? 2 : 1;
+    if (pageSet && pageSet->isEnabled())
+        choice.pageSet = CVPageSet(inOtherOrder(pageSet->currentIndex()));
     const bool isRange = printer.printRange() == QPrinter::PageRange;
     choice.pages = isRange ? printer.pageRanges().toString().toStdU16String() : std::u16string();
     return choice;

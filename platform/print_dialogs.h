@@ -6,11 +6,14 @@
 #include <functional>
 #include <memory>
 
+enum class CVPageSet { all, even, odd };
+
 struct CVPrintChoice {
     CVPrinterSettings settings;
     bool isCollated = false;
-    int pageCount = 0;    // 0: not known
-    std::u16string pages; // "1-3,5"; empty: all
+    int pageCount = 0;                  // 0: not known
+    std::u16string pages;               // "1-3,5"; empty: all
+    CVPageSet pageSet = CVPageSet::all; // of those
 };
 
 // Nothing when the user gives up.

@@ -28,6 +28,7 @@ bool askUser(RFInstance& instance) {
     before.settings = rfPrinterSettings(instance).value_or(rfPrinterWishes(instance));
     before.settings.copies = std::max<int>(print.copies, 1);
     before.isCollated = print.isCollated;
+    before.pageSet = CVPageSet(print.pageRangeInclude);
     const RFInstanceGuard guard(instance);
     before.pageCount = countPages(instance, before.settings);
     guard.requireAlive();
@@ -47,6 +48,7 @@ bool askUser(RFInstance& instance) {
     print.duplex = int16_t(chosen.duplex);
     print.color = int16_t(chosen.color);
     print.pageRange = choice->pages;
+    print.pageRangeInclude = int16_t(choice->pageSet);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "rf/engine/common/host/host_settings.h"
 #include "tests/rf/dialogs/people.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QWidget>
 
@@ -165,6 +166,20 @@ TEST(FileBox, ItsProcedureCentresIt) {
         form.press("Escape");
     });
     form.send(RFM_SAVEAS);
+}
+
+TEST(PrintDialog, OffersWhatThePrintJobCanDo) {
+    Form form(kLetters);
+    QStringList offered;
+    form.inNextDialog([&] {
+        for (const auto* choice : QApplication::activeModalWidget()->findChildren<QAbstractButton*>())
+            if (!choice->isHidden())
+                offered << choice->text().remove(QLatin1Char('&'));
+        form.press("Escape");
+    });
+    form.send(RFM_PRINTDIALOG);
+    EXPECT_TRUE(offered.contains(QStringLiteral("Pages from")));
+    EXPECT_FALSE(offered.contains(QStringLiteral("Pages")) || offered.contains(QStringLiteral("Reverse")));
 }
 
 TEST(SortDialog, KeysAreDraggedInAboutAndOut) {
