@@ -1,6 +1,7 @@
 #include "platform/print_dialogs.h"
 
 #include "platform/application.h"
+#include "platform/dialogs/modal.h"
 
 #include <QComboBox>
 #include <QPrintDialog>
@@ -52,7 +53,8 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     auto* pageSet = dialog.findChild<QComboBox*>(QStringLiteral("pageSetCombo"));
     if (pageSet)
         pageSet->setCurrentIndex(inOtherOrder(int(before.pageSet)));
-    if (dialog.exec() != QDialog::Accepted)
+    dialog.setMinimumWidth(60 * dialog.fontMetrics().averageCharWidth()); // names of printers and files are long
+    if (cvRunModal(dialog, {}) != QDialog::Accepted)
         return {};
 
     CVPrintChoice choice = before;
