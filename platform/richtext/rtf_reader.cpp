@@ -20,6 +20,12 @@ constexpr std::pair<int, int> kCodePagesOfCharsets[] = {
     {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}, {255, 850},
 };
 
+// 0 for that of the whole text.
+int codePageOf(int charset) {
+    const auto found = std::ranges::find(kCodePagesOfCharsets, charset, &std::pair<int, int>::first);
+    return found == std::end(kCodePagesOfCharsets) ? 0 : found->second;
+}
+
 std::u16string decoded(std::string bytes, int codePage) {
     const std::string name = codePage == 65001   ? "UTF-8"
                              : codePage == 10000 ? "MACINTOSH"
@@ -79,7 +85,8 @@ public:
             else if (c == u'\\')
                 readControl();
             else if (c != u'\r' && c != u'\n' && c != 0)
-                m_isOfBytes && (c >= 0x80 || !m_bytes.empty()) ? putByte(c) : putText(c);
+                // The second byte of a Japanese letter may stand there as the character that it would be alone.
+                (c < 0x80 ? !m_bytes.empty() : m_isOfBytes) ? putByte(c) : putText(c);
         } while (!m_rest.empty() && !m_outer.empty());
         flushBytes();
         if (!m_paragraph.runs.empty())
@@ -229,7 +236,10 @@ private:
     void flushBytes() {
         if (m_bytes.empty())
             return;
-        for (const char16_t c : decoded(std::exchange(m_bytes, {}), m_now.codePage ? m_now.codePage : m_codePage))
+        // The name of a font is written in its own letters.
+        const int codePage =
+            m_now.target == Target::fonts ? codePageOf(m_fonts[m_describedFont].charset) : m_now.codePage;
+        for (const char16_t c : decoded(std::exchange(m_bytes, {}), codePage ? codePage : m_codePage))
             put(c);
     }
 
@@ -382,8 +392,7 @@ private:
         m_now.format.face =
             font.charset == kSymbolCharset ? u"" : QStringView(font.face).trimmed().toString().toStdU16String();
         m_now.format.family = font.family;
-        const auto page = std::ranges::find(kCodePagesOfCharsets, font.charset, &std::pair<int, int>::first);
-        m_now.codePage = page == std::end(kCodePagesOfCharsets) ? 0 : page->second;
+        m_now.codePage = codePageOf(font.charset);
     }
 
     void resetCharacters() {

@@ -46,6 +46,14 @@ TEST(Rtf, KeepsTheLooksOfBothDirectionsAndSectionsThatGoOn) {
     EXPECT_TRUE(text.blocks[2].paragraph.format.startsPage);
 }
 
+TEST(Rtf, JapaneseIsReadWhereOtherProgramsWriteHalfALetterPlain) {
+    const std::string rtf = R"({\rtf1{\fonttbl{\f0\fcharset128 \'83S\'83V;}}\f0 \'83e\'83X\'83g\'83\\ a})";
+    for (const CVRichText& text : {cvReadRtfFile(rtf), cvReadRtf(ShrFromUtf8(rtf))}) {
+        EXPECT_EQ(ShrToUtf8(text.plainText()), "テストソ a");
+        EXPECT_EQ(ShrToUtf8(text.blocks[0].paragraph.runs[0].format.face), "ゴシ");
+    }
+}
+
 TEST(Rtf, LettersAreRaisedOrLoweredAndNeverBoth) {
     const CVRichText text = cvReadRtfFile(R"({\rtf1 x\super 2\sub 3})");
     EXPECT_EQ(text.blocks[0].paragraph.runs.back().format.styles, CVTextStyle::subscript);
