@@ -127,6 +127,13 @@ bool CVMetafileDevice::clipFor(const QRectF& area) {
     return true;
 }
 
+bool CVMetafileDevice::takeHoles() {
+    const bool hasHoles = m_writer.clip && !m_writer.clip->holes.empty();
+    if (hasHoles)
+        m_writer.clip.reset();
+    return hasHoles;
+}
+
 void CVMetafileDevice::fillArea(const QPainterPath& path, CVColor color, Mix mix) {
     QPainterPath placed = m_places->transform().map(path);
     if (!clipFor(placed.boundingRect()))
@@ -134,6 +141,11 @@ void CVMetafileDevice::fillArea(const QPainterPath& path, CVColor color, Mix mix
     const double units = m_writer.unitsPerPixel, reach = CVMetafileWriter::kLargestSide / units;
     if (!QRectF(-reach, -reach, 2 * reach, 2 * reach).contains(placed.boundingRect()))
         placed &= pathOf(m_clips.back().bounds());
+    if (takeHoles()) {
+        QPainterPath seen;
+        seen.addRegion(m_clips.back().qt());
+        placed &= seen;
+    }
     std::vector<CVMetafileWriter::Polygon> polygons;
     for (const QPolygonF& outline : placed.toSubpathPolygons(QTransform::fromScale(units, units))) {
         CVMetafileWriter::Polygon& polygon = polygons.emplace_back();
@@ -203,6 +215,8 @@ void CVMetafileDevice::drawPicture(const CVPicture& picture, const CVRect& targe
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.scale(image.width() / area.width(), image.height() / area.height());
     painter.translate(-area.topLeft());
+    if (takeHoles())
+        painter.setClipRegion(m_clips.back().qt());
     painter.setTransform(transform, true);
     painter.drawImage(cvToQt(target), picture.qt(), cvToQt(source));
     painter.end();

@@ -81,6 +81,8 @@ private:
 
     // Gives the writer the clip that something in this area of the picture needs. False when nothing of it is seen.
     bool clipFor(const QRectF& area);
+    // Some programs do not know a clip with holes. True when there was one: what is drawn must be cut to it before.
+    bool takeHoles();
     void fillArea(const QPainterPath& path, CVColor color, CVMetafileWriter::Mix mix);
     void addBitmap(const QRectF& area, const QImage& image, int transparency);
     CVRect inUnits(const QRectF& area) const;

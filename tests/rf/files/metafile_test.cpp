@@ -15,6 +15,10 @@ std::u16string reportWith(const std::u16string& picture) {
            font +
            u")"
            u" ellipse(band=header x=\"200\" y=\"40\" width=\"92\" height=\"120\" brush.hatch=\"6\" brush.color=\"255\")"
+           u" ellipse(band=header x=\"50\" y=\"50\" width=\"50\" height=\"40\" brush.hatch=\"8\" "
+           u"background.brushmode=\"1\""
+           u" background.color=\"16711680\" background.gradient.color=\"16711680\")"
+           u" ellipse(band=header x=\"134\" y=\"4\" width=\"60\" height=\"60\" brush.hatch=\"0\" brush.color=\"255\")"
            u" bitmap(band=header filename=\"" +
            picture +
            u"\" x=\"4\" y=\"50\" width=\"40\" height=\"40\")"
@@ -43,10 +47,13 @@ TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
         const CVPicture seen = CVPicture::load(folder / name);
         const CVPoint corner{(seen.size().width - kSize.width) / 2, (seen.size().height - kSize.height) / 2};
         // The header cuts the ellipse off.
-        const std::pair<CVPoint, CVColor> pixels[] = {
-            {{246, 80}, kRed}, {{204, 44}, kWhite}, {{246, 115}, kWhite}, {{24, 57}, kGreen}, {{24, 83}, kBlue}};
+        const std::pair<CVPoint, CVColor> pixels[] = {{{52, 52}, kWhite},   {{246, 80}, kRed},  {{204, 44}, kWhite},
+                                                      {{246, 115}, kWhite}, {{24, 57}, kGreen}, {{24, 83}, kBlue}};
         for (const auto& [at, color] : pixels)
             EXPECT_EQ(seen.pixel({corner.x + at.x, corner.y + at.y}), color) << name << " " << at.x << "," << at.y;
+        EXPECT_NE(seen.pixel({corner.x + 75, corner.y + 70}), kWhite);
+        for (int step = 0; step < 8; ++step) // no line of the hatch reaches the corner of its ellipse
+            EXPECT_EQ(seen.pixel({corner.x + 135 + step, corner.y + 12 - step}), kWhite) << name << " " << step;
     }
 }
 
