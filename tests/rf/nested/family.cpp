@@ -112,9 +112,11 @@ Family::Family(TestDatabaseKind kind)
                  u"(SELECT 1 UNION ALL SELECT n + 1 FROM c WHERE n < 60) SELECT n FROM c");
     transaction = database.connect();
     errors.clear();
+    warnings.clear();
     [[maybe_unused]] static const bool isListening = (rfInitLog([](int32_t severity, const char16_t* text) {
-                                                          if (severity <= int32_t(ShrLogSeverity::error))
-                                                              errors.push_back(ShrToUtf8(text));
+                                                          const bool isError =
+                                                              severity <= int32_t(ShrLogSeverity::error);
+                                                          (isError ? errors : warnings).push_back(ShrToUtf8(text));
                                                       }),
                                                       true);
 }

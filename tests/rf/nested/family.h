@@ -51,7 +51,7 @@ protected:
     std::unique_ptr<CVTransaction> transaction;
     std::filesystem::path folder;
     std::unique_ptr<HostedReport> parent;
-    static inline std::vector<std::string> errors; // that were logged
+    static inline std::vector<std::string> errors, warnings; // that were logged
 
     ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
     ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();

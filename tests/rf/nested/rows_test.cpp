@@ -81,6 +81,17 @@ TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
     EXPECT_THAT(errors, IsEmpty());
 }
 
+TEST_F(NestedRows, CriteriaWithoutEffectAreWarnedOf) {
+    define("hidden", kLines + numbers("n < 5"));
+    for (const auto& [criteria, message] :
+         {std::pair("> :n", "criteria for n do not count"), {"n > 3", "no criteria"}}) {
+        open(kGrowing + numbers("n = 2") + child("detail", "hidden", "criteria=\"" + std::string(criteria) + '"'));
+        retrieve();
+        printOf(*parent->report);
+        EXPECT_THAT(warnings, Contains(HasSubstr(message)));
+    }
+}
+
 TEST_F(NestedRows, DropDownsOfChildrenRetrieveTooAndTravelApart) {
     const auto withList = [&](const std::string& list) {
         define(list, R"(table(column=(type=long name=n dbname="n") column=(type=char(9) name=word dbname="word")

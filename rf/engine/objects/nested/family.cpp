@@ -6,6 +6,7 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -41,6 +42,17 @@ int objectionTo(const RFInstance& child, const RFReportGob& object) {
     return 0;
 }
 
+void warnOfIdleCriteria(const RFQueryMode& query, const RFInstance& child, const RFReportGob& object) {
+    if (query.criteriaText().empty())
+        ShrLog(ShrLogSeverity::warning,
+               object.dataObject + u": no criteria are understood in \"" + object.criteria + u'"');
+    for (int column = 1; column < child.columns->count(); ++column)
+        if (query.text(0, column) && !query.isShown(column))
+            ShrLog(ShrLogSeverity::warning, object.dataObject + u": criteria for " +
+                                                child.columns->columns[size_t(column)].name +
+                                                u" do not count, because the report does not show that column.");
+}
+
 // ":name" in them is an item of the parent's row.
 bool applyCriteria(RFInstance& child, const RFReportGob& object) {
     RFQueryMode& query = RFQueryMode::of(child);
@@ -54,6 +66,7 @@ bool applyCriteria(RFInstance& child, const RFReportGob& object) {
     if (!query.Toggle())
         return false;
     query.loadCriteriaText(object.criteria);
+    warnOfIdleCriteria(query, child, object);
     return query.Toggle();
 }
 
