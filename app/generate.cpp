@@ -86,6 +86,7 @@ std::string crosstabOf(const std::string& grid) {
     for (size_t i = 0; i + 3 < columns.size(); ++i)
         widen(columns[i], widthOf(columns[i]) + kRoomForTotal);
     widen(columns.front(), int(terminalWidth(source.answerTo(value + "_t.text"))) * kLetter + kRoomForTotal);
+    widen(columns.size() > 3 ? columns[1] : value, int(terminalWidth(across)) * kLetter); // its name stands there
     widen(value, std::min(widthOf(across) * 9 / 8, 25 * kLetter)); // keys are the headings, in bold
     RFInstance* made = nullptr;
     const RFWindow window = rfCrosstabDefDynamic(rfGetProgram(source.window()), &made);
