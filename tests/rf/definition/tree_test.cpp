@@ -17,6 +17,9 @@ TEST(Tree, StatementsAddUp) {
 TEST(Tree, Requests) {
     CompiledReport report("tree(type=1 level=(treenodeiconname=\"a.bmp\"))", "group(level=1 by=(1) header.height=9)");
     ASSERT_TRUE(report) << report.error;
+    const std::string before = report.written(*report.report().tree);
+    report.expectAnswers({{"tree.rtollayout = perhaps", false, "tree.rtollayout", "0"}});
+    EXPECT_EQ(report.written(*report.report().tree), before);
     report.expectAnswers({
         {"tree.defaultexpandtolevel = -3", true, "tree.defaultexpandtolevel", "1"},
         {"tree.showconnectlines = perhaps", false, "tree.showconnectlines", "no"},

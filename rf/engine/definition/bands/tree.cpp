@@ -41,8 +41,9 @@ constexpr RFAttributeCodec kLevels = {
 template <auto Member, bool AnswersNumber>
 constexpr RFAttributeCodec kOption = {
     [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
-        ownerAs<RFTree>(owner)->hasOptions = true;
-        return rfattribute::kYesNo.parse(context, attribute, &(ownerAs<RFTree>(owner)->*Member));
+        const bool isRead = rfattribute::kYesNo.parse(context, attribute, &(ownerAs<RFTree>(owner)->*Member));
+        ownerAs<RFTree>(owner)->hasOptions |= isRead;
+        return isRead;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
         const bool isOn = ownerAs<RFTree>(owner)->*Member;
