@@ -233,7 +233,8 @@ private:
     double tabWidth(size_t index, double x) const {
         const auto stop =
             std::ranges::find_if(m_format.tabs, [&](const CVTabStop& tab) { return pixels(tab.position) > x + 0.5; });
-        if (x + 0.5 < m_left && (stop == m_format.tabs.end() || pixels(stop->position) > m_left))
+        const bool isBehindMarker = m_atoms[index].run == &m_marker; // other stops are for what stands before it
+        if (x + 0.5 < m_left && (isBehindMarker || stop == m_format.tabs.end() || pixels(stop->position) > m_left))
             return m_left - x; // a hanging indent is a stop, too
         if (stop == m_format.tabs.end())
             return (std::floor((x + 0.5) / pixels(kUsualTab)) + 1) * pixels(kUsualTab) - x;

@@ -166,6 +166,7 @@ TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     EXPECT_EQ(placeOf("\\li720\\fi720").left, 96);
     EXPECT_EQ(placeOf("\\tab").left, 48);
     EXPECT_EQ(placeOf("\\tqr\\tx2880\\tab").right, 192);
+    EXPECT_EQ(placeOf("\\li720\\fi-720\\tx220\\tx720{\\listtext\\tab\\bullet\\tab}").left, 48);
     EXPECT_EQ(placeOf("\\sb720").top, 48);
     EXPECT_EQ(placeOf("\\trowd\\cellx1440\\cellx2880\\intbl\\cell ").left, 96);
     const CVRect behindLongWord = placeOf(" " + std::string(90, 'm') + " ");
