@@ -19,6 +19,8 @@ said() { until_true "$1" grep -qxF "$1" "$work/said"; }
 keys() { /usr/bin/python3 "$sources/tests/desktop/keys.py" "$@"; }
 has_layout() { [ "$(keys layout)" = "$1" ]; }
 click() { xdotool mousemove --window "$(xdotool getactivewindow)" "$1" "$2" click 1; }
+# A click is lost as long as a host has not put its report into the window.
+clicked() { grep -qxF "$3" "$work/said" || { click "$1" "$2"; sleep 2; grep -qxF "$3" "$work/said"; }; }
 start() { "${@:2}" >"$work/said" 2>&1 & pid=$!; until_true "$1 opens" is_active "$1"; sleep 0.5; }
 end() { until_true "it ends" is_gone $pid; wait $pid || { cat "$work/said"; exit 1; }; }
 until_true "the window manager runs" xdotool get_num_desktops

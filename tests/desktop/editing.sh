@@ -26,8 +26,7 @@ print(*sqlite3.connect(sys.argv[1]).execute("SELECT * FROM orders WHERE id = 513
 
 echo "An Xlib host hands the keys over and gets them back"
 start "Xlib host" "$bin/example-xlib-host"
-click 300 60
-said "report has the keys"
+until_true "report has the keys" clicked 300 60 "report has the keys"
 xdotool type $'Ayr\t'
 said "report: Ayr"
 said "host has the keys"
