@@ -92,7 +92,8 @@ typedef struct RFStorageFunctions {
 /* An empty platform-independent storage for the file; without a name, for a temporary one. Committed as it is, it is an
  * empty library. */
 RF_API int32_t CVStgCreateDocfile(const char16_t* file, uint32_t mode, uint32_t reserved, RFStorage** storage);
-/* A platform-independent or a compound file. Commit writes it in the form that it had. */
+/* A platform-independent or a compound file. Commit writes it in the form that it had, as a whole: what others saved
+ * into the file since it was opened is lost. */
 RF_API int32_t CVStgOpenStorage(const char16_t* file, RFStorage* priority, uint32_t mode, void* excluded,
                                 uint32_t reserved, RFStorage** storage);
 

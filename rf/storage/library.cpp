@@ -72,16 +72,12 @@ std::optional<std::unique_ptr<RFInstance>> loadFrom(const RFExtensions& extensio
     return image->bytes.starts_with("ZRF") ? rfImageLoadReport(extensions, image->bytes, host) : nullptr;
 }
 
-std::optional<std::u16string> listEntries(std::u16string_view file, std::u16string_view separator, auto behindName) {
-    const auto library = ShrOpenStorage(file);
-    if (!library)
-        return std::nullopt;
+std::u16string listEntries(const ShrStorage& library, std::u16string_view extension, std::u16string_view separator,
+                           auto behindName) {
     std::u16string text;
-    for (const auto& stream : library->streams())
-        if (ShrLower(stream->name).ends_with(u".rfo"))
-            text.append(text.empty() ? u"" : separator)
-                .append(stemOf(stream->name))
-                .append(behindName(*library, *stream));
+    for (const auto& stream : library.streams())
+        if (ShrLower(stream->name).ends_with(extension))
+            text.append(text.empty() ? u"" : separator).append(stemOf(stream->name)).append(behindName(*stream));
     return text;
 }
 
@@ -96,24 +92,32 @@ std::u16string localTime(std::time_t time) {
 } // namespace
 
 std::optional<std::u16string> rfLibraryEntryNames(std::u16string_view library) {
-    return listEntries(library, u"\t", [](const ShrStorage&, const ShrStream&) { return u""; });
+    const auto storage = ShrOpenStorage(library);
+    if (!storage)
+        return std::nullopt;
+    return listEntries(*storage, u".rfo", u"\t", [](const ShrStream&) { return u""; });
 }
 
 std::optional<std::u16string> rfLibraryDirectory(std::u16string_view library) {
     struct stat facts = {};
-    if (stat(ShrToUtf8(library).c_str(), &facts) != 0)
+    const auto storage = ShrOpenStorage(library);
+    if (!storage || stat(ShrToUtf8(library).c_str(), &facts) != 0)
         return std::nullopt;
-    return listEntries(library, u"\r\n", [&](const ShrStorage& storage, const ShrStream& entry) {
-        const auto times = storage.findStorage(kLibraryTimes);
-        const auto time = times ? times->findStream(entry.name) : nullptr;
+    const auto times = storage->findStorage(kLibraryTimes), comments = storage->findStorage(kLibraryComments);
+    const auto told = [&](const ShrStream& entry) {
+        const auto time = times ? rfLibraryFindEntry(*times, entry.name) : nullptr;
         const uint32_t seconds = time ? ShrByteReader(time->bytes).read<uint32_t>() : 0;
-        const auto comments = storage.findStorage(kLibraryComments);
-        const auto comment = comments ? comments->findStream(entry.name) : nullptr;
+        const auto comment = comments ? rfLibraryFindEntry(*comments, entry.name) : nullptr;
         std::u16string line = comment ? ShrDecodeText(comment->bytes) : u"";
+        line.resize(std::min(line.find(u'\0'), line.size()));
         std::ranges::replace_if(
             line, [](char16_t c) { return c == u'\t' || c == u'\r' || c == u'\n'; }, u' ');
         return u'\t' + localTime(seconds > 0 ? std::time_t(seconds) : facts.st_mtime) + u'\t' + line;
-    });
+    };
+    // The sources in a .cvl file tell of its reports, where it has any.
+    const std::u16string sources =
+        ShrLower(library).ends_with(u".cvl") ? listEntries(*storage, u".srf", u"\r\n", told) : u"";
+    return sources.empty() ? listEntries(*storage, u".rfo", u"\r\n", told) : sources;
 }
 
 std::u16string rfLibraryEntryName(std::u16string_view entry) {

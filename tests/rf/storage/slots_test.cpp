@@ -92,4 +92,24 @@ TEST_F(StorageSlots, LibrariesListTheirEntries) {
     EXPECT_THAT(ShrToUtf8(text), testing::Not(testing::HasSubstr("two\t01/31/2024")));
 }
 
+TEST_F(StorageSlots, DirectoriesShowWhatHostsAddedToALibrary) {
+    const auto directoryOf = [](const std::u16string& library) {
+        char16_t text[100];
+        EXPECT_EQ(LibraryDirectory(library.c_str(), text, 100), 1);
+        return ShrToUtf8(text);
+    };
+    ShrStorage storage;
+    for (const std::u16string_view name : {u"One.rfo", u"two.rfo"})
+        storage.createStream(name, "image");
+    storage.createStorage(u"comments").createStream(u"one.RFO", std::string("first\0hidden", 12));
+    ASSERT_TRUE(ShrSaveStorage(storage, path("a.cvl")));
+    EXPECT_THAT(directoryOf(path("a.cvl")), testing::MatchesRegex("One\t.*\tfirst\r\ntwo\t.*\t"));
+
+    storage.createStream(u"source.srf", "release 12;");
+    for (const auto& [file, shown] : {std::pair("a.CVL", "source\t.*\t"), {"a.rfo", "One\t.*\r\ntwo\t.*\t"}}) {
+        ASSERT_TRUE(ShrSaveStorage(storage, path(file)));
+        EXPECT_THAT(directoryOf(path(file)), testing::MatchesRegex(shown));
+    }
+}
+
 } // namespace
