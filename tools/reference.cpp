@@ -2,6 +2,7 @@
 #include "rf/api/assembly.h"
 #include "rf/engine/common/extensions.h"
 #include "rf/engine/common/store/column_table.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "runtime/text/text.h"
@@ -65,12 +66,40 @@ std::string formOfProperty(const RFAttribute& attribute) {
     }
 }
 
-std::string formOf(const Subject& subject, std::u16string_view name, const RFAttribute& attribute) {
+// Of an attribute that stands in no statement: two values of its form make a difference.
+std::string formOfRequest(const Subject& subject, std::u16string_view name, const RFAttribute& attribute) {
     std::string forms;
     for (const RFKeyword& keyword : attribute.words)
         add(forms, code(keyword.word));
     if (!forms.empty())
         return forms;
+    const std::u16string statement = subject.statement->keyword == u"rowframe" ? u"" : subject.title + u".";
+    const std::u16string path =
+        (subject.statement->parseObject ? u"" : u"rowframe.") + statement + std::u16string(name);
+    const auto changedTo = [&](std::u16string_view value) {
+        std::u16string error;
+        const auto report = rfCompile(u"release 25; detail(height=9) table(column=(type=char(9) name=column dbname='a')"
+                                      u" retrieve='select a from b') viewport3d(quality=1)"
+                                      u" column(band=detail id=1 x='0' y='0' width='9' height='9')",
+                                      error);
+        const bool isRefused = rfInstanceModify(*report, path + u"=" + std::u16string(value)).has_value();
+        return isRefused ? u"!" : attribute.describable ? rfInstanceDescribe(*report, path) : std::u16string(value);
+    };
+    if (changedTo(u"anything") != u"!" && !attribute.describable)
+        return {}; // nobody can tell
+    constexpr std::tuple<const char*, std::u16string_view, std::u16string_view> kForms[] = {
+        {"\"text\"", u"\"'a'\"", u"\"'b'\""},
+        {"\"text\"", u"'1=1'", u"'1=2'"}, // a rule
+        {"`yes`, `no`", u"yes", u"no"},
+        {"number", u"1", u"2"}};
+    for (const auto& [form, one, other] : kForms)
+        if (changedTo(one) != changedTo(other))
+            return form;
+    return {};
+}
+
+std::string formOf(const Subject& subject, std::u16string_view name, const RFAttribute& attribute) {
+    std::string forms;
     if (attribute.codec == &kProperty)
         return formOfProperty(attribute);
     // A value is understood when the reader gets to a second one behind it.
@@ -78,13 +107,21 @@ std::string formOf(const Subject& subject, std::u16string_view name, const RFAtt
         const std::u16string pair = std::u16string(name) + u"=" + std::u16string(value);
         return attribute.inStatement && read(*subject.statement, subject.opening + pair + u" " + pair).isAtEnd;
     };
+    for (const RFKeyword& keyword : attribute.words)
+        if (takes(keyword.word))
+            add(forms, code(keyword.word));
+        else if (takes(ShrIntegerText(keyword.value)))
+            add(forms, ShrToUtf8(ShrIntegerText(keyword.value)) + " " + ShrToUtf8(keyword.word));
+    if (!forms.empty())
+        return forms;
     const std::u16string number = ShrIntegerText(std::clamp(1, attribute.range.lowest, attribute.range.highest));
     if (takes(u"someword"))
         add(forms, "word");
     else if (takes(u"yes"))
         add(forms, "`yes`, `no`");
     if (takes(number) && attribute.range.highest < INT16_MAX)
-        add(forms, std::to_string(attribute.range.lowest) + " to " + std::to_string(attribute.range.highest));
+        add(forms,
+            std::to_string(std::max(0, attribute.range.lowest)) + " to " + std::to_string(attribute.range.highest));
     else if (takes(number))
         add(forms, "number");
     if (takes(u"'some text'"))
@@ -96,18 +133,28 @@ std::string formOf(const Subject& subject, std::u16string_view name, const RFAtt
 
 using Rows = std::map<std::u16string, std::string>; // by name, without that first cell
 
+// Objects are refused without their place, which only letters do not need.
+bool isRequired(const Subject& subject, std::u16string_view name, const RFAttribute& attribute) {
+    constexpr std::u16string_view kPlace[] = {u"band", u"x", u"y", u"width", u"height"};
+    return attribute.required ||
+           (subject.statement->parseObject && std::ranges::find(kPlace, name) != std::end(kPlace));
+}
+
 Rows rowsOf(const Subject& subject, const RFAttributeTable& table) {
     Rows rows;
     table.forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
         std::string uses;
         if (attribute.inStatement && attribute.codec->parse)
-            add(uses, attribute.required ? "**required**" : "statement");
+            add(uses, isRequired(subject, name, attribute) ? "**required**" : "statement");
         if (subject.opening.empty() && attribute.describable && attribute.codec->describe)
             add(uses, "Describe");
         if (subject.opening.empty() && attribute.modifiable && attribute.codec->parse)
             add(uses, "Modify");
+        const bool isOnlyModified = !attribute.inStatement && uses.ends_with("Modify");
         if (!uses.empty())
-            rows.emplace(name, formOf(subject, name, attribute) + " | " + uses);
+            rows.emplace(name,
+                         (isOnlyModified ? formOfRequest(subject, name, attribute) : formOf(subject, name, attribute)) +
+                             " | " + uses);
     });
     return rows;
 }
@@ -117,6 +164,13 @@ void print(const Rows& rows) {
     for (const auto& [name, cells] : rows)
         std::cout << "| " << code(name) << " | " << cells << " |\n";
 }
+
+const std::map<std::u16string_view, const char*> kFormsOfTheirOwn = {
+    {u"combine", "Is accepted and does nothing."},
+    {u"data",
+     "Rows that travel with the definition, value after value: `data(1, \"Ann\", 2026-01-31, 2, \"Ben\", null,)`."},
+    {u"sparse", "`sparse(names=\"region~tcustomer\")` names columns that show a value only where it changes."},
+};
 
 // What an object has in common with the text object is told there.
 void printStatements() {
@@ -139,7 +193,7 @@ void printStatements() {
         std::cout << "\n### " << code(subject.title + u"(…)" + (subject.opening.empty() ? u"" : u")")) << "\n";
         const RFAttributeTable* const table = read(*subject.statement, subject.opening + u"unknown=1").table;
         if (!table) {
-            std::cout << "\nIt has no attributes of the usual form.\n";
+            std::cout << "\n" << kFormsOfTheirOwn.at(subject.title) << "\n";
             continue;
         }
         Rows rows = rowsOf(subject, *table);
@@ -173,9 +227,14 @@ std::string operandsOf(const RFExprOperation& operation) {
     case RFExprSyntax::column:
         return "column";
     case RFExprSyntax::aggregate:
+        if (operation.name == u"LARGE" || operation.name == u"SMALL")
+            return "value, order, place for range";
+        [[fallthrough]];
     case RFExprSyntax::share:
     case RFExprSyntax::runningShare:
         return "value for range";
+    case RFExprSyntax::crosstab:
+        return operation.operands.empty() ? "value" : "value, level, text";
     default:
         break;
     }
@@ -202,6 +261,57 @@ std::string resultOf(const RFExprOperation& operation) {
     return kWords.contains(operation.type) ? kWords.at(operation.type) : "drawing";
 }
 
+// What neither the name nor the operands say.
+const std::map<std::string_view, const char*> kRemarks = {
+    {"asc", "the code of the first character"},
+    {"bitmap", "the picture in that file"},
+    {"ceiling", "the next whole number above"},
+    {"cumpct", "the sum up to this row, as a part of the whole"},
+    {"cumsum", "the sum up to this row"},
+    {"cumulativepercent", "as `cumpct`"},
+    {"cumulativesum", "as `cumsum`"},
+    {"currentrow", "the row of the cursor"},
+    {"daynumber", "1 is Sunday"},
+    {"daysafter", "from the first to the second"},
+    {"describe", "what Describe answers"},
+    {"fact", "the factorial"},
+    {"fill", "the text again and again, up to that length"},
+    {"fontheight", "of the object of that name"},
+    {"getrow", "the row that is calculated"},
+    {"gettext", "what was typed, in a validation rule"},
+    {"int", "the next whole number below"},
+    {"isexpanded", "row, level"},
+    {"large", "of the row with the highest `order`, the second highest ..."},
+    {"lastpos", "where the second text begins last; 0: nowhere"},
+    {"log", "natural"},
+    {"logten", "to the base 10"},
+    {"lookupdisplay", "what the column shows for its value"},
+    {"match", "a pattern such as `^[A-Z]+$`"},
+    {"mid", "from that character on, so many"},
+    {"mode", "the most frequent value"},
+    {"pageabs", "in the whole, when the report is nested"},
+    {"pageacross", "the sheet, from the left"},
+    {"percent", "a part of the whole, such as 0.25"},
+    {"pi", "times the number"},
+    {"pos", "where the second text begins; 0: nowhere"},
+    {"profileint", "file, section, key, and what counts without it"},
+    {"profilestring", "file, section, key, and what counts without it"},
+    {"rand", "a whole number from 1 up to that one"},
+    {"relativedate", "so many days later"},
+    {"relativetime", "so many seconds later on that day"},
+    {"replace", "from that character on, so many, by the second text"},
+    {"round", "to so many decimals"},
+    {"secondsafter", "from the first to the second"},
+    {"small", "of the row with the lowest `order`, the second lowest ..."},
+    {"stdev", "of a sample"},
+    {"stdevp", "of all"},
+    {"string", "in that display format"},
+    {"truncate", "after so many decimals"},
+    {"var", "of a sample"},
+    {"varp", "of all"},
+    {"wordcap", "Every Word Like This"},
+};
+
 void printFunctions() {
     std::map<std::string, std::set<std::string>> results;
     for (const RFExprOperation* operation : rfExprFunctions())
@@ -213,28 +323,53 @@ void printFunctions() {
         std::string list;
         for (const std::string& type : types)
             add(list, type);
-        std::cout << "| `" << call << "` | " << list << " |\n";
+        const auto remark = kRemarks.find(std::string_view(call).substr(0, call.find('(')));
+        std::cout << "| `" << call << "` | " << list << (remark == kRemarks.end() ? "" : ": ")
+                  << (remark == kRemarks.end() ? "" : remark->second) << " |\n";
     }
 }
 
 } // namespace
 
 int main() {
-    std::cout << R"(# Reference
+    std::cout << R"page(# Reference
 
 Every statement, attribute and function. `tools/reference.cpp` makes this page from the engine's tables; the
 [guide](guide.md) explains what a name does not.
 
 A value shown in "quotes" is written in quotes, the others are not. ƒ marks those that may differ from row to row:
-`"default~texpression"`. An attribute may stand in its statement, be asked for with Describe, or be changed with Modify.
+`"default~texpression"`. An attribute may stand in its statement, be asked for with Describe, or be changed with Modify:
+
+| request | |
+|---|---|
+| `title.color`, `#2.dbname` | of an object, or of the second column |
+| `rowframe.units`, `rowframe.table.sort` | of the report, or of a statement without a name |
+| `rowframe.header.height`, `rowframe.trailer.1.height` | of a band, or of a group's |
+| `title.attributes`, `rowframe.objects` | lists: what can be asked, and whom |
+| `evaluate("sum(amount for all)", 1)` | Describe alone: an expression, in a row |
+| `title.text='Hi' title.x=9` | Modify alone: changes, between blanks |
+| `create text(...)`, `destroy title` | Modify alone: a new object, and one less |
 
 ## Statements
-)";
+)page";
     printStatements();
     std::cout << R"(
+## Expressions
+
+| operators, the strongest first | |
+|---|---|
+| `^`; `*` `/`; `+` `-` | `+` also joins texts |
+| `between 1 and 9`, `in (1, 2)`, `like 'A%'` | also with `not` before them. `like` takes everything behind it for its pattern |
+| `=` `<>` `<` `<=` `>` `>=` | |
+| `and` `or` | equally strong, from left to right |
+| `not` | everything behind it |
+
+Texts stand in single or double quotes, dates and times in none: `sold > 2026-01-31`.
+
 ## Functions
 
 Operands in brackets may be left out. A range is `all`, `group 1`, `page`, `crosstab` or `graph`; `distinct` may follow it.
+`lena`, `mida` and the like count bytes instead of characters.
 )";
     printFunctions();
 }
