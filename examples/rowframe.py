@@ -1,6 +1,6 @@
 """The library for Python, with ctypes alone. It knows no method by name: all are read from the headers.
 
-    rf = rowframe.Library("build/bin/librowframe.so", "include")
+    rf = rowframe.Library("build/release/bin/librowframe.so", "include")
     report = rf.open(definition)
     report.InsertRow(0)             # any slot that takes a report; out-parameters come back as the result
     report.amount.Primary[1] = 12   # property paths
