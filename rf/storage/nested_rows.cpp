@@ -40,10 +40,13 @@ std::shared_ptr<ShrStream> findStream(const ShrStorage& storage, std::u16string 
     return storage.findStream(name);
 }
 
-// With their status, changed rows of a child can still be written back after a restore.
-std::u16string originalsOf(const std::u16string& stream) {
-    return stream + u"o";
-}
+// With their status, changes to the rows of a child can still be written back after a restore. That needs all buffers.
+struct ChildBuffer {
+    RFBufferKind kind;
+    std::u16string_view rows, originals; // behind the name of the stream
+};
+constexpr ChildBuffer kChildBuffers[] = {
+    {RFBufferKind::primary, u"", u"o"}, {RFBufferKind::deleted, u"d", u"do"}, {RFBufferKind::filtered, u"f", u"fo"}};
 
 bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const StreamNames& names) {
     const RFNestedRowEntry* entry = rfNestedFindRowEntry(object, row, rows.buffer.GetKind());
@@ -52,12 +55,18 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
     const RFNestedReport nested(object, row, RFNestedReport::Rows::asTheyAre, rows.buffer.GetKind());
     if (!nested || !entry->failure.empty())
         return false;
-    auto stream = rfKVRWriteDataStream(nested.child(), {.nested = rows.nested, .hasStatus = rows.hasStatus});
-    if (!stream || !nested)
-        return false;
-    rows.nested->createStream(names.of(row), std::move(*stream));
-    if (rows.hasStatus && nested.child().columns->primary.CountFlaggedRows() > 0)
-        rfKVRWriteOriginalValues(*rows.nested, originalsOf(names.of(row)), nested.child(), RFBufferKind::primary);
+    for (const ChildBuffer& each : kChildBuffers) {
+        const RFDataBuffer& buffer = rfKVRSavedTable(nested.child()).buffer(each.kind);
+        if (each.kind != RFBufferKind::primary && (!rows.hasStatus || buffer.rowCount() == 0))
+            continue;
+        auto stream = rfKVRWriteDataStream(nested.child(), {each.kind, rows.nested, rows.hasStatus});
+        if (!stream || !nested)
+            return false;
+        const std::u16string name = names.of(row);
+        rows.nested->createStream(name + std::u16string(each.rows), std::move(*stream));
+        if (rows.hasStatus && buffer.CountFlaggedRows() > 0)
+            rfKVRWriteOriginalValues(*rows.nested, name + std::u16string(each.originals), nested.child(), each.kind);
+    }
     return true;
 }
 
@@ -71,10 +80,18 @@ bool readRow(const RFStoredRows& rows, RFReportGob& object, int row, const Strea
         return true;
     nested.entry().isFilled = true;
     RFInstance& child = nested.child();
-    const auto originals = rows.nested->findStream(originalsOf(names.of(row)));
     return rfKVRReplaceRows(child, true, [&] {
-        return rfKVRReadRows(child, *stream, {.nested = rows.nested, .hasStatus = rows.hasStatus}) &&
-               (!originals || rfKVRReadOriginalValues(child, *originals, RFBufferKind::primary));
+        for (const ChildBuffer& each : kChildBuffers) {
+            const auto marked = [&](std::u16string_view mark) {
+                return rows.nested->findStream(names.of(row) + std::u16string(mark));
+            };
+            const auto saved = each.kind == RFBufferKind::primary ? stream : marked(each.rows);
+            const auto originals = marked(each.originals);
+            if ((saved && !rfKVRReadRows(child, *saved, {each.kind, rows.nested, rows.hasStatus})) ||
+                (originals && !rfKVRReadOriginalValues(child, *originals, each.kind)))
+                return false;
+        }
+        return true;
     });
 }
 

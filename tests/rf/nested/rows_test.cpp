@@ -301,17 +301,21 @@ TEST_F(NestedRows, ChildrenComeFromALibraryAndKeepTheirChangesInAFullState) {
     first->rowframe->SetTransaction(transaction.get());
     first->rowframe->Retrieve();
     first->rowframe->DeleteRow(1);
-    RFNestedReport(*first->rowframe->nestedReports[0], 1)
-        .child()
-        .columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(300));
+    {
+        const RFNestedReport nested(*first->rowframe->nestedReports[0], 1);
+        RFRowframe& child = *nested.child().rowframe;
+        nested.child().columns->primary.SetItemKeepOriginal(0, 1, RFValueView::ofLong(300));
+        ASSERT_EQ(child.MoveRows(1, 1, RF_PRIMARY, nested.child(), 1, RF_FILTERED), 0);
+        ASSERT_EQ(child.DeleteRow(1), 1);
+    }
 
     const auto second = rfLoadFullState(extensions, nullptr, *rfGetFullState(*first), nullptr).instance;
     second->rowframe->InitRuntime();
-    EXPECT_EQ(printOf(*second).words(), "20 21 300 31");
+    EXPECT_EQ(printOf(*second).words(), "20 21");
     second->rowframe->SetTransaction(transaction.get());
     EXPECT_EQ(RFNestedReport(*second->rowframe->nestedReports[0], 1).child().rowframe->Update(), 0);
     ShrDbCommit(*transaction);
-    EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n IN (30, 300)"), "300\n");
+    EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n IN (30, 31, 300)"), "300\n");
 }
 
 TEST_F(NestedRows, AReportFileBringsItsChildrenAndTheirRows) {
