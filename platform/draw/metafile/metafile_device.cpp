@@ -63,6 +63,14 @@ std::vector<int> advancesOf(std::u16string_view text, CVGlyphs& glyphs, const CV
     return advances;
 }
 
+// Readers set letters that join, carry marks or run from the right each in their own way, and some know them not at
+// all.
+bool needsOutlines(char16_t c) {
+    constexpr char16_t kHebrew = 0x0590, kHangul = 0x1100;
+    return (c >= kHebrew && c < kHangul) || QChar::isMark(c) || QChar::isSurrogate(c) ||
+           QChar::category(c) == QChar::Other_Format;
+}
+
 } // namespace
 
 CVMetafileDevice::CVMetafileDevice(CVMetafileWriter& writer)
@@ -242,15 +250,23 @@ void CVMetafileDevice::drawTextLine(std::u16string_view text, double x, double b
                                     const CVLineStyle& style) {
     CVGlyphs& glyphs = CVGlyphs::of(font);
     const CVTextMetrics& measures = font.metrics();
-    const QTransform& transform = m_places->transform();
     const double width =
         glyphs.width(text, style.isRightToLeft) + style.wordGap * double(std::ranges::count(text, u' '));
     if (text.empty() || style.transparency >= kUnseen ||
-        !clipFor(transform.mapRect(QRectF(x, baseline - measures.ascent, width, measures.height))))
+        !clipFor(m_places->transform().mapRect(QRectF(x, baseline - measures.ascent, width, measures.height))))
         return;
+    if (std::ranges::any_of(text, needsOutlines))
+        fillOutlines(text, {x, baseline}, font, style);
+    else
+        addText(text, {x, baseline}, font, style);
+}
 
+void CVMetafileDevice::addText(std::u16string_view text, QPointF start, const CVFont& font, const CVLineStyle& style) {
+    CVGlyphs& glyphs = CVGlyphs::of(font);
+    const CVTextMetrics& measures = font.metrics();
+    const QTransform& transform = m_places->transform();
     const double units = m_writer.unitsPerPixel;
-    const QLineF along = transform.map(QLineF(x, baseline, x + 1, baseline));
+    const QLineF along = transform.map(QLineF(start, start + QPointF(1, 0)));
     const double tallness = transform.map(QLineF(0, 0, 0, 1)).length();
     CVFontSpec spec = font.spec();
     if (spec.face.empty())
@@ -261,4 +277,27 @@ void CVMetafileDevice::drawTextLine(std::u16string_view text, double x, double b
     m_writer.text(text, advancesOf(text, glyphs, style, along.length() * units),
                   {unitsOf(along.x1() * units), unitsOf(along.y1() * units)}, spec,
                   paled(style.color, style.transparency));
+}
+
+void CVMetafileDevice::fillOutlines(std::u16string_view text, QPointF start, const CVFont& font,
+                                    const CVLineStyle& style) {
+    const auto fillGlyphs = [&](const CVPlacedGlyphs& glyphs) {
+        for (size_t i = 0; i < glyphs.indexes.size(); ++i) {
+            const QPointF at = start + glyphs.positions[i];
+            QPainterPath outline = glyphs.font.pathForGlyph(glyphs.indexes[i]);
+            outline.setFillRule(Qt::WindingFill);
+            const std::u16string_view meaning = glyphs.meaning(i);
+            if (!outline.isEmpty())
+                fillPath(QTransform(glyphs.scale.width(), 0, 0, glyphs.scale.height(), at.x(), at.y()).map(outline),
+                         style.color, style.transparency);
+            else if (meaning.find_first_not_of(u' ') != meaning.npos) // a coloured picture, such as an emoji
+                addText(meaning, at, font, style);
+        }
+    };
+    const auto fillLine = [&](double below, double width, double thickness) {
+        QPainterPath line;
+        line.addRect(start.x(), start.y() + below, width, thickness);
+        fillPath(line, style.color, style.transparency);
+    };
+    CVGlyphs::of(font).place(text, style, fillGlyphs, fillLine, true);
 }

@@ -11,6 +11,7 @@
 
 class CVPlaces;
 class QImage;
+class QPointF;
 class QRectF;
 
 // Takes these things and writes records.
@@ -84,6 +85,8 @@ private:
     // Some programs do not know a clip with holes. True when there was one: what is drawn must be cut to it before.
     bool takeHoles();
     void fillArea(const QPainterPath& path, CVColor color, CVMetafileWriter::Mix mix);
+    void addText(std::u16string_view text, QPointF start, const CVFont& font, const CVLineStyle& style);
+    void fillOutlines(std::u16string_view text, QPointF start, const CVFont& font, const CVLineStyle& style);
     void addBitmap(const QRectF& area, const QImage& image, int transparency);
     CVRect inUnits(const QRectF& area) const;
 

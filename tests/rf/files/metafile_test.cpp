@@ -1,8 +1,11 @@
 #include "platform/draw/painter_device.h"
+#include "platform/draw/text/text.h"
 #include "runtime/storage/bytes.h"
 #include "tests/rf/files/saved_report.h"
 
 namespace {
+
+constexpr char16_t kMixed[] = u"פריט 12-45 A (אב) سلام";
 
 std::u16string reportWith(const std::u16string& picture) {
     const std::u16string font = u" font.face=\"DejaVu Sans\" font.height=\"-10\" color=\"0\" background.mode=\"1\" ";
@@ -26,10 +29,22 @@ std::u16string reportWith(const std::u16string& picture) {
            font +
            u")"
            u" text(band=footer text=\"Footer\" x=\"4\" y=\"4\" width=\"90\" height=\"20\"" +
+           font + u")" + u" text(band=footer text=\"" + kMixed + u"\" x=\"100\" y=\"4\" width=\"190\" height=\"20\"" +
            font + u")";
 }
 
 constexpr CVSize kSize = {300, 220};
+
+// The columns of pixels in which the footer's mixed text has ink.
+std::vector<bool> inkOfMixedText(const CVPicture& picture, CVPoint corner) {
+    std::vector<bool> ink;
+    for (int x = 100; x < kSize.width; ++x) {
+        ink.push_back(false);
+        for (int y = 192; y < 214; ++y)
+            ink.back() = ink.back() || cvGreen(picture.pixel({corner.x + x, corner.y + y})) < 160;
+    }
+    return ink;
+}
 
 TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
     constexpr CVColor kRed = cvRgb(255, 0, 0), kGreen = cvRgb(0, 255, 0), kBlue = cvRgb(0, 0, 255);
@@ -43,6 +58,10 @@ TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
     EXPECT_EQ(report.save(folder / "wmf.wmf", RF_SAVE_WMF), 3);
     ASSERT_TRUE(folder.passes("pictures"));
 
+    CVPictureDevice painted(kSize, 96, kWhite);
+    ShrDrawText(painted, kMixed, {100, 194, 290, 214}, CVFont({.face = u"DejaVu Sans", .height = -13}), {}, kBlack);
+    const std::vector<bool> expected = inkOfMixedText(painted.picture(), {});
+
     for (const char* name : {"seen/emf.png", "seen/wmf.png"}) {
         const CVPicture seen = CVPicture::load(folder / name);
         const CVPoint corner{(seen.size().width - kSize.width) / 2, (seen.size().height - kSize.height) / 2};
@@ -54,6 +73,11 @@ TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
         EXPECT_NE(seen.pixel({corner.x + 75, corner.y + 70}), kWhite);
         for (int step = 0; step < 8; ++step) // no line of the hatch reaches the corner of its ellipse
             EXPECT_EQ(seen.pixel({corner.x + 135 + step, corner.y + 12 - step}), kWhite) << name << " " << step;
+        int differences = 0;
+        const std::vector<bool> ink = inkOfMixedText(seen, corner);
+        for (size_t x = 1; x + 1 < ink.size(); ++x)
+            differences += ink[x] != expected[x] && ink[x] != expected[x - 1] && ink[x] != expected[x + 1];
+        EXPECT_LE(differences, 3) << name;
     }
 }
 
