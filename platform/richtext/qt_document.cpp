@@ -42,15 +42,16 @@ struct Numbering {
     QString behind = QStringLiteral(".");
 };
 
-// Nothing for other markers, like letters or 1.2, which nobody counts.
+// Nothing for other markers, like letters, 1.2 or endless digits, which nobody counts.
 std::optional<Numbering> numberingOf(const QString& marker) {
+    constexpr qsizetype kMostDigits = 9; // whoever counts on from there stays within an int
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
     const auto end = std::ranges::find_if_not(marker, isDigit);
     if (marker.isEmpty())
         return Numbering();
-    if (end == marker.begin() || std::any_of(end, marker.end(), isDigit))
-        return std::nullopt;
     const qsizetype length = end - marker.begin();
+    if (length == 0 || length > kMostDigits || std::any_of(end, marker.end(), isDigit))
+        return std::nullopt;
     return Numbering{marker.left(length).toInt(), marker.mid(length)};
 }
 

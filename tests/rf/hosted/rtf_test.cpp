@@ -126,8 +126,11 @@ TEST(Rtf, LosesNothingInTheEditorsDocument) {
 TEST(Rtf, ListsKeepTheirNumbersInTheEditorsDocument) {
     const CVRichText text = cvReadRtfFile(
         R"({\rtf1{\listtext  1.\tab}a\par{\listtext  2.\tab}b\par{\listtext 1)\tab}c\par{\listtext 3.\tab}d\par)"
-        R"( between\par{\listtext 4.\tab}e\par{\listtext 4.1\tab}f\par{\listtext (i)\tab}g\par})");
-    EXPECT_EQ(ShrToUtf8(text.plainText()), "1.\ta\r\n2.\tb\r\n1)\tc\r\n3.\td\r\nbetween\r\n4.\te\r\n4.1\tf\r\n(i)\tg");
+        R"( between\par{\listtext 4.\tab}e\par{\listtext 4.1\tab}f\par{\listtext (i)\tab}g\par)"
+        R"({\listtext 2147483648.\tab}h\par{\listtext 99999999999.\tab}i\par})");
+    EXPECT_EQ(ShrToUtf8(text.plainText()),
+              "1.\ta\r\n2.\tb\r\n1)\tc\r\n3.\td\r\nbetween\r\n4.\te\r\n4.1\tf\r\n(i)\tg\r\n"
+              "2147483648.\th\r\n99999999999.\ti");
     EXPECT_THAT(cvWriteRtf(text), Not(HasSubstr("pnlvlblt")));
     QTextDocument document;
     cvFillDocument(document, text, 96);
