@@ -173,10 +173,12 @@ void PageDevice::setStroke(CVColor color, int transparency) {
 }
 
 void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {
+    if (rect.isEmpty() || transparency >= 100)
+        return;
     QRectF area(cvToQt(rect));
     if (m_states.back().owesClip)
         area &= seen();
-    if (area.isEmpty() || transparency >= 100)
+    if (area.isEmpty())
         return;
     setFill(color, transparency);
     add({area.x(), area.y(), area.width(), area.height()}, "re f");

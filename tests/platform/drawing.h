@@ -40,6 +40,7 @@ inline void drawOneOfEach(CVDevice& device) {
     CVSavedState saved(device);
     device.clip(CVRect{0, 0, 190, 95});
     device.fillRect({0, 0, 60, 20}, cvRgb(255, 255, 200), 30);
+    device.fillRect({60, 90, 0, 20}, kBlack); // nothing, as its edges have changed places
     device.fillGradient(CVShape::ellipse({60, 0, 100, 20}), {CVGradientKind::vertical});
     device.drawShape(CVShape::roundRectangle({100, 0, 140, 20}, {10, 10}), CVPen::solid(kBlack),
                      {CVBrushStyle::diagonalCross, kBlack});
