@@ -163,11 +163,12 @@ std::u16string BGRLettering::shortened(std::u16string_view text, int length) con
     forEachLine(text, [&](std::u16string_view line) {
         if (m_font.textExtent(line).width <= length) {
             kept += line;
-        } else if (const std::u16string start = cut(line, length - m_font.textExtent(kDots).width); start.empty()) {
+        } else if (std::u16string start = cut(line, length - m_font.textExtent(kDots).width); start.empty()) {
             kept += cut(line, length); // a letter says more than the dots
         } else {
-            kept.append(start, 0, start.find_last_not_of(u' ') + 1) += kDots;
-            if (isRightToLeft(kept.end()[-2])) // or the dots would stand before the text
+            start.erase(start.find_last_not_of(u' ') + 1);
+            kept.append(start) += kDots;
+            if (!start.empty() && isRightToLeft(start.back())) // or the dots would stand before the text
                 kept += kRightToLeftMark;
         }
         kept += u'\n';
