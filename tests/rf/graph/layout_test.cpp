@@ -97,6 +97,17 @@ TEST(GraphLayout, AxesChangeSidesWithTheView) {
     EXPECT_EQ(layout.area(BGRArea::floor).right, layout.frame().left);
 }
 
+TEST(GraphLayout, TheNameOfASeriesAxisStandsInTheStripOfItsLabels) {
+    DrawnChart chart(Type::column3D, {{1e9}});
+    chart.graph.valueAxis.title = u"Value";
+    chart.series(1).label = u"One of the longest names";
+    chart.draw();
+    const int width = chart.layout().frame().width();
+    chart.graph.seriesAxis.title = u"Regions";
+    chart.draw();
+    EXPECT_EQ(chart.layout().frame().width(), width);
+}
+
 TEST(GraphLayout, ALongTitleShrinksAndGrowsBack) {
     DrawnChart chart(Type::pie, {});
     chart.graph.border = 0;
