@@ -178,18 +178,13 @@ private:
         return (m_layout.legend = asWritten).box;
     }
 
-    // An automatic font gives way a little before entries are cut. When they are cut to the same letters, a few whole
-    // ones say more.
+    // When entries are cut to the same letters, a few whole ones say more.
     const BGRLegendGrid& fitLegend(int top) {
-        QMCPPDISPLAYDEF& look = m_graph.legend.text;
-        const int usual = look.font.height;
-        for (const int sixths : {6, 5, 4}) {
-            look.font.height = usual * sixths / 6;
+        zivShrinkUntil(m_graph.legend.text, [&] {
             m_layout.legend = zivArrangeLegend(m_graph, m_margin, measure(BGRText::legend), top, true);
-            if (m_layout.legend.isWhole || !look.isAutoSized || look.font.height <= kSmallestReadable)
-                break;
-        }
-        const BGRLettering lettering(look);
+            return m_layout.legend.isWhole;
+        });
+        const BGRLettering lettering(m_graph.legend.text);
         auto tellsApart = [&](const BGRLegendGrid& grid) {
             const std::span<const BGRShownText> names = m_texts.all(BGRText::legend);
             return lettering.tellsApart(names.first(std::min(names.size(), size_t(grid.shown))), grid.textRoom);

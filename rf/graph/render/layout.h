@@ -11,8 +11,6 @@
 
 class BGRTexts;
 
-inline constexpr int kSmallestReadable = 10; // pixels of a line
-
 class BGRLayout {
 public:
     BGRLayout() = default;

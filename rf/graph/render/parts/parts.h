@@ -25,17 +25,10 @@ struct BGRDrawing {
     void addLabel(BGRDRAWOBJECT, BGRPlacedText, bool isInSpace) const;
     CVRect moveInside(BGRPlacedText&) const; // gives that block
 
-    // An automatic font gives way a little before texts are cut or left out.
     template <typename Fits>
-    const BGRLettering& letteringThat(const QMCPPDISPLAYDEF& look, Fits fits) const {
-        const BGRLettering* lettering = &scene.lettering(look);
-        QMCPPDISPLAYDEF smaller = look;
-        for (const int sixths : {5, 4}) {
-            smaller.font.height = look.font.height * sixths / 6;
-            if (!look.isAutoSized || smaller.font.height < kSmallestReadable || fits(*lettering))
-                break;
-            lettering = &scene.lettering(smaller);
-        }
+    const BGRLettering& letteringThat(QMCPPDISPLAYDEF look, Fits fits) const {
+        const BGRLettering* lettering = nullptr;
+        zivShrinkUntil(look, [&] { return fits(*(lettering = &scene.lettering(look))); });
         return *lettering;
     }
 };

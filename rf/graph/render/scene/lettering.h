@@ -7,6 +7,8 @@
 
 class CVDevice;
 
+inline constexpr int kSmallestReadable = 10; // pixels of a line
+
 // "~n", "~t", "~065", "~h41" and their like become the characters that they stand for.
 std::u16string zivExpandTildeEscapes(std::u16string_view);
 std::u16string zivOnOneLine(std::u16string_view);
@@ -57,3 +59,14 @@ private:
 // Scales an automatic font so that the turned text fills the box. -1: it is not automatic, -2: the box has no size, -3:
 // the text has none.
 int FitFontToBox(QMCPPDISPLAYDEF&, std::u16string_view text, CVSize box);
+
+// An automatic font gives way a little before texts are cut or left out.
+template <typename Fits>
+void zivShrinkUntil(QMCPPDISPLAYDEF& look, Fits fits) {
+    const int usual = look.font.height;
+    for (const int sixths : {6, 5, 4}) {
+        look.font.height = usual * sixths / 6;
+        if (fits() || !look.isAutoSized || usual * (sixths - 1) / 6 < kSmallestReadable)
+            return;
+    }
+}
