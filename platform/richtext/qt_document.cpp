@@ -33,6 +33,12 @@ constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
 constexpr Qt::AlignmentFlag kAlignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
 constexpr QTextOption::TabType kTabTypes[] = {QTextOption::LeftTab, QTextOption::RightTab, QTextOption::CenterTab,
                                               QTextOption::DelimiterTab};
+constexpr std::pair<CVBorderSide, QTextFormat::Property> kBorders[] = {
+    {CVBorderSide::top, QTextFormat::TableCellTopBorder},
+    {CVBorderSide::left, QTextFormat::TableCellLeftBorder},
+    {CVBorderSide::bottom, QTextFormat::TableCellBottomBorder},
+    {CVBorderSide::right, QTextFormat::TableCellRightBorder},
+};
 constexpr int kOneLine = 240;
 constexpr char16_t kEmptyField = u'\u200B'; // a format needs a character to hang on
 
@@ -220,10 +226,8 @@ private:
         format.setProperty(kCellRight, cell.right);
         format.setLeftPadding(pixels(row.cellGap));
         format.setRightPadding(pixels(row.cellGap));
-        format.setTopBorder(cell.borders.has(CVBorderSide::top));
-        format.setLeftBorder(cell.borders.has(CVBorderSide::left));
-        format.setBottomBorder(cell.borders.has(CVBorderSide::bottom));
-        format.setRightBorder(cell.borders.has(CVBorderSide::right));
+        for (const auto& [side, border] : kBorders)
+            format.setProperty(border, qreal(cell.borders.has(side)));
         format.setBorderStyle(QTextFrameFormat::BorderStyle_Solid);
         if (cell.ground)
             format.setBackground(cvToQt(*cell.ground));
@@ -274,10 +278,8 @@ private:
 
     static CVBorderSides bordersOf(const QTextTableCellFormat& format) {
         CVBorderSides sides;
-        sides.set(CVBorderSide::top, format.topBorder() > 0);
-        sides.set(CVBorderSide::left, format.leftBorder() > 0);
-        sides.set(CVBorderSide::bottom, format.bottomBorder() > 0);
-        sides.set(CVBorderSide::right, format.rightBorder() > 0);
+        for (const auto& [side, border] : kBorders)
+            sides.set(side, format.doubleProperty(border) > 0);
         return sides;
     }
 
