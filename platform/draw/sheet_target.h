@@ -13,3 +13,9 @@ public:
     virtual bool endSheet() = 0;
     virtual bool finish() = 0;
 };
+
+// What becomes of a colour on a sheet without colours.
+constexpr CVColor cvGrayed(CVColor color) {
+    const int gray = (11 * cvRed(color) + 16 * cvGreen(color) + 5 * cvBlue(color)) / 32;
+    return cvRgb(gray, gray, gray);
+}

@@ -1,6 +1,7 @@
 #include "platform/pdf/page_device.h"
 
 #include "platform/draw/painter_device.h"
+#include "platform/draw/sheet_target.h"
 
 #include <QPainterPath>
 #include <QPen>
@@ -140,10 +141,8 @@ void PageDevice::addPath(const QPainterPath& path) {
 }
 
 void PageDevice::setColor(CVColor color, CVColor& present, std::string_view grayOperation, std::string_view operation) {
-    if (!m_resources.isColor) {
-        const int gray = qGray(cvRed(color), cvGreen(color), cvBlue(color));
-        color = cvRgb(gray, gray, gray);
-    }
+    if (!m_resources.isColor)
+        color = cvGrayed(color);
     if (color == present)
         return;
     present = color;

@@ -153,8 +153,8 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 
     CVDeviceMetrics metrics{CVDeviceKind::recording, dpi, dpi, page, page};
     metrics.isColor = !request.isPrinted || rfIsPrintedInColor(instance);
-    RFPdfTarget target(module, metrics, request.isPrinted ? rfScaledSheet(instance, page) : page,
-                       request.isPrinted ? rfPrintScale(instance) : 1);
+    const double scale = request.isPrinted ? rfPrintScale(instance) : 1;
+    RFPdfTarget target(module, metrics, rfScaledSheet(page, scale), scale);
     RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));
     const RFInstanceGuard guard(instance);
     if (!job.run()) {

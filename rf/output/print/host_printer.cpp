@@ -1,7 +1,8 @@
 #include "rf/output/print/host_printer.h"
 
+#include "rf/output/print/paper.h"
+
 #include <algorithm>
-#include <cmath>
 #include <span>
 
 namespace {
@@ -26,15 +27,14 @@ bool fits(CVSize page, CVSize sheet) {
 }
 
 CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize size, const RFHostPage& page) {
-    size = {int(std::lround(size.width / page.scale)), int(std::lround(size.height / page.scale))};
+    size = rfScaledSheet(size, page.scale);
     CVDeviceMetrics metrics{CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, size, size};
     metrics.isColor = page.isColor;
     return metrics;
 }
 
 uint32_t grayOf(uint32_t pixel) {
-    const uint32_t red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
-    return 0xFF000000 | (red * 11 + green * 16 + blue * 5) / 32 * 0x010101;
+    return 0xFF000000 | cvGrayed(cvRgb(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF));
 }
 
 } // namespace

@@ -137,8 +137,7 @@ bool rfIsPrintedInColor(const RFInstance& instance) {
     return instance.rowframe->settings.print.color != kMonochrome;
 }
 
-CVSize rfScaledSheet(const RFInstance& instance, CVSize sheet) {
-    const double scale = rfPrintScale(instance);
+CVSize rfScaledSheet(CVSize sheet, double scale) {
     return {int(std::lround(sheet.width / scale)), int(std::lround(sheet.height / scale))};
 }
 

@@ -35,7 +35,7 @@ RFPaperOrientation rfReportOrientation(const RFInstance& instance);
 // directions.
 double rfPrintScale(const RFInstance& instance);
 bool rfIsPrintedInColor(const RFInstance& instance);
-CVSize rfScaledSheet(const RFInstance& instance, CVSize sheet);
+CVSize rfScaledSheet(CVSize sheet, double scale);
 
 struct RFMargins {
     int left = 0, top = 0, right = 0, bottom = 0;

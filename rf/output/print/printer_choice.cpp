@@ -131,7 +131,8 @@ CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
     if (const std::optional<CVPrinterSettings> settings = rfPrinterSettings(instance))
         return cvPrinterMetrics(*settings);
     const RFUnits& units = instance.units;
-    const CVSize paper = rfScaledSheet(instance, paperWithoutPrinter(instance, units.screenX, units.screenY));
+    const CVSize paper =
+        rfScaledSheet(paperWithoutPrinter(instance, units.screenX, units.screenY), rfPrintScale(instance));
     return {CVDeviceKind::printer, units.screenX, units.screenY, paper, paper};
 }
 
