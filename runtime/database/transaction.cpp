@@ -174,13 +174,12 @@ bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
 }
 
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
-    if (!ShrDbCheckState(transaction))
-        return false;
-    if (!transaction.connection->writer().dialect().hasSavepoints)
+    if (!ShrDbCheckState(transaction) || !transaction.connection->writer().dialect().hasSavepoints)
         return true;
     if (command(transaction, u"rollback to savepoint rf_update"))
         return ShrDbReleaseSavepoint(transaction);
     // A driver may take the whole transaction back when its very first statement fails. What is left takes no more
     // work.
-    return ShrDbRollback(transaction);
+    ShrDbRollback(transaction);
+    return false;
 }

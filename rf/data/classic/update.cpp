@@ -204,8 +204,8 @@ void RFUpdateDbi::undo() {
     clearMarks();
     if (m_context.isOwn())
         ShrDbRollback(*m_context);
-    else
-        ShrDbRollbackToSavepoint(*m_context);
+    else if (!ShrDbRollbackToSavepoint(*m_context))
+        m_errorText += u"\r\nThe whole transaction was taken back, with all that was done in it before.";
 
     const std::u16string message =
         m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_sql);

@@ -217,10 +217,25 @@ TEST_P(Exactness, AFailureTakesItsPartOfAHostsWorkBack) {
     add(u"2", u"good");
     add(u"1", u"twice");
     EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), testing::Not(HasSubstr("whole transaction")));
     change(1, 1, u"3");
     EXPECT_EQ(report().Update(), 0) << messages.back();
     ASSERT_TRUE(ShrDbCommit(*transaction));
     EXPECT_EQ(stored(), "1|host\n2|good\n3|twice\n");
+}
+
+TEST_P(Exactness, TheLossOfAHostsWorkIsTold) {
+    if (!isSqlite())
+        GTEST_SKIP() << "servers take the whole transaction back when it is in the way of another";
+    open(u"id integer primary key on conflict rollback, v text", u"", kKey, kText);
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1, 'host')"));
+    add(u"1", u"twice");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("whole transaction was taken back"));
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(stored(), "");
 }
 
 TEST_P(Exactness, AHostsTransactionGoesOnAfterItsFirstStatementFailed) {
