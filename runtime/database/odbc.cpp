@@ -5,11 +5,15 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <odbcinst.h>
 
 namespace {
 
 constexpr int kDefaultTimeout = 15;   // seconds that a server may take to let us in
 constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
+// An option of the drivers for MariaDB and MySQL: a row counts as changed when it holds the new values already. Without
+// it nobody notices, where a key means several rows, that another one was changed.
+constexpr int kCountsFoundRows = 2;
 constexpr std::u16string_view kOwnSettings[] = {
     u"DisableBind",        u"DisableBindWhenListInArgs", u"NoCheckNullBind", u"DelimitIdentifier", u"Timeout",
     u"CommitOnDisconnect", u"UseContextObject",          u"TimeStamp",       u"OJSyntax",          u"DecimalSeparator",
@@ -37,6 +41,22 @@ std::u16string firstOf(const std::optional<std::u16string>& text, const std::opt
     return text && !text->empty() ? *text : otherwise.value_or(u"");
 }
 
+// Otherwise the login's server is the name of a configured data source.
+bool namesSource(const ShrDbParameters& parameters) {
+    return parameters.text(u"DSN") || parameters.text(u"Driver") || parameters.text(u"FileDSN");
+}
+
+// The options that the login or its data source asks for, and that one.
+std::u16string countingFoundRows(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+    const std::u16string server = namesSource(parameters) ? u"" : login.server.value_or(u"");
+    const std::string source = ShrToUtf8(parameters.text(u"DSN").value_or(server));
+    char configured[12] = "";
+    if (!source.empty())
+        SQLGetPrivateProfileString(source.c_str(), "Option", "", configured, sizeof configured, "odbc.ini");
+    const int options = parameters.number(u"Option", std::atoi(configured));
+    return u"Option=" + ShrIntegerText(options | kCountsFoundRows) + u";";
+}
+
 std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& parameters) {
     std::u16string text;
     const auto add = [&text](std::u16string_view name, std::u16string_view value) {
@@ -52,8 +72,7 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
             text.append(c == u'}' ? 2 : 1, c);
         text += u"};";
     };
-    const bool namesSource = parameters.text(u"DSN") || parameters.text(u"Driver") || parameters.text(u"FileDSN");
-    add(namesSource ? u"Server" : u"DSN", login.server.value_or(u""));
+    add(namesSource(parameters) ? u"Server" : u"DSN", login.server.value_or(u""));
     for (const ShrDbParameters::Entry& entry : parameters.entries) {
         const bool isOwn = std::any_of(std::begin(kOwnSettings), std::end(kOwnSettings), [&](std::u16string_view name) {
             return ShrEqualsIgnoringCase(name, entry.name);
@@ -61,12 +80,6 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
         if (!isOwn)
             add(entry.name, entry.value);
     }
-    // So a row counts as changed when it holds the new values already. Otherwise, where a key means several rows,
-    // nobody notices that another one was changed.
-    const std::u16string driver = ShrLower(parameters.text(u"Driver").value_or(u""));
-    const bool isMariaDb = driver.find(u"mariadb") != driver.npos || driver.find(u"mysql") != driver.npos;
-    if (isMariaDb && !parameters.text(u"Option"))
-        add(u"Option", u"2");
     add(u"Database", login.database.value_or(u""));
     add(u"UID", firstOf(login.logId, login.userId));
     add(u"PWD", firstOf(login.logPassword, login.databasePassword));
@@ -119,11 +132,15 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     const ShrDbParameters& parameters = transaction.parameters;
     const auto timeout = SQLULEN(parameters.number(u"Timeout", kDefaultTimeout));
     SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(timeout), 0);
-    std::u16string text = connectionText(transaction.login, parameters);
-    const auto result =
-        SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
-    const auto autocommit = SQLPOINTER(SQL_AUTOCOMMIT_OFF);
-    if (!SQL_SUCCEEDED(result) || !SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, autocommit, 0))) {
+    const std::u16string text = connectionText(transaction.login, parameters);
+    const std::u16string options = countingFoundRows(transaction.login, parameters);
+    const std::u16string driver = ShrLower(parameters.text(u"Driver").value_or(u""));
+    const bool isMariaDb = driver.find(u"mariadb") != driver.npos || driver.find(u"mysql") != driver.npos;
+    bool isOpen = connect(isMariaDb ? text + options : text);
+    // Where a data source leads to is known only now.
+    if (isOpen && !isMariaDb && ShrSqlDialectOf(info(SQL_DBMS_NAME)).countsChangesOnly)
+        isOpen = connect(text + options);
+    if (!isOpen) {
         odbcFail(transaction, SQL_HANDLE_DBC, m_handle);
         hideSecret(transaction.errorText, transaction.login.logPassword.value_or(u""));
         hideSecret(transaction.errorText, transaction.login.databasePassword.value_or(u""));
@@ -146,6 +163,13 @@ bool OdbcConnection::open(CVTransaction& transaction) {
                                                 : ShrSqlNameCase::kept,
                      transaction.rules);
     return m_dialect.firstStatement.empty() || command(m_dialect.firstStatement) || transaction.fail(status, errorText);
+}
+
+bool OdbcConnection::connect(std::u16string text) {
+    SQLDisconnect(m_handle);
+    return SQL_SUCCEEDED(SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr,
+                                           SQL_DRIVER_NOPROMPT)) &&
+           SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(SQL_AUTOCOMMIT_OFF), 0));
 }
 
 // The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not

@@ -73,6 +73,7 @@ public:
     SQLHANDLE handle() const { return m_handle; }
 
 private:
+    bool connect(std::u16string text);
     bool end(SQLSMALLINT how);
     std::u16string info(SQLUSMALLINT what);
 

@@ -2,10 +2,12 @@
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
+#include "tests/support/mariadb_server.h"
 #include "tests/support/postgres_server.h"
 #include "tests/support/test_database.h"
 
 #include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -384,6 +386,32 @@ TEST(DatabaseLogin, FailuresNameNoPassword) {
         EXPECT_NE(transaction.status, 0);
         EXPECT_FALSE(ShrDbExecuteImmediate(transaction, u"select 1"));
     }
+}
+
+// Or a key that means several rows would change another one unnoticed.
+TEST(DatabaseLogin, RowsThatHoldTheValueAlreadyCount) {
+    TestDatabase mariaDb(TestDatabaseKind::mariaDb);
+    mariaDb.run(u"create table t (a integer); insert into t values (1), (1)");
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("odbc" + std::to_string(getpid()));
+    std::ofstream(file) << "[staff]\nDriver=MariaDB Unicode\nSERVER=127.0.0.1\nDATABASE=tests\nUID=tester\nPORT="
+                        << MariaDbServer::instance().port() << "\nOPTION=67108864\n"; // several statements at once
+    setenv("ODBCINI", file.c_str(), 1);
+    const ShrDbLogin logins[] = {mariaDb.login(),
+                                 mariaDb.login(u"Option=67108864"),
+                                 {u"ODBC", u"", u"", u"staff", u"", u"", u"", u""},
+                                 {u"ODBC", u"", u"", u"", u"", u"", u"", u"DSN=staff"}};
+    for (const ShrDbLogin& login : logins) {
+        SCOPED_TRACE(&login - logins);
+        CVTransaction transaction(login);
+        ASSERT_TRUE(ShrDbConnect(transaction)) << ShrToUtf8(transaction.errorText);
+        const auto statement = ShrDbPrepare(transaction, u"update t set a = 1");
+        ASSERT_TRUE(statement && statement->execute({}));
+        EXPECT_EQ(statement->affectedRows, 2);
+        const bool takesSeveral = ShrDbExecuteImmediate(transaction, u"update t set a = 1; update t set a = 1");
+        EXPECT_EQ(takesSeveral, &login != logins);
+    }
+    unsetenv("ODBCINI");
+    std::filesystem::remove(file);
 }
 
 TEST(DatabaseLogin, SettingsAreReadWithBracesAndBlanks) {
