@@ -203,11 +203,15 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
     if (m_needsTransaction && !m_connection->begin())
         return fail(m_connection->status, m_connection->errorText);
 
+    const int64_t changesBefore = sqlite3_total_changes64(m_connection->handle());
     if (step())
         m_cursor = Cursor::onFirstRow;
     else if (status != kNoRow)
         return false;
     affectedRows = sqlite3_changes64(m_connection->handle());
+    // The triggers of a view write its rows, and nobody counts these.
+    if (affectedRows == 0 && sqlite3_total_changes64(m_connection->handle()) != changesBefore)
+        affectedRows = std::nullopt;
     status = 0;
     return true;
 }

@@ -148,14 +148,21 @@ TEST_P(Roads, ATrimmedKeyLeadsToNoOtherRow) {
 }
 
 TEST_P(Roads, AnUnknownCountOfRowsIsOne) {
-    if (isSqlite())
-        return; // it always knows
+    // SQLite counts no rows that the triggers of a view write.
+    std::u16string statement = u"do 'begin update t set name = ''b'' where id = 1; end'";
+    if (isSqlite()) {
+        statement = u"update v set name = 'b' where id = 1";
+        const auto transaction = database.connect();
+        for (const auto sql :
+             {u"create view v as select * from t", u"create trigger written instead of update on v "
+                                                   u"begin update t set name = new.name where id = old.id; end"})
+            ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, sql));
+        ASSERT_TRUE(ShrDbCommit(*transaction));
+    }
     const auto results = onBoth(kSelect, u"DisableBind=1", [&] {
         report().Retrieve();
         change(0, 2, u"b");
-        host->actions[RFEventCode::sqlPreview] = [](RFInstance& asking) {
-            asking.events.statement = u"do 'begin update t set name = ''b'' where id = 1; end'";
-        };
+        host->actions[RFEventCode::sqlPreview] = [&](RFInstance& asking) { asking.events.statement = statement; };
         const int result = report().Update();
         return std::pair(result, database.query(u"select name from t where id = 1"));
     });
