@@ -101,7 +101,7 @@ std::string storedText(RFWindow window, int row, const Column& column) {
         return {};
     std::u16string text(size_t(length) + 1, u'\0');
     rfGetItemStringLong(window, row, column.number, text.data(), length + 1, RF_PRIMARY, 0);
-    text.resize(text.find(u'\0'));
+    text.resize(text.find_last_not_of(u'\0') + 1); // of a decimal only the longest is known
     return printable(text);
 }
 

@@ -71,6 +71,7 @@ printf '\xef\xbb\xbf%s' 'release 25; rowframe(units=1) detail(height=20)
     data("東京", 0.30000000000000004, 1.5, 1999-12-31 23:59:58:000000, "a~tb", null, null, null,)' >stored.srf
 check "stored rows keep every digit" prints $'^東京\t0.30000000000000004\t1.500\t1999-12-31 23:59:58$' "$rowframe" stored.srf
 check "nulls, and a tab in the data" prints $'^a b\t\t\t$' "$rowframe" stored.srf
+check "a zero in the data" prints '^a b$' "$rowframe" --db sales.db --select "select 'a' || char(0) || 'b' as t"
 check "a text file" bash -c "$rowframe stored.srf -o stored.TXT && head -n 1 stored.TXT | grep -q '^city.share'"
 check "no headings, out and in" bash -c "$rowframe stored.srf --no-headings -o bare.csv && [ \$(wc -l <bare.csv) = 2 ] &&
     [ \$($rowframe stored.srf --no-headings --import bare.csv | grep -c 東京) = 2 ]"
