@@ -2,15 +2,14 @@
 #include "rf/data/access.h"
 #include "rf/data/classic/connection.h"
 #include "rf/data/classic/retrieve.h"
+#include "rf/data/classic/stored_columns.h"
 #include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/instance.h"
 #include "rf/engine/common/messages.h"
 #include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
@@ -29,28 +28,10 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     std::vector<int> numbers;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[number];
-        const bool isUpdated = column.flags.has(RFColumnFlag::updatable) && !column.isBlob() && !column.isDeleted();
-        if (!column.compute && !column.flags.has(RFColumnFlag::notFetched) &&
-            (isUpdated || column.type == RFValueType::timestamp))
+        if (column.isFetched() && (column.flags.has(RFColumnFlag::updatable) || column.type == RFValueType::timestamp))
             numbers.push_back(number);
     }
     return numbers;
-}
-
-// False when this database has no safe way to write the value.
-bool appendKey(std::u16string& sql, const RFRowframe& rowframe, CVTransaction& transaction, const RFColumnDef& column,
-               const RFValueView& value) {
-    ShrDbBind key = {value, column.flags.has(RFColumnFlag::binaryHex)};
-    ShrDbTarget stored;
-    if (ShrDbMayBeRounded(value)) {
-        const std::u16string_view names[] = {column.databaseName};
-        stored = ShrDbDescribeTargets(transaction, rowframe.table->updateTable, names)[0];
-        key.isText = ShrDbTakesAsText(stored, value);
-    }
-    sql += stored.isMoney ? u"cast(cast(" : u"";
-    const bool isWritten = transaction.connection->writer().appendLiteral(sql, key);
-    sql += stored.isMoney ? u" as numeric) as money)" : u"";
-    return isWritten;
 }
 
 // The row is found by the key that it was retrieved with. Nothing when the key cannot be written.
@@ -63,6 +44,7 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
         sql.append(number == numbers.front() ? u"" : u", ").append(writer.lastName(table.columns[number].databaseName));
     sql += u" FROM " + writer.name(rowframe.table->updateTable) + u" WHERE ";
     const size_t begin = sql.size();
+    RFStoredColumns stored(rowframe, transaction);
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[number];
         if (!column.flags.has(RFColumnFlag::key) || column.isDeleted() || column.compute)
@@ -70,7 +52,7 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
         sql.append(sql.size() == begin ? u"" : u" AND ").append(writer.lastName(column.databaseName));
         const RFValueView value = table.primary.item(row, number, true);
         sql += value.isNull() ? u" IS NULL" : u" = ";
-        if (!value.isNull() && !appendKey(sql, rowframe, transaction, column, value))
+        if (!value.isNull() && !stored.append(sql, number, stored.bindFor(number, value)))
             return std::nullopt;
     }
     return sql.size() == begin || numbers.empty() ? std::nullopt : std::optional(std::move(sql));

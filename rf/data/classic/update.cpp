@@ -37,6 +37,7 @@ bool RFUpdateDbi::Prepare() {
 void RFUpdateDbi::setUpColumns() {
     const ShrSqlWriter& writer = m_context->connection->writer();
     m_rules = m_context->rules;
+    m_stored.emplace(m_rowframe, *m_context);
     m_tableName = writer.name(m_table.updateTable);
     m_names.resize(size_t(m_columns.count()));
     for (int number = 1; number < m_columns.count(); ++number) {

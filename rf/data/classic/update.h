@@ -4,12 +4,11 @@
 
 #include "rf/data/classic/blobs.h"
 #include "rf/data/classic/connection.h"
+#include "rf/data/classic/stored_columns.h"
 #include "rf/engine/common/above/data_source.h"
 #include "rf/engine/common/rows/being_saved.h"
 #include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/exact_values.h"
 
 #include <unordered_map>
 
@@ -63,7 +62,7 @@ private:
     void beginStatement(std::u16string_view verb);
     void appendValue(const Row& row, int column, bool original);
     ShrDbBind bindFor(int column, const RFValueView& value, bool original);
-    const ShrDbTarget& storedAs(int column);
+    const ShrDbTarget& storedAs(int column) { return (*m_stored)[column]; }
     bool isInserted(int column) const;
     bool isChanged(const Row& row, int column) const;
     bool isWritten(int column) const;
@@ -112,9 +111,9 @@ private:
     // How the database names things
     std::u16string m_tableName;
     std::vector<std::u16string> m_names; // by column
-    std::vector<ShrDbTarget> m_stored;   // by column; asked for when a value could be rounded
-    std::vector<int> m_identities;       // columns that the database fills in
-    int m_timestamp = 0;                 // column that tells one version of a row from the next
+    std::optional<RFStoredColumns> m_stored;
+    std::vector<int> m_identities; // columns that the database fills in
+    int m_timestamp = 0;           // column that tells one version of a row from the next
     ShrDbRules m_rules;
 
     // The statement being built, and those that may be needed again

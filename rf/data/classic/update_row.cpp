@@ -17,12 +17,6 @@ constexpr size_t kMostStatements = 64; // kept for rows with the same columns ch
 
 enum PreviewAnswer { kExecute = 0, kStop = 1 };
 
-// The version of a row may be made of bytes.
-bool isHexadecimal(const RFColumnDef& column, const RFValueView& value) {
-    return column.flags.has(RFColumnFlag::binaryHex) ||
-           (column.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x"));
-}
-
 bool standsForNull(const RFColumnDef& column, const RFValueView& value) {
     return value.type == RFValueType::string && !value.isNull() && value.text.empty() && column.object &&
            rfEmptyTextIsNull(*column.object);
@@ -32,8 +26,7 @@ bool standsForNull(const RFColumnDef& column, const RFValueView& value) {
 
 bool RFUpdateDbi::isWritten(int number) const {
     const RFColumnDef& column = m_columns.columns[number];
-    return !column.isDeleted() && !column.compute && !column.isBlob() && column.type != RFValueType::timestamp &&
-           !column.flags.has(RFColumnFlag::notFetched);
+    return column.isFetched() && column.type != RFValueType::timestamp;
 }
 
 bool RFUpdateDbi::isInserted(int number) const {
@@ -47,31 +40,10 @@ void RFUpdateDbi::beginStatement(std::u16string_view verb) {
     m_obstacle.clear();
 }
 
-const ShrDbTarget& RFUpdateDbi::storedAs(int column) {
-    if (!m_stored.empty())
-        return m_stored[column];
-    std::vector<int> numbers;
-    std::vector<std::u16string_view> names;
-    for (int number = 1; number < m_columns.count(); ++number) {
-        if (!isWritten(number) || !m_columns.columns[number].flags.hasAny({RFColumnFlag::updatable, RFColumnFlag::key}))
-            continue;
-        numbers.push_back(number);
-        names.push_back(m_columns.columns[number].databaseName);
-    }
-    const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(*m_context, m_table.updateTable, names);
-    m_stored.resize(size_t(m_columns.count()));
-    for (size_t i = 0; i < numbers.size(); ++i)
-        m_stored[numbers[i]] = targets[i];
-    return m_stored[column];
-}
-
 ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool original) {
-    ShrDbBind bind = {value, isHexadecimal(m_columns.columns[column], value)};
-    if (ShrDbMayBeRounded(value)) {
-        bind.isText = ShrDbTakesAsText(storedAs(column), value);
-        if (!original && !ShrDbHoldsExactly(storedAs(column), value))
-            m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
-    }
+    const ShrDbBind bind = m_stored->bindFor(column, value);
+    if (!original && ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(storedAs(column), value))
+        m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
     const double number = rfIsNumeric(value.type) && !value.isNull() ? value.asNumber() : 0;
     const bool mayBeBit = !original && rfIsNumeric(value.type) && (number == 0 || number == 1) &&
                           m_context->connection->writer().dialect().readsBitsAsBytes;
@@ -82,22 +54,14 @@ ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool origin
 
 void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
     const RFValueView value = row.buffer.item(row.index, column, original);
-    const bool isMoney = ShrDbMayBeRounded(value) && storedAs(column).isMoney;
     ShrDbBind bind = bindFor(column, value, original);
-    m_sql += isMoney ? u"cast(cast(" : u"";
-    if (m_rules.bindsValues) {
-        m_sql += u'?';
-        m_values.push_back(bind);
-    } else {
-        if (m_rules.writesEmptyAsNull && !original && !bind.isHexadecimal &&
-            standsForNull(m_columns.columns[column], value)) {
-            bind.value = RFValueView(value.type);
-            replaceItem(row, column, bind.value);
-        }
-        if (!m_context->connection->writer().appendLiteral(m_sql, bind))
-            m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
+    if (m_rules.writesEmptyAsNull && !m_rules.bindsValues && !original && !bind.isHexadecimal &&
+        standsForNull(m_columns.columns[column], value)) {
+        bind.value = RFValueView(value.type);
+        replaceItem(row, column, bind.value);
     }
-    m_sql += isMoney ? u" as numeric) as money)" : u"";
+    if (!m_stored->append(m_sql, column, bind, m_rules.bindsValues ? &m_values : nullptr))
+        m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
 }
 
 bool RFUpdateDbi::DeleteRow(const Row& row) {
@@ -292,9 +256,10 @@ bool RFUpdateDbi::fetchTimestamp(const Row& row) {
             continue;
         const RFValueView value = row.buffer.item(row.index, number);
         query.append(query.size() == begin ? u"" : u"and ").append(m_names[number]);
-        query += value.isNull() ? u" is null " : u" = ? ";
+        query += value.isNull() ? u" is null" : u" = ";
         if (!value.isNull())
-            values.push_back({value, isHexadecimal(column, value)});
+            m_stored->append(query, number, m_stored->bindFor(number, value), &values);
+        query += u' ';
     }
     return fetchItem(row, m_timestamp, query, values);
 }

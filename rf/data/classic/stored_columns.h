@@ -1,0 +1,26 @@
+// How the table that a report updates keeps its columns, and how their values get into a statement.
+#pragma once
+
+#include "rf/engine/common/store/column_table.h"
+#include "runtime/database/exact_values.h"
+
+class RFRowframe;
+
+class RFStoredColumns {
+public:
+    RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction);
+
+    // Asks the database once, for all columns.
+    const ShrDbTarget& operator[](int column);
+
+    ShrDbBind bindFor(int column, const RFValueView& value);
+    // Appends "?" and adds the value to `values`; without these a literal. False when the database has no safe way to
+    // write that. The value is one that bindFor gave.
+    bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values = nullptr) const;
+
+private:
+    const RFColumnTable& m_columns;
+    const std::u16string& m_table;
+    CVTransaction& m_transaction;
+    std::vector<ShrDbTarget> m_targets; // by column
+};
