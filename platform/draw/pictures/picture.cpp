@@ -1,14 +1,13 @@
 #include "platform/draw/pictures/picture.h"
 
 #include "platform/application.h"
+#include "platform/files.h"
 
 #include <QBuffer>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QImage>
 #include <QImageReader>
-#include <QImageWriter>
-#include <QSaveFile>
 
 #include <cmath>
 #include <cstdlib>
@@ -202,18 +201,19 @@ int CVPicture::frameDelay(int index) const {
 }
 
 bool CVPicture::save(std::u16string_view file) const {
-    QSaveFile target(toQt(file));
-    if (!m_data || !target.open(QIODevice::WriteOnly))
-        return false;
-    QImageWriter writer(&target, QFileInfo(target.fileName()).suffix().toLatin1());
-    return writer.write(qt()) && target.commit();
+    const std::vector<std::byte> content = inFormat(QFileInfo(toQt(file)).suffix().toLatin1().constData());
+    return !content.empty() && cvReplaceFile(file, content);
 }
 
 std::vector<std::byte> CVPicture::png() const {
+    return inFormat("PNG");
+}
+
+std::vector<std::byte> CVPicture::inFormat(const char* format) const {
     QByteArray content;
     QBuffer buffer(&content);
     buffer.open(QIODevice::WriteOnly);
-    if (!m_data || !qt().save(&buffer, "PNG"))
+    if (!m_data || !qt().save(&buffer, format))
         return {};
     const auto bytes = std::as_bytes(std::span(content.constData(), std::size_t(content.size())));
     return {bytes.begin(), bytes.end()};

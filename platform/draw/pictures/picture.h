@@ -44,6 +44,7 @@ public:
 private:
     template <typename Change>
     CVPicture withPixels(Change) const; // of all frames
+    std::vector<std::byte> inFormat(const char* format) const;
 
     std::shared_ptr<const Data> m_data;
 };

@@ -2,9 +2,11 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/sheet_target.h"
+#include "platform/file_error.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -84,7 +86,11 @@ std::optional<int> rfSaveAsPictures(RFRowframe& rowframe, std::u16string_view fi
     if (int64_t(page.width) * page.height > kMostPixels)
         return std::nullopt;
     PictureTarget target(file, page, dpi);
-    if (!RFPrintJob(rowframe.instance, target, {}).run() || target.pageCount() == 0)
+    cvTakeFileError(); // of other files
+    if (!RFPrintJob(rowframe.instance, target, {}).run() || target.pageCount() == 0) {
+        if (const std::string why = cvTakeFileError(); !why.empty())
+            ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
         return std::nullopt;
+    }
     return target.pageCount();
 }
