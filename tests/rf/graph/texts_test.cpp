@@ -243,8 +243,11 @@ TEST(GraphTexts, NamesInARowStayWholeOrAtLeastDifferent) {
         int count, leastShown;
         std::u16string_view name; // and the number; none: a country
         bool mayBeCut;
-    } cases[] = {
-        {8, 8, u"Area ", false}, {10, 10, u"", true}, {12, 4, u"Customer ", false}, {400, 3, u"Customer ", false}};
+    } cases[] = {{8, 8, u"Area ", false},
+                 {10, 10, u"", true},
+                 {12, 4, u"Customer ", false},
+                 {400, 3, u"Customer ", false},
+                 {200, 2, u"Customer number ", false}};
     for (const auto& test : cases) {
         DrawnChart chart(Type::column, {std::vector<double>(size_t(test.count), 1)});
         for (int i = 1; i <= test.count; i++)

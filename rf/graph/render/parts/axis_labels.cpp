@@ -24,7 +24,7 @@ public:
         if (m_areNames && spacing >= 1)
             shrinkNames(spacing);
         const int every = m_areNames && runsAlong() ? everyNthName(spacing) : everyNth(spacing);
-        const int width = int(std::min(spacing * every, m_most) + 0.5);
+        const int width = widthOf(spacing * every);
         for (int number = 1; number <= int(stops.size()); number++)
             if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
                 addLabel(number, stop.at, width);
@@ -102,9 +102,21 @@ private:
             return wantedEvery();
         if (m_lettering != &m_usual)
             use(m_usual);
-        // One long name takes no room from all others.
-        m_most = std::max(m_direction.length() / 3, 4 * m_lettering->lineHeight()) + air();
-        return everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
+        // One long name takes no room from all others, as long as they are told apart.
+        int every = 1;
+        auto tellsApartIn = [&](int part) {
+            m_most = std::max(m_direction.length(), 12 * m_lettering->lineHeight()) / part + air();
+            every = everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
+            return m_lettering->tellsApart(m_drawing.texts.all(m_text), widthOf(spacing * every) - air(), every);
+        };
+        if (!tellsApartIn(3) && !tellsApartIn(2))
+            tellsApartIn(3);
+        return every;
+    }
+
+    // Of a label and the air behind it, in its share of the axis.
+    int widthOf(double share) const {
+        return int(std::min(share, extentAlong() + air() <= share ? 1e6 : m_most) + 0.5);
     }
 
     void use(const BGRLettering& lettering) {
