@@ -283,18 +283,26 @@ TEST(GraphDrawing, EveryPointCanBeClickedInEveryTypeAndLook) {
 }
 
 TEST(GraphDrawing, LabelsOfThinSlicesKeepApart) {
-    DrawnChart chart(Type::pie, {{40, 3, 3, 45, 5, 2}});
-    chart.draw();
-    std::vector<CVRect> blocks;
-    for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
-        if (text.shown.text.empty())
-            continue;
-        const CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
-        for (const CVRect& other : blocks)
-            EXPECT_FALSE(block.grown(0, -2).intersects(other)) << ShrToUtf8(text.shown.text);
-        blocks.push_back(block);
+    for (const std::vector<double>& values : {std::vector<double>{40, 3, 3, 45, 5, 2}, {1, 1, 1, 1e6}}) {
+        DrawnChart chart(Type::pie, {values});
+        chart.draw();
+        std::vector<CVRect> blocks;
+        for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
+            if (text.shown.text.empty())
+                continue;
+            const CVRect block = zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment));
+            for (const CVRect& other : blocks)
+                EXPECT_FALSE(block.grown(2, -2).intersects(other)) << ShrToUtf8(text.shown.text);
+            blocks.push_back(block);
+        }
+        EXPECT_EQ(blocks.size(), values.size());
     }
-    EXPECT_EQ(blocks.size(), 6u);
+}
+
+TEST(GraphDrawing, APieNamesNoRingsThatItHasNot) {
+    DrawnChart chart(Type::pie, {{1, 2}, {0, kNoValue}, {2, 1}});
+    chart.draw();
+    EXPECT_THAT(chart.texts(), testing::UnorderedElementsAre("s1", "s3"));
 }
 
 TEST(GraphDrawing, CategoriesThatAreNumbersAreLeftOutRatherThanCut) {

@@ -27,8 +27,7 @@ public:
 
     void add() {
         for (int number = m_count; number >= 1; number--) {
-            addSlices(number);
-            if (m_count > 1)
+            if (addSlices(number) && m_count > 1)
                 addRingLabel(number);
             m_z -= m_step;
         }
@@ -40,7 +39,7 @@ private:
         return m_graph.is3D ? std::sqrt(ring * m_radius * m_radius / m_count) : int(m_radius * ring / m_count + 0.5);
     }
 
-    void addSlices(int number) {
+    bool addSlices(int number) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
         long double sum = 0, done = 0; // the sum of doubles may be no double
         for (int position = 1; position <= series.GetItemCount(); position++)
@@ -53,6 +52,7 @@ private:
             const double end = double(done / sum) * kFullTurn + kTop;
             addSlice(number, position, std::exchange(start, end), end);
         }
+        return sum > 0;
     }
 
     void addSlice(int number, int position, double start, double end) {
@@ -127,7 +127,7 @@ private:
         const CVPoint steps[] = {{0, 0},
                                  {0, outwards * half},
                                  {0, outwards * 2 * half},
-                                 {isAtPole ? -sideways * block.width() : 0, 0},
+                                 {isAtPole ? -sideways * (block.width() + half) : 0, 0},
                                  {sideways * (block.width() + half), 0}};
         for (const CVPoint step : steps) {
             const CVRect place = block.moved(step.x, step.y);
