@@ -99,8 +99,12 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
 
     beginStatement(u"INSERT INTO ");
     if (columns.empty()) {
+        bool losesValues = m_identities.empty();
+        for (int column = 1; column < m_columns.count(); ++column)
+            losesValues |= isWritten(column) && !m_columns.columns[column].flags.has(RFColumnFlag::identity) &&
+                           !row.buffer.item(row.index, column).isNull();
         m_sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
-        if (m_identities.empty())
+        if (losesValues)
             m_obstacle = u"No column of the new row is written.";
     } else {
         m_sql += u" ( ";

@@ -262,6 +262,18 @@ TEST_P(Update, IdentitiesComeBack) {
     EXPECT_EQ(database.query(u"select name from item order by id"), "a\nB\nc\n");
 }
 
+TEST_P(Update, ANewRowIsNotSavedWithoutItsValues) {
+    database.run(u"create table item (id " + identityType() + u" primary key, name varchar(20))");
+    compile(u"column=(type=long name=id dbname=\"item.id\" key=yes identity=yes) "
+            u"column=(type=char(20) name=name dbname=\"item.name\") "
+            u"retrieve=\"select id, name from item order by id\" update=\"item\"");
+    ASSERT_EQ(report().Retrieve(), 0);
+    change(report().InsertRow(0) - 1, 2, u"a");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("No column of the new row is written."));
+    EXPECT_EQ(database.query(u"select * from item"), "");
+}
+
 // A column that the database changes with every change of the row.
 TEST_P(Update, VersionsOfARowAreCompared) {
     const std::u16string version = isPostgres() ? u"xmin" : u"version";
