@@ -118,7 +118,8 @@ def check_example(example):
         return run(f"rowframe {example} --describe rowframe.units")
     database = "--db out/sales.db" if re.search(r"retrieve *=|dataobject=", text) else ""
     if not database or re.search(r"from +sales|dataobject=", text, re.I):
-        run(f"rowframe {example} {database} {'--arg 2026-01-01' * (':since' in text)} -o example.pdf")
+        output = "example.pdf" if "band=" in text else "example.csv" # nothing to be seen yet
+        run(f"rowframe {example} {database} {'--arg 2026-01-01' * (':since' in text)} -o {output}")
 
 
 with tempfile.TemporaryDirectory() as work:

@@ -104,7 +104,9 @@ void rfWarnOfDefinition(RFInstance& instance) {
         return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
                rfExprExplain(instance, *property);
     };
+    bool isEmpty = instance.presentation != RFPresentation::richText;
     instance.rowframe->forEachObject([&](RFGob& object) {
+        isEmpty = false;
         const bool isCopy = object.flags.has(RFObjectFlag::labelCopy);
         object.attributes().forEachProperty(object, [&](RFProperty& property, const RFAttribute& attribute) {
             if (isNewFault(property) && !isCopy)
@@ -114,6 +116,8 @@ void rfWarnOfDefinition(RFInstance& instance) {
         if (isWithoutHeight(*object.band) && !isHidden && !isCopy)
             warn(instance, object, u"Its band has no height, so it is not shown.");
     });
+    if (isEmpty)
+        ShrLog(ShrLogSeverity::warning, u"There is no object in any band, so nothing is shown.");
     for (const auto& group : instance.rowframe->groups)
         for (const RFProperty& property : group->breaks)
             if (isNewFault(property))
