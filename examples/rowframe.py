@@ -70,6 +70,7 @@ class Parameter:
     """One parameter of a declaration, such as "int32_t* result"."""
 
     def __init__(self, declaration):
+        self.declaration = declaration.strip()
         self.type = re.sub(r"\s*\w+(\[\d*\])?$", lambda name: "*" if name[1] else "", declaration.strip())
         self.ctype = NUMBERS.get(self.type, c.c_void_p)
         target = self.type[:-1] if self.type.endswith("*") else ""
@@ -91,7 +92,7 @@ class Function:
         if len(arguments) == len(self.parameters):
             return self.take(self.result, self.function(*map(self.give, arguments)))
         if len(arguments) != sum(not each.out for each in self.parameters):
-            raise TypeError("takes " + ", ".join(each.type for each in self.parameters))
+            raise TypeError("takes " + ", ".join(each.declaration for each in self.parameters if not each.out))
         given = iter(arguments)
         places = [each.out() if each.out else None for each in self.parameters]
         self.function(*(self.give(next(given)) if place is None else c.byref(place) for place in places))
