@@ -299,10 +299,10 @@ TEST(GraphDrawing, LabelsOfThinSlicesKeepApart) {
     }
 }
 
-TEST(GraphDrawing, APieNamesNoRingsThatItHasNot) {
+TEST(GraphDrawing, APieNamesEveryRing) { // also one that stays empty
     DrawnChart chart(Type::pie, {{1, 2}, {0, kNoValue}, {2, 1}});
     chart.draw();
-    EXPECT_THAT(chart.texts(), testing::UnorderedElementsAre("s1", "s3"));
+    EXPECT_THAT(chart.texts(), testing::UnorderedElementsAre("s1", "s2", "s3"));
 }
 
 TEST(GraphDrawing, CategoriesThatAreNumbersAreLeftOutRatherThanCut) {

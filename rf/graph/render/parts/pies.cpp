@@ -27,7 +27,8 @@ public:
 
     void add() {
         for (int number = m_count; number >= 1; number--) {
-            if (addSlices(number) && m_count > 1)
+            addSlices(number);
+            if (m_count > 1)
                 addRingLabel(number);
             m_z -= m_step;
         }
@@ -39,7 +40,7 @@ private:
         return m_graph.is3D ? std::sqrt(ring * m_radius * m_radius / m_count) : int(m_radius * ring / m_count + 0.5);
     }
 
-    bool addSlices(int number) {
+    void addSlices(int number) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
         long double sum = 0, done = 0; // the sum of doubles may be no double
         for (int position = 1; position <= series.GetItemCount(); position++)
@@ -52,7 +53,6 @@ private:
             const double end = double(done / sum) * kFullTurn + kTop;
             addSlice(number, position, std::exchange(start, end), end);
         }
-        return sum > 0;
     }
 
     void addSlice(int number, int position, double start, double end) {
