@@ -81,11 +81,12 @@ TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
     EXPECT_THAT(errors, IsEmpty());
 }
 
-TEST_F(NestedRows, CriteriaWithoutEffectAreWarnedOf) {
+TEST_F(NestedRows, WhatDoesNotReduceTheRowsIsWarnedOf) {
     define("hidden", kLines + numbers("n < 5"));
-    for (const auto& [criteria, message] :
-         {std::pair("> :n", "criteria for n do not count"), {"n > 3", "no criteria"}}) {
-        open(kGrowing + numbers("n = 2") + child("detail", "hidden", "criteria=\"" + std::string(criteria) + '"'));
+    for (const auto& [attribute, message] : {std::pair(R"(criteria="> :n")", "criteria for n do not count"),
+                                             {R"(criteria="n > 3")", "no criteria"},
+                                             {R"(nest_arguments=(("n")))", "nest_arguments do not count"}}) {
+        open(kGrowing + numbers("n = 2") + child("detail", "hidden", attribute));
         retrieve();
         printOf(*parent->report);
         EXPECT_THAT(warnings, Contains(HasSubstr(message)));

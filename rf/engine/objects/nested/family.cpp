@@ -89,6 +89,9 @@ int start(RFInstance& child, RFReportGob& object) {
     std::shared_ptr<RFRowStore> stored = child.columns->rows().isEmpty() ? nullptr : child.columns->sharedRows();
     if (!stored && !object.criteria.empty() && !applyCriteria(child, object))
         return kMessageNoCriteria;
+    if (!stored && !object.arguments.empty() && child.columns->arguments.empty())
+        ShrLog(ShrLogSeverity::warning,
+               object.dataObject + u": nest_arguments do not count, because the report declares none.");
     child.states.of<RFNestedInfo>() = {.object = &object, .storedRows = std::move(stored)};
     return 0;
 }
