@@ -51,6 +51,12 @@ class Places(BrowserTest):
         self.assertGreaterEqual(self.boxes("below")[0][1], self.boxes(long)[0][3])
         self.assertTrue(self.js("return [...document.querySelectorAll('span')].every(each => each.scrollHeight <= each.clientHeight + 8 && each.scrollWidth <= each.clientWidth)"))
 
+    def test_letters_of_another_font_take_no_more_room(self):
+        self.open(f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}
+            column(band=detail id=2 height.autosize=yes x="0" y="0" width="150" height="20" font.face="Liberation Sans" font.height="-12")
+            data("A", "{'سلام عليكم ' * 30}", 1)""")
+        self.assertLess(self.js("var text = document.querySelector('span > span'); return text.scrollHeight - text.clientHeight"), 5)
+
     def test_a_place_for_one_line_shows_one_line(self):
         self.open(f"""release 25; rowframe(units=1) detail(height=60) {TABLE} column(band=detail id=2 {at(0, 0, 150, 18)})
             column(band=detail id=2 {at(0, 20, 150, 36)}) data("A", "one~ntwo", 1)""")

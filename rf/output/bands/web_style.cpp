@@ -1,6 +1,21 @@
 #include "rf/output/bands/web_style.h"
 
+#include "platform/draw/text/font.h"
 #include "runtime/text/text.h"
+
+#include <algorithm>
+
+int RFWebFont::lineHeight() const {
+    constexpr int kPixelsPerInch = 96;
+    return CVFont({.face = face,
+                   .height = cvFontHeightFromPoints(points, kPixelsPerInch),
+                   .weight = weight,
+                   .isItalic = isItalic,
+                   .family = CVFontFamily(std::clamp(family, 0, 5)),
+                   .pitch = CVFontPitch(std::clamp(pitch, 0, 2))})
+        .metrics()
+        .height;
+}
 
 std::u16string RFWebFont::shorthand(bool quotesFace) const {
     constexpr std::u16string_view kFamilies[] = {u"",        u", serif",   u", sans-serif",

@@ -20,6 +20,7 @@ struct RFWebFont {
     // 10pt "Arial", sans-serif
     std::u16string shorthand(bool quotesFace) const;
     std::u16string_view decoration() const; // underline, line-through
+    int lineHeight() const;                 // in pixels, as painted
     auto operator<=>(const RFWebFont&) const = default;
 };
 
@@ -40,6 +41,8 @@ struct RFWebLook {
     bool isTransparent = false;
     bool hasThinBorder = false; // when it has no width
     bool breaksAnywhere = false;
+    bool hasLineHeight =
+        false; // browsers make lines higher for letters of another font: long texts would lose their end
     bool isHidden = false;
     bool hasPointer = false;
     bool hasNoMargin = false; // of elements to which browsers give one

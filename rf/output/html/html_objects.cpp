@@ -184,8 +184,10 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
     const auto* textual = object.kind == RFObjectKind::button ? nullptr : static_cast<const RFTextualGob*>(&object);
     RFWebStyle& style = item.style;
     const bool grows = object.flags.has(RFObjectFlag::heightAutosize);
-    const bool isOneLine = !grows && style.height < 2 * style.fontHeight;
+    const bool hasManyLines = style.height >= 2 * style.fontHeight, isOneLine = !grows && !hasManyLines;
     if (m_placesObjects) {
+        const bool hasFontsOfItsOwn = rfShowsRichText(m_instance, object) || (textual && textual->valueIsHtml);
+        style.hasLineHeight = hasManyLines && !hasFontsOfItsOwn;
         if (textual && !grows) {
             style.overflow = RFWebOverflow::hidden;
             style.breaksAnywhere = isOneLine && !rfShowsRichText(m_instance, object);

@@ -83,6 +83,8 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
         out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
     if (look.breaksAnywhere)
         out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
+    if (look.hasLineHeight)
+        out << u";LINE-HEIGHT:" << font.lineHeight() << u"px";
 }
 
 void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {

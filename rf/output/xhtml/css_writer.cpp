@@ -47,6 +47,8 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
     out << u";text-align:" << (!isSwapped ? alignment : alignment == u"left" ? u"right" : u"left") << u";padding:0;";
     if (look.breaksAnywhere)
         out << u"word-break:break-all;white-space:pre;";
+    if (look.hasLineHeight)
+        out << u"line-height:" << font.lineHeight() << u"px;";
 }
 
 void writeBorder(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {

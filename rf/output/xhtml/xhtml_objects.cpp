@@ -223,9 +223,11 @@ bool RFXHTMLRenderer::addSortEvents(ShrXmlNode& element, const RFGob& heading, R
 void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCaption) {
     const auto& textual = static_cast<const RFTextualGob&>(object);
     RFWebStyle& style = item.style;
+    const bool isOneLine = style.height < 2 * style.fontHeight;
+    style.hasLineHeight = !isOneLine && !textual.valueIsHtml;
     if (!object.flags.has(RFObjectFlag::heightAutosize)) {
         style.overflow = RFWebOverflow::hidden;
-        style.breaksAnywhere = style.height < 2 * style.fontHeight;
+        style.breaksAnywhere = isOneLine;
     }
     ShrXmlNode& box = addField(u"div");
     if (!addSortEvents(box, object, style))
