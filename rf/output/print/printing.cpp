@@ -10,6 +10,7 @@
 #include "rf/output/print/print_request.h"
 #include "rf/output/print/printer_choice.h"
 #include "rf/output/print/printing_state.h"
+#include "runtime/log.h"
 
 #include <algorithm>
 
@@ -97,8 +98,11 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     if ((request.asksUser || asksFirst) && cvIsUserPresent() && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
-    if (!chosen)
+    if (!chosen) {
+        const std::u16string& name = settings.print.printerName;
+        ShrLog(ShrLogSeverity::error, u"There is no printer" + (name.empty() ? u"" : u" \"" + name + u'"') + u'.');
         return false;
+    }
     settings.print.fileName.clear(); // good for one job
 
     CVPrinter printer(*chosen);

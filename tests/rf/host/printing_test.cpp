@@ -186,7 +186,11 @@ struct HostPrinter {
 TEST(HostPrinting, GivesEverySheetToTheHost) {
     const PrintedReport list(10);
     HostPrinter printer;
-    EXPECT_EQ(rfPrintObject(list.report, 0, nullptr), RF_FAILED) << "its printer does not exist";
+    static std::u16string said;
+    rfInitLog([](int32_t, const char16_t* text) { said = text; });
+    EXPECT_EQ(rfPrintObject(list.report, 0, nullptr), RF_FAILED);
+    EXPECT_EQ(said, u"There is no printer \"none\".");
+    rfInitLog(nullptr);
     EXPECT_EQ(rfPrintObject(list.report, 1, &printer.record), 0);
     EXPECT_EQ(printer.sheets, 3);
     list.modify(u"rowframe.print.copies=2 rowframe.print.page.range='2'");
