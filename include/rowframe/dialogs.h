@@ -23,7 +23,8 @@ RF_API int16_t rfValidationExprDialog(RFWindow window, const char16_t* rule, voi
 
 /* Asks for criteria, and gives the select with them, for rfStgFree; null after Cancel. `select_arguments` are those
  * that the select names. With `names`, every column takes criteria, which may refer to these as ":name"; the dialog
- * then starts with `criteria` and gives the new ones in the select's place: tabs between the cells, a row a line. */
+ * then starts with `criteria` and gives the new ones in the select's place: tabs between the cells, a row a line,
+ * numbers as SQL writes them. */
 RF_API char16_t* rfQryDialog(RFWindow window, const char16_t* select, const RFArgumentInfo* names,
                              const char16_t* criteria, const RFArgumentInfo* select_arguments);
 

@@ -352,6 +352,22 @@ TEST_P(Asking, CriteriaMayNameArguments) {
     EXPECT_EQ(form.messages.size(), 1u);
 }
 
+TEST_P(Asking, SavedCriteriaWriteNumbersAsSqlInEveryRegion) {
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.");
+    Form form(peopleReport());
+    struct {
+        RFArgumentInfo head{1, 1};
+        RFArgumentEntry entry{u"low", RF_ARGUMENT_NUMBER};
+    } names;
+    for (const auto& [saved, typed, expected] :
+         {std::tuple{u"> 1.125\t\t\tor in (1.500, 2)", u"\n", "> 1.1250\t\t\tor in (1.5000, 2)"},
+          {u"", u"> 1.125\n", "> 1125\t\t\t"},
+          {u"", u"> 1,5\n", "> 1.5\t\t\t"}}) {
+        form.inNextDialog([&] { form.type(typed); });
+        EXPECT_EQ(take(rfQryDialog(form.window, u"select * from people", &names.head, saved, nullptr)), expected);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Database, Asking, kDatabasesWithStandardQuotes, testDatabaseName);
 
 TEST(CriteriaPage, StandsInAHostsWindowAndIsCheckedOnApply) {

@@ -81,6 +81,8 @@ TEST_P(QueryMode, NumbersAreWrittenAsInTheRegion) {
                                      {u"-1.000,50", "=  -1000.50)"},
                                      {u"1,5", "=  1.5)"},
                                      {u"1.5", "=  1.5)"},
+                                     {u"< 0.125", "<  0.125)"},
+                                     {u"-0.125", "=  -0.125)"},
                                      {u"in (1.000, 2)", "in  (1000,2))"}}) {
         EXPECT_TRUE(enter(host, {{1, 4, typed}}));
         EXPECT_THAT(selectOf(host), testing::HasSubstr(sql));

@@ -10,6 +10,7 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/storage/library.h"
 #include "rf/storage/report_file.h"
+#include "runtime/settings.h"
 #include "tests/rf/nested/family.h"
 
 #include <fstream>
@@ -79,6 +80,17 @@ TEST_F(NestedRows, CriteriaNameItemsOfTheParentAndStoredRowsServeEveryRow) {
     retrieve();
     EXPECT_EQ(printOf(*parent->report).words(), "3 4 9 8 4 9 8");
     EXPECT_THAT(errors, IsEmpty());
+}
+
+TEST_F(NestedRows, CriteriaOfADefinitionMeanTheSameInEveryRegion) {
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.");
+    define("c", kLines + numbers("n < 5") +
+                    R"(column(band=detail id=1 x="0" y="0" width="50" height="16" alignment="0" font.height="-9") )");
+    for (const auto& [criteria, expected] : {std::pair("> 1.500", "2 3 4"), {"in (2.000, 3)", "2 3"}, {"< 2,5", "1 2"}}) {
+        open(kGrowing + numbers("n = 1") + child("detail", "c", "criteria=\"" + std::string(criteria) + '"'));
+        retrieve();
+        EXPECT_EQ(printOf(*parent->report).words(), expected) << criteria;
+    }
 }
 
 TEST_F(NestedRows, WhatDoesNotReduceTheRowsIsWarnedOf) {

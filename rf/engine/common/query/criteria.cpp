@@ -105,10 +105,19 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
     return !isRequired(table, column) || !CheckRequired(column, row, parsed);
 }
 
-bool RFQueryMode::SetCriteria(std::u16string_view typed, int column, int row) {
+// Cells hold what a person would type.
+std::u16string RFQueryMode::asTyped(std::u16string_view text, int column) const {
+    const RFColumnTable& table = *m_instance.columns;
+    return table.isColumn(column) ? rfTranslateCriterion(text, table.columns[size_t(column)].type, rfRegionOfSql(),
+                                                         m_instance.formats.region())
+                                  : std::u16string(text);
+}
+
+bool RFQueryMode::SetCriteria(std::u16string_view text, int column, int row) {
+    const std::u16string typed = asTyped(text, column);
     if (!isAccepted(typed, column, row))
         return false;
-    store(std::u16string(typed), column, row);
+    store(typed, column, row);
     rfInstanceRowsChanged(m_instance, {RFRowsChange::itemChanged, row, column});
     return true;
 }
@@ -145,7 +154,9 @@ std::u16string RFQueryMode::criteriaText() const {
     for (int row = 0, count = CriteriaRowCount(); row < count; ++row) {
         all += row > 0 ? u"\r\n" : u"";
         for (int column = 1; column < m_instance.columns->count(); ++column) {
-            std::u16string cell(text(row, column).value_or(u""));
+            std::u16string cell = rfTranslateCriterion(text(row, column).value_or(u""),
+                                                       m_instance.columns->columns[size_t(column)].type,
+                                                       m_instance.formats.region(), rfRegionOfSql());
             std::ranges::replace_if(
                 cell, [](char16_t c) { return c < u' '; }, u' ');
             all += (column > 1 ? u"\t" : u"") + cell;
@@ -159,7 +170,7 @@ void RFQueryMode::loadCriteriaText(std::u16string_view all) {
     for (int row = 0; row < rowCount() && !all.empty(); ++row) {
         std::u16string_view line = takeUpTo(all, u'\n');
         for (int column = 1; !line.empty(); ++column)
-            if (const std::u16string_view cell = ShrTrim(takeUpTo(line, u'\t'));
+            if (const std::u16string cell = asTyped(ShrTrim(takeUpTo(line, u'\t')), column);
                 !cell.empty() && isAccepted(cell, column, row))
                 store(cell, column, row);
     }

@@ -22,7 +22,11 @@ std::optional<std::u16string> numberOf(std::u16string_view text, const ShrRegion
     const std::u16string signs{u'+', u'-', u'.', u'e', u'E', region.decimalPoint, region.thousandsSeparator};
     if (std::ranges::any_of(text, [&](char16_t c) { return !ShrIsDigit(c) && signs.find(c) == signs.npos; }))
         return {};
-    const auto number = ShrNumberTextStrip(text, region);
+    // A zero alone is no group of thousands: "0.125" has a point everywhere.
+    const bool hasSign = text.starts_with(u'-') || text.starts_with(u'+');
+    const bool isFraction = region.thousandsSeparator != region.decimalPoint &&
+                            text.substr(hasSign).starts_with(std::u16string{u'0', region.thousandsSeparator});
+    const auto number = isFraction ? std::nullopt : ShrNumberTextStrip(text, region);
     return number || !rfReadNumber(text) ? number : std::optional(std::u16string(text));
 }
 
@@ -131,4 +135,30 @@ std::optional<std::u16string_view> RFCriterion::reference() const {
 
 std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region) {
     return Parser(text, rfIsNumeric(type), region).parse();
+}
+
+const ShrRegion& rfRegionOfSql() {
+    static const ShrRegion region = [] {
+        ShrRegion withoutGroups;
+        withoutGroups.thousandsSeparator = u'\0';
+        return withoutGroups;
+    }();
+    return region;
+}
+
+std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, const ShrRegion& from,
+                                    const ShrRegion& to) {
+    const std::optional<RFCriterion> meant = rfParseCriterion(text, type, from);
+    if (!meant || meant == rfParseCriterion(text, type, to))
+        return std::u16string(text);
+    std::u16string translated = meant->connector + (meant->connector.empty() ? u"" : u" ") + meant->operation + u' ';
+    std::u16string_view separator = meant->isList ? u"(" : u"";
+    for (std::u16string value : meant->values) {
+        // With another digit behind the point no region takes "1.125" for thousands.
+        if (to.thousandsSeparator == u'.' && value.find(u'.') != value.npos)
+            value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
+        translated.append(separator) += value;
+        separator = u", ";
+    }
+    return translated + (meant->isList ? u")" : u"");
 }

@@ -18,8 +18,15 @@ struct RFCriterion {
 
     bool isOr() const;
     std::optional<std::u16string_view> reference() const; // the name of ":name"
+    bool operator==(const RFCriterion&) const = default;
 };
 
 // Nothing when the text is no criterion for a column of the type. Numbers may be written as in the region, "1.000,50",
 // or as in SQL; between the commas of a list they have no decimal comma.
 std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region);
+
+// For texts that mean the same in every country: of definitions, saved ones, those of a host's program.
+const ShrRegion& rfRegionOfSql();
+// The criterion with its numbers as the other region reads them. What is none, or reads the same there, stays as it is.
+std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, const ShrRegion& from,
+                                    const ShrRegion& to);

@@ -41,11 +41,12 @@ public:
     std::optional<RFCriterion> criterion(int row, int column) const;
     bool isShown(int column) const;                                    // others do not count
     int CriteriaRowCount() const;                                      // up to the last one in use; at least one
-    bool SetCriteria(std::u16string_view text, int column, int row);   // false when it is no criterion there
+    // Numbers as in SQL. False when it is no criterion there.
+    bool SetCriteria(std::u16string_view text, int column, int row);
     bool AcceptCriteriaText(std::u16string text, int column, int row); // see rfAcceptCriteriaText
     // A required column needs an "=", which "or" must not weaken by another comparison.
     std::optional<RFRequiredItem> FindRequired(int fromRow, int fromColumn) const; // counted from 1
-    // Tabs between the cells, a row a line; empty when nothing is typed.
+    // Tabs between the cells, a row a line, numbers as in SQL; empty when nothing is typed.
     std::u16string criteriaText() const;
     void loadCriteriaText(std::u16string_view text);
 
@@ -69,6 +70,7 @@ private:
     void makeRows();
     void showRows();
     void store(std::u16string_view text, int column, int row);
+    std::u16string asTyped(std::u16string_view text, int column) const;
     bool mayName(std::u16string_view name, int column) const;
     bool isAccepted(std::u16string_view text, int column, int row) const;
     // The row that breaks the rule, with this criterion in the place of that of a row.
