@@ -69,13 +69,19 @@ int64_t lengthByRule(const RFExprNode& node, const NamedRule& rule, const RFColu
     return kUnknown;
 }
 
+// A column counts the terminator, and has no limit when there is nothing else to count.
+int64_t lengthOfColumn(int number, const RFColumnTable& table) {
+    const uint32_t length = table.isColumn(number) ? table.columns[size_t(number)].length : 0;
+    return length > 1 ? length : kUnknown;
+}
+
 int64_t lengthOfText(const RFExprNode& node, const RFColumnTable& table) {
     const RFExprOperation& operation = *node.operation;
     switch (operation.token) {
     case kTextLiteral:
         return int64_t(node.text.size());
     case kTextColumn:
-        return table.isColumn(node.number) ? table.columns[size_t(node.number)].length : kUnknown;
+        return lengthOfColumn(node.number, table);
     case kConcatenate:
         return std::accumulate(node.operands.begin(), node.operands.end(), int64_t(0),
                                [&](int64_t sum, const auto& part) { return sum + lengthOf(*part, table); });

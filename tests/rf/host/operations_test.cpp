@@ -90,6 +90,15 @@ TEST(Operations, ItemsTellHowMuchRoomTheyNeed) {
     }
 }
 
+TEST(Operations, FieldsOfTextsWithoutLimitNeedTheUsualRoom) {
+    const Report report(uR"(release 25; table(column=(type=char(1) name=mark dbname="mark")
+        column=(type=char(0) name=note dbname="note")) detail(height=10)
+        compute(band=detail name=a x="0" y="0" width="9" height="9" expression="mark")
+        compute(band=detail name=b x="9" y="0" width="9" height="9" expression="note") data("x", "long"))");
+    EXPECT_EQ(rfGetItemLengthLong(report.window, 1, 1001, RF_PRIMARY, 0), 2);
+    EXPECT_EQ(rfGetItemLengthLong(report.window, 1, 1002, RF_PRIMARY, 0), 255);
+}
+
 TEST(Operations, FormatsAndRulesThatDoNotCompileChangeNothing) {
     Report report;
     const RFWindow window = report.window;
