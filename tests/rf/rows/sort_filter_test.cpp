@@ -1,3 +1,4 @@
+#include "rf/engine/definition/requests/requests.h"
 #include "tests/rf/rows/report.h"
 
 #include "runtime/text/text.h"
@@ -114,6 +115,22 @@ TEST(Filter, WhatWasHiddenBeforeMakesNoDifference) {
             report.rowframe().ApplyFilter();
             EXPECT_EQ(report.column(1), expected) << ShrToUtf8(before);
         }
+}
+
+TEST(Filter, AnOrderByTotalsFollowsTheRowsThatAreSeen) {
+    for (const auto& [condition, expected] : {std::pair{u"id > 2", u"5,6,3,4"},
+                                              {u"id > 2 and getrow() > 0", u"5,6,3,4"},
+                                              {u"getrow() = 1 or getrow() = 4", u"4,1"}}) {
+        Sales report;
+        report.rowframe().SetSort(u"if(id > avg(id for all), 0, 1) a, id a");
+        report.rowframe().Sort();
+        report.rowframe().SetFilter(u"id < 4");
+        report.rowframe().ApplyFilter();
+        EXPECT_EQ(rfInstanceDescribe(report.instance, u"evaluate('avg(id for all)', 1)"), u"2"); // a field shows it
+        report.rowframe().SetFilter(condition);
+        report.rowframe().ApplyFilter();
+        EXPECT_EQ(report.column(1), expected) << ShrToUtf8(condition);
+    }
 }
 
 TEST(Filter, HidesRowsAndBringsThemBack) {

@@ -175,14 +175,14 @@ bool RFRowframe::FilterRows() {
     // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen, or
     // in their places if the condition asks for those.
     std::vector<bool> hidden;
-    bool isSorted = false;
     if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
         hidden.resize(size_t(table.rows().lastId()) + 1);
         for (int row = 0; row < table.filtered.rowCount(); row++)
             hidden[size_t(table.filtered.row(row).id)] = true;
         table.primary.InsertRows(table.primary.rowCount(), table.filtered.RemoveRows(0, table.filtered.rowCount()));
-        isSorted = condition && looksAround(*condition) && SortRows();
-        instance.totals->rowsChanged({isSorted ? RFRowsChange::ordered : RFRowsChange::inserted});
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+        if (condition && looksAround(*condition) && SortRows())
+            instance.totals->rowsChanged({RFRowsChange::ordered});
     }
     Selection selection = select(instance, condition, hidden);
     for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
@@ -192,14 +192,14 @@ bool RFRowframe::FilterRows() {
     table.primary.ForgetRows(selection.isHidden);
     table.filtered.isChanged = false;
     const bool wereHidden = !hidden.empty();
-    isSorted = isSorted || (wereHidden && SortRows());
+    if (wereHidden) // what was asked for meanwhile counts the hidden rows
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+    const bool isSorted = wereHidden && SortRows();
     if (selection.anyBack && !isSorted)
         instance.states.of<OrderBeforeSearch>().restore(table.primary);
     const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
-    if (wereHidden && !isChanged) { // groups and totals may have been asked for while the hidden rows stood there
-        instance.totals->rowsChanged({RFRowsChange::inserted});
+    if (wereHidden && !isChanged)
         instance.isLayoutStale = true;
-    }
     return isChanged;
 }
 
