@@ -1,5 +1,6 @@
 #include "rf/gen/context.h"
 
+#include "rf/engine/objects/gob.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -20,6 +21,11 @@ void RFSyntaxGenContext::writeQuoted(std::u16string_view name, std::u16string_vi
 
 void RFSyntaxGenContext::writePlace(int64_t x, int64_t y, RFSyntaxGenSize size) {
     write(uR"(x="{}" y="{}" height="{}" width="{}" )", x, y, size.height, size.width);
+}
+
+// Behind the last place the tab key follows the order of the columns.
+void RFSyntaxGenContext::writeTabSequence(int64_t place) {
+    write(u"tabsequence={} ", std::min<int64_t>(place, kNotInTabOrder - 1));
 }
 
 void RFSyntaxGenContext::writeTextObject(std::u16string_view band, std::u16string_view words, int64_t x, int64_t y,

@@ -46,6 +46,7 @@ public:
     }
     void writeQuoted(std::u16string_view name, std::u16string_view value); // name="value", escaped, and a blank
     void writePlace(int64_t x, int64_t y, RFSyntaxGenSize size);
+    void writeTabSequence(int64_t place);
     void writeTextObject(std::u16string_view band, std::u16string_view words, int64_t x, int64_t y, RFSyntaxGenSize);
     bool fail(std::u16string message); // always false
 

@@ -143,7 +143,7 @@ private:
         if (m_style.rowsPerDetail != 1)
             m_run.write(u"row_in_detail={} ", row + 1);
         if (!m_style.isReport && m_style.type != RFStyleType::crosstab)
-            m_run.write(u"tabsequence={} ", m_lastTab += 10);
+            m_run.writeTabSequence(m_lastTab += 10);
         m_run.write(u"alignment=\"{}\" ", int(rfIsNumeric(column.type)));
         rfSyntaxGenWriteFieldFont(m_run, column);
         if (m_style.rowsPerDetail == 1)
@@ -273,7 +273,7 @@ void writeStackedColumn(RFSyntaxGenContext& run, size_t index, int64_t x, int64_
     rfSyntaxGenBeginField(run, column, u"detail");
     run.writePlace(x, y, {rfSyntaxGenColumnWidth(run, column), run.fieldHeight()});
     if (tabSequence && !column.expression)
-        run.write(u"tabsequence={} ", tabSequence);
+        run.writeTabSequence(tabSequence);
     run.write(u"alignment=\"{}\" ", int(column.type == RFValueType::number));
     rfSyntaxGenWriteFieldFont(run, column);
 }

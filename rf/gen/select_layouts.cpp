@@ -45,7 +45,7 @@ public:
                                   : column.type == CVColumnType::binary && !rfSyntaxGenComparesBinary(run, column);
         const bool isOpen = takesCriteria || (run.isUpdatable && !column.isIdentity && !column.isComputed);
         if (isOpen && !isBarred && column.type != CVColumnType::rowVersion)
-            run.write(u"tabsequence={} ", m_last += 10);
+            run.writeTabSequence(m_last += 10);
     }
 
 private:

@@ -150,11 +150,10 @@ constexpr RFAttribute kAccessibility[] = {
 } // namespace
 
 const RFAttributeCodec kTabSequence = {
-    [](RFCompileContext& context, const RFAttribute&, void* member) {
-        auto value = context.readInteger();
-        if (!value)
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        if (!rfattribute::NumberCodecs<int16_t>::integer.parse(context, attribute, member))
             return false;
-        const int16_t position = *static_cast<int16_t*>(member) = int16_t(*value);
+        const int16_t position = *static_cast<int16_t*>(member);
         context.instance.rowframe->hasTabOrder |= position > 0 && position < kNotInTabOrder;
         return true;
     },

@@ -18,9 +18,8 @@ constexpr RFAttribute kBorder[] = {property<&RFBoxGob::border>(u"border").refres
 
 // Deleted columns are not written, and those behind them move up.
 constexpr RFAttributeCodec kColumnNumber = {
-    [](RFCompileContext& context, const RFAttribute&, void* member) {
-        const std::optional<int32_t> number = context.readInteger();
-        return number && (*static_cast<int16_t*>(member) = int16_t(*number)) == *number;
+    [](RFCompileContext& context, const RFAttribute& attribute, void* member) {
+        return rfattribute::NumberCodecs<int16_t>::integer.parse(context, attribute, member);
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
         context.answerInteger(*static_cast<const int16_t*>(member));

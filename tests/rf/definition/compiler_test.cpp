@@ -58,6 +58,8 @@ TEST(Compiler, SaysWhereAnErrorIs) {
         {u"release 25;\ntable();", "Line 2  Column 8: incorrect syntax."},
         {u"release 25; detail[1](height=1) table()", "Line 1  Column 22: incorrect syntax."},
         {u"release 25; detail(height=1)", "Line 1  Column 29: incorrect syntax."},
+        {u"release 25; rowframe(print.copies=32767) table()", ""},
+        {u"release 25; rowframe(print.copies=70000) table()", "Line 1  Column 40: incorrect syntax."},
     };
     for (const auto& test : cases)
         EXPECT_EQ(errorOf(test.text), test.error) << ShrToUtf8(test.text);

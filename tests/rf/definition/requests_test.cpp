@@ -98,14 +98,28 @@ TEST_F(Requests, StopAtTheFirstWrongStatement) {
     EXPECT_EQ(describe(u"title.x title.y"), "5\n2");
 
     std::string before = syntax();
-    for (std::u16string_view wrong :
-         {u"title.x='a b c'", u"title.x=-", u"title.visible=maybe", u"title.name=other", u"title.type='x'",
-          u"rowframe.objects='x'", u"nobody.x=1", u"title.x", u"title x=1", u"#9.color=1", u"* .color=1",
-          u"destroy nobody", u"create", u"create text", u"create table(x)",
-          u"create text(band=detail text=\"\" x=\"1\" y=\"1\" width=\"1\")",
-          u"create text(band=nowhere text=\"\" x=\"1\" y=\"1\" width=\"1\" height=\"1\")",
-          u"create text(text=\"\" x=\"1\" y=\"1\" width=\"1\" height=\"1\")",
-          u"region.protect='no column here + 1~t)'"}) {
+    for (std::u16string_view wrong : {u"title.x='a b c'",
+                                      u"title.x=-",
+                                      u"title.visible=maybe",
+                                      u"title.name=other",
+                                      u"title.type='x'",
+                                      u"rowframe.objects='x'",
+                                      u"nobody.x=1",
+                                      u"title.x",
+                                      u"title x=1",
+                                      u"#9.color=1",
+                                      u"* .color=1",
+                                      u"destroy nobody",
+                                      u"create",
+                                      u"create text",
+                                      u"create table(x)",
+                                      u"create text(band=detail text=\"\" x=\"1\" y=\"1\" width=\"1\")",
+                                      u"create text(band=nowhere text=\"\" x=\"1\" y=\"1\" width=\"1\" height=\"1\")",
+                                      u"create text(text=\"\" x=\"1\" y=\"1\" width=\"1\" height=\"1\")",
+                                      u"region.protect='no column here + 1~t)'",
+                                      u"region.tabsequence=70000",
+                                      u"title.tabsequence=-40000",
+                                      u"rowframe.font.bias=32768"}) {
         EXPECT_TRUE(modify(wrong).starts_with("Line 1  Column ")) << ShrToUtf8(wrong);
         EXPECT_EQ(syntax(), before) << ShrToUtf8(wrong);
     }

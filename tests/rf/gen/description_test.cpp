@@ -22,6 +22,15 @@ TEST(FromDescription, EveryStyleCompiles) {
         EXPECT_NO_THROW(generate(style).compiled()) << ShrToUtf8(style);
 }
 
+TEST(FromDescription, ManyFieldsSideBySideKeepTheirTabOrder) {
+    RFResultDescription description;
+    for (const char16_t* name : {u"a", u"b", u"c", u"d"})
+        description.columns.push_back({.name = name, .type = RFValueType::longInteger});
+    EXPECT_EQ(generate(u"style(type=form) rowframe(rows_per_detail=820)", description)
+                  .answer("a_1.tabsequence d_820.tabsequence"),
+              "10\n32765");
+}
+
 // Only what the table holds has a number there.
 TEST(FromDescription, ComputedFieldsKeepTheirExpressionInEveryStyle) {
     RFResultDescription description = staff();

@@ -86,7 +86,8 @@ TEST_F(NestedRows, CriteriaOfADefinitionMeanTheSameInEveryRegion) {
     const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.");
     define("c", kLines + numbers("n < 5") +
                     R"(column(band=detail id=1 x="0" y="0" width="50" height="16" alignment="0" font.height="-9") )");
-    for (const auto& [criteria, expected] : {std::pair("> 1.500", "2 3 4"), {"in (2.000, 3)", "2 3"}, {"< 2,5", "1 2"}}) {
+    for (const auto& [criteria, expected] :
+         {std::pair("> 1.500", "2 3 4"), {"in (2.000, 3)", "2 3"}, {"< 2,5", "1 2"}}) {
         open(kGrowing + numbers("n = 1") + child("detail", "c", "criteria=\"" + std::string(criteria) + '"'));
         retrieve();
         EXPECT_EQ(printOf(*parent->report).words(), expected) << criteria;

@@ -154,9 +154,9 @@ std::u16string RFQueryMode::criteriaText() const {
     for (int row = 0, count = CriteriaRowCount(); row < count; ++row) {
         all += row > 0 ? u"\r\n" : u"";
         for (int column = 1; column < m_instance.columns->count(); ++column) {
-            std::u16string cell = rfTranslateCriterion(text(row, column).value_or(u""),
-                                                       m_instance.columns->columns[size_t(column)].type,
-                                                       m_instance.formats.region(), rfRegionOfSql());
+            std::u16string cell =
+                rfTranslateCriterion(text(row, column).value_or(u""), m_instance.columns->columns[size_t(column)].type,
+                                     m_instance.formats.region(), rfRegionOfSql());
             std::ranges::replace_if(
                 cell, [](char16_t c) { return c < u' '; }, u' ');
             all += (column > 1 ? u"\t" : u"") + cell;

@@ -39,8 +39,8 @@ public:
     int rowCount() const;
     std::optional<std::u16string_view> text(int row, int column) const; // nothing: never typed in
     std::optional<RFCriterion> criterion(int row, int column) const;
-    bool isShown(int column) const;                                    // others do not count
-    int CriteriaRowCount() const;                                      // up to the last one in use; at least one
+    bool isShown(int column) const; // others do not count
+    int CriteriaRowCount() const;   // up to the last one in use; at least one
     // Numbers as in SQL. False when it is no criterion there.
     bool SetCriteria(std::u16string_view text, int column, int row);
     bool AcceptCriteriaText(std::u16string text, int column, int row); // see rfAcceptCriteriaText

@@ -74,7 +74,7 @@ bool parseInteger(RFCompileContext& context, const RFAttribute& attribute, void*
     if (!value && attribute.quotable && !context.isModifying())
         value = integerInText(context.readText());
     const RFRange& range = context.isModifying() ? attribute.modifyRange : attribute.range;
-    if (!value || !range.contains(*value) || !range.contains(int32_t(Number(*value))))
+    if (!value || !range.contains(*value) || int32_t(Number(*value)) != *value)
         return false;
     at<Number>(member) = Number(*value);
     return true;

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-using rfattribute::ownerAs;
+using rfattribute::NumberCodecs, rfattribute::ownerAs;
 
 namespace {
 
@@ -69,11 +69,12 @@ constexpr RFAttributeCodec kAccelerator = {
 
 // Outside, 0 stands for a column that the tab key passes over.
 constexpr RFAttributeCodec kColumnTabSequence = {
-    [](RFCompileContext& context, const RFAttribute&, void* owner) {
-        auto position = context.readInteger();
-        if (!position || (context.isModifying() && context.instance.presentation == RFPresentation::crosstab))
+    [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
+        int16_t position = 0;
+        if (!NumberCodecs<int16_t>::integer.parse(context, attribute, &position) ||
+            (context.isModifying() && context.instance.presentation == RFPresentation::crosstab))
             return false;
-        ownerAs<RFColumnGob>(owner)->tabSequence = *position == 0 ? kNotInTabOrder : int16_t(*position);
+        ownerAs<RFColumnGob>(owner)->tabSequence = position == 0 ? kNotInTabOrder : position;
         context.instance.rowframe->hasTabOrder |= context.isModifying();
         return true;
     },
