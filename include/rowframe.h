@@ -105,9 +105,9 @@ RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* nam
                                RFInstance* report);
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
+RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
 /* Where the report looks for those that it names: libraries or folders (rowframe/storage.h), the first one first. */
 RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count);
-RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
 RF_API RFInstance* rfGetProgram(RFWindow window);
 RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
 /* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was

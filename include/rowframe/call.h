@@ -109,10 +109,10 @@ RF_API void* rfCallAlloc(RFCall* call, uint32_t size);
 RF_API RFContext* rfCreateContext(void);
 RF_API int32_t rfFreeContext(RFContext* context); /* 1, or 0 when there is no such context */
 
-/* Reads the arguments and sets the result, which is copied as soon as it returns. */
+/* Reads the arguments and sets the result, which is copied as soon as it returns, and null unless its form is set. */
 typedef void (*RFHostFunction)(void* user, RFCall* call);
 /* A function for the expressions of reports that are compiled from now on. Several may share a name when the types of
- * their arguments differ; RF_TYPE_ANY takes every value. The group may be null: see rfGetDependentGroups. */
+ * their arguments differ; RF_TYPE_ANY takes every value. The group may be null: see rfGetDependentGroups. Gives 0. */
 RF_API int32_t rfContextAddFunction(RFContext* context, const char16_t* name, const char16_t* group,
                                     uint16_t result_type, const uint16_t* argument_types, int32_t count,
                                     RFHostFunction function, void* user);
