@@ -273,14 +273,15 @@ private:
         m_layout.isFromLeft = !m_layout.depthRunsRight && m_graph.rotation > 0;
     }
 
-    QMCPPVIEW viewOf(int depth) {
+    QMCPPVIEW viewOf(int depth, double largestScale = 0.8) {
         return QMCPPVIEW({{area(body).width(), area(body).height()},
                           depth,
                           m_layout.centre,
                           m_graph.elevation,
                           m_graph.rotation,
                           m_graph.perspective,
-                          !isPie()});
+                          !isPie(),
+                          largestScale});
     }
 
     void AdjustLayoutFor3D() {
@@ -301,7 +302,24 @@ private:
             moveToX(area(verticalTitle), area(verticalPlane).right);
         }
         m_layout.centre = middleOf(area(plot));
-        m_layout.view = viewOf(m_layout.depth - 2);
+        for (double scale = 0.8; scale > 0.2; scale -= 0.05) {
+            m_layout.view = viewOf(m_layout.depth - 2, scale);
+            if (keepsItsPlace())
+                return;
+        }
+    }
+
+    // A deep box above tall labels would reach into the title, and push the labels into theirs.
+    bool keepsItsPlace() {
+        const CVRect &frame = area(plot), &all = area(body);
+        const int highest = frame.top - all.top + area(title).bottom,
+                  lowest = frame.bottom - all.bottom + m_layout.besideLegend.bottom;
+        for (const int x : {frame.left, frame.right})
+            for (const int y : {frame.top, frame.bottom})
+                for (const int z : {0, m_layout.depth})
+                    if (const int seen = m_layout.view.ProjectPoint({x, y, z}).y; seen < highest || seen > lowest)
+                        return false;
+        return true;
     }
 
     void ScaleAxisLabelFonts3D() {

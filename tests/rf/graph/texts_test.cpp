@@ -332,6 +332,25 @@ TEST(GraphTexts, LabelsAndTitlesKeepApartFromEverySide) {
         }
 }
 
+TEST(GraphTexts, ADeepChartAboveTallLabelsKeepsOffTheTitles) {
+    DrawnChart chart(Type::column3D, {{5, 9}, {8, 3}});
+    chart.graph.size = {600, 300};
+    chart.graph.title = u"Sales";
+    chart.graph.categoryAxis.title = u"Regions";
+    chart.graph.legend.position = BGRLegendPlace::bottom;
+    chart.graph.categoryAxis.labelText.font.escapement = 900;
+    for (int i = 1; i <= 2; i++)
+        chart.graph.categories.SetAt(i, RFValueView::ofText(u"One of the longest names " + ShrIntegerText(i)));
+    chart.draw();
+    const std::vector<CVRect> blocks = blocksOf(chart);
+    for (size_t title = 0; title < blocks.size(); title++)
+        for (size_t i = 0; i < blocks.size(); i++) {
+            EXPECT_FALSE(chart.texts()[title] == "Regions" && i != title && blocks[title].intersects(blocks[i])) << i;
+        }
+    const CVRect& frame = chart.layout().frame();
+    EXPECT_GE(chart.graph.drawRoot->project({frame.left, frame.top}, chart.layout().depth).y, blocks[0].bottom);
+}
+
 TEST(GraphTexts, LongNamesBesideALegendLeaveRoomForTheData) {
     const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
     for (const Type type : {Type::bar, Type::solidBar, Type::column3D, Type::line3D})

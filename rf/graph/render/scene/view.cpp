@@ -10,7 +10,7 @@ double QMCPPVIEW::Turn::scaleToFit(double length, double depth) const {
 }
 
 QMCPPVIEW::QMCPPVIEW(const Box& box)
-    : m_isFlat(false), m_box(box), m_elevation(-box.elevation), m_rotation(box.rotation), m_scale(0.8) {
+    : m_isFlat(false), m_box(box), m_elevation(-box.elevation), m_rotation(box.rotation), m_scale(box.largestScale) {
     if (box.isFitted && box.size.width > 0 && box.size.height > 0)
         m_scale = std::min({m_scale, m_elevation.scaleToFit(box.size.height, box.depth),
                             m_rotation.scaleToFit(box.size.width, box.depth)});

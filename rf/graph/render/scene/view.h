@@ -19,6 +19,7 @@ public:
         CVPoint centre;
         int elevation = 0, rotation = 0, perspective = 0;
         bool isFitted = true;
+        double largestScale = 0.8;
     };
 
     QMCPPVIEW() = default; // of a flat chart: points stay where they are
