@@ -63,6 +63,8 @@ TEST(Text, WrapsToTheWidth) {
         {u"abcdefghijkl", 5, 3},         // nothing is lost of a word that is too wide
         {u"x abcdefghijkl", 5, 4},
         {u"well-known", 6, 2},
+        {u"abc .55 xx", 5, 3},      // a number keeps its point
+        {u"\"ab\" (cdef) g", 7, 3}, // words are not broken where a blank would do
         {u"ab", 0, 2},
     };
     for (const Case& test : cases) {

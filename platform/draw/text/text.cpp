@@ -138,10 +138,19 @@ private:
         const QString seen = QStringView(text.substr(0, fitting + 2)).toString();
         QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
         finder.setPosition(qsizetype(fitting));
-        if (finder.isAtBoundary())
-            return fitting;
-        const qsizetype before = finder.toPreviousBoundary();
-        return before > 0 ? std::size_t(before) : fitting;
+        qsizetype end = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
+        while (end > 0 && partsNumber(text, std::size_t(end)))
+            end = finder.toPreviousBoundary();
+        if (end > 0)
+            return std::size_t(end);
+        // The finder keeps an opening bracket with the quotation mark before it, even across a blank.
+        const std::size_t blank = text.rfind(u' ', fitting);
+        return blank != text.npos && blank > text.find_first_not_of(u' ') ? blank : fitting;
+    }
+
+    // As in ".5", whose digits alone would be another number.
+    static bool partsNumber(std::u16string_view text, std::size_t at) {
+        return at < text.size() && QChar::isDigit(text[at]) && (text[at - 1] == u'.' || text[at - 1] == u',');
     }
 
     CVGlyphs &m_glyphs, &m_breaking;
