@@ -258,7 +258,7 @@ class Pdfs(unittest.TestCase):
     def test_a_wrong_page_range_is_told(self):
         for wanted, pages in ("1,3", 2), ("2;3", 1), ("all", 3):
             self.assertEqual(len(self.pages(f'rowframe(units=1 print.page.range="{wanted}") detail(height=800) {TABLE} '
-                                            "data(1, 2, 3,)")), pages)
+                                            f"column(band=detail id=1 {place()}) data(1, 2, 3,)")), pages)
             self.assertEqual([wanted in line for line in self.said], [] if wanted == "1,3" else [True])
 
     def test_each_row_counts_on_one_page(self):
