@@ -128,7 +128,26 @@ std::string formOf(const Subject& subject, std::u16string_view name, const RFAtt
         add(forms, attribute.codec->forEachProperty ? "\"value\" ƒ" : "\"text\"");
     else if (takes(u"'" + number + u"'"))
         add(forms, "\"number\"");
-    return forms.empty() && attribute.inStatement ? "a form of its own" : forms;
+    if (!forms.empty() || !attribute.inStatement)
+        return forms;
+    if (name == u"template")
+        return subject.title == u"export.xml" ? R"(such as `(name="t" xml="<a/>")`)"
+                                              : R"(such as `(name="t" xhtml="<a/>")`)";
+    constexpr std::u16string_view kExamples[] = {u"detail",
+                                                 u"allabove",
+                                                 u"memory",
+                                                 u"WS",
+                                                 u"char(20)",
+                                                 uR"("rtf")",
+                                                 uR"("id='a'")",
+                                                 uR"((wsdl="shop.wsdl" method="items"))",
+                                                 uR"((expandedtreenodeiconname="open.png"))",
+                                                 uR"((("id", COLUMN=("a", NEW, IN))))",
+                                                 uR"((("since", date)))",
+                                                 uR"(("a"))",
+                                                 uR"((("a")))"};
+    const auto example = std::ranges::find_if(kExamples, takes);
+    return example == std::end(kExamples) ? "a form of its own" : "such as " + code(*example);
 }
 
 using Rows = std::map<std::u16string, std::string>; // by name, without that first cell
