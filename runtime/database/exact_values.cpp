@@ -106,8 +106,11 @@ void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::sp
     statement->fetchAs(wanted);
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
-        for (size_t i = 0; i < columns.size() && !row[1].isNull(); ++i) {
+        for (size_t i = 0; i < columns.size(); ++i) {
             if (!isNamed(writer, columns[i], row[0].text))
+                continue;
+            targets[i].isPadded = row[2].text == u"character" || row[2].text == u"char";
+            if (row[1].isNull())
                 continue;
             targets[i].scale = row[1].longInteger;
             targets[i].isMoney = row[2].text == u"money";
@@ -139,7 +142,7 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
     }
     targets.resize(columns.size());
     const auto isInDoubt = [](const ShrDbTarget& target) {
-        return target.type == ShrDbType::datetime || (!target.scale && target.type != ShrDbType::text);
+        return target.type == ShrDbType::datetime || !target.scale;
     };
     if (!writer.dialect().scalesQuery.empty() && std::ranges::any_of(targets, isInDoubt))
         askCatalogue(transaction, table, columns, targets);

@@ -10,6 +10,7 @@ struct ShrDbTarget {
     std::optional<int> scale = {}; // digits that it keeps behind the point, also of seconds
     bool isBit = false;
     bool isMoney = false;       // reads texts in the server's language: a number must not come as one
+    bool isPadded = false;      // fills texts up with blanks, which then count for nothing
     bool followsClocks = false; // holds moments, and reads and shows them by the clocks of a place
 };
 

@@ -73,21 +73,24 @@ bool RFUpdateDbi::Run() {
     return isDone;
 }
 
-bool RFUpdateDbi::isSame(int column, const RFValueView& a, const RFValueView& b) const {
+bool RFUpdateDbi::isSame(int column, const RFValueView& a, const RFValueView& b) {
     // Bytes may be typed in small letters, and without "0x".
     if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull())
         return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
-    return rfIsText(a.type) && !a.isNull() && !b.isNull() ? a.text == b.text : rfCompareValues(a, b) == 0;
+    if (!rfIsText(a.type) || a.isNull() || b.isNull())
+        return rfCompareValues(a, b) == 0;
+    const auto unpadded = [](std::u16string_view text) { return text.substr(0, text.find_last_not_of(u' ') + 1); };
+    return a.text == b.text || (unpadded(a.text) == unpadded(b.text) && storedAs(column).isPadded);
 }
 
 // A key that was set to the value that it had is no change.
-bool RFUpdateDbi::isChanged(const Row& row, int column) const {
+bool RFUpdateDbi::isChanged(const Row& row, int column) {
     return row.row().hasOriginal(column) &&
            !(m_columns.columns[column].flags.has(RFColumnFlag::key) &&
              isSame(column, row.buffer.item(row.index, column), row.buffer.item(row.index, column, true)));
 }
 
-bool RFUpdateDbi::hasOtherKey(const Row& row) const {
+bool RFUpdateDbi::hasOtherKey(const Row& row) {
     if (row.row().isNew() || !row.row().isModified())
         return false;
     for (int column = 1; column < m_columns.count(); ++column) {

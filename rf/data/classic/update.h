@@ -45,8 +45,8 @@ private:
     bool writeRows(RFDataBuffer& buffer);
     bool writeRow(const Row& row);
     bool writeBlobs(const Row& row, bool isInserted);
-    bool hasOtherKey(const Row& row) const;
-    bool isMoved(const Row& row) const { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
+    bool hasOtherKey(const Row& row);
+    bool isMoved(const Row& row) { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
     bool checkNewKeys(RFDataBuffer& buffer);
     void setCurrent(const Row& row);
     bool finish();
@@ -64,7 +64,7 @@ private:
     ShrDbBind bindFor(int column, const RFValueView& value, bool original);
     const ShrDbTarget& storedAs(int column) { return (*m_stored)[column]; }
     bool isInserted(int column) const;
-    bool isChanged(const Row& row, int column) const;
+    bool isChanged(const Row& row, int column);
     bool isWritten(int column) const;
     Outcome execute(const Row& row, ShrDbStatementKind kind);
     bool executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs);
@@ -97,7 +97,7 @@ private:
 
     bool fail(const ShrDbOutcome& outcome);
     bool failRow(int message);
-    bool isSame(int column, const RFValueView& a, const RFValueView& b) const;
+    bool isSame(int column, const RFValueView& a, const RFValueView& b);
 
     RFRowframe& m_rowframe;
     const RFTable& m_table;

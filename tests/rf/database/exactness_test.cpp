@@ -107,6 +107,23 @@ TEST_P(Exactness, SettingAKeyDestroysNothing) {
     }
 }
 
+TEST_P(Exactness, PaddingIsNoChange) {
+    if (isSqlite())
+        GTEST_SKIP() << "its texts have no width";
+    const Text key = u"type=char(5) key=yes update=yes";
+    const Text real = isMariaDb() ? u"float" : u"real"; // rows with one are read again before they are written
+    ASSERT_EQ(open(u"id char(5), v " + real + u", hidden text", u"('ab', 1, 'kept')", key, u"type=real update=yes",
+                   u"updatewhere=1"),
+              1);
+    change(0, 1, u"ab ");
+    add(u"cd", u"0.1");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    change(0, 2, u"0.2");
+    change(1, 2, u"0.3");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(database.query(u"select trim(id), v, hidden from t order by id"), "ab|0.2|kept\ncd|0.3|null\n");
+}
+
 TEST_P(Exactness, AnInsertThatWroteNothingFails) {
     for (const Text& id : {kKey, kKey + u" identity=yes"}) {
         open(u"id " + identityType() + u" primary key, v varchar(9) unique", u"(100, 'a')", id, kText);
