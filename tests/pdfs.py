@@ -29,6 +29,9 @@ def texts(lines, more="", **look):
     return f"rowframe(units=1) header(height={30 * len(lines)}) {TABLE} " + " ".join(objects)
 
 
+EMOJI = "<alias binding='same'><family>emoji</family><prefer><family>Squares</family></prefer></alias>"
+
+
 def red_square_font(character):
     """A font like those of colour emoji, with a red picture for one character."""
     def chunk(kind, data):
@@ -65,7 +68,7 @@ class Pdfs(unittest.TestCase):
 
     def run_program(self, definition, *options, fonts=()):
         folders = "".join(f"<dir>{os.path.abspath(folder)}</dir>" for folder in [*FONTS, *fonts])
-        Path("fonts.conf").write_text(f"<fontconfig>{folders}<cachedir>{os.getcwd()}/cache</cachedir></fontconfig>")
+        Path("fonts.conf").write_text(f"<fontconfig>{folders}{EMOJI}<cachedir>{os.getcwd()}/cache</cachedir></fontconfig>")
         Path("a.srf").write_text("release 25; " + definition, encoding="utf-8")
         Path("a.pdf").unlink(missing_ok=True)
         environment = dict(os.environ, FONTCONFIG_FILE=os.path.abspath("fonts.conf"), QT_QPA_PLATFORM="offscreen")
@@ -140,13 +143,15 @@ class Pdfs(unittest.TestCase):
         self.assert_all_readers_accept()
 
     def test_emoji_keep_their_colours(self):
-        os.mkdir("squares")
-        Path("squares/squares.ttf").write_bytes(red_square_font("\U0001F9FE"))
-        self.assertEqual(self.pages(texts(["ok \U0001F9FE end"], points=15, height=28), fonts=["squares"]), ["ok \U0001F9FE end"])
-        self.assert_all_readers_accept()
-        self.read("pdftoppm", "-r", "96", "-singlefile", "a.pdf", "red")
-        red = re.findall(b"[\xf0-\xff][\0-\x0f]{2}", Path("red.ppm").read_bytes())
-        self.assertAlmostEqual(len(red), 20 * 20, delta=100)
+        for emoji in "\U0001F9FE", "\u2764\uFE0F":  # the text's own font has the heart, but not in colour
+            folder = f"squares{ord(emoji[0])}"
+            os.mkdir(folder)
+            Path(folder, "squares.ttf").write_bytes(red_square_font(emoji[0]))
+            self.assertEqual(self.pages(texts([f"ok {emoji} end"], points=15, height=28), fonts=[folder]), [f"ok {emoji} end"])
+            self.assert_all_readers_accept()
+            self.read("pdftoppm", "-r", "96", "-singlefile", "a.pdf", "red")
+            red = re.findall(b"[\xf0-\xff][\0-\x0f]{2}", Path("red.ppm").read_bytes())
+            self.assertAlmostEqual(len(red), 20 * 20, delta=100)
 
     def test_an_archive_holds_no_boxes(self):
         archive = "--modify", "rowframe.export.pdf.nativepdf.pdfstandard=3"

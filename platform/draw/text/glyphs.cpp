@@ -173,7 +173,7 @@ std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {
     width /= m_scale.width();
     text = text.substr(0, std::size_t(std::max(width, 0.0)) + 16); // more never fits
     QTextLayout layout(QStringView(text).toString(), m_font);
-    layout.setFormats(cvUprightLetters(layout.text(), m_font));
+    layout.setFormats(cvLettersOfOtherFonts(layout.text(), m_font));
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAnywhere);
     layout.setTextOption(option);

@@ -12,6 +12,8 @@ namespace {
 // a glyph of their own are told.
 constexpr qsizetype kLongestAskedLine = 2000;
 
+constexpr QChar kJoiner(0x200D), kAsEmoji(0xFE0F);
+
 struct Glyph {
     int run = 0;
     quint32 index = 0;
@@ -41,7 +43,7 @@ public:
         option.setWrapMode(QTextOption::NoWrap);
         option.setTextDirection(isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
         m_layout.setTextOption(option);
-        m_layout.setFormats(cvUprightLetters(m_text, font));
+        m_layout.setFormats(cvLettersOfOtherFonts(m_text, font));
         m_layout.setCacheEnabled(true);
         m_layout.beginLayout();
         m_line = m_layout.createLine();
@@ -140,13 +142,15 @@ private:
         return nearest;
     }
 
-    // Each glyph gets a character, and the last one those that are left.
+    // Each glyph gets a character, and the last one those that are left. What only tells how to join has no room of its
+    // own, whatever its glyph says.
     void shareOut(Cluster& cluster) {
         const QStringView text = QStringView(m_text).sliced(cluster.start, cluster.end - cluster.start);
         const bool isRightToLeft = text.isRightToLeft();
         const QList<uint> characters = text.toUcs4();
         for (qsizetype i = 0; i < characters.size(); ++i) {
-            const std::size_t place = std::min(std::size_t(i), cluster.glyphs.size() - 1);
+            const bool isJoiner = i > 0 && (characters[i] == kJoiner.unicode() || characters[i] == kAsEmoji.unicode());
+            const std::size_t place = std::min(std::size_t(isJoiner ? i - 1 : i), cluster.glyphs.size() - 1);
             std::u16string& meaning = m_glyphs[cluster.glyphs[place]].meaning;
             const auto units = QChar::fromUcs4(characters[i]);
             meaning.insert(isRightToLeft ? meaning.begin() : meaning.end(), units.begin(), units.end());
@@ -204,17 +208,16 @@ private:
     QList<QGlyphRun> m_runs;
     std::vector<Glyph> m_glyphs;
 };
-} // namespace
 
-QList<QTextLayout::FormatRange> cvUprightLetters(const QString& text, const QFont& font) {
-    if (!font.italic())
-        return {};
+using Formats = QList<QTextLayout::FormatRange>;
+
+Formats uprightLetters(const QString& text, const QFont& font) {
     QFont upright(font);
     upright.setItalic(false);
     const QFontMetricsF slanted(font), straight(upright);
     QTextCharFormat format;
     format.setFontItalic(false);
-    QList<QTextLayout::FormatRange> ranges;
+    Formats ranges;
     for (int at = 0, end = 0; at < text.size(); at = end) {
         const bool isPair = text[at].isHighSurrogate() && at + 1 < text.size();
         const uint letter = isPair ? QChar::surrogateToUcs4(text[at], text[at + 1]) : text[at].unicode();
@@ -227,6 +230,37 @@ QList<QTextLayout::FormatRange> cvUprightLetters(const QString& text, const QFon
             ranges.append({at, end - at, format});
     }
     return ranges;
+}
+
+bool isSign(QChar c) {
+    return c.isSurrogate() || (c >= QChar(0x2190) && c <= QChar(0x2BFF));
+}
+
+bool joinsBefore(const QString& text, int at) {
+    const bool isSkin = text[at - 1] == QChar(0xD83C) && text[at] >= QChar(0xDFFB);
+    return text[at] == kJoiner || text[at] == kAsEmoji || isSkin;
+}
+
+Formats joinedEmoji(const QString& text) {
+    QTextCharFormat format;
+    format.setFontFamilies({QStringLiteral("emoji")});
+    Formats ranges;
+    for (int at = 0, end = 0; at < text.size(); at = end) {
+        end = at + 1;
+        if (!isSign(text[at]))
+            continue;
+        bool isJoined = false;
+        for (; end < text.size() && (isSign(text[end]) || joinsBefore(text, end)); ++end)
+            isJoined |= joinsBefore(text, end);
+        if (isJoined)
+            ranges.append({at, end - at, format});
+    }
+    return ranges;
+}
+} // namespace
+
+Formats cvLettersOfOtherFonts(const QString& text, const QFont& font) {
+    return joinedEmoji(text) + (font.italic() ? uprightLetters(text, font) : Formats());
 }
 
 CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings) {

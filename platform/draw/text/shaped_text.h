@@ -29,6 +29,6 @@ struct CVShapedText {
 // Finding the meanings takes several times as long as the rest.
 CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings);
 
-// Many fonts have Arabic or Hebrew only upright. In a text that should be slanted such letters stand rather than become
-// boxes.
-QList<QTextLayout::FormatRange> cvUprightLetters(const QString& text, const QFont& font);
+// Many fonts have Arabic or Hebrew only upright: in a text that should be slanted such letters stand rather than become
+// boxes. And an emoji of several characters needs one font for all of them.
+QList<QTextLayout::FormatRange> cvLettersOfOtherFonts(const QString& text, const QFont& font);
