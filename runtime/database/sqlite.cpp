@@ -122,6 +122,14 @@ ShrDbDigits digitsOfDeclaration(const char* declaration, ShrDbType type) {
     return isFloating ? ShrDbDigits::twofold : ShrDbDigits::twofoldOrWhole;
 }
 
+// Of "decimal(12, 2)" the 2.
+int scaleOfDeclaration(const char* declaration) {
+    constexpr int kMostDecimals = 30;
+    int scale = 0;
+    std::sscanf(declaration ? declaration : "", "%*[^(](%*9u ,%9d", &scale);
+    return std::clamp(scale, 0, kMostDecimals);
+}
+
 std::vector<ShrDbColumn> SqliteStatement::describe() {
     constexpr uint32_t kDigitsOfInteger = 19; // whatever kind is declared
     std::vector<ShrDbColumn> columns(sqlite3_column_count(m_handle.get()));
@@ -131,6 +139,8 @@ std::vector<ShrDbColumn> SqliteStatement::describe() {
         const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
         columns[i].type = typeOfDeclaration(declaration);
         columns[i].digits = digitsOfDeclaration(declaration, columns[i].type);
+        if (columns[i].type == ShrDbType::number && columns[i].digits == ShrDbDigits::twofoldOrWhole)
+            columns[i].scale = scaleOfDeclaration(declaration);
         if (ShrUpper(textOf(declaration)).find(u"INT") != std::u16string::npos)
             columns[i].length = kDigitsOfInteger;
     }

@@ -34,15 +34,14 @@ bool isRowNumber(sqlite3* database, const char* owner, const char* table) {
 void readDeclaration(const char* declaration, ShrDbColumn& column) {
     const std::u16string words = ShrUpper(ShrFromUtf8(declaration));
     const auto says = [&](std::u16string_view word) { return words.find(word) != words.npos; };
-    unsigned size = 0, scale = 0;
-    const int numbers = std::sscanf(declaration, "%*[^(](%9u ,%9u", &size, &scale);
+    unsigned size = 0;
+    const int numbers = std::sscanf(declaration, "%*[^(](%9u", &size);
     switch (column.type) {
     case ShrDbType::number:
         if (says(u"REAL") || says(u"FLOA") || says(u"DOUB")) {
             column.exactType = CVColumnType::number;
         } else if (says(u"INT") || says(u"BOOL") || numbers > 0) {
             column.exactType = CVColumnType::decimal;
-            column.scale = int(std::min(scale, 30u));
         }
         break;
     case ShrDbType::looseText:

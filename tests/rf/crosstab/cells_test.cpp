@@ -189,6 +189,17 @@ TEST_F(Crosstab, ComputedColumnsOfTheSelectTakeTheTypeOfTheirValues) {
     EXPECT_EQ(host.describe(u"rowframe.table.crosstabdata"), "false\ttrue");
 }
 
+TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyUnlessTheRowsHaveMore) {
+    constexpr int kNumber = 2, kDecimal = 10;
+    for (const auto& [price, type] : {std::pair(u"0.2", kDecimal), {u"0.125", kNumber}}) {
+        database.run(u"delete from sales; insert into sales (region, yr, price) values ('a', 1, 0.1), ('a', 1, " +
+                     std::u16string(price) + u")");
+        const HostedReport host(sales.crosstab({"region", "yr", "sum(price for crosstab)"}));
+        ASSERT_EQ(sales.retrieve(host), 1);
+        EXPECT_EQ(rfGetItemType(host.window, 2), type);
+    }
+}
+
 TEST_F(Crosstab, AStaticOneKeepsItsColumnsOrSaysThatTheyDoNotFit) {
     const std::u16string definition = sales.crosstab({"region", "yr, q"}, false);
     database.run(u"update sales set yr = 1990 where yr = 2023");

@@ -1,10 +1,11 @@
 #include "rf/engine/common/select/result_table.h"
 
 #include "rf/engine/common/select/generated_names.h"
+#include "runtime/database/exact_values.h"
 #include "runtime/text/text.h"
+
 #include <algorithm>
 #include <limits>
-
 #include <unordered_set>
 
 namespace {
@@ -65,7 +66,12 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
     constexpr int kFirstRows = 1000;
     std::vector<ShrDbColumn> columns = statement.describe();
     const auto isOpen = [](const ShrDbColumn& column) { return column.type == ShrDbType::anything; };
-    if (!statement.succeeded() || std::ranges::none_of(columns, isOpen))
+    // SQLite keeps more decimals than a column declares.
+    const auto isLoose = [](const ShrDbColumn& column) {
+        return column.scale > 0 && column.digits == ShrDbDigits::twofoldOrWhole;
+    };
+    if (!statement.succeeded() ||
+        std::ranges::none_of(columns, [&](const ShrDbColumn& column) { return isOpen(column) || isLoose(column); }))
         return columns;
     if (statement.parameterCount() > 0) { // the values stay bound
         if (!statement.execute(values))
@@ -76,6 +82,9 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
     const auto see = [&](size_t column, const RFValueView& value, bool) {
         if (isOpen(declared[column]) && !value.isNull() && columns[column].type != ShrDbType::text)
             columns[column].type = rfIsNumeric(value.type) ? ShrDbType::number : ShrDbType::text;
+        else if (isLoose(columns[column]) && rfIsNumeric(value.type) &&
+                 !ShrDbHoldsExactly({.type = ShrDbType::number, .scale = columns[column].scale}, value))
+            columns[column].scale = 0;
     };
     if (statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isOpen))
         statement.peek(std::numeric_limits<int>::max(), see);
