@@ -9,8 +9,11 @@
 
 namespace {
 
-// Readers take "_x0041_" for the letter A, unless its first character is written that way itself.
+// Readers take "_x0041_" for the letter A, unless its first character is written that way itself. A line ends with a
+// line feed alone: anything else would be seen.
 std::string escaped(std::string text) {
+    for (size_t at = 0; (at = text.find("\r\n", at)) != text.npos;)
+        text.erase(at, 1);
     const auto isDigit = [](char c) { return std::isxdigit(uint8_t(c)) != 0; };
     for (size_t at = text.find("_x"); at != text.npos; at = text.find("_x", at + 2))
         if (at + 6 < text.size() && text[at + 6] == '_' && std::all_of(&text[at + 2], &text[at + 6], isDigit)) {

@@ -53,12 +53,12 @@ TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
 
 TEST_F(Files, TextsThatLookLikeEscapesSurviveInXlsx) {
     SavedReport report(tableOf(u"char(40) note"));
-    report.add({u"_x0041_x0042_ _x005F_ _x41_"});
+    report.add({u"_x0041_x0042_ _x005F_\r\n_x41_"});
     ASSERT_EQ(report.save(folder / "f.xlsx", RF_SAVE_XLSX), 1);
     const std::string judge =
         R"(/usr/bin/python3 -c "import re, sys, zipfile; from openpyxl.utils.escape import unescape
-text = re.search('<t>(.*)</t>', zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').decode())[1]
-assert unescape(text) == '_x0041_x0042_ _x005F_ _x41_', text" )";
+text = re.search('(?s)<t>(.*)</t>', zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').decode())[1]
+assert unescape(text) == '_x0041_x0042_ _x005F_\\n_x41_', text" )";
     EXPECT_EQ(std::system((judge + folder.path + "/f.xlsx").c_str()), 0);
 
     std::u16string longText;
