@@ -70,6 +70,8 @@ printf '\xef\xbb\xbf%s' 'release 25; rowframe(units=1) detail(height=20)
           column=(type=decimal(3) name=price dbname="price") column=(type=datetime name=seen dbname="seen"))
     data("東京", 0.30000000000000004, 1.5, 1999-12-31 23:59:58:000000, "a~tb", null, null, null,)' >stored.srf
 check "stored rows keep every digit" prints $'^東京\t0.30000000000000004\t1.500\t1999-12-31 23:59:58$' "$rowframe" stored.srf
+iconv -f UTF-8 -t UTF-16LE stored.srf >wide.srf
+check "a definition in UTF-16" prints 東京 "$rowframe" wide.srf
 check "nulls, and a tab in the data" prints $'^a b\t\t\t$' "$rowframe" stored.srf
 check "a zero in the data" prints '^a b$' "$rowframe" --db sales.db --select "select 'a' || char(0) || 'b' as t"
 check "a text file" bash -c "$rowframe stored.srf -o stored.TXT && head -n 1 stored.TXT | grep -q '^city.share'"
@@ -147,6 +149,8 @@ changed() { # changed SCRIPT OPTION...: the sample, changed by sed, as a PDF
     shift
     "$rowframe" changed.srf --db sales.db -o changed.pdf "$@"
 }
+sed 's/東京/\xfc/' stored.srf >latin.srf
+check "a definition in another encoding" says 'latin.srf is not in UTF-8' "$rowframe" latin.srf
 check "the place of a mistake" says '^                   ^$' changed 's/^summary(height=450/summary(height="450"/'
 check "and its file" says '^rowframe: changed.srf:5:16: Line 5  Column 16: incorrect syntax.$' changed 's/^summary(height=450/summary(height="450"/'
 check "in a request too" says '^    title.x=1 nope.text=1$' changed '' --modify 'title.x=1 nope.text=1'
