@@ -1,8 +1,8 @@
 // A storage as an OLE compound file, through libgsf.
+#include "runtime/storage/gsf_classes.h"
 #include "runtime/storage/storage.h"
 #include "runtime/text/text.h"
 
-#include <gsf/gsf.h>
 #include <pthread.h>
 
 namespace {
@@ -92,6 +92,7 @@ struct Reading {
 };
 
 void* readImage(void* argument) {
+    ShrRegisterGsfClasses();
     listenToLibrary();
     auto& [image, result] = *static_cast<Reading*>(argument);
     const auto* bytes = reinterpret_cast<const guint8*>(image.data());
@@ -118,6 +119,7 @@ bool ShrIsCompoundImage(std::string_view image) {
 }
 
 std::optional<std::string> ShrCompoundImage(const ShrStorage& root) {
+    ShrRegisterGsfClasses();
     const Held<GsfOutput> sink(gsf_output_memory_new());
     const Held<GsfOutput> output(GSF_OUTPUT(gsf_outfile_msole_new(sink.get())));
     const bool isWritten = writeStorage(root, output.get(), 0);

@@ -1,6 +1,6 @@
 #include "runtime/storage/zip_file.h"
 
-#include <gsf/gsf.h>
+#include "runtime/storage/gsf_classes.h"
 
 #include <memory>
 
@@ -22,6 +22,7 @@ bool writeEntry(GsfOutfile* archive, const ShrZipEntry& entry) {
 } // namespace
 
 std::optional<std::string> ShrZipImage(std::span<const ShrZipEntry> entries) {
+    ShrRegisterGsfClasses();
     const Output memory(gsf_output_memory_new(), g_object_unref);
     const Output archive(GSF_OUTPUT(gsf_outfile_zip_new(memory.get(), nullptr)), g_object_unref);
     if (!archive)

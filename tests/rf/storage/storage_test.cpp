@@ -4,8 +4,12 @@
 #include "tests/rf/host/hosted_report.h"
 #include "tests/rf/storage/stored.h"
 
+#include <atomic>
+#include <barrier>
 #include <csignal>
 #include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -76,6 +80,26 @@ TEST_F(Storage, CompoundFilesAreReadByOthersAndByUs) {
     root.createStream(std::u16string(32, u'n'));
     EXPECT_FALSE(ShrSaveStorage(root, path("c")));
     EXPECT_EQ(cvReadFile(path("c")), before);
+}
+
+[[noreturn]] void writeFirstFilesTogether() {
+    constexpr int kThreads = 8;
+    std::barrier start(kThreads);
+    std::atomic<int> written = 0;
+    std::vector<std::thread> threads;
+    for (int thread = 0; thread < kThreads; ++thread)
+        threads.emplace_back([&] {
+            start.arrive_and_wait();
+            written += ShrCompoundImage(ShrStorage(ShrStorageForm::compound)).has_value();
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    _exit(written == kThreads ? 0 : 1);
+}
+
+TEST_F(Storage, ThreadsMayWriteTheFirstCompoundFilesOfAProcess) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a process that has written none
+    EXPECT_EXIT(writeFirstFilesTogether(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Storage, CompoundFilesThatLostAnElementAreRefused) {
