@@ -1,5 +1,6 @@
 #include "rf/output/pdf/pdf_module.h"
 
+#include "platform/application.h"
 #include "runtime/text/text.h"
 
 #include <array>
@@ -26,6 +27,7 @@ std::u16string_view rfPdfStandardName(int level) {
 }
 
 CHalcyraPDFDllManageEx::CHalcyraPDFDllManageEx() : m_module("VERAZ") {
+    cvEnsureApplication(); // or the module makes one, and other threads take it for complete before it is
     if (auto* create = m_module.entry<CreateInstance>("CreateInstance"))
         create(&m_id);
 }
