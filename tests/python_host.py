@@ -345,6 +345,27 @@ class Hosts(unittest.TestCase):
             rf.rfFreeContext(context)
             self.assertEqual(report.twice[2], None)
 
+    def test_shared_rows_stay_while_a_page_is_made_of_them(self):
+        context, answers = rf.rfCreateContext(), []
+        self.addCleanup(rf.rfFreeContext, context)
+
+        @rf.callbacks["RFHostFunction"]
+        def interrupt(_, address):
+            if not answers:
+                answers.append(act(owner, peer))
+            rowframe.Call.from_address(address).result = rf.to_value(1, [])
+
+        rf.rfContextAddFunction(context, "interrupt", "", rf.RF_TYPE_LONG, None, 0, interrupt, None)
+        for act, answer in [(lambda owner, peer: peer.ShareDataOff(), -5), (lambda owner, peer: owner.ShareDataOff(), -5),
+                            (lambda owner, peer: owner.Free(), 1)]:
+            answers.clear()
+            with rf.open(SALES) as owner, rf.open(EMPTY.replace("id * 2", "interrupt()"), context) as peer:
+                peer.ShareData(owner)
+                document, _ = peer.SaveAsPDFBlob(rf.RF_SAVE_PDF, None)
+                peer.FreeBlock(document)
+                self.assertEqual((answers, peer.city.Primary.value), ([answer], ["Bern", "Oslo", "Rome"]))
+                self.assertEqual((peer.InsertRow(1), peer.DeleteRow(2), peer.ShareDataOff()), (1, 1, 0))
+
     def test_callbacks_stand_in_for_functions_and_files(self):
         kept, asked = [], []
 

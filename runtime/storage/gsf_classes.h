@@ -1,5 +1,5 @@
-// libgsf registers each of its classes at the first use, which two threads may make at the same time: they all get ready
-// before.
+// libgsf registers each of its classes at the first use, which two threads may make at the same time: they all get
+// ready before.
 #pragma once
 
 #include <gsf/gsf.h>

@@ -49,7 +49,7 @@ RFInstance::~RFInstance() {
         registry().births.erase(this);
     }
     states.clear();
-    if (columns && columns->ownsRows())
+    if (columns && columns->ownsRows() && !columns->rows().isInPass())
         rfTableDismissPeers(*columns);
 }
 

@@ -20,7 +20,7 @@ int RFRowframe::ShareData(RFInstance& other) {
         return kRefused;
     if (&peer.rows() == &owner.rows())
         return 0;
-    if (peer.rows().isInPass() || other.isRetrieving)
+    if (peer.rows().isInPass() || owner.rows().isInPass() || other.isRetrieving)
         return kRefused;
     if (peer.ownsRows())
         rfTableDismissPeers(peer);
@@ -36,6 +36,8 @@ int RFRowframe::ShareData(RFInstance& other) {
 int RFRowframe::ShareDataOff() {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
+    if (table.rows().isInPass())
+        return kRefused;
     if (table.ownsRows()) {
         rfTableDismissPeers(table);
         return 0;

@@ -25,16 +25,13 @@ RFColumnTable::~RFColumnTable() {
 void RFColumnTable::leaveRows() {
     if (!m_rows)
         return;
-    std::shared_ptr<RFRowStore> rows = std::exchange(m_rows, nullptr);
+    const std::shared_ptr<RFRowStore> rows = std::exchange(m_rows, nullptr);
+    const bool ownedThem = ownsRows();
     rows->removeReport(*this);
-    // Without the report they belong to nobody shows the rows any more.
-    std::vector<RFColumnTable*> others = rows->reports();
-    for (size_t i = 0; i < others.size(); i++) {
-        if (ownsRows())
-            others[i]->showRows(std::make_shared<RFRowStore>());
-        else
-            others[i]->m_reportIndex = int(i);
-    }
+    // Without the report they belong to nobody shows the rows any more. While somebody walks over them they cannot go:
+    // then they belong to the next one.
+    while (ownedThem && !rows->isInPass() && !rows->reports().empty())
+        rows->reports().back()->showRows(std::make_shared<RFRowStore>());
 }
 
 void RFColumnTable::showRows(std::shared_ptr<RFRowStore> rows) {

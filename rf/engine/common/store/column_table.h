@@ -126,6 +126,7 @@ public:
 
 private:
     friend class RFDataBuffer;
+    friend class RFRowStore;
     void syncColumns();
     void leaveRows();
     void bindBuffers();

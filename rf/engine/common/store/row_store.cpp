@@ -1,8 +1,10 @@
 #include "rf/engine/common/store/row_store.h"
 
 #include "rf/engine/common/store/blob_cell.h"
+#include "rf/engine/common/store/column_table.h"
 
 #include <algorithm>
+#include <functional>
 
 RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
     RFItem item;
@@ -117,6 +119,7 @@ void RFRowStore::endPass() {
         return;
     for (std::u16string_view text : std::exchange(m_releasedInPass, {}))
         releaseText(text);
+    closeRanks();
 }
 
 template <typename Mover>
@@ -234,10 +237,19 @@ void RFRowStore::addReport(RFColumnTable& table) {
 }
 
 void RFRowStore::removeReport(RFColumnTable& table) {
-    size_t report = std::find(m_reports.begin(), m_reports.end(), &table) - m_reports.begin();
-    m_reports.erase(m_reports.begin() + report);
-    if (report > 0) // otherwise the rows go with the report they belong to
-        changeLayouts(m_layoutCount - 1, report);
+    std::erase(m_reports, &table);
+    m_leftIndexes.push_back(table.reportIndex());
+    if (!isInPass())
+        closeRanks();
+}
+
+void RFRowStore::closeRanks() {
+    std::ranges::sort(m_leftIndexes, std::greater());
+    for (const int left : std::exchange(m_leftIndexes, {}))
+        if (!m_reports.empty()) // otherwise the rows go as well
+            changeLayouts(m_layoutCount - 1, size_t(left));
+    for (size_t i = 0; i < m_reports.size(); i++)
+        m_reports[i]->m_reportIndex = int(i);
 }
 
 void RFRowStore::changeLayouts(size_t newCount, size_t without) {

@@ -58,7 +58,7 @@ public:
     // The reports that show the rows, the one they belong to first.
     const std::vector<RFColumnTable*>& reports() const { return m_reports; }
     void addReport(RFColumnTable& table);
-    void removeReport(RFColumnTable& table);
+    void removeReport(RFColumnTable& table); // in a pass the layouts of the others stay where they are until its end
 
     // See RFRowPass.
     void beginPass() { m_passes++; }
@@ -73,6 +73,7 @@ private:
     void releaseText(std::u16string_view text);
     RFRowLayout* makeLayouts(size_t count);
     void releaseLayouts(RFRowLayout* layouts, size_t count);
+    void closeRanks();
     // For one report more, or for all without one.
     void changeLayouts(size_t newCount, size_t without);
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
@@ -87,7 +88,8 @@ private:
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
     std::vector<RFColumnTable*> m_reports;
-    size_t m_layoutCount = 1; // of each row that was laid out
+    std::vector<int> m_leftIndexes; // of reports that went
+    size_t m_layoutCount = 1;       // of each row that was laid out
     int m_passes = 0;
     std::vector<std::u16string_view> m_releasedInPass;
 };
