@@ -1,4 +1,5 @@
 #include "rf/engine/common/changes/data_blob.h"
+#include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 
 #include <gtest/gtest.h>
@@ -18,6 +19,26 @@ struct Orders : TestReport {
     std::vector<std::byte> changes() {
         int count = 0;
         return rowframe().GetChangeBlob(count);
+    }
+    void rename(int row, std::u16string_view name) {
+        table().primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
+    }
+    // As an update leaves the rows that keeps their status.
+    void save() {
+        for (RFDataBuffer* buffer : table().buffers())
+            for (int row = 0; row < buffer->rowCount(); row++)
+                if (buffer->row(row).flags.word() != 0)
+                    buffer->row(row).flags.set(RFRowFlag::sent);
+    }
+    // "b3" for an edited row, "c-" for a deleted one.
+    std::string unsaved() {
+        std::string rows;
+        for (int row = 0; row < table().primary.rowCount(); row++)
+            if (const auto status = table().primary.row(row).status(); status != RFRowStatus::notModified)
+                rows += ShrToUtf8(table().primary.item(row, 2).asText()) + std::to_string(int(status));
+        for (int row = 0; row < table().deleted.rowCount(); row++)
+            rows += ShrToUtf8(table().deleted.item(row, 2).asText()) + '-';
+        return rows;
     }
 };
 
@@ -131,6 +152,31 @@ TEST(ChangeBlob, WhatWasSavedBeforeHidesNoChange) {
     EXPECT_EQ(server.column(2), u"A,c,d");
     EXPECT_EQ(server.column(2, RFBufferKind::deleted), u"b") << "the database still has it";
     EXPECT_EQ(server.table().primary.row(0).status(), RFRowStatus::dataModified);
+}
+
+TEST(ChangeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
+    Orders client, server;
+    client.rename(0, u"A");
+    client.rowframe().DeleteRow(2);
+    client.rowframe().InsertRow(0);
+    client.rename(3, u"new");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.unsaved(), "A1new3b-");
+    server.save();
+    client.rename(2, u"D"); // while the server was at work
+    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.unsaved(), "D1");
+
+    // Both worked on the first row.
+    Orders author, reader;
+    author.rename(0, u"theirs");
+    author.save();
+    reader.rename(0, u"mine");
+    reader.rename(1, u"B");
+    reader.rowframe().DeleteRow(3);
+    reader.rowframe().InsertRow(0);
+    EXPECT_EQ(reader.rowframe().SetChangeBlob(author.changes()), 0);
+    EXPECT_EQ(reader.unsaved(), "mine1B12c-");
 }
 
 TEST(ChangeBlob, RefusesWhatDoesNotFit) {

@@ -45,6 +45,19 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
     return true;
 }
 
+// The rows with changes that this report has not written to the database.
+std::unordered_set<const RFRow*> unsavedRows(RFColumnTable& table) {
+    std::unordered_set<const RFRow*> unsaved;
+    for (RFDataBuffer* buffer : table.buffers()) {
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            const RFRow& row = buffer->row(index);
+            if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
+                unsaved.insert(&row);
+        }
+    }
+    return unsaved;
+}
+
 } // namespace
 
 std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
@@ -68,17 +81,10 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
 
     // Once their deletion was told, all rows that were saved with them are done with.
     bool isDeletionTold = false;
-    std::unordered_set<const RFRow*> unsaved;
-    for (RFDataBuffer* buffer : table.buffers()) {
-        for (int index = 0; index < buffer->rowCount(); index++) {
-            const RFRow& row = buffer->row(index);
-            if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
-                unsaved.insert(&row);
-            isDeletionTold |= row.flags.has(RFRowFlag::sent) && buffer == &table.deleted;
-        }
-    }
+    for (int row = 0; row < table.deleted.rowCount(); row++)
+        isDeletionTold |= table.deleted.row(row).flags.has(RFRowFlag::sent);
     if (isDeletionTold)
-        ResetUpdate(unsaved);
+        ResetUpdate(unsavedRows(table));
     return stream.takeBytes();
 }
 
@@ -110,8 +116,13 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return result;
 
     // The rows before a damaged one stay: they must be seen in order as well.
-    if (merge.hasSent)
-        ResetUpdate({merge.unsaved.begin(), merge.unsaved.end()});
+    if (merge.hasSent && result == 0) {
+        // The sender names all that it has not saved. Of the rest it saved what it knows: not the changes made here.
+        std::unordered_set<const RFRow*> unsaved = unsavedRows(table);
+        std::erase_if(unsaved, [](const RFRow* row) { return row->isShared; });
+        unsaved.insert(merge.unsaved.begin(), merge.unsaved.end());
+        ResetUpdate(unsaved);
+    }
     rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;

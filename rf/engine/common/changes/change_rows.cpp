@@ -211,12 +211,9 @@ public:
         }
     }
 
-    // Gives the row, which may be none of ours.
     const RFRow* merge(const RowRecord& record) {
         Place place = find(record);
         if (!place.buffer) {
-            if (record.isSent())
-                return nullptr; // nothing is known of the row but that it is settled
             m_target.NewRow().peerId = record.peerId;
             place = {&m_target, m_target.rowCount() - 1};
         }
@@ -228,7 +225,7 @@ public:
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
-        row.flags.set(RFRowFlag::sent, false);
+        row.isShared = true;
         if (place.buffer != &m_target)
             m_moving.push_back(place);
         return &row;
@@ -256,10 +253,7 @@ private:
     };
 
     Place find(const RowRecord& record) const {
-        if (record.peerId < 0 || size_t(record.peerId) >= m_places.size())
-            return {};
-        Place place = m_places[record.peerId];
-        return record.isSent() && place.buffer != &m_target ? Place() : place;
+        return record.peerId < 0 || size_t(record.peerId) >= m_places.size() ? Place() : m_places[record.peerId];
     }
 
     RFColumnTable& m_table;
@@ -294,6 +288,7 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
             else if (blobs[column])
                 writeBlob(stream, rfBlobCell(row.item(column)));
         }
+        row.isShared = true;
     }
 }
 
@@ -305,11 +300,10 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
         RowRecord record = readRow(stream, table.rows().columns(), blobs);
         if (!stream.isGood())
             break;
-        const RFRow* const row = merger.merge(record);
-        if (record.isSent())
+        if (record.isSent()) // nothing is known of the row but that it is settled
             merge.hasSent = true;
         else
-            merge.unsaved.push_back(row);
+            merge.unsaved.push_back(merger.merge(record));
         merge.rowsApplied++;
     }
     merger.finish();

@@ -12,7 +12,7 @@ struct RFChangeMerge {
     // there.
     int32_t lastKnownId = 0;
     bool hasSent = false;              // some row is in the database already
-    std::vector<const RFRow*> unsaved; // the others
+    std::vector<const RFRow*> unsaved; // the others in the stream
     int rowsApplied = 0;
 };
 

@@ -26,7 +26,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     }
     RFRow* row = buffer.RemoveRowAt(index);
     row->flags.set(RFRowFlag::excluded);
-    row->flags.set(RFRowFlag::sent, false);
+    row->noteChange();
     table.deleted.AppendRow(row);
 }
 

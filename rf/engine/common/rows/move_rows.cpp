@@ -49,7 +49,7 @@ struct RowMove {
 void markDeleted(RFRow& row, const RFDataBuffer& target) {
     const bool isDeleted = target.GetKind() == RFBufferKind::deleted;
     if (isDeleted && !row.flags.has(RFRowFlag::excluded))
-        row.flags.set(RFRowFlag::sent, false);
+        row.noteChange();
     row.flags.set(RFRowFlag::excluded, isDeleted);
 }
 

@@ -61,10 +61,14 @@ struct RFRow {
 
     bool isNew() const { return flags.has(RFRowFlag::isNew); }
     bool isModified() const { return flags.has(RFRowFlag::modified); }
-    // What was sent to the database before does not hold this change.
     void setModified() {
         flags.set(RFRowFlag::modified);
+        noteChange();
+    }
+    // Neither the database nor another copy of the report has what the row is now.
+    void noteChange() {
         flags.set(RFRowFlag::sent, false);
+        isShared = false;
     }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
@@ -76,6 +80,7 @@ struct RFRow {
     int32_t peerId = 0;             // the row's id where its last merged changes came from
     int32_t changes = 0;            // how often an item was changed
     RFFlags<RFRowFlag> flags;
+    bool isShared = false; // another copy of the report has the row's changes, and may save them
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {
