@@ -6,6 +6,7 @@
 #include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
 #include "runtime/text/text.h"
 
@@ -52,7 +53,7 @@ bool isSaved(const RFColumnDef& column) {
 
 std::u16string headingOf(const RFColumnDef& column, int number) {
     const std::u16string& name = column.databaseName.empty() ? column.name : column.databaseName;
-    return name.empty() ? u"col_" + ShrIntegerText(number) : name.substr(name.rfind(u'.') + 1);
+    return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
 }
 
 class PrimaryRows final : public ShrExportSource {

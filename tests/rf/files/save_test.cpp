@@ -113,6 +113,14 @@ TEST_F(Files, TextsAreQuotedOnlyWhereNeeded) {
     EXPECT_EQ(cvClipboardText(), ShrFromUtf8(tabs));
 }
 
+TEST_F(Files, HeadingsAreNamesWithoutTheirQuotes) {
+    SavedReport report(uR"x(release 25; table(column=(type=long name=size dbname="t.~"Size (cm)~"")
+        column=(type=long name=dot dbname="~"a.b~"") column=(type=long name=mark dbname="`say ``so```")
+        column=(type=long name=plain dbname="s.t.c")))x");
+    EXPECT_EQ(report.save(folder / "f", -RF_SAVE_CSV), 0);
+    EXPECT_EQ(folder.read("f"), "Size (cm),a.b,say `so`,c\r\n");
+}
+
 TEST_F(Files, OnlyUtf16HasAMark) {
     SavedReport report(tableOf(u"char(20) a"));
     report.add({u"Ωя"});
