@@ -308,7 +308,7 @@ const std::map<std::string_view, const char*> kRemarks = {
     {"match", "a pattern such as `^[A-Z]+$`"},
     {"mid", "from that character on, so many"},
     {"mode", "the most frequent value"},
-    {"pageabs", "in the whole, when the report is nested"},
+    {"pageabs", "of the whole, also where `page()` begins anew"},
     {"pageacross", "the sheet, from the left"},
     {"percent", "a part of the whole, such as 0.25"},
     {"pi", "times the number"},
