@@ -175,6 +175,7 @@ check "and in a sort" says 'Nothing is called "totl"' changed '' --sort 'region 
 check "a folder that is missing" says 'there is no folder /nowhere' changed '' -o /nowhere/x.pdf
 check "a range without pages" says 'page range "7-9" has none of the 3 pages' changed '' --modify "rowframe.print.page.range='7-9'"
 check "an address as database" says 'no address like postgresql://\.\.\.,' "$rowframe" "$report" --db postgresql://anna:secret@host/shop
+check "a message under its own title" says '^rowframe: XML Web Rowframe Error: Resource.*css' "$rowframe" stored.srf --describe rowframe.data.xhtml
 check "version" prints '^rowframe [0-9]' "$rowframe" --version
 
 select="select region, customer, sold, amount from sales"

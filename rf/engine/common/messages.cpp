@@ -79,7 +79,7 @@ void rfShowMessage(RFInstance& instance, std::u16string_view text, std::u16strin
     if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
         handler(instance, title, text);
     else if (instance.isDataStore || !cvShowMessageBox(title, text))
-        ShrLog(ShrLogSeverity::error, title + u": " + std::u16string(text));
+        ShrLog(ShrLogSeverity::error, title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
 }
 
 bool rfMayAskUser(const RFInstance& instance) {
