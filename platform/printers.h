@@ -31,10 +31,10 @@ struct CVPrinterSettings {
     bool operator==(const CVPrinterSettings&) const = default;
 };
 
-// The sheet that a job with these settings draws on.
 // The paper that every printer driver knows by that code, upright. Nothing for a code that none has.
 std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY);
 
+// The sheet that a job with these settings draws on.
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);
 
 // A print job. Nothing is printed before it is finished.

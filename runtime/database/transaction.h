@@ -69,4 +69,5 @@ bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
 // such places in the database nothing happens, successfully.
 bool ShrDbSetSavepoint(CVTransaction&);
 bool ShrDbReleaseSavepoint(CVTransaction&);
+// False when the host's work is gone as well.
 bool ShrDbRollbackToSavepoint(CVTransaction&);
