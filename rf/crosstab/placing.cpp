@@ -15,9 +15,8 @@ std::u16string RFCrosstabNames::CopyName(const std::u16string& base, int ordinal
 }
 
 std::u16string rfCrosstabHeadingText(std::u16string_view key) {
-    std::u16string text;
-    for (const char16_t c : key)
-        text.append(c == u'&' ? 2 : 1, c == u'\t' ? u' ' : c);
+    std::u16string text = ShrDoubled(key, u"&");
+    std::ranges::replace(text, u'\t', u' ');
     return text.empty() ? u" " : text;
 }
 

@@ -40,13 +40,6 @@ bool RFSyntaxGenContext::fail(std::u16string message) {
     return false;
 }
 
-std::u16string rfSyntaxGenWithoutMarks(std::u16string_view words) {
-    std::u16string text;
-    for (const char16_t c : words)
-        text.append(c == u'&' ? 2 : 1, c);
-    return text;
-}
-
 std::u16string rfSyntaxGenEscaped(std::u16string_view text) {
     std::u16string escaped;
     for (const char16_t c : text) {

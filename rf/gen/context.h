@@ -80,9 +80,7 @@ private:
     void writeNumber(int64_t value);
 };
 
-// For the inside of double quotes.
-std::u16string rfSyntaxGenWithoutMarks(std::u16string_view words); // a single & would underline the next letter
-std::u16string rfSyntaxGenEscaped(std::u16string_view text);
+std::u16string rfSyntaxGenEscaped(std::u16string_view text); // for the inside of double quotes
 int64_t rfLineCount(std::u16string_view text);
 
 // fonts.cpp

@@ -113,9 +113,8 @@ private:
         const std::u16string band =
             m_style.headerLevels < 2 ? u"header" : u"header[" + ShrIntegerText(m_style.headerLevels) + u"]";
         const int64_t height = m_description.headings.height ? m_description.headings.height : label.height;
-        m_run.writeTextObject(band,
-                              column.label ? *column.label : rfSyntaxGenWithoutMarks(ShrNameNormalize(column.name)),
-                              m_x, m_style.headerTop, {width, height});
+        m_run.writeTextObject(band, column.label ? *column.label : ShrDoubled(ShrNameNormalize(column.name), u"&"), m_x,
+                              m_style.headerTop, {width, height});
         rfSyntaxGenWriteHeadingFont(m_run, m_style.headingAlignment);
         m_run.write(m_style.type == RFStyleType::crosstab ? u" alignment=\"0\" " : u"");
         writeHeadingName(m_run, column, row);
@@ -282,8 +281,8 @@ void writeFormField(RFSyntaxGenContext& run, size_t index, int row, int64_t x, i
     const RFDescColumn& column = run.description->columns[index];
     const int64_t labelHeight = run.measure(column.name, run.columnFont).height;
     run.writeTextObject(u"detail",
-                        column.label ? *column.label : rfSyntaxGenWithoutMarks(ShrNameNormalize(column.name)) + u":", x,
-                        y, {labelWidth, labelHeight});
+                        column.label ? *column.label : ShrDoubled(ShrNameNormalize(column.name), u"&") + u":", x, y,
+                        {labelWidth, labelHeight});
     rfSyntaxGenWriteHeadingFont(run, run.style.headingAlignment);
     writeHeadingName(run, column, row);
 

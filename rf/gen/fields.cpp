@@ -99,11 +99,11 @@ int64_t rfSyntaxGenObjectHeight(const RFSyntaxGenContext& run, const CVColumnDes
 
 std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     const bool namesTable = run.tableCount > 1 && !column.tableName.empty();
-    const std::u16string heading =
-        !column.heading.empty() && !run.style.isQuery
-            ? ShrDbExpandText(column.heading)
-            : rfSyntaxGenWithoutMarks(ShrNameNormalize((namesTable ? column.tableName + u"\r\n" : u"") +
-                                                       std::u16string(plainName(column))));
+    const std::u16string heading = !column.heading.empty() && !run.style.isQuery
+                                       ? ShrDbExpandText(column.heading)
+                                       : ShrDoubled(ShrNameNormalize((namesTable ? column.tableName + u"\r\n" : u"") +
+                                                                     std::u16string(plainName(column))),
+                                                    u"&");
     // That is what servers call a column without a name.
     return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : heading;
 }

@@ -67,10 +67,7 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
             text.append(value).append(u";");
             return;
         }
-        text += u'{';
-        for (char16_t c : value)
-            text.append(c == u'}' ? 2 : 1, c);
-        text += u"};";
+        text += u'{' + ShrDoubled(value, u"}") + u"};";
     };
     add(namesSource(parameters) ? u"Server" : u"DSN", login.server.value_or(u""));
     for (const ShrDbParameters::Entry& entry : parameters.entries) {

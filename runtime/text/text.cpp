@@ -181,6 +181,14 @@ std::u16string_view ShrTrim(std::u16string_view text) {
     return text;
 }
 
+std::u16string ShrDoubled(std::u16string_view text, std::u16string_view characters) {
+    std::u16string doubled;
+    doubled.reserve(text.size());
+    for (const char16_t c : text)
+        doubled.append(characters.find(c) == characters.npos ? 1 : 2, c);
+    return doubled;
+}
+
 std::u16string rfSyntaxEscapeText(std::u16string_view text) {
     std::u16string escaped;
     escaped.reserve(text.size());

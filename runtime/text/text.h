@@ -25,6 +25,9 @@ std::u16string ShrFromUtf8(std::string_view text);
 
 std::u16string ShrIntegerText(int64_t value);
 std::u16string_view ShrTrim(std::u16string_view text);
+// Each of the characters twice, for places where a single one means something else: "&" underlines the next letter of a
+// label.
+std::u16string ShrDoubled(std::u16string_view text, std::u16string_view characters);
 
 // The one way texts enter the definition syntax: "~" before every double quote, backslash and tilde.
 std::u16string rfSyntaxEscapeText(std::u16string_view text);

@@ -55,16 +55,8 @@ int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16s
 
 void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<RFCodeTableEntry>& entries) {
     std::u16string text;
-    const auto add = [&](std::u16string_view part) {
-        for (char16_t character : part)
-            text.append(character == u'/' ? 2 : 1, character);
-    };
-    for (const RFCodeTableEntry& entry : entries) {
-        add(entry.display);
-        text += u'\t';
-        add(entry.value);
-        text += u'/';
-    }
+    for (const RFCodeTableEntry& entry : entries)
+        text += ShrDoubled(entry.display + u'\t' + entry.value, u"/") + u'/';
     column.values = std::move(text);
     report.RowsChanged({RFRowsChange::itemChanged}); // other words may need other room
 }

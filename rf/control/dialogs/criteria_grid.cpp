@@ -60,11 +60,8 @@ std::u16string listedValues(const RFInstance& report, const RFColumnGob& object)
     if (!object.editAs<RFCheckBoxSettings>())
         return codes.text;
     std::u16string values;
-    for (const RFCodeTableEntry& entry : std::span(codes.entries).first(std::min<size_t>(codes.entries.size(), 3))) {
-        for (const char16_t character : entry.value)
-            values.append(character == u'/' ? 2 : 1, character);
-        values += u'/';
-    }
+    for (const RFCodeTableEntry& entry : std::span(codes.entries).first(std::min<size_t>(codes.entries.size(), 3)))
+        values += ShrDoubled(entry.value, u"/") + u'/';
     return values;
 }
 

@@ -1,5 +1,7 @@
 #include "rf/engine/common/code_table.h"
 
+#include "runtime/text/text.h"
+
 std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text) {
     std::vector<RFCodeTableEntry> entries;
     RFCodeTableEntry entry;
@@ -30,11 +32,8 @@ std::vector<RFCodeTableEntry> rfReadCodeTable(std::u16string_view text) {
 
 std::u16string rfCodeTableInFull(std::u16string_view text) {
     std::u16string full;
-    for (const RFCodeTableEntry& entry : rfReadCodeTable(text)) {
-        for (char16_t c : entry.display + u'\t' + entry.value)
-            full.append(c == u'/' ? 2 : 1, c);
-        full += u'/';
-    }
+    for (const RFCodeTableEntry& entry : rfReadCodeTable(text))
+        full += ShrDoubled(entry.display + u'\t' + entry.value, u"/") + u'/';
     return full;
 }
 

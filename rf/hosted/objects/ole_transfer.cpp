@@ -92,10 +92,7 @@ std::u16string onOneLine(std::u16string text) {
 }
 
 std::u16string quoted(const std::u16string& text) {
-    std::u16string result = u"\"";
-    for (const char16_t c : onOneLine(text))
-        result.append(c == u'"' ? 2 : 1, c);
-    return result + u'"';
+    return u'"' + ShrDoubled(onOneLine(text), u"\"") + u'"';
 }
 
 std::string rfOleBuildTextBlock(const RFPropertyExpr& target, const std::vector<Line>& lines, Taker taker) {

@@ -215,8 +215,8 @@ void giveHeadings(std::vector<CVColumnDesc>& columns) {
         ++uses[ShrLower(column.name)];
     for (CVColumnDesc& column : columns) {
         const bool needsTable = uses[ShrLower(column.name)] > 1 && !column.tableName.empty();
-        for (char16_t c : ShrNameNormalize(needsTable ? column.tableName + u"\n" + column.name : column.name))
-            column.heading.append(c == u'~' || c == u'&' ? 2 : 1, c);
+        column.heading =
+            ShrDoubled(ShrNameNormalize(needsTable ? column.tableName + u"\n" + column.name : column.name), u"~&");
     }
 }
 

@@ -1,4 +1,5 @@
 #include "rf/engine/objects/columns/column_attributes.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <utility>
@@ -134,12 +135,7 @@ void rfSeparateSpinAndCalendar(RFEditMaskSettings& mask, std::u16string_view att
 }
 
 std::u16string rfColumnCheckBoxCodeTable(const RFCheckBoxSettings& settings) {
-    auto doubled = [](std::u16string_view text) {
-        std::u16string result;
-        for (char16_t c : text)
-            result.append(c == u'/' ? 2 : 1, c);
-        return result;
-    };
+    const auto doubled = [](std::u16string_view text) { return ShrDoubled(text, u"/"); };
     std::u16string text = doubled(settings.text) + u'\t';
     std::u16string table = text + doubled(settings.on) + u'/' + text + doubled(settings.off);
     if (settings.options.has(RFCheckBoxOption::hasOther))
