@@ -55,8 +55,13 @@ int64_t widthByType(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     return run.unitsX(characters * (run.columnFont.averageWidth + wider));
 }
 
+// A point at the end, or in the column's own name, does not end the name of a table: "Art.-Nr.".
+bool hasWholeName(const CVColumnDesc& column) {
+    return column.isComputed || column.name == column.baseName || column.name.ends_with(u'.');
+}
+
 std::u16string_view plainName(const CVColumnDesc& column) {
-    return std::u16string_view(column.name).substr(column.isComputed ? 0 : column.name.rfind(u'.') + 1);
+    return std::u16string_view(column.name).substr(hasWholeName(column) ? 0 : column.name.rfind(u'.') + 1);
 }
 
 } // namespace
@@ -153,7 +158,8 @@ std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool is
                                           .isQualified = run.tableCount > 1 || run.style.qualifiesNames,
                                           .isHeading = isHeading,
                                           .row = row,
-                                          .rowCount = run.style.rowsPerDetail});
+                                          .rowCount = run.style.rowsPerDetail,
+                                          .isWhole = hasWholeName(column)});
     // Requests take the one for the whole report, expressions the other for an operator.
     const bool isReserved = name == u"rowframe" || name == u"not";
     if (isReserved || run.names.contains(name)) {

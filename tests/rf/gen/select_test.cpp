@@ -269,6 +269,15 @@ TEST_P(FromSelect, OddNamesAndTitlesMeanTheSame) {
     retrieved(report, 1);
 }
 
+TEST_P(FromSelect, APointMayBePartOfAColumnsName) {
+    const ShrSqlWriter& writer = transaction->connection->writer();
+    database.run(u"create table part (" + writer.name(u"\"No.\"") + u" integer primary key, " +
+                 writer.name(u"\"Art.No\"") + u" varchar(9)); insert into part values (1, 'a')");
+    Generated report = generate(u"select * from part");
+    retrieved(report, 1);
+    EXPECT_EQ(report.answer("no_.type art_no.type no__t.text art_no_t.text"), "column\ncolumn\nNo.\nArt.No");
+}
+
 TEST_P(FromSelect, ChangesNothingAndSaysWhatIsWrong) {
     EXPECT_THAT(generate(u"delete from sale").error, HasSubstr("gives no columns"));
     generate(u"delete from sale returning id");

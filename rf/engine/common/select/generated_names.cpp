@@ -20,7 +20,8 @@ std::u16string baseName(const RFNameSource& source) {
         return numbered(u"compute_", source.number);
     if (source.name.empty())
         return numbered(u"column_", source.number);
-    std::u16string_view column = source.name.substr(source.isWhole ? 0 : source.name.rfind(u'.') + 1);
+    const bool isWhole = source.isWhole || source.name.ends_with(u'.');
+    std::u16string_view column = source.name.substr(isWhole ? 0 : source.name.rfind(u'.') + 1);
     if (!source.isQualified || source.table.empty())
         return std::u16string(column);
     return std::u16string(source.table) + u"_" + std::u16string(column);
