@@ -39,7 +39,12 @@ public:
         if (!m_bytes.isSound() || (isPrimary && m_hasArguments && !readArguments()))
             return false;
         const RFStoredRows rows = {m_instance, buffer, place.nested, place.hasStatus};
-        return rfRunStoredParts(m_instance, &RFStoredPart::loadRows, rows);
+        const RFInstanceGuard owner(m_table->instance);
+        bool isSound = true;
+        for (const RFStoredPart& part : m_instance.extensions.storedParts)
+            if (part.loadRows && owner.isAlive()) // a crosstab tells the host of its columns, who may load others then
+                isSound &= part.loadRows(rows);
+        return isSound;
     }
 
     bool readOriginals(RFBufferKind kind) {

@@ -252,6 +252,16 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         const HostedReport copy(rfSyntaxOf(*rfKVRLoadReport(rfExtensions(), storage, nullptr)->rowframe));
         ASSERT_TRUE(rfKVRLoadData(storage, *copy.report, true));
         EXPECT_EQ(cellsOf(copy), kByYear);
+
+        HostedReport impatient(syntaxOf(copy.window));
+        bool isDone = false;
+        impatient.during = [&](int event, const int64_t*) {
+            if (event == RF_CROSSTAB_MESSAGE && !std::exchange(isDone, true))
+                rfKVRLoadData(storage, *impatient.report, true);
+        };
+        EXPECT_TRUE(rfKVRLoadData(storage, *impatient.report, true));
+        EXPECT_EQ(cellsOf(impatient), kByYear);
+        EXPECT_TRUE(isDone);
         EXPECT_EQ(copy.modify(u"rowframe.crosstab.rows='q'"), "");
         EXPECT_EQ(cellsOf(copy), "1|3|72|75\n2|20||20\n3||32|32\n");
     }
