@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
+#include "rf/engine/common/above/paper.h"
 #include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
@@ -26,7 +27,7 @@ class WholeView {
 public:
     explicit WholeView(RFInstance& instance)
         : m_instance(instance), m_guard(instance), m_view(instance.view), m_pages(instance.pages),
-          m_wasPreview(instance.units.isPreview) {
+          m_wasPreview(instance.units.isPreview), m_preview(std::move(instance.preview)) {
         instance.units.isPreview = false;
         instance.view = {.width = m_view.width, .isWhole = true};
         instance.pages = {};
@@ -36,6 +37,7 @@ public:
         if (!m_guard.isAlive())
             return;
         m_instance.units.isPreview = m_wasPreview;
+        m_instance.preview = std::move(m_preview);
         m_instance.view = m_view;
         m_instance.pages = m_pages;
         ++m_instance.metricsGeneration;
@@ -50,6 +52,7 @@ private:
     const RFView m_view;
     const RFPages m_pages;
     const bool m_wasPreview;
+    std::unique_ptr<RFPreviewMode> m_preview; // it would turn the view back into that of its window
 };
 
 CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {

@@ -81,6 +81,15 @@ TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
     }
 }
 
+TEST_F(Files, AMetafileIsTheSameInAPreview) {
+    SavedReport report(reportWith(u"none.png"));
+    report.add({u"row"});
+    ASSERT_EQ(report.save(folder / "window.emf", RF_SAVE_EMF), 1);
+    report.modify(u"rowframe.print.preview=yes");
+    ASSERT_EQ(report.save(folder / "preview.emf", RF_SAVE_EMF), 1);
+    EXPECT_EQ(folder.read("preview.emf"), folder.read("window.emf"));
+}
+
 TEST_F(Files, AMetafileHasItsSizeAndLeavesTheViewAlone) {
     SavedReport report(reportWith(u"none.png"), 0);
     for (int row = 0; row < 1088; ++row)
