@@ -55,9 +55,11 @@ int64_t widthByType(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     return run.unitsX(characters * (run.columnFont.averageWidth + wider));
 }
 
-// A point at the end, or in the column's own name, does not end the name of a table: "Art.-Nr.".
+// A point may also be part of the column's name, or of the one that the select gives it: "Art.-Nr.".
 bool hasWholeName(const CVColumnDesc& column) {
-    return column.isComputed || column.name == column.baseName || column.name.ends_with(u'.');
+    const bool isQualified =
+        column.baseName.empty() ? !column.name.ends_with(u'.') : column.name.ends_with(u'.' + column.baseName);
+    return column.isComputed || !isQualified;
 }
 
 std::u16string_view plainName(const CVColumnDesc& column) {

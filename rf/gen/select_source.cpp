@@ -88,8 +88,9 @@ void disownStrangers(RFSyntaxGenContext& run, const std::u16string& table) {
 } // namespace
 
 std::u16string_view rfBaseName(const CVColumnDesc& column) {
-    return column.baseName.empty() ? std::u16string_view(column.name).substr(column.name.rfind(u'.') + 1)
-                                   : column.baseName;
+    if (!column.baseName.empty())
+        return column.baseName;
+    return std::u16string_view(column.name).substr(column.isComputed ? 0 : column.name.rfind(u'.') + 1);
 }
 
 std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext& run) {

@@ -276,6 +276,11 @@ TEST_P(FromSelect, APointMayBePartOfAColumnsName) {
     Generated report = generate(u"select * from part");
     retrieved(report, 1);
     EXPECT_EQ(report.answer("no_.type art_no.type no__t.text art_no_t.text"), "column\ncolumn\nNo.\nArt.No");
+
+    report = generate(u"select " + writer.name(u"\"No.\"") + u" as " + writer.name(u"\"Running No. of\"") + u", 2 as " +
+                      writer.name(u"\"Amt. EUR\"") + u" from part");
+    retrieved(report, 1);
+    EXPECT_EQ(report.answer("running_no__of.type amt__eur.dbname"), "column\n\"Amt. EUR\"");
 }
 
 TEST_P(FromSelect, ChangesNothingAndSaysWhatIsWrong) {
