@@ -36,7 +36,7 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
 
 // The row is found by the key that it was retrieved with. Nothing when the key cannot be written.
 std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
-                                          const std::vector<int>& numbers, int row) {
+                                          const std::vector<int>& numbers, int row, bool isByMeaning) {
     const ShrSqlWriter& writer = transaction.connection->writer();
     const RFColumnTable& table = *rowframe.instance.columns;
     std::u16string sql = u"SELECT ";
@@ -49,11 +49,17 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
         const RFColumnDef& column = table.columns[number];
         if (!column.flags.has(RFColumnFlag::key) || column.isDeleted() || column.compute)
             continue;
-        sql.append(sql.size() == begin ? u"" : u" AND ").append(writer.lastName(column.databaseName));
+        sql += sql.size() == begin ? u"" : u" AND ";
         const RFValueView value = table.primary.item(row, number, true);
-        sql += value.isNull() ? u" IS NULL" : u" = ";
-        if (!value.isNull() && !stored.append(sql, number, stored.bindFor(number, value)))
+        if (value.isNull()) {
+            sql += writer.lastName(column.databaseName) + u" IS NULL";
+            continue;
+        }
+        const auto [open, close] = stored.castFor(number, value, isByMeaning);
+        sql.append(open).append(writer.lastName(column.databaseName)).append(close).append(u" = ").append(open);
+        if (!stored.append(sql, number, stored.bindFor(number, value)))
             return std::nullopt;
+        sql += close;
     }
     return sql.size() == begin || numbers.empty() ? std::nullopt : std::optional(std::move(sql));
 }
@@ -67,10 +73,10 @@ public:
         if (!m_context)
             return kFailed;
         std::vector<int> numbers = reselectedColumns(m_table);
-        auto sql = buildSelect(m_rowframe, *m_context, numbers, m_row);
-        if (!sql)
+        const auto ours = buildSelect(m_rowframe, *m_context, numbers, m_row, false);
+        if (!ours)
             return kFailed;
-        m_sql = std::move(*sql);
+        m_sql = *ours;
         const int32_t answer =
             rfPreviewSql(m_rowframe, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
         if (answer == 0)
@@ -78,7 +84,7 @@ public:
         // What the host answered is the result when nothing is found, unless it reads like success.
         const int notFound = answer == kReselected ? 0 : answer;
 
-        const auto statement = ShrDbPrepare(*m_context, m_sql);
+        auto statement = ShrDbPrepare(*m_context, m_sql);
         if (!statement)
             return fail(*m_context), kFailed;
         const std::vector<ShrDbColumn> result = statement->describe();
@@ -93,8 +99,15 @@ public:
                 return fail({}, kMessageColumnsDiffer), notFound;
             wanted[i] = rfWantedFor(column);
         }
-        statement->fetchAs(wanted);
-        if (!statement->execute({}) || !statement->fetch()) {
+        bool isFound = read(*statement, wanted);
+        if (!isFound && statement->status == ShrDbOutcome::kNoRow && m_sql == *ours) {
+            auto byMeaning =
+                ShrDbPrepare(*m_context, buildSelect(m_rowframe, *m_context, numbers, m_row, true).value_or(m_sql));
+            isFound = byMeaning && read(*byMeaning, wanted);
+            if (isFound)
+                statement = std::move(byMeaning);
+        }
+        if (!isFound) {
             const bool isGone = statement->status == ShrDbOutcome::kNoRow;
             return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageRowChanged)}
                                : *statement),
@@ -105,6 +118,11 @@ public:
     }
 
 private:
+    static bool read(ShrDbStatement& statement, std::span<const ShrDbWanted> wanted) {
+        statement.fetchAs(wanted);
+        return statement.execute({}) && statement.fetch();
+    }
+
     void fail(const ShrDbOutcome& outcome, int message = kMessageSelectError) {
         rfReportDbError(m_rowframe, m_context.get(),
                         {.code = outcome.status,

@@ -27,6 +27,22 @@ const ShrDbTarget& RFStoredColumns::operator[](int column) {
     return m_targets[size_t(column)];
 }
 
+bool RFStoredColumns::isApproximate(RFValueType type) {
+    return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
+}
+
+RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& value, bool isByMeaning) {
+    if (!isByMeaning || !isApproximate(value.type))
+        return {};
+    const ShrSqlDialect& dialect = m_transaction.connection->writer().dialect();
+    if (dialect.hasPlainDates && rfIsDateTime(value.type))
+        return {u"julianday(", u")"};
+    const ShrDbTarget& stored = (*this)[column];
+    if (stored.type == ShrDbType::looseText || stored.digits == ShrDbDigits::single)
+        return {u"cast(", dialect.asReal};
+    return {};
+}
+
 ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value) {
     const RFColumnDef& definition = m_columns.columns[column];
     // The version of a row may be made of bytes.

@@ -13,11 +13,6 @@ bool isKey(const RFColumnDef& column) {
     return column.flags.has(RFColumnFlag::key);
 }
 
-// A value of the type may stand in the database with more digits, or in another spelling.
-bool isApproximate(RFValueType type) {
-    return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
-}
-
 } // namespace
 
 bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
@@ -42,7 +37,7 @@ bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
 bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
     const RFValueType type = m_columns.columns[column].type;
     const RFValueView value = row.buffer.item(row.index, column, true);
-    if (isApproximate(type) || (type == RFValueType::string && m_rules.reading.trimsTexts))
+    if (RFStoredColumns::isApproximate(type) || (type == RFValueType::string && m_rules.reading.trimsTexts))
         return true;
     if (value.isNull())
         return !rfIsText(type);
@@ -83,15 +78,7 @@ void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
         m_sql.append(m_names[column]).append(u" IS NULL ");
         return;
     }
-    // Keys that are kept as texts are compared by what they mean, and reals by the digits that they have.
-    std::u16string_view open, close;
-    const ShrSqlDialect& dialect = m_context->connection->writer().dialect();
-    if (match == Match::byKey && isApproximate(value.type)) {
-        if (dialect.hasPlainDates && rfIsDateTime(value.type))
-            open = u"julianday(", close = u")";
-        else if (storedAs(column).type == ShrDbType::looseText || storedAs(column).digits == ShrDbDigits::single)
-            open = u"cast(", close = dialect.asReal;
-    }
+    const auto [open, close] = m_stored->castFor(column, value, match == Match::byKey);
     m_sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
     appendValue(row, column, true);
     m_sql.append(close).append(u" ");

@@ -60,10 +60,28 @@ TEST_P(Exactness, KeysAreNeverRounded) {
 }
 
 TEST_P(Exactness, ARowIsReadAgainByAnyKey) {
-    const Text key = isPostgres() ? u"money" : isSqlite() ? u"text" : u"decimal(28,2)";
-    const Text value = isSqlite() ? u"'12345678901234567.25'" : u"12345678901234567.25";
-    ASSERT_EQ(open(u"id " + key + u", v text", u"(" + value + u", 'a')", u"key=yes type=decimal(2)", kText), 1);
-    EXPECT_EQ(report().ReselectRow(1), 1) << messages.back();
+    struct Case {
+        Text column, value, type;
+    };
+    const std::vector<Case> cases = {
+        {isPostgres() ? u"money"
+         : isSqlite() ? u"text"
+                      : u"decimal(28,2)",
+         isSqlite() ? u"'12345678901234567.25'" : u"12345678901234567.25", u"decimal(2)"},
+        {isMariaDb() ? u"float" : u"real", u"0.1", u"real"},
+        {momentType(), isSqlite() ? u"'2024-02-29T10:20:30'" : u"'2024-02-29 10:20:30'", u"datetime"},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(ShrToUtf8(test.column));
+        ASSERT_EQ(open(u"id " + test.column + u", v text", u"(" + test.value + u", 'a')", u"key=yes type=" + test.type,
+                       kText),
+                  1);
+        change(0, 2, u"b");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        database.run(u"update t set v = 'c'");
+        EXPECT_EQ(report().ReselectRow(1), 1) << messages.back();
+        EXPECT_THAT(rows(), EndsWith("|c\n"));
+    }
 }
 
 TEST_P(Exactness, AKeyIsNoBrokenText) {
