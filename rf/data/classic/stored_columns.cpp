@@ -32,6 +32,8 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
 }
 
 RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& value, bool isByMeaning) {
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && (*this)[column].isBitField)
+        return {u"cast(", u" as binary)"};
     if (!isByMeaning || !isApproximate(value.type))
         return {};
     const ShrSqlDialect& dialect = m_transaction.connection->writer().dialect();

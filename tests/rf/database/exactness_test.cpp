@@ -63,7 +63,7 @@ TEST_P(Exactness, ARowIsReadAgainByAnyKey) {
     struct Case {
         Text column, value, type;
     };
-    const std::vector<Case> cases = {
+    std::vector<Case> cases = {
         {isPostgres() ? u"money"
          : isSqlite() ? u"text"
                       : u"decimal(28,2)",
@@ -71,6 +71,8 @@ TEST_P(Exactness, ARowIsReadAgainByAnyKey) {
         {isMariaDb() ? u"float" : u"real", u"0.1", u"real"},
         {momentType(), isSqlite() ? u"'2024-02-29T10:20:30'" : u"'2024-02-29 10:20:30'", u"datetime"},
     };
+    if (isMariaDb())
+        cases.push_back({u"bit(12)", u"49", u"char(9) binaryhex=yes"});
     for (const Case& test : cases) {
         SCOPED_TRACE(ShrToUtf8(test.column));
         ASSERT_EQ(open(u"id " + test.column + u", v text", u"(" + test.value + u", 'a')", u"key=yes type=" + test.type,
