@@ -46,6 +46,22 @@ bool namesSource(const ShrDbParameters& parameters) {
     return parameters.text(u"DSN") || parameters.text(u"Driver") || parameters.text(u"FileDSN");
 }
 
+// With what a FileDSN holds: the driver manager reads such files for 8-bit texts alone.
+ShrDbParameters withFile(ShrDbParameters parameters) {
+    const auto file = parameters.text(u"FileDSN");
+    std::string content(4096, '\0');
+    if (!file ||
+        !SQLReadFileDSN(ShrToUtf8(*file).c_str(), "ODBC", nullptr, content.data(), WORD(content.size()), nullptr))
+        return parameters;
+    ShrDbParameters found(ShrFromUtf8(content.c_str()));
+    for (ShrDbParameters::Entry& entry : found.entries) {
+        if (!parameters.text(entry.name))
+            parameters.entries.push_back(std::move(entry));
+    }
+    std::erase_if(parameters.entries, [](const auto& entry) { return ShrEqualsIgnoringCase(entry.name, u"FileDSN"); });
+    return parameters;
+}
+
 // The options that the login or its data source asks for, and that one.
 std::u16string countingFoundRows(const ShrDbLogin& login, const ShrDbParameters& parameters) {
     const std::u16string server = namesSource(parameters) ? u"" : login.server.value_or(u"");
@@ -126,7 +142,7 @@ OdbcConnection::OdbcConnection() : m_handle(environment()) {}
 
 bool OdbcConnection::open(CVTransaction& transaction) {
     const OdbcLanguage language;
-    const ShrDbParameters& parameters = transaction.parameters;
+    const ShrDbParameters parameters = withFile(transaction.parameters);
     const auto timeout = SQLULEN(parameters.number(u"Timeout", kDefaultTimeout));
     SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(timeout), 0);
     const std::u16string text = connectionText(transaction.login, parameters);

@@ -392,14 +392,18 @@ TEST(DatabaseLogin, FailuresNameNoPassword) {
 TEST(DatabaseLogin, RowsThatHoldTheValueAlreadyCount) {
     TestDatabase mariaDb(TestDatabaseKind::mariaDb);
     mariaDb.run(u"create table t (a integer); insert into t values (1), (1)");
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / ("odbc" + std::to_string(getpid()));
-    std::ofstream(file) << "[staff]\nDriver=MariaDB Unicode\nSERVER=127.0.0.1\nDATABASE=tests\nUID=tester\nPORT="
-                        << MariaDbServer::instance().port() << "\nOPTION=67108864\n"; // several statements at once
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / (std::to_string(getpid()) + ".dsn");
+    std::ofstream sources(file);
+    for (const char* const name : {"staff", "ODBC"})
+        sources << "[" << name << "]\nDriver=MariaDB Unicode\nSERVER=127.0.0.1\nDATABASE=tests\nUID=tester\nPORT="
+                << MariaDbServer::instance().port() << "\nOPTION=67108864\n"; // several statements at once
+    sources.close();
     setenv("ODBCINI", file.c_str(), 1);
     const ShrDbLogin logins[] = {mariaDb.login(),
                                  mariaDb.login(u"Option=67108864"),
                                  {u"ODBC", u"", u"", u"staff", u"", u"", u"", u""},
-                                 {u"ODBC", u"", u"", u"", u"", u"", u"", u"DSN=staff"}};
+                                 {u"ODBC", u"", u"", u"", u"", u"", u"", u"DSN=staff"},
+                                 {u"ODBC", u"", u"", u"", u"", u"", u"", u"FileDSN=" + file.u16string()}};
     for (const ShrDbLogin& login : logins) {
         SCOPED_TRACE(&login - logins);
         CVTransaction transaction(login);
