@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/page_marks.h"
 #include "rf/output/bands/render_driver.h"
+#include "rf/output/web/page_parts.h"
 #include "rf/output/xslfo/objects.h"
 #include "runtime/log.h"
 
@@ -124,6 +125,7 @@ bool canRender(RFRowframe& report) {
 }
 
 void render(RFInstance& instance, const RFTextSink& sink) {
+    const RFWritingPage page(instance, 0, instance.columns->primary.rowCount(), 0); // for totals of pages
     RFXSLFOAbsPositionRenderer renderer(instance, sink);
     std::u16string unused;
     RFRenderDriver(renderer, instance).Render(unused);

@@ -74,6 +74,13 @@ TEST_F(Xslfo, LongReportsRepeatTheirHeadersAndCountTheirPages) {
     EXPECT_THAT(report.describe(u"evaluate(\"'' + page()\", 1)"), Not(HasSubstr("fo:")));
 }
 
+TEST_F(Xslfo, TotalsOfAPageNeedNobodyWhoLooksAtIt) {
+    SavedReport report(list(u"height=24") + u" compute(band=footer expression=\"'Sum ' + sum(id for page)\"" +
+                       box(400) + u")");
+    addRows(report, 2, 2);
+    EXPECT_THAT(pagesOf(report), testing::ElementsAre("Top Red 1 2 End Page 1 of 1 Sum 3 "));
+}
+
 TEST_F(Xslfo, GroupsAndTallFootersEndPages) {
     SavedReport report(list(u"height=200", u"newpage=yes header.suppress=yes"));
     EXPECT_THAT(pagesOf(report), testing::ElementsAre("Top Page 1 of 1 "));
