@@ -366,7 +366,7 @@ A value shown in "quotes" is written in quotes, the others are not. ƒ marks tho
 | `rowframe.header.height`, `rowframe.trailer.1.height` | of a band, or of a group's |
 | `title.attributes`, `rowframe.objects` | lists: what can be asked, and whom |
 | `evaluate("sum(amount for all)", 1)` | Describe alone: an expression, in a row |
-| `title.text='Hi' title.x=9` | Modify alone: changes, between blanks |
+| `title.text='Hi' title.x=9` | Modify alone: several changes have blanks between them |
 | `create text(...)`, `destroy title` | Modify alone: a new object, and one less |
 
 ## Statements
