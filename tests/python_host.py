@@ -366,6 +366,26 @@ class Hosts(unittest.TestCase):
                 self.assertEqual((answers, peer.city.Primary.value), ([answer], ["Bern", "Oslo", "Rome"]))
                 self.assertEqual((peer.InsertRow(1), peer.DeleteRow(2), peer.ShareDataOff()), (1, 1, 0))
 
+    def test_a_function_may_replace_what_it_is_called_for(self):
+        context, deeds = rf.rfCreateContext(), []
+        self.addCleanup(rf.rfFreeContext, context)
+
+        @rf.callbacks["RFHostFunction"]
+        def interrupt(_, address):
+            if deeds:
+                deeds.pop()()
+            rowframe.Call.from_address(address).result = rf.to_value(1, [])
+
+        rf.rfContextAddFunction(context, "interrupt", "", rf.RF_TYPE_LONG, None, 0, interrupt, None)
+        with rf.open(SALES.replace("id * 2", "interrupt()"), context) as report:
+            report.SetSort("interrupt() a, id d")
+            deeds.append(lambda: report.SetSort("city d"))
+            self.assertEqual((report.Sort(), report.id.Primary.value), (1, [3, 2, 1]))
+            self.assertEqual((report.Sort(), report.id.Primary.value), (1, [3, 2, 1]))
+            deeds.append(lambda: report.Modify('table(column=(type=date name=id dbname="id"))'))
+            self.assertRaises(rowframe.Error, lambda: report.twice[1])
+            self.assertEqual((report.InsertRow(0), report.twice[1]), (1, 1))
+
     def test_callbacks_stand_in_for_functions_and_files(self):
         kept, asked = [], []
 

@@ -136,7 +136,8 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
 
 int32_t rfTableSortCmp(RFInstance* report, int32_t row, int32_t otherRow) {
     return compareRows(report, row, otherRow, [](RFInstance& instance, int first, int second) {
-        return rfCompareRows(instance, instance.columns->owner().sortKeys, first, second);
+        const std::vector<RFSortKey> keys = instance.columns->owner().sortKeys; // host functions may set others
+        return rfCompareRows(instance, keys, first, second);
     });
 }
 

@@ -108,7 +108,8 @@ bool RFRowframe::SortRows() {
         return false;
     std::vector<int> order(table.primary.rowCount());
     std::iota(order.begin(), order.end(), 0);
-    rfSortRowNumbers(instance, table.sortKeys, order);
+    const std::vector<RFSortKey> keys = table.sortKeys; // host functions may set others meanwhile
+    rfSortRowNumbers(instance, keys, order);
     table.primary.Reorder(order);
     return true;
 }

@@ -1,4 +1,5 @@
 // IF and CASE, and calls of the host's functions.
+#include "rf/engine/common/exceptions.h"
 #include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/functions/ordering.h"
@@ -91,6 +92,7 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
     if (function.status != VmResolvedFunction::Status::found || !function.function)
         return {};
     RFInstanceGuard guard(e.context.instance);
+    const RFColumnTable* const columns = e.context.instance.columns.get();
     std::optional<VmValue> result;
     const RFInstance& holder = rfCallbackHolder(e.context.instance, &RFHostSettings::runFunction);
     if (const auto* given = holder.states.find<RFHostSettings>(); given && given->runFunction)
@@ -101,6 +103,8 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
     if (!result)
         result = function.function->call(arguments);
     guard.requireAlive();
+    if (e.context.instance.columns.get() != columns) // the host gave the report another table
+        throw RFInvalidObjectException(-1);
     e.findRow();
     return std::move(*result);
 }
