@@ -360,7 +360,7 @@ TEST_P(Asking, SavedCriteriaWriteNumbersAsSqlInEveryRegion) {
         RFArgumentEntry entry{u"low", RF_ARGUMENT_NUMBER};
     } names;
     for (const auto& [saved, typed, expected] :
-         {std::tuple{u"> 1.125\t\t\tor in (1.500, 2)", u"\n", "> 1.1250\t\t\tor in (1.5000, 2)"},
+         {std::tuple{u"> 1.125\t\t\tor in (1.500, 2.25)", u"\n", "> 1.1250\t\t\tor in (1.5000, 2.25)"},
           {u"", u"> 1.125\n", "> 1125\t\t\t"},
           {u"", u"> 1,5\n", "> 1.5\t\t\t"}}) {
         form.inNextDialog([&] { form.type(typed); });

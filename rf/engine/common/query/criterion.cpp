@@ -154,8 +154,8 @@ std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, 
     std::u16string translated = meant->connector + (meant->connector.empty() ? u"" : u" ") + meant->operation + u' ';
     std::u16string_view separator = meant->isList ? u"(" : u"";
     for (std::u16string value : meant->values) {
-        // With another digit behind the point no region takes "1.125" for thousands.
-        if (to.thousandsSeparator == u'.' && value.find(u'.') != value.npos)
+        // With another digit behind the point no region takes "1.125" for thousands. It would make them of "1.25".
+        if (value.find(u'.') != value.npos && numberOf(value, to) != value)
             value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
         translated.append(separator) += value;
         separator = u", ";
