@@ -70,8 +70,8 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
     const auto isLoose = [](const ShrDbColumn& column) {
         return column.scale > 0 && column.digits == ShrDbDigits::twofoldOrWhole;
     };
-    if (!statement.succeeded() ||
-        std::ranges::none_of(columns, [&](const ShrDbColumn& column) { return isOpen(column) || isLoose(column); }))
+    const auto isUnsure = [&](const ShrDbColumn& column) { return isOpen(column) || isLoose(column); };
+    if (!statement.succeeded() || std::ranges::none_of(columns, isUnsure))
         return columns;
     if (statement.parameterCount() > 0) { // the values stay bound
         if (!statement.execute(values))
@@ -86,7 +86,7 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
                  !ShrDbHoldsExactly({.type = ShrDbType::number, .scale = columns[column].scale}, value))
             columns[column].scale = 0;
     };
-    if (statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isOpen))
+    if (statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isUnsure))
         statement.peek(std::numeric_limits<int>::max(), see);
     for (ShrDbColumn& column : columns)
         column.type = isOpen(column) ? ShrDbType::number : column.type;
