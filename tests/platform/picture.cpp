@@ -7,6 +7,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace {
 const CVColor kGreen = cvRgb(0, 128, 0);
@@ -38,6 +39,21 @@ TEST_F(PictureFile, IsReadInEveryFormat) {
     EXPECT_FALSE(CVPicture::load((m_folder / "text.png").u16string()));
     EXPECT_FALSE(CVPicture::load(u"/no/such/file.png"));
     EXPECT_FALSE(CVPicture::load(u""));
+}
+
+// Names may come from the data, and reading a pipe or a device may never end.
+TEST_F(PictureFile, IsNoPipe) {
+    const std::filesystem::path file = m_folder / "a.png";
+    ASSERT_TRUE(sample().save(file.u16string()));
+    std::ifstream stream(file, std::ios::binary);
+    const std::string content((std::istreambuf_iterator<char>(stream)), {});
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    EXPECT_EQ(write(ends[1], content.data(), content.size()), ssize_t(content.size()));
+    close(ends[1]);
+    const std::string name = "/proc/self/fd/" + std::to_string(ends[0]);
+    EXPECT_FALSE(CVPicture::load(std::u16string(name.begin(), name.end())));
+    close(ends[0]);
 }
 
 TEST_F(PictureFile, IsReadAgainWhenItChanged) {

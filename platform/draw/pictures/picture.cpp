@@ -85,7 +85,7 @@ public:
             }
         }
         QFile content(info.filePath());
-        if (info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
+        if (!info.isFile() || info.size() > kLargestFile || !content.open(QIODevice::ReadOnly))
             return nullptr;
         CVPicture::Data data = read(content.readAll());
         if (data.frames.empty())
