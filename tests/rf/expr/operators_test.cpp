@@ -113,6 +113,7 @@ TEST_F(ExprTest, Match) {
         {u"match('ac', '^ab?c$')", "1"},
         {u"match('abbbc', '^ab*c$')", "1"},
         {u"match('a.c', 'a\\.c')", "1"},
+        {u"match(fill('a', 2000), fill('a?', 4000) + 'b$')", "0"}, // would take minutes, one way after the other
         {u"match('abc', 'a\\.c')", "0"},
         {u"match('a1', '[^a-z]')", "1"},
         {u"match('', '')", "1"},

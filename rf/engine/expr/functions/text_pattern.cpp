@@ -83,9 +83,11 @@ bool RFTextPattern::Element::fits(char16_t c) const {
 
 // Marks that the pattern may go on at an element, and behind it when it may be missing.
 void RFTextPattern::enter(size_t element, std::vector<bool>& places) const {
-    places[element] = true;
-    while (element < m_elements.size() && m_elements[element].mayBeMissing)
-        places[++element] = true;
+    for (; !places[element]; ++element) { // what is behind a mark has its own
+        places[element] = true;
+        if (element == m_elements.size() || !m_elements[element].mayBeMissing)
+            return;
+    }
 }
 
 // Follows all ways through the pattern at once.
