@@ -203,10 +203,9 @@ private:
         int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
         int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
         int titleBeside = std::min(m_width / 4, measure(zivTitleOf(m_vertical)).width);
-        const int seriesLabels =
-            m_graph.is3D ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) + distance : 0;
+        const int seriesLabels = m_graph.is3D ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) : 0;
         const int seriesName = m_graph.is3D ? std::min(m_width / 5, measure(BGRText::seriesTitle).width) : 0;
-        int seriesStrip = std::max(seriesLabels, seriesName + distance); // for both
+        int seriesStrip = std::max(seriesLabels, seriesName); // for both
         leaveRoomForData(all.height(), {&labelsBelow, &titleBelow});
         leaveRoomForData(all.width() - indent - m_gap.width, {&labelsBeside, &titleBeside, &seriesStrip});
         if (m_graph.GetAxis(m_vertical)->dataType() != RFValueType::string) // only names can be cut
@@ -214,16 +213,17 @@ private:
         const bool isFlatColumns = m_graph.baseType() == BGRBaseType::column && !m_graph.is3D;
 
         const CVRect& frame = area(plot) = {all.left + indent + titleBeside + labelsBeside, all.top,
-                                            all.right - seriesStrip - (isFlatColumns ? 0 : m_gap.width),
+                                            all.right - seriesStrip - distance - (isFlatColumns ? 0 : m_gap.width),
                                             all.bottom - titleBelow - labelsBelow};
         area(horizontalPlane) = CVRect::at(frame.left, frame.bottom, frame.width(), labelsBelow);
         area(horizontalTitle) = CVRect::at(frame.left, all.bottom - titleBelow, frame.width(), titleBelow);
         area(verticalPlane) = CVRect::at(frame.left - labelsBeside, frame.top, labelsBeside, frame.height());
         area(verticalTitle) = CVRect::at(all.left, frame.top, titleBeside, frame.height());
         if (m_graph.is3D) {
-            area(floor) = CVRect::at(frame.right, frame.top, std::min(seriesLabels, seriesStrip), frame.height());
-            area(seriesTitle) = CVRect::at(all.right - m_gap.width - (seriesStrip - distance), frame.top,
-                                           std::min(seriesName, seriesStrip - distance), frame.height());
+            area(floor) =
+                CVRect::at(frame.right, frame.top, std::min(seriesLabels, seriesStrip) + distance, frame.height());
+            area(seriesTitle) = CVRect::at(all.right - m_gap.width - seriesStrip, frame.top,
+                                           std::min(seriesName, seriesStrip), frame.height());
         }
         if (m_graph.GetHorizontalAxis().titleText.font.escapement == 0)
             shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width(), kSmallestReadable);

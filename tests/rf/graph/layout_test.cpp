@@ -108,6 +108,20 @@ TEST(GraphLayout, TheNameOfASeriesAxisStandsInTheStripOfItsLabels) {
     EXPECT_EQ(chart.layout().frame().width(), width);
 }
 
+TEST(GraphLayout, NamesBesideFlatBarsMayTakeTwoThirds) {
+    DrawnChart chart(Type::bar, {{1, 2}});
+    chart.graph.size.width = 150;
+    chart.graph.categoryAxis.title = u"Region";
+    chart.graph.categoryAxis.titleText.font.height = 40;
+    chart.graph.categoryAxis.titleText.isAutoSized = false;
+    chart.graph.categories.SetAt(1, RFValueView::ofText(u"One of the longest names"));
+    chart.draw();
+    const BGRLayout& layout = chart.layout();
+    const int names = layout.area(BGRArea::verticalPlane).width() + layout.area(BGRArea::verticalTitle).width();
+    const int all = names + layout.frame().width() + layout.labelDistance();
+    EXPECT_NEAR(names, all * 2 / 3, 2);
+}
+
 TEST(GraphLayout, ALongTitleShrinksAndGrowsBack) {
     DrawnChart chart(Type::pie, {});
     chart.graph.border = 0;
