@@ -14,6 +14,7 @@ using testing::Each;
 using testing::EndsWith;
 using testing::IsSupersetOf;
 using testing::Not;
+using testing::StartsWith;
 using Type = BGRGraphType;
 
 std::vector<CVRect> blocksOf(const DrawnChart& chart) {
@@ -266,6 +267,20 @@ TEST(GraphTexts, NamesInARowStayWholeOrAtLeastDifferent) {
         const std::vector<CVRect> blocks = blocksOf(chart);
         for (size_t i = 1; i < blocks.size(); i++)
             EXPECT_GT(blocks[i].left, blocks[i - 1].right + 1);
+    }
+}
+
+TEST(GraphTexts, TheEdgeOfTheChartPushesNoNameOntoAnother) {
+    for (const bool isAutoSized : {true, false}) {
+        DrawnChart chart(Type::area, {{1, 2, 3, 4}});
+        chart.graph.size = {800, 260};
+        for (int i = 1; i <= 4; i++)
+            chart.graph.categories.SetAt(i, RFValueView::ofText(ShrIntegerText(i) + u" of the longest names"));
+        chart.graph.categoryAxis.labelText.font.height = 24;
+        chart.graph.categoryAxis.labelText.isAutoSized = isAutoSized;
+        chart.draw();
+        for (const char* name : {"1 of the lon", "2 of the lon", "3 of the lon", "4 of the lon"})
+            EXPECT_THAT(chart.texts(), Contains(StartsWith(name)));
     }
 }
 

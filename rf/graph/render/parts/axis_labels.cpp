@@ -21,10 +21,12 @@ public:
 
     int add(std::span<const BGRAxisStop> stops) {
         const double spacing = seenSpacing(stops);
+        if (m_areNames && !stops.empty())
+            m_ends = {seen(stops.front().at), seen(stops.back().at)};
         if (m_areNames && spacing >= 1)
             shrinkNames(spacing);
         const int every = m_areNames && runsAlong() ? everyNthName(spacing) : everyNth(spacing);
-        const int width = widthOf(spacing * every);
+        const int width = widthOf(spacing, every);
         for (int number = 1; number <= int(stops.size()); number++)
             if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
                 addLabel(number, stop.at, width);
@@ -77,7 +79,28 @@ private:
         return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
     }
 
-    int shareOf(double spacing) const { return int(std::min(spacing * wantedEvery(), 1e6)); }
+    int shareOf(double spacing) const {
+        const double share = std::min(spacing * wantedEvery(), 1e6);
+        return int(runsAlong() ? std::min(share, roomAtEnds(share)) : share);
+    }
+
+    // The edge of the chart moves the outer names inwards, where they must leave their neighbours the place.
+    double roomAtEnds(double share) const {
+        const std::span<const BGRShownText> names = m_drawing.texts.all(m_text);
+        const size_t every = size_t(wantedEvery()), last = names.size() - 1;
+        if (!m_isHorizontal || names.size() <= every)
+            return share;
+        auto roomAt = [&](size_t end, size_t next, int toEdge) {
+            auto half = [&](size_t name) {
+                return std::min<double>(m_lettering->MeasureTextBlock(names[name].text).width + air(), share) / 2;
+            };
+            const bool fits = half(end) <= toEdge || 2 * half(end) - toEdge + half(next) <= share;
+            return fits ? share : (share + toEdge) / 1.5;
+        };
+        const CVRect& chart = m_drawing.layout.besideLegend;
+        return std::min(roomAt(0, every, m_ends[0].x - chart.left),
+                        last % every == 0 ? roomAt(last, last - every, chart.right - m_ends[1].x) : share);
+    }
 
     void shrinkNames(double spacing) {
         auto fit = [&] {
@@ -107,7 +130,7 @@ private:
         auto tellsApartIn = [&](int part) {
             m_most = std::max(m_direction.length(), 12 * m_lettering->lineHeight()) / part + air();
             every = everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
-            return m_lettering->tellsApart(m_drawing.texts.all(m_text), widthOf(spacing * every) - air(), every);
+            return m_lettering->tellsApart(m_drawing.texts.all(m_text), widthOf(spacing, every) - air(), every);
         };
         if (!tellsApartIn(3) && !tellsApartIn(2))
             tellsApartIn(3);
@@ -115,7 +138,8 @@ private:
     }
 
     // Of a label and the air behind it, in its share of the axis.
-    int widthOf(double share) const {
+    int widthOf(double spacing, int every) const {
+        const double share = m_areNames && every == wantedEvery() ? shareOf(spacing) : spacing * every;
         return int(std::min(share, extentAlong() + air() <= share ? 1e6 : m_most) + 0.5);
     }
 
@@ -221,10 +245,11 @@ private:
     const BGRLettering* m_lettering; // that one or a smaller one
     const bool m_isHorizontal, m_hasScale, m_areNames;
     const int m_outwards, m_edge;
-    CVSize m_extent;     // of the longest and the highest one
-    const int m_room;    // across the axis
-    double m_most = 1e6; // along it
-    CVRect m_before;     // the last label
+    std::array<CVPoint, 2> m_ends; // where the first and the last name stand
+    CVSize m_extent;               // of the longest and the highest one
+    const int m_room;              // across the axis
+    double m_most = 1e6;           // along it
+    CVRect m_before;               // the last label
 };
 
 } // namespace
