@@ -234,12 +234,13 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
         return fail(kMessageSelectError, *m_context);
-    if (!describe(sql))
-        return false;
     // A text that the host wrote itself may hold the values already.
     if (m_statement->parameterCount() == 0)
         sql.values.clear();
-    if (!isProcedure && !m_statement->execute(sql.values))
+    m_isRunning = isProcedure;
+    if (!describe(sql))
+        return false;
+    if (!m_isRunning && !m_statement->execute(sql.values))
         return fail(kMessageSelectError, *m_statement);
     if (!m_statement->errorText.empty()) {
         const RFInstanceGuard guard(m_rowframe.instance);
@@ -251,8 +252,13 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
 
 bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
     RFDerivation* const derivation = rfDerivationOf(m_rowframe.instance);
-    const std::vector<ShrDbColumn> result =
+    std::vector<ShrDbColumn> result =
         derivation ? rfDescribeByValues(*m_statement, sql.values) : m_statement->describe();
+    // What a "call" in the place of a select gives, MariaDB tells only while it runs.
+    if (result.empty() && !m_isRunning && m_statement->succeeded() && m_statement->execute(sql.values)) {
+        m_isRunning = true;
+        result = m_statement->describe();
+    }
     if (!m_statement->succeeded())
         return fail(kMessageSelectError, *m_statement);
     if (derivation) {

@@ -62,6 +62,7 @@ private:
 
     RFDbContext m_context;
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
+    bool m_isRunning = false;                    // before its columns were bound
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch

@@ -413,6 +413,18 @@ TEST_P(ProcedureRows, ComeWithArguments) {
     EXPECT_EQ(rows(), "2|null\n3|null\n");
 }
 
+// As those of a "call": its columns are known only while it runs, and it may change something.
+class BlockRows : public ReportTest {};
+INSTANTIATE_TEST_SUITE_P(Database, BlockRows, testing::Values(TestDatabaseKind::mariaDb), testDatabaseName);
+
+TEST_P(BlockRows, ComeFromOneRun) {
+    database.run(u"create table t (a integer)");
+    compile(u"column=(type=long name=a dbname=\"a\") retrieve=\"begin not atomic insert into t values (7); select a "
+            u"from t; end\"");
+    EXPECT_EQ(report().Retrieve(), 1) << messages.back();
+    EXPECT_EQ(rows(), "7\n");
+}
+
 TEST(ArgumentTexts, ArraysAreTakenApart) {
     struct {
         std::u16string_view text;
