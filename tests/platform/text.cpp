@@ -45,6 +45,18 @@ TEST(Font, LettersThatNoSlantedFontHasStandUpright) {
     EXPECT_NE(CVGlyphs::of(slanted).missing(u"\U00013000"), std::nullopt);
 }
 
+TEST(Text, MoreFitsIntoMoreRoom) {
+    for (const bool isItalic : {false, true}) {
+        const CVFont font({.face = u"DejaVu Sans Mono", .height = -12, .weight = 700, .isItalic = isItalic});
+        size_t before = 0;
+        for (double width = 0; width < 130; width += 0.25) {
+            const size_t fitting = CVGlyphs::of(font).fitting(u"fa\u0301r wafer \u05E9\u05DC \u0645\u0631 away", width);
+            EXPECT_GE(fitting, before) << width;
+            before = fitting;
+        }
+    }
+}
+
 TEST(Text, WrapsToTheWidth) {
     const CVFont font = fontOf(u"DejaVu Sans Mono");
     const double letter = CVGlyphs::of(font).width(u"m");

@@ -181,7 +181,9 @@ std::size_t CVGlyphs::fitting(std::u16string_view text, double width) {
     QTextLine line = layout.createLine();
     line.setLineWidth(width);
     layout.endLayout();
-    return line.naturalTextWidth() > width ? 0 : std::size_t(line.textLength());
+    // The first letter stands there in any case, and the last one may hang over a little.
+    const bool isOneLetter = line.textLength() <= layout.nextCursorPosition(0);
+    return isOneLetter && line.naturalTextWidth() > width ? 0 : std::size_t(line.textLength());
 }
 
 std::optional<char32_t> CVGlyphs::missing(std::u16string_view text) {
