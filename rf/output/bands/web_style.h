@@ -41,8 +41,8 @@ struct RFWebLook {
     bool isTransparent = false;
     bool hasThinBorder = false; // when it has no width
     bool breaksAnywhere = false;
-    bool hasLineHeight =
-        false; // browsers make lines higher for letters of another font: long texts would lose their end
+    // Browsers make lines higher for letters of another font: long texts would lose their end.
+    bool hasLineHeight = false;
     bool isHidden = false;
     bool hasPointer = false;
     bool hasNoMargin = false; // of elements to which browsers give one
