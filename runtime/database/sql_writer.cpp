@@ -54,6 +54,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .comparesLongTexts = true,
         .hasSavepoints = true,
         .calls = Dialect::Calls::selectOrCall,
+        .callsBlockOthers = true,
         .locksRows = true,
         .countsChangesOnly = true,
         .readsBitsAsBytes = true,

@@ -37,6 +37,7 @@ struct ShrSqlDialect {
     bool releasesSavepoints = true;
     Calls calls = Calls::escape;
     bool readersBlockWriters = false;        // an open cursor keeps other connections from writing
+    bool callsBlockOthers = false;           // nothing else runs on the connection before a call's cursor is closed
     bool locksRows = false;                  // knows "select ... for update"
     bool countsChangesOnly = false;          // a row that holds the new values already is not counted as updated
     bool readsBitsAsBytes = false;           // the text "1" does not fit into a column of one bit, the byte does

@@ -217,8 +217,9 @@ int RFRetrieveDbi::Run(int rows) {
     rfDropDownAutoRetrieve(m_rowframe.instance);
     if (isOver() || !open(*sql))
         return 0;
+    const bool blocksOthers = m_isRunning && m_context->connection->writer().dialect().callsBlockOthers;
     if (!m_source)
-        return FetchRows(rows);
+        return FetchRows(blocksOthers ? kAllRows : rows);
     if (!FetchRows(kAllRows))
         return 0;
     rfDerivationOf(m_rowframe.instance)->RebuildDerivedData(m_source);

@@ -425,6 +425,18 @@ TEST_P(BlockRows, ComeFromOneRun) {
     EXPECT_EQ(rows(), "7\n");
 }
 
+TEST_P(BlockRows, LeaveTheTransactionFreeForOthers) {
+    database.run(u"create table t (a integer); insert into t values (1), (2), (3), (4)");
+    compile(u"column=(type=long name=a dbname=\"a\") retrieve=\"begin not atomic select a from t; end\" "
+            u"retrieve.asneeded=yes");
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    report().detail->height = report().settings.viewHeight = 100;
+    EXPECT_EQ(report().Retrieve(), 4);
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from t")) << ShrToUtf8(transaction->errorText);
+    report().SetTransaction(nullptr);
+}
+
 TEST(ArgumentTexts, ArraysAreTakenApart) {
     struct {
         std::u16string_view text;
