@@ -1,5 +1,6 @@
 #include "tests/rf/expr/fixture.h"
 
+#include "rf/engine/expr/functions/operations.h"
 #include "runtime/settings.h"
 
 #include <fstream>
@@ -126,6 +127,7 @@ TEST_F(ExprTest, TextsBecomeValues) {
         {u"isnull(name)", "1", 2},      {u"isnull(ordered)", "1", 2},
         {u"isnull(price)", "1", 2},     {u"isnull(at)", "0"},
     });
+    EXPECT_EQ(rfReadNumberAtStart(std::u16string(1'000'000, u'-')), 0); // a ruler in a note
     ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.\n");
     check({{u"dec('1.234,5')", "1234.5"}, {u"number('2,5')", "2.5"}, {u"1.5 + 1", "2.5"}});
 }
