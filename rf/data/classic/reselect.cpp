@@ -34,7 +34,17 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
-// The row is found by the key that it was retrieved with. Nothing when the key cannot be written.
+// When clocks are put back an hour comes twice, and the key may lead to the row of the other hour.
+bool mayMeanAnother(RFStoredColumns& stored, CVTransaction& transaction, int key, const RFValueView& value) {
+    const std::u16string_view query = stored.repeatedTimeQuery(key, value);
+    if (query.empty())
+        return false;
+    const ShrDbBind bind[] = {{value}};
+    const auto statement = ShrDbPrepare(transaction, query);
+    return !statement || !statement->execute(bind) || statement->fetch();
+}
+
+// The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
 std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
                                           const std::vector<int>& numbers, int row, bool isByMeaning) {
     const ShrSqlWriter& writer = transaction.connection->writer();
@@ -55,6 +65,8 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
             sql += writer.lastName(column.databaseName) + u" IS NULL";
             continue;
         }
+        if (mayMeanAnother(stored, transaction, number, value))
+            return std::nullopt;
         const auto [open, close] = stored.castFor(number, value, isByMeaning);
         sql.append(open).append(writer.lastName(column.databaseName)).append(close).append(u" = ").append(open);
         if (!stored.append(sql, number, stored.bindFor(number, value)))

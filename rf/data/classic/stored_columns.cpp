@@ -45,6 +45,12 @@ RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& va
     return {};
 }
 
+std::u16string_view RFStoredColumns::repeatedTimeQuery(int column, const RFValueView& value) {
+    const std::u16string_view query = m_transaction.connection->writer().dialect().repeatedTimeQuery;
+    const bool isMoment = !query.empty() && value.type == RFValueType::datetime && !value.isNull();
+    return isMoment && (*this)[column].followsClocks ? query : std::u16string_view();
+}
+
 ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value) {
     const RFColumnDef& definition = m_columns.columns[column];
     // The version of a row may be made of bytes.

@@ -23,6 +23,8 @@ public:
         std::u16string_view open, close;
     };
     Cast castFor(int column, const RFValueView& value, bool isByMeaning);
+    // Takes the value, and finds a row when the clocks showed it twice. Empty where that cannot be.
+    std::u16string_view repeatedTimeQuery(int column, const RFValueView& value);
     // Appends "?" and adds the value to `values`; without these a literal. False when the database has no safe way to
     // write that. The value is one that bindFor gave.
     bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values = nullptr) const;

@@ -47,9 +47,9 @@ bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
 
 // When clocks are put back an hour comes twice. A time that was read in it may be sent back as that of the other hour.
 bool RFUpdateDbi::checkTime(const Row& row, int column) {
-    const std::u16string_view query = m_context->connection->writer().dialect().repeatedTimeQuery;
     const RFValueView value = row.buffer.item(row.index, column, true);
-    if (query.empty() || value.type != RFValueType::datetime || value.isNull() || !storedAs(column).followsClocks)
+    const std::u16string_view query = m_stored->repeatedTimeQuery(column, value);
+    if (query.empty())
         return true;
     setCurrent(row);
     m_sql.clear(); // no statement of the row is to blame

@@ -432,6 +432,8 @@ TEST_P(Update, ATimeThatTheClocksShowedTwiceLeadsToNoOtherRow) {
     ASSERT_EQ(report().Retrieve(), 3);
     change(2, 2, u"30");
     EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(report().ReselectRow(3), 1);
+    EXPECT_EQ(report().ReselectRow(1), -1);
     change(0, 2, u"10");
     EXPECT_EQ(report().Update(), -1);
     EXPECT_THAT(messages.back(), HasSubstr("twice"));
