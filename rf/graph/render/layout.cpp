@@ -178,12 +178,13 @@ private:
         return (m_layout.legend = asWritten).box;
     }
 
-    // When entries are cut to the same letters, a few whole ones say more.
+    // A pixel less is better than entries left out. When they are cut to the same letters, a few whole ones say more.
     const BGRLegendGrid& fitLegend(int top) {
-        zivShrinkUntil(m_graph.legend.text, [&] {
+        const auto isWhole = [&] {
             m_layout.legend = zivArrangeLegend(m_graph, m_margin, measure(BGRText::legend), top, true);
             return m_layout.legend.isWhole;
-        });
+        };
+        zivShrinkUntil(m_graph.legend.text, isWhole, kSmallestReadable - 1);
         const BGRLettering lettering(m_graph.legend.text);
         auto tellsApart = [&](const BGRLegendGrid& grid) {
             const std::span<const BGRShownText> names = m_texts.all(BGRText::legend);

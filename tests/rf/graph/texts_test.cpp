@@ -93,6 +93,18 @@ TEST(GraphTexts, EntriesThatWouldBeCutToTheSameLettersStayWhole) {
                                      "+" + std::to_string(30 - chart.layout().legend.shown)}));
 }
 
+TEST(GraphTexts, SmallEntriesGetSmallerBeforeTheyAreLeftOut) {
+    for (const bool isAutoSized : {true, false}) {
+        DrawnChart chart(Type::line, std::vector<std::vector<double>>(8, {1, 2}));
+        chart.graph.legend.position = BGRLegendPlace::bottom;
+        chart.graph.legend.text.expression = u"'" + std::u16string(26, u'n') + u"' + series";
+        chart.graph.legend.text.font.height = 11;
+        chart.graph.legend.text.isAutoSized = isAutoSized;
+        chart.draw();
+        EXPECT_EQ(chart.layout().legend.shown == 8, isAutoSized) << chart.layout().legend.shown;
+    }
+}
+
 TEST(GraphTexts, TheCountOfMissingEntriesIsNeverCut) {
     DrawnChart chart(Type::column, std::vector<std::vector<double>>(2000, {1}));
     chart.graph.legend.position = BGRLegendPlace::bottom;

@@ -62,11 +62,11 @@ int FitFontToBox(QMCPPDISPLAYDEF&, std::u16string_view text, CVSize box);
 
 // An automatic font gives way a little before texts are cut or left out.
 template <typename Fits>
-void zivShrinkUntil(QMCPPDISPLAYDEF& look, Fits fits) {
+void zivShrinkUntil(QMCPPDISPLAYDEF& look, Fits fits, int smallest = kSmallestReadable) {
     const int usual = look.font.height;
     for (const int sixths : {6, 5, 4}) {
         look.font.height = usual * sixths / 6;
-        if (fits() || !look.isAutoSized || usual * (sixths - 1) / 6 < kSmallestReadable)
+        if (fits() || !look.isAutoSized || usual * (sixths - 1) / 6 < smallest)
             return;
     }
 }
