@@ -3,6 +3,7 @@
 
 #include "rf/engine/common/colors.h"
 #include "rf/engine/common/instance.h"
+#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -134,7 +135,8 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
 
 void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
     const bool isStop = rfIsTabStop(column);
-    style.isReadOnly = rfIsDisplayOnly(column) || number(column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
+    const bool isDisplayOnly = rfIsDisplayOnly(column) && !rfInstanceUsesQueryPlainEdit(m_instance, column, m_row);
+    style.isReadOnly = isDisplayOnly || number(column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
     if (!isStop && m_rules.hasDocumentModel)
         style.tabIndex = kNotInTabOrder;
 

@@ -31,6 +31,8 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
         {"", "(ModifyRow 0 ((1 0 '1')) ((4 0 '9')))", 0, "1,Ann,10,9|2,shut,20,1|3,Cy,30,1",
          "rowframe.htmlgen.clientscriptable='1'"},
         {"", "(ModifyRow 0 ((1 0 '1')) ((2 0 'x')))", -5, kUnchanged, "rowframe.readonly=yes"},
+        {"", "(ModifyRow 0 ((1 0 '1')) ((2 0 'x')))", -5, kUnchanged,
+         "name.editmask.mask='!!!' name.editmask.readonly=yes"},
         {"DeleteRow", "(Row 0)", -5, kUnchanged, "rowframe.readonly=yes"},
         {"", "(ModifyRow 0 ((1 0 '1')) ((3 0 'many')))", -5},
         {"", "(ModifyRow 0 ((1 0 '1')) ((3 0 '1.7')))", -5},

@@ -51,6 +51,8 @@ bool rfRefusesNull(const RFColumnGob& column, std::u16string_view codeTable) {
 }
 
 bool rfIsDisplayOnly(const RFColumnGob& column) {
+    if (const auto* mask = column.editAs<RFEditMaskSettings>())
+        return mask->options.has(RFEditMaskOption::readOnly) && !mask->options.has(RFEditMaskOption::spin);
     return std::visit(
         []<typename Settings>(const Settings& edit) {
             using Option = typename decltype(edit.options)::BitType;
