@@ -128,8 +128,10 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
     cursor.number(int32_t(buffer.rowCount()));
     for (int row = 0; row < buffer.rowCount(); ++row) {
         cursor.beginRow(row, buffer.rowCount());
-        if (place.hasStatus)
+        if (place.hasStatus) {
             writeStatus(cursor, buffer.row(row));
+            buffer.NoteSharing(row);
+        }
         cursor.number(kNoStoredValue); // of the row header
         for (int column : columns) {
             if (!table.columns[size_t(column)].isBlob())

@@ -167,6 +167,16 @@ TEST(ChangeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
     EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.unsaved(), "D1");
 
+    // A new row that changes while the server inserts it is not inserted once more.
+    client.rowframe().InsertRow(0);
+    client.rename(4, u"e");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    server.save();
+    client.rename(4, u"E");
+    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.unsaved(), "E1");
+    EXPECT_EQ(client.table().primary.item(4, 2, true).text, u"e");
+
     // Both worked on the first row.
     Orders author, reader;
     author.rename(0, u"theirs");

@@ -202,6 +202,24 @@ TEST_F(ReportFile, FullStateUpdatesAsTheReportWould) {
     EXPECT_EQ(statements[1], statements[0]);
 }
 
+TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
+    HostedReport client(kThreeGoods);
+    RFRowframe& report = *client.report->rowframe;
+    RFDataBuffer& rows = client.report->columns->primary;
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
+    rows.SetItemKeepOriginal(report.InsertRow(0) - 1, 1, RFValueView::ofLong(4));
+    const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+    for (const int saved : {0, 3})
+        server->columns->primary.row(saved).flags.set(RFRowFlag::sent);
+    rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"meanwhile"));
+    int count = 0;
+    EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+    std::string statuses;
+    for (int row = 0; row < rows.rowCount(); ++row)
+        statuses += std::to_string(int(rows.row(row).status()));
+    EXPECT_EQ(statuses, "0100");
+}
+
 TEST_F(ReportFile, FullStateTellsHowItFits) {
     HostedReport goods(kGoods), other(kEverything);
     const std::string block = *rfGetFullState(*goods.report);

@@ -46,16 +46,14 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
 }
 
 // The rows with changes that this report has not written to the database.
-std::unordered_set<const RFRow*> unsavedRows(RFColumnTable& table) {
-    std::unordered_set<const RFRow*> unsaved;
+void forEachUnsavedRow(RFColumnTable& table, auto visit) {
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
-            const RFRow& row = buffer->row(index);
+            RFRow& row = buffer->row(index);
             if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
-                unsaved.insert(&row);
+                visit(row);
         }
     }
-    return unsaved;
 }
 
 } // namespace
@@ -83,8 +81,11 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     bool isDeletionTold = false;
     for (int row = 0; row < table.deleted.rowCount(); row++)
         isDeletionTold |= table.deleted.row(row).flags.has(RFRowFlag::sent);
-    if (isDeletionTold)
-        ResetUpdate(unsavedRows(table));
+    if (isDeletionTold) {
+        std::unordered_set<const RFRow*> unsaved;
+        forEachUnsavedRow(table, [&](const RFRow& row) { unsaved.insert(&row); });
+        ResetUpdate(unsaved);
+    }
     return stream.takeBytes();
 }
 
@@ -118,9 +119,14 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSent && result == 0) {
         // The sender names all that it has not saved. Of the rest it saved what it knows: not the changes made here.
-        std::unordered_set<const RFRow*> unsaved = unsavedRows(table);
-        std::erase_if(unsaved, [](const RFRow* row) { return row->isShared; });
-        unsaved.insert(merge.unsaved.begin(), merge.unsaved.end());
+        std::unordered_set<const RFRow*> unsaved(merge.unsaved.begin(), merge.unsaved.end());
+        forEachUnsavedRow(table, [&](RFRow& row) {
+            if (row.sharing == RFRowSharing::current)
+                return;
+            unsaved.insert(&row);
+            if (row.sharing == RFRowSharing::older)
+                row.flags.set(RFRowFlag::isNew, false); // it was inserted before it changed here
+        });
         ResetUpdate(unsaved);
     }
     rfArrangeRows(*this);
