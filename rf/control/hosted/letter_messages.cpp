@@ -76,8 +76,8 @@ bool withSetting(Letter& letter, RFParameter code, auto use) {
 
 Answer refresh(Letter& letter, RFParameter = {}, RFParameter = {}) {
     letter.report.instance.isLayoutStale = true;
-    letter.control.EditorChanged();
-    letter.control.InvalidateAll(true);
+    letter.report.instance.display->EditorChanged(); // a data store has no editor
+    letter.report.instance.display->InvalidateAll();
     return 1;
 }
 

@@ -191,6 +191,10 @@ TEST(Letters, AnswerTheMessagesOfAWordProcessor) {
     form.send(RFM_SCROLLNEXTPAGE);
     EXPECT_EQ(std::to_string(form.send(3055)) + "/" + std::to_string(form.send(3010)), "2/2");
     EXPECT_EQ(HostedReport(blobReport(R"(tableblob(filetype="rtf")")).send(3096), 0);
+
+    const HostedReport dataStore(letter());
+    EXPECT_EQ(dataStore.send(3070, 3086, 1), 1);
+    EXPECT_EQ(dataStore.describe(u"rowframe.richtext.toolbar"), "yes");
 }
 
 class LettersOfADatabase : public DatabaseTest {};
