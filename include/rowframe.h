@@ -493,7 +493,8 @@ RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, 
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
 RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
 
-/* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. */
+/* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. Unlike an event it
+ * comes in the midst of work: it must not change or end reports. */
 typedef void (*RFLog)(int32_t severity, const char16_t* text);
 RF_API void rfInitLog(RFLog log);
 
