@@ -114,7 +114,7 @@ private:
         row.peerId = swapped<int32_t>();
         row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
         swapped<int32_t>(); // where the row came from: from a file now
-        row.sharing = RFRowSharing::current;
+        row.isShared = true;
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);
         return id >= 0 && id <= kHighestRowId;

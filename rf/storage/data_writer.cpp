@@ -130,7 +130,7 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
         cursor.beginRow(row, buffer.rowCount());
         if (place.hasStatus) {
             writeStatus(cursor, buffer.row(row));
-            buffer.NoteSharing(row);
+            buffer.row(row).isShared = true;
         }
         cursor.number(kNoStoredValue); // of the row header
         for (int column : columns) {

@@ -175,7 +175,7 @@ TEST(ChangeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
     client.rename(4, u"E");
     EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.unsaved(), "E1");
-    EXPECT_EQ(client.table().primary.item(4, 2, true).text, u"e");
+    EXPECT_TRUE(client.table().primary.row(4).hasOriginal(2)) << "or an update would not write it";
 
     // Both worked on the first row.
     Orders author, reader;

@@ -46,12 +46,29 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
 }
 
 // The rows with changes that this report has not written to the database.
-void forEachUnsavedRow(RFColumnTable& table, auto visit) {
+std::unordered_set<const RFRow*> unsavedRows(RFColumnTable& table) {
+    std::unordered_set<const RFRow*> unsaved;
+    for (RFDataBuffer* buffer : table.buffers()) {
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            const RFRow& row = buffer->row(index);
+            if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
+                unsaved.insert(&row);
+        }
+    }
+    return unsaved;
+}
+
+// New rows that another copy got, and inserted before they changed here, are to be updated.
+void noteInserted(RFColumnTable& table, const std::unordered_set<const RFRow*>& changed) {
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
-            if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
-                visit(row);
+            if (!row.isNew() || row.peerId == 0 || !changed.contains(&row))
+                continue;
+            row.flags.set(RFRowFlag::isNew, false);
+            for (int column = 1; column < table.count(); column++)
+                if (!table.columns[size_t(column)].isBlob())
+                    buffer->SetColumnModified(index, column, true);
         }
     }
 }
@@ -81,11 +98,8 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     bool isDeletionTold = false;
     for (int row = 0; row < table.deleted.rowCount(); row++)
         isDeletionTold |= table.deleted.row(row).flags.has(RFRowFlag::sent);
-    if (isDeletionTold) {
-        std::unordered_set<const RFRow*> unsaved;
-        forEachUnsavedRow(table, [&](const RFRow& row) { unsaved.insert(&row); });
-        ResetUpdate(unsaved);
-    }
+    if (isDeletionTold)
+        ResetUpdate(unsavedRows(table));
     return stream.takeBytes();
 }
 
@@ -119,14 +133,10 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSent && result == 0) {
         // The sender names all that it has not saved. Of the rest it saved what it knows: not the changes made here.
-        std::unordered_set<const RFRow*> unsaved(merge.unsaved.begin(), merge.unsaved.end());
-        forEachUnsavedRow(table, [&](RFRow& row) {
-            if (row.sharing == RFRowSharing::current)
-                return;
-            unsaved.insert(&row);
-            if (row.sharing == RFRowSharing::older)
-                row.flags.set(RFRowFlag::isNew, false); // it was inserted before it changed here
-        });
+        std::unordered_set<const RFRow*> unsaved = unsavedRows(table);
+        std::erase_if(unsaved, [](const RFRow* row) { return row->isShared; });
+        noteInserted(table, unsaved);
+        unsaved.insert(merge.unsaved.begin(), merge.unsaved.end());
         ResetUpdate(unsaved);
     }
     rfArrangeRows(*this);

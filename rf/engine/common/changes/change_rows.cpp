@@ -225,7 +225,7 @@ public:
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
-        place.buffer->NoteSharing(place.row);
+        row.isShared = true;
         if (place.buffer != &m_target)
             m_moving.push_back(place);
         return &row;
@@ -282,13 +282,13 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
             writeMark(stream, Mark::sentRow);
             continue;
         }
-        buffer.NoteSharing(index);
         for (int column = 1; column < int(types.size()); column++) {
             if (travels(types[column]))
                 writeItem(stream, row, column, types[column]);
             else if (blobs[column])
                 writeBlob(stream, rfBlobCell(row.item(column)));
         }
+        row.isShared = true;
     }
 }
 

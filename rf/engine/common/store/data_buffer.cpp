@@ -37,11 +37,12 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
     RFRow& row = this->row(index);
     RFItem made = m_table.makeItem(column, value);
     RFItem& item = row.item(column);
-    if (!row.isNew() && m_table.columns[column].flags.has(RFColumnFlag::key))
-        row.flags.set(RFRowFlag::keyChanged);
-    if (row.isKnownElsewhere())
+    if (!row.isNew()) {
+        if (m_table.columns[column].flags.has(RFColumnFlag::key))
+            row.flags.set(RFRowFlag::keyChanged);
         m_store->makeOriginals(row);
-    if (!row.isKnownElsewhere() || row.hasOriginal(column))
+    }
+    if (row.isNew() || row.hasOriginal(column))
         m_store->releaseItem(item, m_store->columns()[column]);
     else
         row.originals[column - 1] = item;
@@ -59,13 +60,6 @@ void RFDataBuffer::MergeItem(int index, int column, const RFValueView& value, co
     m_store->makeOriginals(row);
     m_store->releaseItem(row.originals[column - 1], m_store->columns()[column]);
     row.originals[column - 1] = m_store->makeItem(*original);
-}
-
-void RFDataBuffer::NoteSharing(int index) {
-    RFRow& row = this->row(index);
-    if (row.isNew())
-        m_store->dropOriginals(row);
-    row.sharing = RFRowSharing::current;
 }
 
 void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {

@@ -41,8 +41,6 @@ public:
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
     // A value from another copy of the report, with the original if it was changed there.
     void MergeItem(int row, int column, const RFValueView& value, const std::optional<RFValue>& original);
-    // Another copy of the report has the row as it is now.
-    void NoteSharing(int row);
     void SetRowStatus(int row, RFRowStatus status);
     // Marks one item as changed or as the retrieved one. Its value stays.
     void SetColumnModified(int row, int column, bool isModified);

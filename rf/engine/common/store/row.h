@@ -19,9 +19,6 @@ enum class RFRowFlag : uint16_t {
     isNew = 0x8000,
 };
 
-// Which state of the row another copy of the report has, and may save.
-enum class RFRowSharing : uint8_t { none, older, current };
-
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
 
 // One value of a row in 16 bytes. Only texts lie elsewhere, in the memory of the rows.
@@ -71,18 +68,11 @@ struct RFRow {
     // Neither the database nor another copy of the report has what the row is now.
     void noteChange() {
         flags.set(RFRowFlag::sent, false);
-        if (sharing == RFRowSharing::current)
-            sharing = RFRowSharing::older;
+        isShared = false;
     }
-    // Another copy may have inserted a new row already.
-    bool isKnownElsewhere() const { return !isNew() || sharing != RFRowSharing::none; }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
-    // What a new row keeps for the time when another copy has inserted it does not count before.
-    const RFItem& original(int column) const {
-        const bool isWaiting = isNew() && sharing != RFRowSharing::none;
-        return hasOriginal(column) && !isWaiting ? originals[column - 1] : item(column);
-    }
+    const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
 
     RFItem* originals = nullptr;    // one for each column, once an item was changed
     RFRowLayout* layouts = nullptr; // where the row stands in each report that shows it, once somebody laid it out
@@ -90,7 +80,7 @@ struct RFRow {
     int32_t peerId = 0;             // the row's id where its last merged changes came from
     int32_t changes = 0;            // how often an item was changed
     RFFlags<RFRowFlag> flags;
-    RFRowSharing sharing = RFRowSharing::none;
+    bool isShared = false; // another copy of the report has the row's changes, and may save them
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {
