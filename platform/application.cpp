@@ -62,6 +62,12 @@ public:
         m_isEnding |= event->type() == QEvent::Quit;
         return false;
     }
+    // Qt keeps objects that were retired outside of its events until a loop begins inside one. Hosts that bring their
+    // own loop never begin one.
+    bool event(QEvent*) override {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return true;
+    }
     bool isEnding() const { return m_isEnding; }
 
 private:
@@ -80,5 +86,7 @@ bool cvProcessMessages() {
         return true;
     EndWatcher watcher;
     QCoreApplication::processEvents();
+    QEvent anyEvent(QEvent::User);
+    QCoreApplication::sendEvent(&watcher, &anyEvent);
     return !watcher.isEnding();
 }

@@ -1,6 +1,7 @@
 // Windows with a made-up owner: what users do reaches it, and it may end the window at any of these moments.
 #include "platform/windows/window.h"
 
+#include "platform/application.h"
 #include "platform/draw/painter_device.h"
 
 #include <QApplication>
@@ -147,6 +148,18 @@ TEST(Window, MayEndDuringItsOwnCalls) {
     EXPECT_FALSE(scrolling.window);
     EXPECT_EQ(scrolling.turns.size(), 1u);
     EXPECT_FALSE(shown());
+}
+
+TEST(Window, GoesFromMemoryWithoutALoopOfOurs) {
+    cvProcessMessages(); // windows of other tests
+    const auto before = QApplication::topLevelWidgets().size();
+    Owner owner;
+    owner.window->show();
+    owner.endsWhilePainting = true;
+    owner.window->update(); // as for a host's message
+    EXPECT_FALSE(owner.window);
+    cvProcessMessages();
+    EXPECT_EQ(QApplication::topLevelWidgets().size(), before);
 }
 
 TEST(Window, IsShownUntilItIsClosedOrGone) {
