@@ -76,6 +76,8 @@ TEST(Text, WrapsToTheWidth) {
         {u"x abcdefghijkl", 5, 4},
         {u"well-known", 6, 2},
         {u"abc .55 xx", 5, 3},      // a number keeps its point
+        {u"ab cd .55 xx", 7, 2},    // which takes no word along
+        {u"abc -$55 x", 5, 3},      // and its sign
         {u"\"ab\" (cdef) g", 7, 3}, // words are not broken where a blank would do
         {u"ab", 0, 2},
     };

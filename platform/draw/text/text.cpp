@@ -135,12 +135,10 @@ private:
             return fitting;
         if (fitting == 0)
             return std::min<std::size_t>(text.size(), QChar::isHighSurrogate(text[0]) ? 2 : 1);
-        const QString seen = QStringView(text.substr(0, fitting + 2)).toString();
+        const QString seen = withPlainNumbers(QStringView(text.substr(0, fitting + 2)).toString());
         QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
         finder.setPosition(qsizetype(fitting));
-        qsizetype end = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
-        while (end > 0 && partsNumber(text, std::size_t(end)))
-            end = finder.toPreviousBoundary();
+        const qsizetype end = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
         if (end > 0)
             return std::size_t(end);
         // The finder keeps an opening bracket with the quotation mark before it, even across a blank.
@@ -148,9 +146,15 @@ private:
         return blank != text.npos && blank > text.find_first_not_of(u' ') ? blank : fitting;
     }
 
-    // As in ".5", whose digits alone would be another number.
-    static bool partsNumber(std::u16string_view text, std::size_t at) {
-        return at < text.size() && QChar::isDigit(text[at]) && (text[at - 1] == u'.' || text[at - 1] == u',');
+    // The finder parts ".5" and "-$5", where the rest alone would be another number.
+    static QString withPlainNumbers(QString text) {
+        for (qsizetype i = 1; i < text.size(); ++i) {
+            if (text[i].isDigit() && (text[i - 1] == u'.' || text[i - 1] == u','))
+                text[i - 1] = u'0';
+            else if (text[i].category() == QChar::Symbol_Currency && text[i - 1] == u'-')
+                text[i] = u'0';
+        }
+        return text;
     }
 
     CVGlyphs &m_glyphs, &m_breaking;
