@@ -66,13 +66,13 @@ class Pdfs(unittest.TestCase):
         cls.addClassCleanup(folder.cleanup)
         os.chdir(folder.name)
 
-    def run_program(self, definition, *options, fonts=()):
+    def run_program(self, definition, *options, fonts=(), file="a.pdf"):
         folders = "".join(f"<dir>{os.path.abspath(folder)}</dir>" for folder in [*FONTS, *fonts])
         Path("fonts.conf").write_text(f"<fontconfig>{folders}{EMOJI}<cachedir>{os.getcwd()}/cache</cachedir></fontconfig>")
         Path("a.srf").write_text("release 25; " + definition, encoding="utf-8")
-        Path("a.pdf").unlink(missing_ok=True)
+        Path(file).unlink(missing_ok=True)
         environment = dict(os.environ, FONTCONFIG_FILE=os.path.abspath("fonts.conf"), QT_QPA_PLATFORM="offscreen")
-        return subprocess.run([PROGRAM, "a.srf", *options, "-o", "a.pdf"], env=environment, capture_output=True, encoding="utf-8")
+        return subprocess.run([PROGRAM, "a.srf", *options, "-o", file], env=environment, capture_output=True, encoding="utf-8")
 
     def read(self, *command):
         done = subprocess.run(command, capture_output=True, encoding="utf-8", errors="replace")
@@ -152,6 +152,18 @@ class Pdfs(unittest.TestCase):
             self.read("pdftoppm", "-r", "96", "-singlefile", "a.pdf", "red")
             red = re.findall(b"[\xf0-\xff][\0-\x0f]{2}", Path("red.ppm").read_bytes())
             self.assertAlmostEqual(len(red), 20 * 20, delta=100)
+
+    def test_metafiles_leave_emoji_to_their_readers(self):
+        emoji = "\U0001F9FE"
+        os.mkdir("emoji")
+        Path("emoji/squares.ttf").write_bytes(red_square_font(emoji))
+        for fonts, width, isSeen in ([], 400, True), (["emoji"], 40, False), (["emoji"], 400, True):
+            done = self.run_program(texts([f"\u05E9\u05DC\u05D5\u05DD 1234567890 {emoji}"], width=width), fonts=fonts, file="a.emf")
+            self.assertEqual(done.returncode, 0, done.stderr)
+            metafile = Path("a.emf").read_bytes()
+            found = metafile.find(emoji.encode("utf-16-le"))
+            self.assertEqual(found >= 0, isSeen, (fonts, width))
+        self.assertGreater(struct.unpack_from("<i", metafile, found + 4)[0], 250)  # hundredths of a millimetre for it
 
     def test_an_archive_holds_no_boxes(self):
         archive = "--modify", "rowframe.export.pdf.nativepdf.pdfstandard=3"

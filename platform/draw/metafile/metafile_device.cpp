@@ -71,6 +71,10 @@ bool needsOutlines(char16_t c) {
            QChar::category(c) == QChar::Other_Format;
 }
 
+bool isUnseen(char16_t c) {
+    return QChar::isSpace(c) || QChar::category(c) == QChar::Other_Format;
+}
+
 } // namespace
 
 CVMetafileDevice::CVMetafileDevice(CVMetafileWriter& writer)
@@ -248,14 +252,10 @@ void CVMetafileDevice::addBitmap(const QRectF& area, const QImage& image, int tr
 
 void CVMetafileDevice::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                                     const CVLineStyle& style) {
-    CVGlyphs& glyphs = CVGlyphs::of(font);
-    const CVTextMetrics& measures = font.metrics();
-    const double width =
-        glyphs.width(text, style.isRightToLeft) + style.wordGap * double(std::ranges::count(text, u' '));
-    if (text.empty() || style.transparency >= kUnseen ||
-        !clipFor(m_places->transform().mapRect(QRectF(x, baseline - measures.ascent, width, measures.height))))
+    if (text.empty() || style.transparency >= kUnseen)
         return;
-    if (std::ranges::any_of(text, needsOutlines))
+    // Readers may have the letters that no font here has.
+    if (std::ranges::any_of(text, needsOutlines) && !font.missingCharacter(text))
         fillOutlines(text, {x, baseline}, font, style);
     else
         addText(text, {x, baseline}, font, style);
@@ -265,6 +265,10 @@ void CVMetafileDevice::addText(std::u16string_view text, QPointF start, const CV
     CVGlyphs& glyphs = CVGlyphs::of(font);
     const CVTextMetrics& measures = font.metrics();
     const QTransform& transform = m_places->transform();
+    const double width =
+        glyphs.width(text, style.isRightToLeft) + style.wordGap * double(std::ranges::count(text, u' '));
+    if (!clipFor(transform.mapRect(QRectF(start.x(), start.y() - measures.ascent, width, measures.height))))
+        return;
     const double units = m_writer.unitsPerPixel;
     const QLineF along = transform.map(QLineF(start, start + QPointF(1, 0)));
     const double tallness = transform.map(QLineF(0, 0, 0, 1)).length();
@@ -282,16 +286,17 @@ void CVMetafileDevice::addText(std::u16string_view text, QPointF start, const CV
 void CVMetafileDevice::fillOutlines(std::u16string_view text, QPointF start, const CVFont& font,
                                     const CVLineStyle& style) {
     const auto fillGlyphs = [&](const CVPlacedGlyphs& glyphs) {
+        // Asked for an outline, a font of coloured pictures forgets how wide they are.
+        const bool hasOutlines = glyphs.font.fontTable("CBLC").isEmpty();
         for (size_t i = 0; i < glyphs.indexes.size(); ++i) {
             const QPointF at = start + glyphs.positions[i];
-            QPainterPath outline = glyphs.font.pathForGlyph(glyphs.indexes[i]);
+            QPainterPath outline = hasOutlines ? glyphs.font.pathForGlyph(glyphs.indexes[i]) : QPainterPath();
             outline.setFillRule(Qt::WindingFill);
-            const std::u16string_view meaning = glyphs.meaning(i);
             if (!outline.isEmpty())
                 fillPath(QTransform(glyphs.scale.width(), 0, 0, glyphs.scale.height(), at.x(), at.y()).map(outline),
                          style.color, style.transparency);
-            else if (meaning.find_first_not_of(u' ') != meaning.npos) // a coloured picture, such as an emoji
-                addText(meaning, at, font, style);
+            else if (!std::ranges::all_of(glyphs.meaning(i), isUnseen))
+                addText(glyphs.meaning(i), at, font, style);
         }
     };
     const auto fillLine = [&](double below, double width, double thickness) {
