@@ -57,7 +57,8 @@ void CVFrame::enter(const CVWindowPlace& place) {
     if (parent)
         connect(parent, &QObject::destroyed, this, [this] {
             setParent(nullptr);
-            tell([](CVWindowOwner& owner) { owner.parentEnded(); });
+            if (m_owner)
+                m_owner->parentEnded(); // no event of this widget: it may go at once
         });
 }
 

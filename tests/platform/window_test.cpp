@@ -24,7 +24,8 @@ struct Scroll {
 };
 
 struct Owner : CVWindowOwner {
-    Owner() : window((CVWindow::isPossible(), std::make_unique<CVWindow>(*this, CVSize{200, 100}))) {}
+    explicit Owner(const CVWindowPlace& place = {})
+        : window((CVWindow::isPossible(), std::make_unique<CVWindow>(*this, CVSize{200, 100}, place))) {}
 
     bool prepareToPaint() override { return isReady; }
     void paint(CVPictureDevice& device, const CVRegion& area) override {
@@ -44,6 +45,7 @@ struct Owner : CVWindowOwner {
         return true;
     }
     void timerElapsed() override { window->close(); }
+    void parentEnded() override { window.reset(); }
 
     bool isReady = true, endsWhilePainting = false, endsWhileScrolling = false;
     std::vector<CVRect> painted;
@@ -159,6 +161,17 @@ TEST(Window, GoesFromMemoryWithoutALoopOfOurs) {
     owner.window->update(); // as for a host's message
     EXPECT_FALSE(owner.window);
     cvProcessMessages();
+    EXPECT_EQ(QApplication::topLevelWidgets().size(), before);
+}
+
+// Hosts that let Qt process its events without beginning its loop never see what waits for one.
+TEST(Window, TakesItsPopUpsFromMemoryAtOnce) {
+    cvProcessMessages(); // windows of other tests
+    const auto before = QApplication::topLevelWidgets().size();
+    Owner owner;
+    const Owner list({.parent = owner.window->asParent(), .isPopUp = true});
+    owner.window.reset();
+    EXPECT_FALSE(list.window);
     EXPECT_EQ(QApplication::topLevelWidgets().size(), before);
 }
 
