@@ -34,6 +34,10 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
+bool isKey(const RFColumnDef& column) {
+    return column.flags.has(RFColumnFlag::key) && !column.isDeleted() && !column.compute;
+}
+
 // When clocks are put back an hour comes twice, and the key may lead to the row of the other hour.
 bool mayMeanAnother(RFStoredColumns& stored, CVTransaction& transaction, int key, const RFValueView& value) {
     const std::u16string_view query = stored.repeatedTimeQuery(key, value);
@@ -57,7 +61,7 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
     RFStoredColumns stored(rowframe, transaction);
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[number];
-        if (!column.flags.has(RFColumnFlag::key) || column.isDeleted() || column.compute)
+        if (!isKey(column))
             continue;
         sql += sql.size() == begin ? u"" : u" AND ";
         const RFValueView value = table.primary.item(row, number, true);
@@ -111,13 +115,13 @@ public:
                 return fail({}, kMessageColumnsDiffer), notFound;
             wanted[i] = rfWantedFor(column);
         }
-        bool isFound = read(*statement, wanted);
+        statement->fetchAs(wanted);
+        bool isFound = statement->execute({}) && statement->fetch();
         if (!isFound && statement->status == ShrDbOutcome::kNoRow && m_sql == *ours) {
-            auto byMeaning =
-                ShrDbPrepare(*m_context, buildSelect(m_rowframe, *m_context, numbers, m_row, true).value_or(m_sql));
-            isFound = byMeaning && read(*byMeaning, wanted);
-            if (isFound)
+            if (auto byMeaning = findByMeaning(numbers)) {
                 statement = std::move(byMeaning);
+                isFound = true;
+            }
         }
         if (!isFound) {
             const bool isGone = statement->status == ShrDbOutcome::kNoRow;
@@ -130,9 +134,30 @@ public:
     }
 
 private:
-    static bool read(ShrDbStatement& statement, std::span<const ShrDbWanted> wanted) {
-        statement.fetchAs(wanted);
-        return statement.execute({}) && statement.fetch();
+    // The statement stands on the row. SQLite takes moments of one millisecond for equal, and long numbers with the
+    // same first digits: the keys are read, too, and compared.
+    std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
+        const size_t keysBegin = numbers.size();
+        for (int number = 1; number < m_table.count(); ++number) {
+            if (isKey(m_table.columns[number]))
+                numbers.push_back(number);
+        }
+        std::vector<ShrDbWanted> wanted;
+        for (const int number : numbers)
+            wanted.push_back(rfWantedFor(m_table.columns[number]));
+        const auto select = buildSelect(m_rowframe, *m_context, numbers, m_row, true);
+        auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
+        if (!statement)
+            return nullptr;
+        statement->fetchAs(wanted);
+        for (bool isRead = statement->execute({}); isRead && statement->fetch();) {
+            bool isSame = true;
+            for (size_t i = keysBegin; i < numbers.size(); ++i)
+                isSame &= rfCompareValues(statement->row()[i], m_table.primary.item(m_row, numbers[i], true)) == 0;
+            if (isSame)
+                return statement;
+        }
+        return nullptr;
     }
 
     void fail(const ShrDbOutcome& outcome, int message = kMessageSelectError) {

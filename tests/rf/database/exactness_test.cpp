@@ -86,6 +86,26 @@ TEST_P(Exactness, ARowIsReadAgainByAnyKey) {
     }
 }
 
+// SQLite compares moments by the millisecond, and numbers in texts by their first digits.
+TEST_P(Exactness, ARowThatIsGoneIsNotReadAgainFromItsNeighbour) {
+    struct {
+        Text column, type, gone, neighbour;
+    } const cases[] = {
+        {momentType(), u"datetime", u"'2024-02-29 10:20:30.123111'", u"'2024-02-29 10:20:30.123222'"},
+        {isSqlite() ? u"text" : u"decimal(28,2)", u"decimal(2)", u"'12345678901234567.25'", u"'12345678901234567.26'"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(ShrToUtf8(test.column));
+        ASSERT_EQ(open(u"id " + test.column + u", v text", u"(" + test.gone + u", 'a'), (" + test.neighbour + u", 'b')",
+                       u"key=yes type=" + test.type, kText),
+                  2);
+        database.run(u"delete from t where v = 'a'");
+        EXPECT_EQ(report().ReselectRow(1), 0);
+        EXPECT_THAT(rows(), HasSubstr("|a\n"));
+        EXPECT_EQ(report().ReselectRow(2), 1) << messages.back();
+    }
+}
+
 TEST_P(Exactness, AKeyIsNoBrokenText) {
     if (!isSqlite())
         GTEST_SKIP() << "servers store no broken text";
