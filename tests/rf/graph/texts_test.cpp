@@ -294,6 +294,18 @@ TEST(GraphTexts, TheEdgeOfTheChartPushesNoNameOntoAnother) {
         for (const char* name : {"1 of the lon", "2 of the lon", "3 of the lon", "4 of the lon"})
             EXPECT_THAT(chart.texts(), Contains(StartsWith(name)));
     }
+    for (int count = 2; count < 8; count++) {
+        DrawnChart chart(Type::line, {std::vector<double>(size_t(count), 1)});
+        chart.graph.size = {300, 200};
+        for (int i = 1; i <= count; i++)
+            chart.graph.categories.SetAt(
+                i, RFValueView::ofText(u"Customer number " + ShrIntegerText(i) + u" of the longest names"));
+        chart.draw();
+        EXPECT_GE(
+            std::ranges::count_if(chart.texts(), [](const std::string& text) { return text.starts_with("Customer"); }),
+            2)
+            << count;
+    }
 }
 
 TEST(GraphTexts, AnAutomaticFontGivesWayBeforeNamesAreCutOrLeftOut) {

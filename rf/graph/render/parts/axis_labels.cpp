@@ -79,27 +79,34 @@ private:
         return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
     }
 
-    int shareOf(double spacing) const {
-        const double share = std::min(spacing * wantedEvery(), 1e6);
-        return int(runsAlong() ? std::min(share, roomAtEnds(share)) : share);
+    int shareOf(double spacing) const { return int(shareOf(spacing, wantedEvery())); }
+    double shareOf(double spacing, int every) const {
+        const double share = std::min(spacing * every, 1e6);
+        return runsAlong() ? std::min(share, roomAtEnds(share, size_t(every))) : share;
     }
 
-    // The edge of the chart moves the outer names inwards, where they must leave their neighbours the place.
-    double roomAtEnds(double share) const {
+    // The edges of the chart move the outer names inwards, where they must leave their neighbours the place.
+    double roomAtEnds(double share, size_t every) const {
         const std::span<const BGRShownText> names = m_drawing.texts.all(m_text);
-        const size_t every = size_t(wantedEvery()), last = names.size() - 1;
-        if (!m_isHorizontal || names.size() <= every)
+        const size_t last = names.size() - 1;
+        if (!m_isHorizontal || names.size() <= every || m_ends[0].x >= m_ends[1].x)
             return share;
-        auto roomAt = [&](size_t end, size_t next, int toEdge) {
-            auto half = [&](size_t name) {
-                return std::min<double>(m_lettering->MeasureTextBlock(names[name].text).width + air(), share) / 2;
-            };
-            const bool fits = half(end) <= toEdge || 2 * half(end) - toEdge + half(next) <= share;
-            return fits ? share : (share + toEdge) / 1.5;
-        };
         const CVRect& chart = m_drawing.layout.besideLegend;
-        return std::min(roomAt(0, every, m_ends[0].x - chart.left),
-                        last % every == 0 ? roomAt(last, last - every, chart.right - m_ends[1].x) : share);
+        auto roomAt = [&](size_t name) {
+            auto placeOf = [&](size_t name) {
+                return m_ends[0].x + double(m_ends[1].x - m_ends[0].x) * double(name) / double(last);
+            };
+            auto widthOf = [&](size_t name) {
+                return std::min<double>(m_lettering->MeasureTextBlock(names[name].text).width + air(), share);
+            };
+            const double left = placeOf(name), right = placeOf(name + every);
+            const double leftWidth = widthOf(name), rightWidth = widthOf(name + every);
+            const bool fits = std::max(left + leftWidth / 2, chart.left + leftWidth) <=
+                              std::min(right - rightWidth / 2, chart.right - rightWidth);
+            return fits ? share
+                        : std::min({share, chart.width() / 2., (right - chart.left) / 1.5, (chart.right - left) / 1.5});
+        };
+        return std::min(roomAt(0), roomAt((last / every - 1) * every));
     }
 
     void shrinkNames(double spacing) {
@@ -132,6 +139,9 @@ private:
             every = everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
             return m_lettering->tellsApart(m_drawing.texts.all(m_text), widthOf(spacing, every) - air(), every);
         };
+        if (tellsApartIn(3) || tellsApartIn(2))
+            return every;
+        m_leavesRoomAtEnds = false; // rather lose a name there than cut all of them to the same letters
         if (!tellsApartIn(3) && !tellsApartIn(2))
             tellsApartIn(3);
         return every;
@@ -139,7 +149,7 @@ private:
 
     // Of a label and the air behind it, in its share of the axis.
     int widthOf(double spacing, int every) const {
-        const double share = m_areNames && every == wantedEvery() ? shareOf(spacing) : spacing * every;
+        const double share = m_areNames && m_leavesRoomAtEnds ? shareOf(spacing, every) : spacing * every;
         return int(std::min(share, extentAlong() + air() <= share ? 1e6 : m_most) + 0.5);
     }
 
@@ -244,6 +254,7 @@ private:
     const BGRLettering& m_usual;
     const BGRLettering* m_lettering; // that one or a smaller one
     const bool m_isHorizontal, m_hasScale, m_areNames;
+    bool m_leavesRoomAtEnds = true;
     const int m_outwards, m_edge;
     std::array<CVPoint, 2> m_ends; // where the first and the last name stand
     CVSize m_extent;               // of the longest and the highest one
