@@ -142,6 +142,19 @@ class Pdfs(unittest.TestCase):
         self.assertRegex(self.read("pdffonts", "a.pdf"), r"\+NimbusSans-Regular +CID Type 0C")
         self.assert_all_readers_accept()
 
+    def test_fonts_that_must_not_be_embedded_leave_their_text(self):
+        font = Path("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf").read_bytes()
+        for encoding in "ascii", "utf-16-be":
+            font = font.replace("Liberation".encode(encoding), "Restricted".encode(encoding))
+        font = bytearray(font)
+        for table, offset, value in (b"OS/2", 8, 2), (b"head", 4, 9):  # the licence, and a version of its own
+            struct.pack_into(">H", font, struct.unpack_from(">I", font, font.index(table) + 8)[0] + offset, value)
+        os.mkdir("restricted")
+        Path("restricted/a.ttf").write_bytes(font)
+        self.assertEqual(self.pages(texts(["Hello world"], face="Restricted Sans"), fonts=["restricted"]), ["Hello world"])
+        self.assertNotIn("Restricted", self.read("pdffonts", "a.pdf"))
+        self.assert_all_readers_accept()
+
     def test_emoji_keep_their_colours(self):
         for emoji in "\U0001F9FE", "\u2764\uFE0F":  # the text's own font has the heart, but not in colour
             folder = f"squares{ord(emoji[0])}"

@@ -135,7 +135,8 @@ void PageDevice::drawGlyph(const CVPlacedGlyphs& glyphs, std::size_t glyph, cons
 
 // Blanks as wide as the letter carry the characters of one that was drawn.
 void PageDevice::standIn(std::u16string_view meaning, QPointF at, QSizeF letter, const Line& line) {
-    const QRawFont& own = line.font.ownFont();
+    const bool hasOwn = m_resources.fonts.of(line.font.ownFont()).font->canBeEmbedded();
+    const QRawFont& own = hasOwn ? line.font.ownFont() : CVGlyphs::of(CVFont()).ownFont();
     Font& font = *m_resources.fonts.of(own).font;
     const quint32 blank = own.glyphIndexesForString(QStringLiteral(" ")).value(0);
     if (!font.canBeEmbedded() || blank == 0 || font.advance(blank) <= 0)
