@@ -80,6 +80,7 @@ TEST(Text, WrapsToTheWidth) {
         {u"abc -$55 x", 5, 3},      // and its sign
         {u"\"ab\" (cdef) g", 7, 3}, // words are not broken where a blank would do
         {u"ab", 0, 2},
+        {u"e\u0301\U0001F44D\U0001F3FD", 0, 2}, // accents stay with their letter, and skin colours with the hand
     };
     for (const Case& test : cases) {
         const int width = int(letter * test.letters + 1);

@@ -134,7 +134,7 @@ private:
         if (fitting == text.size() || text[fitting] == u' ')
             return fitting;
         if (fitting == 0)
-            return std::min<std::size_t>(text.size(), QChar::isHighSurrogate(text[0]) ? 2 : 1);
+            return firstLetter(text);
         const QString seen = withPlainNumbers(QStringView(text.substr(0, fitting + 2)).toString());
         QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
         finder.setPosition(qsizetype(fitting));
@@ -144,6 +144,13 @@ private:
         // The finder keeps an opening bracket with the quotation mark before it, even across a blank.
         const std::size_t blank = text.rfind(u' ', fitting);
         return blank != text.npos && blank > text.find_first_not_of(u' ') ? blank : fitting;
+    }
+
+    // With its accents, or an emoji with all that it is made of.
+    static std::size_t firstLetter(std::u16string_view text) {
+        constexpr std::size_t kLongest = 64;
+        const QString start = QStringView(text.substr(0, kLongest)).toString();
+        return std::size_t(QTextBoundaryFinder(QTextBoundaryFinder::Grapheme, start).toNextBoundary());
     }
 
     // The finder parts ".5" and "-$5", where the rest alone would be another number.
