@@ -226,7 +226,7 @@ TEST(GraphTexts, WhatAStatementLeavesOutStaysAsTheChartHasIt) {
 // Whatever the names are, they stay in the chart and off each other, and the data are seen.
 TEST(GraphTexts, LongNamesAreCutInEveryType) {
     const std::u16string name = u"Donaudampfschifffahrtselektrizitaetenhauptbetriebswerkbauunterbeamtengesellschaft";
-    for (const Type type : {Type::column, Type::column3D, Type::bar3D, Type::pie, Type::pie3D})
+    for (const Type type : {Type::column, Type::column3D, Type::bar3D, Type::area3D, Type::pie, Type::pie3D})
         for (const int escapement : {0, 450}) {
             DrawnChart chart(type, {{1, 2, 3, 4, 5, 6}, {3, 4, 5, 6, 7, 8}});
             for (int i = 1; i <= 6; i++)

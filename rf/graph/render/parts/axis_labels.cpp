@@ -179,7 +179,8 @@ private:
         const CVRect& chart = m_drawing.layout.besideLegend;
         auto reach = [&](int slope, int before, int behind, bool isAcross) {
             const int room = slope < 0 ? before : behind;
-            const int64_t given = isAcross ? std::min(room, m_room - m_lettering->lineHeight() / 2) : room;
+            const int line = m_lettering->lineHeight();
+            const int64_t given = isAcross ? std::min(room - line * 3 / 4, m_room - line / 2) : room;
             return int(std::clamp<int64_t>(given * kFine / std::max(std::abs(slope), 1), 0, 1'000'000));
         };
         return std::min(reach(way.x, text.at.x - chart.left, chart.right - text.at.x, !m_isHorizontal),
