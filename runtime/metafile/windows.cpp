@@ -62,6 +62,8 @@ public:
         return bytes;
     }
 
+    bool hasLetter(char16_t c) const override { return bytesOf(c, scriptFor(c)).has_value(); }
+
     // One record for each run of characters that a code page has.
     void text(std::u16string_view text, std::span<const int> advances, CVPoint baseline, const CVFontSpec& font,
               CVColor color) override {

@@ -254,8 +254,9 @@ void CVMetafileDevice::drawTextLine(std::u16string_view text, double x, double b
                                     const CVLineStyle& style) {
     if (text.empty() || style.transparency >= kUnseen)
         return;
+    const auto isNoText = [this](char16_t c) { return needsOutlines(c) || !m_writer.hasLetter(c); };
     // Readers may have the letters that no font here has.
-    if (std::ranges::any_of(text, needsOutlines) && !font.missingCharacter(text))
+    if (std::ranges::any_of(text, isNoText) && !font.missingCharacter(text))
         fillOutlines(text, {x, baseline}, font, style);
     else
         addText(text, {x, baseline}, font, style);

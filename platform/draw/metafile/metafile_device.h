@@ -39,6 +39,7 @@ public:
 
     virtual void useBrush(CVColor color, Mix mix) = 0;
     virtual void fill(std::span<const Polygon> polygons, bool isWinding) = 0;
+    virtual bool hasLetter(char16_t) const { return true; } // in texts
     // The font's height and escapement are final. There is one advance for each code unit.
     virtual void text(std::u16string_view text, std::span<const int> advances, CVPoint baseline, const CVFontSpec& font,
                       CVColor color) = 0;

@@ -81,6 +81,15 @@ TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
     }
 }
 
+TEST_F(Files, WindowsMetafilesLoseNoLetterThatNoCodePageHas) {
+    SavedReport report(reportWith(u"none.png"));
+    report.add({u"Hanoi"});
+    report.add({u"Việt Nam"});
+    ASSERT_EQ(report.save(folder / "f", RF_SAVE_WMF), 2);
+    EXPECT_NE(folder.read("f").find("Hanoi"), std::string::npos);
+    EXPECT_EQ(folder.read("f").find("Vi?t"), std::string::npos);
+}
+
 TEST_F(Files, AMetafileIsTheSameInAPreview) {
     SavedReport report(reportWith(u"none.png"));
     report.add({u"row"});
