@@ -87,7 +87,7 @@ TEST_F(Files, WindowsMetafilesLoseNoLetterThatNoCodePageHas) {
     report.add({u"Việt Nam"});
     ASSERT_EQ(report.save(folder / "f", RF_SAVE_WMF), 2);
     EXPECT_NE(folder.read("f").find("Hanoi"), std::string::npos);
-    EXPECT_EQ(folder.read("f").find("Vi?t"), std::string::npos);
+    EXPECT_EQ(folder.read("f").find("?t Nam"), std::string::npos);
 }
 
 TEST_F(Files, AMetafileIsTheSameInAPreview) {
