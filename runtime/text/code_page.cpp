@@ -86,6 +86,32 @@ std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
     return text;
 }
 
+constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF", kWrittenReplacement = "\xEF\xBF\xBD";
+
+bool hasUtf16Mark(std::string_view bytes) {
+    return bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
+}
+
+// Takes whole characters from the front.
+std::string_view takeUtf8(std::string_view& bytes, size_t length) {
+    length = std::min(length, bytes.size());
+    while (length < bytes.size() && (uint8_t(bytes[length]) & 0xC0) == 0x80)
+        ++length;
+    const std::string_view taken = bytes.substr(0, length);
+    bytes.remove_prefix(length);
+    return taken;
+}
+
+bool isUtf8(std::string_view bytes) {
+    constexpr size_t kPiece = 1 << 16;
+    if (bytes.starts_with(kUtf8Mark))
+        return true;
+    for (std::string_view rest = bytes; !rest.empty();)
+        if (ShrFromUtf8(takeUtf8(rest, kPiece)).find(kReplacement) != std::u16string::npos)
+            return bytes.find(kWrittenReplacement) != bytes.npos;
+    return true;
+}
+
 } // namespace
 
 int ShrUserCodePage() {
@@ -112,14 +138,26 @@ std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage) {
 }
 
 std::u16string ShrDecodeText(std::string_view bytes, int codePage) {
-    if (bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF"))
+    if (hasUtf16Mark(bytes))
         return fromUtf16Bytes(bytes.substr(2), bytes[0] == '\xFE');
-    bool hasMark = bytes.starts_with("\xEF\xBB\xBF");
-    std::u16string text = ShrFromUtf8(bytes.substr(hasMark ? 3 : 0));
-    bool isUtf8 = hasMark || text.find(kReplacement) == text.npos || bytes.find("\xEF\xBF\xBD") != bytes.npos;
-    if (!isUtf8)
-        text = ShrMultiByteToWide(bytes, codePage);
-    return text;
+    if (isUtf8(bytes))
+        return ShrFromUtf8(bytes.substr(bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0));
+    return ShrMultiByteToWide(bytes, codePage);
+}
+
+ShrTextPieces::ShrTextPieces(std::string bytes)
+    : m_bytes(std::move(bytes)), m_read(m_bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0),
+      m_isUtf8(!hasUtf16Mark(m_bytes) && isUtf8(m_bytes)) {}
+
+std::u16string ShrTextPieces::next(size_t length) {
+    std::string_view rest = std::string_view(m_bytes).substr(m_read);
+    if (!m_isUtf8) {
+        m_read = m_bytes.size();
+        return ShrDecodeText(rest);
+    }
+    const std::string_view piece = takeUtf8(rest, length);
+    m_read += piece.size();
+    return ShrFromUtf8(piece);
 }
 
 std::string ShrToUtf16Bytes(std::u16string_view text) {

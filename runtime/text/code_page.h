@@ -17,5 +17,19 @@ std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage = kUserCo
 // The content of a text file: by its byte-order mark, else UTF-8 when it is that, else in the code page.
 std::u16string ShrDecodeText(std::string_view bytes, int codePage = kUserCodePage);
 
+// The same piece by piece, so that long files need little memory.
+class ShrTextPieces {
+public:
+    ShrTextPieces() = default;
+    explicit ShrTextPieces(std::string bytes);
+    // Some characters more, of so many bytes where they can be parted; nothing at the end.
+    std::u16string next(size_t length);
+
+private:
+    std::string m_bytes;
+    size_t m_read = 0;
+    bool m_isUtf8 = false; // other texts come whole
+};
+
 // Texts as they stand in files, lowest byte first.
 std::string ShrToUtf16Bytes(std::u16string_view text);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstring>
 #include <memory>
 
 namespace {
@@ -85,6 +86,19 @@ char32_t takeMultiByte(std::string_view& text) {
     return isSound ? c : kReplacement;
 }
 
+// How many characters of one byte stand in front. Most texts have no others.
+size_t plainLength(std::string_view text) {
+    size_t length = 0;
+    for (uint64_t eight = 0; length + sizeof(eight) <= text.size(); length += sizeof(eight)) {
+        std::memcpy(&eight, text.data() + length, sizeof(eight));
+        if (eight & 0x8080808080808080)
+            break;
+    }
+    while (length < text.size() && uint8_t(text[length]) < 0x80)
+        ++length;
+    return length;
+}
+
 // Apart, so that the loops over names, which are nearly always ASCII, stay small.
 [[gnu::noinline]] char16_t lowerBeyondAscii(char16_t c) {
     return lowerTable().counterpart[c];
@@ -149,17 +163,14 @@ std::string ShrToUtf8(std::u16string_view text) {
 }
 
 std::u16string ShrFromUtf8(std::string_view text) {
-    const auto plainLength = [&] {
-        return size_t(std::ranges::find_if(text, [](char c) { return uint8_t(c) >= 0x80; }) - text.begin());
-    };
-    std::u16string utf16(text.begin(), text.begin() + ptrdiff_t(plainLength()));
+    std::u16string utf16(text.begin(), text.begin() + ptrdiff_t(plainLength(text)));
     text.remove_prefix(utf16.size());
     // Every character has one byte that continues no other; those of four bytes take two units.
     utf16.reserve(utf16.size() + size_t(std::ranges::count_if(text, [](char c) { return int8_t(c) >= -0x40; })) +
                   size_t(std::ranges::count_if(text, [](char c) { return uint8_t(c) >= 0xF0; })));
     while (!text.empty()) {
         appendUtf16(utf16, takeMultiByte(text));
-        const size_t plain = plainLength(), end = utf16.size();
+        const size_t plain = plainLength(text), end = utf16.size();
         utf16.resize(end + plain);
         std::copy_n(text.begin(), plain, utf16.begin() + ptrdiff_t(end));
         text.remove_prefix(plain);

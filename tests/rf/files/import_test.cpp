@@ -68,6 +68,18 @@ TEST_F(Files, FieldsAndRanges) {
     }
 }
 
+// They are read in pieces, which may end anywhere in a row.
+TEST_F(Files, LongFilesGiveTheSameRowsAsTheirText) {
+    const std::u16string columns = tableOf(u"char(19) a, char(19) b");
+    std::u16string text;
+    for (int row = 0; row < 40000; ++row)
+        text += u"\"é,\"\"€\"\"\r\n\",😀 and ж\r\n";
+    SavedReport fromText(columns), fromFile(columns);
+    EXPECT_EQ(fromText.import(text, kCsv), 40000);
+    EXPECT_EQ(fromFile.import(folder.write("long.csv", ShrToUtf8(text)), RF_IMPORT_BY_ENDING), 40000);
+    EXPECT_EQ(fromFile.values(), fromText.values());
+}
+
 TEST_F(Files, ColumnsThatCannotBeFilledArePassedOver) {
     SavedReport report(tableOf(u"blob a, blob b, long c, blob d, long e"));
     EXPECT_EQ(report.import(u"3\t5", RF_IMPORT_STRING, {.first_target = 3}), 1);

@@ -70,7 +70,7 @@ RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyI
     RFDataBuffer& buffer = table.buffer(kind);
     RFRow& row = buffer.NewRow();
     for (int column = 1; column < table.count(); column++) {
-        if (!table.columns[column].compute)
+        if (!table.columns[column].compute && !table.columns[column].initial.empty())
             buffer.SetItem(buffer.rowCount() - 1, column, rfColumnInitialValue(table, column, empty));
     }
     row.flags.set(RFRowFlag::isNew);
