@@ -137,9 +137,8 @@ private:
     // The statement stands on the row. SQLite takes moments of one millisecond for equal, and long numbers with the
     // same first digits: the keys are read, too, and compared.
     std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
-        const size_t keysBegin = numbers.size();
         for (int number = 1; number < m_table.count(); ++number) {
-            if (isKey(m_table.columns[number]))
+            if (isKey(m_table.columns[number]) && std::ranges::count(numbers, number) == 0)
                 numbers.push_back(number);
         }
         std::vector<ShrDbWanted> wanted;
@@ -152,8 +151,9 @@ private:
         statement->fetchAs(wanted);
         for (bool isRead = statement->execute({}); isRead && statement->fetch();) {
             bool isSame = true;
-            for (size_t i = keysBegin; i < numbers.size(); ++i)
-                isSame &= rfCompareValues(statement->row()[i], m_table.primary.item(m_row, numbers[i], true)) == 0;
+            for (size_t i = 0; i < numbers.size(); ++i)
+                isSame &= !isKey(m_table.columns[numbers[i]]) ||
+                          rfCompareValues(statement->row()[i], m_table.primary.item(m_row, numbers[i], true)) == 0;
             if (isSame)
                 return statement;
         }

@@ -75,14 +75,15 @@ TEST_P(Exactness, ARowIsReadAgainByAnyKey) {
         cases.push_back({u"bit(12)", u"49", u"char(9) binaryhex=yes"});
     for (const Case& test : cases) {
         SCOPED_TRACE(ShrToUtf8(test.column));
-        ASSERT_EQ(open(u"id " + test.column + u", v text", u"(" + test.value + u", 'a')", u"key=yes type=" + test.type,
-                       kText),
-                  1);
-        change(0, 2, u"b");
-        EXPECT_EQ(report().Update(), 0) << messages.back();
-        database.run(u"update t set v = 'c'");
-        EXPECT_EQ(report().ReselectRow(1), 1) << messages.back();
-        EXPECT_THAT(rows(), EndsWith("|c\n"));
+        for (const Text& key : {Text(u"key=yes type="), Text(u"key=yes update=yes type=")}) {
+            ASSERT_EQ(open(u"id " + test.column + u", v text", u"(" + test.value + u", 'a')", key + test.type, kText),
+                      1);
+            change(0, 2, u"b");
+            EXPECT_EQ(report().Update(), 0) << messages.back();
+            database.run(u"update t set v = 'c'");
+            EXPECT_EQ(report().ReselectRow(1), 1) << messages.back();
+            EXPECT_THAT(rows(), EndsWith("|c\n"));
+        }
     }
 }
 
