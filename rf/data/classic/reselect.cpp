@@ -135,10 +135,14 @@ public:
 
 private:
     // The statement stands on the row. SQLite takes moments of one millisecond for equal, and long numbers with the
-    // same first digits: the keys are read, too, and compared.
+    // same first digits: such keys are read, too, and compared.
     std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
+        const auto mayBeNear = [&](int number) {
+            const RFColumnDef& column = m_table.columns[number];
+            return isKey(column) && RFStoredColumns::isApproximate(column.type);
+        };
         for (int number = 1; number < m_table.count(); ++number) {
-            if (isKey(m_table.columns[number]) && std::ranges::count(numbers, number) == 0)
+            if (mayBeNear(number) && std::ranges::count(numbers, number) == 0)
                 numbers.push_back(number);
         }
         std::vector<ShrDbWanted> wanted;
@@ -152,7 +156,7 @@ private:
         for (bool isRead = statement->execute({}); isRead && statement->fetch();) {
             bool isSame = true;
             for (size_t i = 0; i < numbers.size(); ++i)
-                isSame &= !isKey(m_table.columns[numbers[i]]) ||
+                isSame &= !mayBeNear(numbers[i]) ||
                           rfCompareValues(statement->row()[i], m_table.primary.item(m_row, numbers[i], true)) == 0;
             if (isSame)
                 return statement;

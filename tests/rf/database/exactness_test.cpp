@@ -163,6 +163,11 @@ TEST_P(Exactness, PaddingIsNoChange) {
     change(1, 2, u"0.3");
     EXPECT_EQ(report().Update(), 0) << messages.back();
     EXPECT_EQ(database.query(u"select trim(id), v, hidden from t order by id"), "ab|0.2|kept\ncd|0.3|null\n");
+
+    ASSERT_EQ(open(u"id char(5), v " + real, u"('ab', 0.1)", key, u"type=real key=yes"), 1);
+    change(0, 1, u"ab ");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_EQ(report().ReselectRow(1), 1) << messages.back();
 }
 
 TEST_P(Exactness, AnInsertThatWroteNothingFails) {
