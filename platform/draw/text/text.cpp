@@ -131,11 +131,12 @@ private:
         if (m_breakScale != 1)
             width = std::round(width * m_breakScale); // fields have whole pixels there
         const std::size_t fitting = m_breaking.fitting(text, width);
-        if (fitting == text.size() || text[fitting] == u' ')
+        if (fitting == text.size() || (text[fitting] == u' ' && !isInNumber(text, fitting)))
             return fitting;
         if (fitting == 0)
             return firstLetter(text);
-        const QString seen = withPlainNumbers(QStringView(text.substr(0, fitting + 2)).toString());
+        constexpr std::size_t kAhead = 16; // to see what the next word is
+        const QString seen = withPlainNumbers(text.substr(0, fitting + kAhead));
         QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
         finder.setPosition(qsizetype(fitting));
         const qsizetype end = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
@@ -153,15 +154,30 @@ private:
         return std::size_t(QTextBoundaryFinder(QTextBoundaryFinder::Grapheme, start).toNextBoundary());
     }
 
-    // The finder parts ".5" and "-$5", where the rest alone would be another number.
-    static QString withPlainNumbers(QString text) {
-        for (qsizetype i = 1; i < text.size(); ++i) {
-            if (text[i].isDigit() && (text[i - 1] == u'.' || text[i - 1] == u','))
-                text[i - 1] = u'0';
-            else if (text[i].category() == QChar::Symbol_Currency && text[i - 1] == u'-')
-                text[i] = u'0';
+    static bool isDigit(std::u16string_view text, std::size_t at) {
+        return at < text.size() && QChar::isDigit(text[at]);
+    }
+
+    // As in "1 234".
+    static bool isInNumber(std::u16string_view text, std::size_t blank) {
+        return blank > 0 && isDigit(text, blank - 1) && isDigit(text, blank + 1) && isDigit(text, blank + 2) &&
+               isDigit(text, blank + 3) && !isDigit(text, blank + 4);
+    }
+
+    // The finder parts ".5" and "-$5", where the rest alone would be another number, and keeps lists of numbers and
+    // dates in one piece.
+    static QString withPlainNumbers(std::u16string_view text) {
+        constexpr QChar kBreak(0x200B), kNoBreak(0x00A0);
+        QString plain = QStringView(text).toString();
+        for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+            if (text[i] == u'-' && QChar::category(text[i + 1]) == QChar::Symbol_Currency)
+                plain[i + 1] = u'0';
+            else if (isDigit(text, i + 1) && (text[i] == u'.' || text[i] == u','))
+                plain[i] = u'0';
+            else if (isDigit(text, i + 1) && text[i] == u' ')
+                plain[i] = isInNumber(text, i) ? kNoBreak : kBreak;
         }
-        return text;
+        return plain;
     }
 
     CVGlyphs &m_glyphs, &m_breaking;
