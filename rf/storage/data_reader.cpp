@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int kFirstUnicodeVersion = 100, kFirstNewDecimalVersion = 105;
-constexpr int32_t kHighestRowId = 1 << 30; // leaves room for the rows that come later
+constexpr int32_t kHighestRowId = RFRowStore::kHighestRestoredId;
 
 class DataReader {
 public:
@@ -110,11 +110,13 @@ private:
 
     bool readStatus(RFRow& row) {
         row.flags = RFFlags<RFRowFlag>::fromWord(swapped<uint16_t>());
+        if (row.flags.word() == uint16_t(RFRowFlag::sent)) // the copy that wrote the row tells the others
+            row.flags = {};
         const auto id = swapped<int32_t>();
         row.peerId = swapped<int32_t>();
         row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
         swapped<int32_t>(); // where the row came from: from a file now
-        row.isShared = true;
+        row.sharing = row.flags.word() != 0 ? RFRowSharing::taken : RFRowSharing::none;
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);
         return id >= 0 && id <= kHighestRowId;

@@ -89,6 +89,12 @@ void writeStatus(Cursor& cursor, const RFRow& row) {
     cursor.number(int32_t(row.peerId != 0));
 }
 
+// The state may be a backup: where a copy has older changes of the row, its answer speaks of those.
+void noteCopied(RFRow& row) {
+    if (row.flags.word() != 0 && row.sharing == RFRowSharing::none)
+        row.sharing = RFRowSharing::copied;
+}
+
 // Of an array only the number of its elements has a place.
 void writeArguments(Cursor& cursor, const std::vector<RFRetrievalArgument>& arguments) {
     cursor.number(uint16_t(arguments.size()));
@@ -130,7 +136,7 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
         cursor.beginRow(row, buffer.rowCount());
         if (place.hasStatus) {
             writeStatus(cursor, buffer.row(row));
-            buffer.row(row).isShared = true;
+            noteCopied(buffer.row(row));
         }
         cursor.number(kNoStoredValue); // of the row header
         for (int column : columns) {

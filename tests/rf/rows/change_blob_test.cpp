@@ -189,6 +189,62 @@ TEST(ChangeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
     EXPECT_EQ(reader.unsaved(), "mine1B12c-");
 }
 
+// Two copies send their changes to a third, which has not saved yet.
+TEST(ChangeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
+    Orders first, second, server;
+    first.rename(2, u"C");
+    first.rowframe().DeleteRow(2);
+    first.rowframe().InsertRow(0);
+    first.rename(3, u"new");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(first.changes()), 0);
+    second.rename(0, u"A");
+    second.save();
+    second.rename(3, u"D");
+    const std::vector<std::byte> changes = second.changes();
+    EXPECT_EQ(server.rowframe().SetChangeBlob(changes), 0);
+    EXPECT_EQ(server.unsaved(), "C1D1new3b-");
+    first.rename(0, u"copy");
+    first.changes();
+    first.table().primary.SetRowStatus(0, RFRowStatus::newModified);
+    first.rename(3, u"newer");
+    EXPECT_EQ(first.rowframe().SetChangeBlob(changes), 0);
+    EXPECT_EQ(first.table().primary.row(3).status(), RFRowStatus::newModified) << "nobody has inserted it";
+    EXPECT_EQ(first.table().primary.row(0).status(), RFRowStatus::newModified) << "it is to be another row";
+}
+
+// After an update that forgets the deletions its answer cannot name them.
+TEST(ChangeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
+    Orders client, server;
+    client.rowframe().DeleteRow(2);
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    server.save();
+    server.rowframe().ResetUpdate();
+    EXPECT_TRUE(server.changes().empty());
+    client.rename(0, u"A");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.unsaved(), "A1");
+}
+
+TEST(ChangeBlob, BothCopiesSpeakOfARowByTheSameId) {
+    Orders client, server;
+    client.rowframe().InsertRow(0);
+    client.rowframe().DeleteRow(5);
+    client.rowframe().InsertRow(0);
+    for (const std::u16string_view name : {u"e", u"E"}) {
+        client.rename(4, name);
+        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    }
+    EXPECT_EQ(server.column(2), u"a,b,c,d,E");
+
+    // A server that has no rows of its own gives back what it could not save.
+    server.rowframe().ResetRows();
+    client.rename(2, u"C");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    server.rename(0, u"checked");
+    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.column(2), u"a,b,checked,d,E");
+}
+
 TEST(ChangeBlob, RefusesWhatDoesNotFit) {
     Orders client;
     EXPECT_TRUE(client.changes().empty());

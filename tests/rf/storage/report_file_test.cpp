@@ -220,6 +220,30 @@ TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
     EXPECT_EQ(statuses, "0100");
 }
 
+// A full state may be a backup, and a copy repeats with each blob what it saved long ago.
+TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
+    HostedReport client(kThreeGoods), server(kThreeGoods);
+    RFRowframe& report = *client.report->rowframe;
+    const auto blobOf = [](HostedReport& from) {
+        int count = 0;
+        return from.report->rowframe->GetChangeBlob(count);
+    };
+    RFDataBuffer& rows = client.report->columns->primary;
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
+    ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
+    server.report->columns->primary.row(0).flags.set(RFRowFlag::sent);
+    const auto answer = blobOf(server);
+    ASSERT_EQ(report.SetChangeBlob(answer), 0);
+    EXPECT_EQ(rows.row(0).status(), RFRowStatus::notModified);
+
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"bolt"));
+    report.DeleteRow(2);
+    ASSERT_TRUE(rfGetFullState(*client.report));
+    ASSERT_EQ(report.SetChangeBlob(answer), 0);
+    EXPECT_EQ(rows.row(0).status(), RFRowStatus::dataModified);
+    EXPECT_EQ(report.DeletedCount(), 1);
+}
+
 TEST_F(ReportFile, FullStateTellsHowItFits) {
     HostedReport goods(kGoods), other(kEverything);
     const std::string block = *rfGetFullState(*goods.report);

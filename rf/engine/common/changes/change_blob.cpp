@@ -58,19 +58,36 @@ std::unordered_set<const RFRow*> unsavedRows(RFColumnTable& table) {
     return unsaved;
 }
 
-// New rows that another copy got, and inserted before they changed here, are to be updated.
-void noteInserted(RFColumnTable& table, const std::unordered_set<const RFRow*>& changed) {
+// Whether the sender saved the row as it is here. It names what it wrote, but an update makes it forget deletions:
+// those are done that went there from here, if it does not still have them to write.
+bool isSaved(const RFRow& row, const RFChangeMerge& merge) {
+    if (merge.saved.contains(&row))
+        return row.isShared();
+    return row.flags.has(RFRowFlag::excluded) && row.sharing == RFRowSharing::given && !merge.unsaved.contains(&row);
+}
+
+// The sender inserted the row before it changed here.
+void noteInserted(RFColumnTable& table, RFDataBuffer& buffer, int index) {
+    buffer.row(index).flags.set(RFRowFlag::isNew, false);
+    for (int column = 1; column < table.count(); column++)
+        if (!table.columns[size_t(column)].isBlob())
+            buffer.SetColumnModified(index, column, true);
+}
+
+void settle(RFRowframe& report, const RFChangeMerge& merge) {
+    RFColumnTable& table = *report.instance.columns;
+    std::unordered_set<const RFRow*> unsaved;
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
-            RFRow& row = buffer->row(index);
-            if (!row.isNew() || row.peerId == 0 || !changed.contains(&row))
+            const RFRow& row = buffer->row(index);
+            if (row.flags.word() == 0 || isSaved(row, merge))
                 continue;
-            row.flags.set(RFRowFlag::isNew, false);
-            for (int column = 1; column < table.count(); column++)
-                if (!table.columns[size_t(column)].isBlob())
-                    buffer->SetColumnModified(index, column, true);
+            if (row.isNew() && row.sharing == RFRowSharing::older && merge.saved.contains(&row))
+                noteInserted(table, *buffer, index);
+            unsaved.insert(&row);
         }
     }
+    report.ResetUpdate(unsaved);
 }
 
 } // namespace
@@ -117,8 +134,6 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return stream.isGood() ? kOtherColumns : kDamaged;
 
     RFChangeMerge merge;
-    const bool hasRows = table.primary.rowCount() + table.deleted.rowCount() + table.filtered.rowCount() > 0;
-    merge.lastKnownId = hasRows ? table.rows().lastId() : 0;
     int result = 0;
     for (const Section& section : kSections) {
         if (stream.ReadText() != section.label ||
@@ -131,14 +146,8 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return result;
 
     // The rows before a damaged one stay: they must be seen in order as well.
-    if (merge.hasSent && result == 0) {
-        // The sender names all that it has not saved. Of the rest it saved what it knows: not the changes made here.
-        std::unordered_set<const RFRow*> unsaved = unsavedRows(table);
-        std::erase_if(unsaved, [](const RFRow* row) { return row->isShared; });
-        noteInserted(table, unsaved);
-        unsaved.insert(merge.unsaved.begin(), merge.unsaved.end());
-        ResetUpdate(unsaved);
-    }
+    if (merge.hasSaved && result == 0)
+        settle(*this, merge);
     rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;

@@ -4,6 +4,7 @@
 #include "rf/engine/objects/blob_source.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -202,20 +203,39 @@ void mergeBlob(RFItem& item, const std::string& bytes) {
 // time.
 class SectionMerger {
 public:
-    SectionMerger(RFColumnTable& table, RFBufferKind kind, int32_t lastKnownId)
-        : m_table(table), m_target(table.buffer(kind)), m_places(size_t(lastKnownId) + 1) {
+    SectionMerger(RFColumnTable& table, RFBufferKind kind) : m_table(table), m_target(table.buffer(kind)) {
+        size_t count = 0;
+        for (const RFDataBuffer* buffer : table.buffers())
+            count += size_t(buffer->rowCount());
+        m_places.reserve(count);
         for (RFDataBuffer* buffer : table.buffers()) {
             for (int row = 0; row < buffer->rowCount(); row++)
-                if (const int32_t id = buffer->row(row).id; id <= lastKnownId)
-                    m_places[id] = {buffer, row};
+                m_places[buffer->row(row).id] = {buffer, row};
         }
+    }
+
+    // The row that the sender saved, if it is here. One that was deleted there only is still to be seen.
+    const RFRow* findSaved(const RowRecord& record) const {
+        const Place place = find(record);
+        const bool isSame = place.buffer && (place.buffer == &m_table.deleted) == (&m_target == &m_table.deleted);
+        return isSame ? &place.buffer->row(place.row) : nullptr;
+    }
+
+    // Another copy may ask again for a deletion, for it does not always hear that it is done.
+    bool isDeletedAlready(const RowRecord& record) const {
+        return &m_target == &m_table.deleted && !find(record).buffer && m_table.rows().wasDeleted(record.peerId);
     }
 
     const RFRow* merge(const RowRecord& record) {
         Place place = find(record);
         if (!place.buffer) {
-            m_target.NewRow().peerId = record.peerId;
+            RFRow& row = m_target.NewRow();
+            row.peerId = record.peerId;
+            // Both copies speak of it by the same id from now on.
+            if (record.peerId > 0 && record.peerId <= RFRowStore::kHighestRestoredId)
+                m_table.rows().restoreId(row, record.peerId);
             place = {&m_target, m_target.rowCount() - 1};
+            m_places[row.id] = place;
         }
         for (int column = 1; column < int(record.items.size()); column++) {
             if (travels(m_table.rows().columns()[column]))
@@ -225,7 +245,8 @@ public:
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
-        row.isShared = true;
+        if (row.sharing != RFRowSharing::given)
+            row.sharing = RFRowSharing::taken;
         if (place.buffer != &m_target)
             m_moving.push_back(place);
         return &row;
@@ -253,12 +274,13 @@ private:
     };
 
     Place find(const RowRecord& record) const {
-        return record.peerId < 0 || size_t(record.peerId) >= m_places.size() ? Place() : m_places[record.peerId];
+        const auto found = m_places.find(record.peerId);
+        return found == m_places.end() ? Place() : found->second;
     }
 
     RFColumnTable& m_table;
     RFDataBuffer& m_target;
-    std::vector<Place> m_places; // by id
+    std::unordered_map<int32_t, Place> m_places; // by id
     std::vector<Place> m_moving;
 };
 
@@ -288,22 +310,28 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
             else if (blobs[column])
                 writeBlob(stream, rfBlobCell(row.item(column)));
         }
-        row.isShared = true;
+        if (row.sharing != RFRowSharing::taken)
+            row.sharing = RFRowSharing::given;
     }
 }
 
 bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream,
                                RFChangeMerge& merge) {
-    SectionMerger merger(table, kind, merge.lastKnownId);
+    if (count <= 0)
+        return true;
+    SectionMerger merger(table, kind);
     const std::vector<bool> blobs = shownBlobs(table);
     for (; count > 0; count--) {
         RowRecord record = readRow(stream, table.rows().columns(), blobs);
         if (!stream.isGood())
             break;
-        if (record.isSent()) // nothing is known of the row but that it is settled
-            merge.hasSent = true;
-        else
-            merge.unsaved.push_back(merger.merge(record));
+        if (record.isSent()) {
+            merge.hasSaved = true;
+            if (const RFRow* row = merger.findSaved(record))
+                merge.saved.insert(row);
+        } else if (!merger.isDeletedAlready(record)) {
+            merge.unsaved.insert(merger.merge(record));
+        }
         merge.rowsApplied++;
     }
     merger.finish();

@@ -4,15 +4,16 @@
 #include "rf/engine/common/changes/data_blob.h"
 #include "rf/engine/common/store/column_table.h"
 
+#include <unordered_set>
+
 // Writes every row of a buffer that carries a mark: new, modified, deleted.
 void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);
 
+// The rows here that the stream speaks of.
 struct RFChangeMerge {
-    // Ids up to this one were given before the merge. A row that came with it has an id that may be another one's
-    // there.
-    int32_t lastKnownId = 0;
-    bool hasSent = false;              // some row is in the database already
-    std::vector<const RFRow*> unsaved; // the others in the stream
+    std::unordered_set<const RFRow*> saved;   // the sender wrote them to the database
+    std::unordered_set<const RFRow*> unsaved; // their changes came with the stream
+    bool hasSaved = false;                    // also for rows that are not here
     int rowsApplied = 0;
 };
 

@@ -124,8 +124,12 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     for (int index = table.deleted.rowCount() - 1; index >= 0; index--) {
-        if (!unsaved.contains(&table.deleted.row(index)))
-            table.deleted.DestroyRow(index);
+        const RFRow& row = table.deleted.row(index);
+        if (unsaved.contains(&row))
+            continue;
+        if (row.flags.has(RFRowFlag::sent))
+            table.rows().noteDeleted(row.id);
+        table.deleted.DestroyRow(index);
     }
     for (RFDataBuffer* buffer :
          {static_cast<RFDataBuffer*>(&table.primary), static_cast<RFDataBuffer*>(&table.filtered)}) {
@@ -139,6 +143,8 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
                 if (RFBlobCell* cell = table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
                     cell->isChanged = false;
             buffer->SetRowStatus(index, RFRowStatus::notModified);
+            if (row.isShared()) // a copy that was sent the changes may say more than once that it saved them
+                row.sharing = row.sharing == RFRowSharing::copied ? RFRowSharing::none : RFRowSharing::older;
         }
     }
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // expressions ask for the status of rows

@@ -78,6 +78,8 @@ void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
         row.setModified();
         [[fallthrough]];
     case RFRowStatus::isNew:
+        if (!row.isNew()) // what others saved of it was another row
+            row.sharing = RFRowSharing::none;
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::keyChanged, false);
         break;

@@ -19,6 +19,15 @@ enum class RFRowFlag : uint16_t {
     isNew = 0x8000,
 };
 
+// Whether another copy of the report has the row's changes, and may save them.
+enum class RFRowSharing : uint8_t {
+    none,
+    older,  // it has the row as it was before its last change
+    copied, // in a full state
+    given,  // they were sent there
+    taken,  // they came from there
+};
+
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
 
 // One value of a row in 16 bytes. Only texts lie elsewhere, in the memory of the rows.
@@ -68,8 +77,10 @@ struct RFRow {
     // Neither the database nor another copy of the report has what the row is now.
     void noteChange() {
         flags.set(RFRowFlag::sent, false);
-        isShared = false;
+        if (isShared())
+            sharing = RFRowSharing::older;
     }
+    bool isShared() const { return sharing >= RFRowSharing::copied; }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
@@ -80,7 +91,7 @@ struct RFRow {
     int32_t peerId = 0;             // the row's id where its last merged changes came from
     int32_t changes = 0;            // how often an item was changed
     RFFlags<RFRowFlag> flags;
-    bool isShared = false; // another copy of the report has the row's changes, and may save them
+    RFRowSharing sharing = RFRowSharing::none;
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {

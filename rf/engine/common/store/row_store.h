@@ -7,6 +7,7 @@
 #include "rf/engine/common/store/row_memory.h"
 
 #include <array>
+#include <unordered_set>
 #include <vector>
 
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
@@ -36,11 +37,15 @@ public:
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
     int32_t lastId() const { return m_lastId; }
-    // For a row that comes back from a file: later rows get higher ids.
+    static constexpr int32_t kHighestRestoredId = 1 << 30; // leaves room for the rows that come later
+    // For a row that comes from a file or another copy of the report: later rows get higher ids.
     void restoreId(RFRow& row, int32_t id) {
         row.id = id;
         m_lastId = id > m_lastId ? id : m_lastId;
     }
+    // Rows that this report has deleted from the database.
+    void noteDeleted(int32_t id) { m_deletedIds.insert(id); }
+    bool wasDeleted(int32_t id) const { return m_deletedIds.contains(id); }
     // Where the row stands in a report: the one that owns the rows is 0.
     RFRowLayout& layout(RFRow& row, int report) {
         if (!row.layouts)
@@ -87,6 +92,7 @@ private:
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
+    std::unordered_set<int32_t> m_deletedIds;
     std::vector<RFColumnTable*> m_reports;
     std::vector<int> m_leftIndexes; // of reports that went
     size_t m_layoutCount = 1;       // of each row that was laid out
