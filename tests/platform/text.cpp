@@ -80,6 +80,8 @@ TEST(Text, WrapsToTheWidth) {
         {u"abc -$55 x", 5, 3},      // and its sign
         {u"a 1, 2, 3, 4, 5", 8, 2}, // lists of numbers are words like others
         {u"ab 12 345 c", 5, 3},     // but a number stays whole
+        {u"a $ 55 x", 4, 3},        // beside its currency
+        {u"x ab...5 y", 7, 3},      // and behind all its points
         {u"\"ab\" (cdef) g", 7, 3}, // words are not broken where a blank would do
         {u"ab", 0, 2},
         {u"e\u0301\U0001F44D\U0001F3FD", 0, 2}, // accents stay with their letter, and skin colours with the hand

@@ -164,20 +164,26 @@ private:
                isDigit(text, blank + 3) && !isDigit(text, blank + 4);
     }
 
+    // As in "1, 2" and "1 2", but not in "$ 5" and "( 5 )".
+    static bool isBetweenNumbers(std::u16string_view text, std::size_t blank) {
+        const std::size_t before = text.find_last_not_of(u' ', blank);
+        return before != text.npos && (isDigit(text, before) || QStringView(u",;.:/").contains(text[before]));
+    }
+
     // The finder parts ".5" and "-$5", where the rest alone would be another number, and keeps lists of numbers and
     // dates in one piece.
     static QString withPlainNumbers(std::u16string_view text) {
-        constexpr QChar kBreak(0x200B), kNoBreak(0x00A0);
-        QString plain = QStringView(text).toString();
-        for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        constexpr char16_t kBreak = 0x200B, kNoBreak = 0x00A0;
+        std::u16string plain(text);
+        for (std::size_t i = text.size() - 1; i-- > 0;) { // from the end, for the points of "...5"
             if (text[i] == u'-' && QChar::category(text[i + 1]) == QChar::Symbol_Currency)
                 plain[i + 1] = u'0';
-            else if (isDigit(text, i + 1) && (text[i] == u'.' || text[i] == u','))
+            else if (isDigit(plain, i + 1) && (text[i] == u'.' || text[i] == u','))
                 plain[i] = u'0';
-            else if (isDigit(text, i + 1) && text[i] == u' ')
+            else if (isDigit(plain, i + 1) && text[i] == u' ' && isBetweenNumbers(text, i))
                 plain[i] = isInNumber(text, i) ? kNoBreak : kBreak;
         }
-        return plain;
+        return QString::fromStdU16String(plain);
     }
 
     CVGlyphs &m_glyphs, &m_breaking;
