@@ -110,13 +110,16 @@ private:
 
     bool readStatus(RFRow& row) {
         row.flags = RFFlags<RFRowFlag>::fromWord(swapped<uint16_t>());
-        if (row.flags.word() == uint16_t(RFRowFlag::sent)) // the copy that wrote the row tells the others
+        row.sharing = row.flags.word() != 0 ? RFRowSharing::taken : RFRowSharing::none;
+        if (row.flags.word() ==
+            uint16_t(RFRowFlag::sent)) { // the copy that wrote the row tells the others, and this one
             row.flags = {};
+            row.sharing = RFRowSharing::older;
+        }
         const auto id = swapped<int32_t>();
         row.peerId = swapped<int32_t>();
         row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
         swapped<int32_t>(); // where the row came from: from a file now
-        row.sharing = row.flags.word() != 0 ? RFRowSharing::taken : RFRowSharing::none;
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);
         return id >= 0 && id <= kHighestRowId;

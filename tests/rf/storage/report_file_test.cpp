@@ -232,6 +232,7 @@ TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
     ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
     server.report->columns->primary.row(0).flags.set(RFRowFlag::sent);
+    server.report->rowframe->ResetUpdate();
     const auto answer = blobOf(server);
     ASSERT_EQ(report.SetChangeBlob(answer), 0);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::notModified);
@@ -242,6 +243,12 @@ TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     ASSERT_EQ(report.SetChangeBlob(answer), 0);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::dataModified);
     EXPECT_EQ(report.DeletedCount(), 1);
+
+    const auto joined = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*server.report), nullptr).instance;
+    joined->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"rivet"));
+    ASSERT_TRUE(rfGetFullState(*joined));
+    ASSERT_EQ(joined->rowframe->SetChangeBlob(answer), 0);
+    EXPECT_EQ(joined->columns->primary.row(0).status(), RFRowStatus::dataModified);
 }
 
 TEST_F(ReportFile, FullStateTellsHowItFits) {
