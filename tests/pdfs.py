@@ -176,6 +176,7 @@ class Pdfs(unittest.TestCase):
             metafile = Path("a.emf").read_bytes()
             found = metafile.find(emoji.encode("utf-16-le"))
             self.assertEqual(found >= 0, isSeen, (fonts, width))
+            self.assertEqual(metafile.find("\u05DC\u05D5".encode("utf-16-le")), -1)  # the word stays drawn
         self.assertGreater(struct.unpack_from("<i", metafile, found + 4)[0], 250)  # hundredths of a millimetre for it
 
     def test_an_archive_holds_no_boxes(self):

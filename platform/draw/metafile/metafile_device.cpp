@@ -255,8 +255,11 @@ void CVMetafileDevice::drawTextLine(std::u16string_view text, double x, double b
     if (text.empty() || style.transparency >= kUnseen)
         return;
     const auto isNoText = [this](char16_t c) { return needsOutlines(c) || !m_writer.hasLetter(c); };
+    const auto mustBeDrawn = [&](char16_t c) {
+        return !m_writer.hasLetter(c) || (needsOutlines(c) && QChar::isLetter(c) && !font.missingCharacter({&c, 1}));
+    };
     // Readers may have the letters that no font here has.
-    if (std::ranges::any_of(text, isNoText) && !font.missingCharacter(text))
+    if (std::ranges::any_of(text, isNoText) && (!font.missingCharacter(text) || std::ranges::any_of(text, mustBeDrawn)))
         fillOutlines(text, {x, baseline}, font, style);
     else
         addText(text, {x, baseline}, font, style);
@@ -286,12 +289,14 @@ void CVMetafileDevice::addText(std::u16string_view text, QPointF start, const CV
 
 void CVMetafileDevice::fillOutlines(std::u16string_view text, QPointF start, const CVFont& font,
                                     const CVLineStyle& style) {
+    const auto hasLetter = [this](char16_t c) { return m_writer.hasLetter(c); };
     const auto fillGlyphs = [&](const CVPlacedGlyphs& glyphs) {
         // Asked for an outline, a font of coloured pictures forgets how wide they are.
         const bool hasOutlines = glyphs.font.fontTable("CBLC").isEmpty();
         for (size_t i = 0; i < glyphs.indexes.size(); ++i) {
             const QPointF at = start + glyphs.positions[i];
-            QPainterPath outline = hasOutlines ? glyphs.font.pathForGlyph(glyphs.indexes[i]) : QPainterPath();
+            const bool isBox = glyphs.indexes[i] == 0 && std::ranges::all_of(glyphs.meaning(i), hasLetter);
+            QPainterPath outline = hasOutlines && !isBox ? glyphs.font.pathForGlyph(glyphs.indexes[i]) : QPainterPath();
             outline.setFillRule(Qt::WindingFill);
             if (!outline.isEmpty())
                 fillPath(QTransform(glyphs.scale.width(), 0, 0, glyphs.scale.height(), at.x(), at.y()).map(outline),
