@@ -9,6 +9,7 @@
 #include <iconv.h>
 #include <map>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -150,11 +151,9 @@ ShrTextPieces::ShrTextPieces(std::string bytes)
       m_isUtf8(!hasUtf16Mark(m_bytes) && isUtf8(m_bytes)) {}
 
 std::u16string ShrTextPieces::next(size_t length) {
+    if (!m_isUtf8)
+        return ShrDecodeText(std::exchange(m_bytes, {}));
     std::string_view rest = std::string_view(m_bytes).substr(m_read);
-    if (!m_isUtf8) {
-        m_read = m_bytes.size();
-        return ShrDecodeText(rest);
-    }
     const std::string_view piece = takeUtf8(rest, length);
     m_read += piece.size();
     return ShrFromUtf8(piece);
