@@ -110,11 +110,11 @@ private:
 
     bool readStatus(RFRow& row) {
         row.flags = RFFlags<RFRowFlag>::fromWord(swapped<uint16_t>());
-        row.sharing = row.flags.word() != 0 ? RFRowSharing::taken : RFRowSharing::none;
-        if (row.flags.word() ==
-            uint16_t(RFRowFlag::sent)) { // the copy that wrote the row tells the others, and this one
-            row.flags = {};
+        if (row.flags.word() == uint16_t(RFRowFlag::sent)) {
+            row.flags = {}; // the copy that saved the row tells the others, and this one
             row.sharing = RFRowSharing::older;
+        } else if (row.flags.word() != 0) {
+            row.sharing = RFRowSharing::taken;
         }
         const auto id = swapped<int32_t>();
         row.peerId = swapped<int32_t>();

@@ -89,10 +89,10 @@ void writeStatus(Cursor& cursor, const RFRow& row) {
     cursor.number(int32_t(row.peerId != 0));
 }
 
-// The state may be a backup: where a copy has older changes of the row, its answer speaks of those.
+// The state may be a backup, or go to another copy that saves it.
 void noteCopied(RFRow& row) {
-    if (row.flags.word() != 0 && row.sharing == RFRowSharing::none)
-        row.sharing = RFRowSharing::copied;
+    if (row.flags.word() != 0 && !row.isShared())
+        row.sharing = row.sharing == RFRowSharing::none ? RFRowSharing::copied : RFRowSharing::olderCopied;
 }
 
 // Of an array only the number of its elements has a place.

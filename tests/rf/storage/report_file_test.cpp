@@ -220,6 +220,35 @@ TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
     EXPECT_EQ(statuses, "0100");
 }
 
+// Each time another server is made from the full state, saves it or not, and answers by its changes.
+TEST_F(ReportFile, FullStatesAreSettledAgainAndAgain) {
+    HostedReport client(kThreeGoods);
+    RFRowframe& report = *client.report->rowframe;
+    RFDataBuffer& rows = client.report->columns->primary;
+    const auto answer = [&](bool isSaved) {
+        const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+        RFDataBuffer& theirs = server->columns->primary;
+        for (int row = 0; isSaved && row < theirs.rowCount(); ++row)
+            if (theirs.row(row).flags.word() != 0)
+                theirs.row(row).flags.set(RFRowFlag::sent);
+        if (isSaved)
+            server->rowframe->ResetUpdate();
+        int count = 0;
+        EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+    };
+    int count = 0;
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"went by itself"));
+    ASSERT_FALSE(report.GetChangeBlob(count).empty());
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
+    report.DeleteRow(2);
+    for (const bool isSaved : {false, true, true}) {
+        answer(isSaved);
+        EXPECT_EQ(rows.row(0).status(), isSaved ? RFRowStatus::notModified : RFRowStatus::dataModified);
+        EXPECT_EQ(report.DeletedCount(), isSaved ? 0 : 1);
+        rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"corrected"));
+    }
+}
+
 // A full state may be a backup, and a copy repeats with each blob what it saved long ago.
 TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     HostedReport client(kThreeGoods), server(kThreeGoods);

@@ -45,47 +45,38 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
     return true;
 }
 
-// The rows with changes that this report has not written to the database.
-std::unordered_set<const RFRow*> unsavedRows(RFColumnTable& table) {
-    std::unordered_set<const RFRow*> unsaved;
-    for (RFDataBuffer* buffer : table.buffers()) {
-        for (int index = 0; index < buffer->rowCount(); index++) {
-            const RFRow& row = buffer->row(index);
-            if (!row.flags.has(RFRowFlag::sent) && row.flags.word() != 0)
-                unsaved.insert(&row);
-        }
-    }
-    return unsaved;
-}
-
 // Whether the sender saved the row as it is here. It names what it wrote, but an update makes it forget deletions:
 // those are done that went there from here, if it does not still have them to write.
-bool isSaved(const RFRow& row, const RFChangeMerge& merge) {
+bool isSavedThere(const RFRow& row, const RFChangeMerge& merge) {
     if (merge.saved.contains(&row))
         return row.isShared();
-    return row.flags.has(RFRowFlag::excluded) && row.sharing == RFRowSharing::given && !merge.unsaved.contains(&row);
+    if (!row.flags.has(RFRowFlag::excluded) || merge.unsaved.contains(&row))
+        return false;
+    return row.sharing == RFRowSharing::given || (row.isCopied() && merge.hasFullState);
 }
 
-// The sender inserted the row before it changed here.
-void noteInserted(RFColumnTable& table, RFDataBuffer& buffer, int index) {
-    buffer.row(index).flags.set(RFRowFlag::isNew, false);
-    for (int column = 1; column < table.count(); column++)
-        if (!table.columns[size_t(column)].isBlob())
-            buffer.SetColumnModified(index, column, true);
-}
-
-void settle(RFRowframe& report, const RFChangeMerge& merge) {
-    RFColumnTable& table = *report.instance.columns;
-    std::unordered_set<const RFRow*> unsaved;
+// New rows that the sender inserted before they changed here are to be updated.
+void noteInserted(RFColumnTable& table, const RFChangeMerge& merge) {
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
-            const RFRow& row = buffer->row(index);
-            if (row.flags.word() == 0 || isSaved(row, merge))
+            RFRow& row = buffer->row(index);
+            if (!row.isNew() || row.sharing == RFRowSharing::none || row.isShared() || !merge.saved.contains(&row))
                 continue;
-            if (row.isNew() && row.sharing == RFRowSharing::older && merge.saved.contains(&row))
-                noteInserted(table, *buffer, index);
-            unsaved.insert(&row);
+            row.flags.set(RFRowFlag::isNew, false);
+            for (int column = 1; column < table.count(); column++)
+                if (!table.columns[size_t(column)].isBlob())
+                    buffer->SetColumnModified(index, column, true);
         }
+    }
+}
+
+// All other rows with changes keep them.
+void settle(RFRowframe& report, auto isSaved) {
+    std::unordered_set<const RFRow*> unsaved;
+    for (const RFDataBuffer* buffer : report.instance.columns->buffers()) {
+        for (int index = 0; index < buffer->rowCount(); index++)
+            if (const RFRow& row = buffer->row(index); row.flags.word() != 0 && !isSaved(row))
+                unsaved.insert(&row);
     }
     report.ResetUpdate(unsaved);
 }
@@ -116,7 +107,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     for (int row = 0; row < table.deleted.rowCount(); row++)
         isDeletionTold |= table.deleted.row(row).flags.has(RFRowFlag::sent);
     if (isDeletionTold)
-        ResetUpdate(unsavedRows(table));
+        settle(*this, [](const RFRow& row) { return row.flags.has(RFRowFlag::sent); });
     return stream.takeBytes();
 }
 
@@ -146,8 +137,10 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return result;
 
     // The rows before a damaged one stay: they must be seen in order as well.
-    if (merge.hasSaved && result == 0)
-        settle(*this, merge);
+    if (merge.hasSaved && result == 0) {
+        noteInserted(table, merge);
+        settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
+    }
     rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;

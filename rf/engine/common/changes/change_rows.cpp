@@ -138,6 +138,7 @@ struct ItemRecord {
 struct RowRecord {
     RFFlags<RFRowFlag> flags;
     int32_t peerId = 0;
+    int32_t changes = 0;
     std::vector<ItemRecord> items; // by column, from 1; none of a row that was sent
 
     bool isSent() const { return flags.has(RFRowFlag::sent); }
@@ -174,7 +175,7 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
     stream.ReadInt32(); // the id, the same as the next
     record.peerId = stream.ReadInt32();
-    stream.ReadInt32(); // how often it was changed
+    record.changes = std::min(stream.ReadInt32(), RFRowStore::kHighestRestoredId);
     stream.ReadInt32();
     if (record.isSent()) {
         if (Mark(stream.ReadByte()) != Mark::sentRow)
@@ -215,7 +216,7 @@ public:
     }
 
     // The row that the sender saved, if it is here. One that was deleted there only is still to be seen.
-    const RFRow* findSaved(const RowRecord& record) const {
+    RFRow* findSaved(const RowRecord& record) const {
         const Place place = find(record);
         const bool isSame = place.buffer && (place.buffer == &m_table.deleted) == (&m_target == &m_table.deleted);
         return isSame ? &place.buffer->row(place.row) : nullptr;
@@ -237,6 +238,8 @@ public:
             place = {&m_target, m_target.rowCount() - 1};
             m_places[row.id] = place;
         }
+        int32_t& changes = place.buffer->row(place.row).changes;
+        changes = std::max(changes, record.changes); // differs from the sender's count from now on
         for (int column = 1; column < int(record.items.size()); column++) {
             if (travels(m_table.rows().columns()[column]))
                 place.buffer->MergeItem(place.row, column, record.items[column].value, record.items[column].original);
@@ -245,8 +248,8 @@ public:
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
-        if (row.sharing != RFRowSharing::given)
-            row.sharing = RFRowSharing::taken;
+        const bool isOurs = row.sharing == RFRowSharing::given || row.sharing == RFRowSharing::copied;
+        row.sharing = isOurs ? RFRowSharing::given : RFRowSharing::taken;
         if (place.buffer != &m_target)
             m_moving.push_back(place);
         return &row;
@@ -327,8 +330,13 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
             break;
         if (record.isSent()) {
             merge.hasSaved = true;
-            if (const RFRow* row = merger.findSaved(record))
+            if (RFRow* row = merger.findSaved(record)) {
+                // Only a report made from the full state counts as many changes of the row.
+                if (row->sharing == RFRowSharing::olderCopied && row->changes == record.changes)
+                    row->sharing = RFRowSharing::copied;
+                merge.hasFullState |= row->sharing == RFRowSharing::copied;
                 merge.saved.insert(row);
+            }
         } else if (!merger.isDeletedAlready(record)) {
             merge.unsaved.insert(merger.merge(record));
         }

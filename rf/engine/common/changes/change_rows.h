@@ -14,6 +14,7 @@ struct RFChangeMerge {
     std::unordered_set<const RFRow*> saved;   // the sender wrote them to the database
     std::unordered_set<const RFRow*> unsaved; // their changes came with the stream
     bool hasSaved = false;                    // also for rows that are not here
+    bool hasFullState = false;                // the sender saved what it had from a full state of this report
     int rowsApplied = 0;
 };
 

@@ -22,10 +22,11 @@ enum class RFRowFlag : uint16_t {
 // Whether another copy of the report has the row's changes, and may save them.
 enum class RFRowSharing : uint8_t {
     none,
-    older,  // it has the row as it was before its last change
-    copied, // in a full state
-    given,  // they were sent there
-    taken,  // they came from there
+    older,       // it has the row as it was before its last change
+    olderCopied, // the same, but the last change went into a full state
+    copied,      // in a full state
+    given,       // they were sent there
+    taken,       // they came from there
 };
 
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
@@ -77,10 +78,11 @@ struct RFRow {
     // Neither the database nor another copy of the report has what the row is now.
     void noteChange() {
         flags.set(RFRowFlag::sent, false);
-        if (isShared())
+        if (sharing != RFRowSharing::none)
             sharing = RFRowSharing::older;
     }
     bool isShared() const { return sharing >= RFRowSharing::copied; }
+    bool isCopied() const { return sharing == RFRowSharing::copied || sharing == RFRowSharing::olderCopied; }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
