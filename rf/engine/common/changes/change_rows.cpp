@@ -208,10 +208,10 @@ public:
         size_t count = 0;
         for (const RFDataBuffer* buffer : table.buffers())
             count += size_t(buffer->rowCount());
-        m_places.reserve(count);
+        m_places.resize(std::min(2 * count, size_t(table.rows().lastId())) + 1);
         for (RFDataBuffer* buffer : table.buffers()) {
             for (int row = 0; row < buffer->rowCount(); row++)
-                m_places[buffer->row(row).id] = {buffer, row};
+                placeOf(buffer->row(row).id) = {buffer, row};
         }
     }
 
@@ -236,7 +236,7 @@ public:
             if (record.peerId > 0 && record.peerId <= RFRowStore::kHighestRestoredId)
                 m_table.rows().restoreId(row, record.peerId);
             place = {&m_target, m_target.rowCount() - 1};
-            m_places[row.id] = place;
+            placeOf(row.id) = place;
         }
         int32_t& changes = place.buffer->row(place.row).changes;
         changes = std::max(changes, record.changes); // differs from the sender's count from now on
@@ -277,13 +277,17 @@ private:
     };
 
     Place find(const RowRecord& record) const {
-        const auto found = m_places.find(record.peerId);
-        return found == m_places.end() ? Place() : found->second;
+        if (size_t(record.peerId) < m_places.size())
+            return m_places[size_t(record.peerId)];
+        const auto found = m_farPlaces.find(record.peerId);
+        return found == m_farPlaces.end() ? Place() : found->second;
     }
+    Place& placeOf(int32_t id) { return size_t(id) < m_places.size() ? m_places[size_t(id)] : m_farPlaces[id]; }
 
     RFColumnTable& m_table;
     RFDataBuffer& m_target;
-    std::unordered_map<int32_t, Place> m_places; // by id
+    std::vector<Place> m_places;                    // by id
+    std::unordered_map<int32_t, Place> m_farPlaces; // of the few ids that are much higher
     std::vector<Place> m_moving;
 };
 
