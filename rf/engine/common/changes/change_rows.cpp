@@ -175,7 +175,7 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
     stream.ReadInt32(); // the id, the same as the next
     record.peerId = stream.ReadInt32();
-    record.changes = std::min(stream.ReadInt32(), RFRowStore::kHighestRestoredId);
+    record.changes = stream.ReadInt32();
     stream.ReadInt32();
     if (record.isSent()) {
         if (Mark(stream.ReadByte()) != Mark::sentRow)
@@ -238,8 +238,6 @@ public:
             place = {&m_target, m_target.rowCount() - 1};
             placeOf(row.id) = place;
         }
-        int32_t& changes = place.buffer->row(place.row).changes;
-        changes = std::max(changes, record.changes); // differs from the sender's count from now on
         for (int column = 1; column < int(record.items.size()); column++) {
             if (travels(m_table.rows().columns()[column]))
                 place.buffer->MergeItem(place.row, column, record.items[column].value, record.items[column].original);
@@ -335,7 +333,7 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
         if (record.isSent()) {
             merge.hasSaved = true;
             if (RFRow* row = merger.findSaved(record)) {
-                // Only a report made from the full state counts as many changes of the row.
+                // A report made from the full state has counted the same changes of the row; others count their own.
                 if (row->sharing == RFRowSharing::olderCopied && row->changes == record.changes)
                     row->sharing = RFRowSharing::copied;
                 merge.hasFullState |= row->sharing == RFRowSharing::copied;
