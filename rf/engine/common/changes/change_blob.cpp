@@ -7,6 +7,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::u16string_view kBanner = u"Corvane ChangeBlob";
@@ -43,6 +45,14 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
             return false;
     }
     return true;
+}
+
+void findFullState(RFChangeMerge& merge) {
+    for (RFRow* row : merge.savedAsCopied)
+        if (!merge.countsMore)
+            row->sharing = RFRowSharing::copied;
+    merge.hasFullState =
+        std::ranges::any_of(merge.saved, [](const RFRow* row) { return row->sharing == RFRowSharing::copied; });
 }
 
 // Whether the sender saved the row as it is here. It names what it wrote, but an update makes it forget deletions:
@@ -138,6 +148,7 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
 
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSaved && result == 0) {
+        findFullState(merge);
         noteInserted(table, merge);
         settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
     }

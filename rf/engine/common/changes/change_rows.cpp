@@ -333,11 +333,10 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
         if (record.isSent()) {
             merge.hasSaved = true;
             if (RFRow* row = merger.findSaved(record)) {
-                // A report made from the full state has counted the same changes of the row; others count their own.
-                if (row->sharing == RFRowSharing::olderCopied && row->changes == record.changes)
-                    row->sharing = RFRowSharing::copied;
-                merge.hasFullState |= row->sharing == RFRowSharing::copied;
                 merge.saved.insert(row);
+                merge.countsMore |= record.changes > row->changes;
+                if (row->sharing == RFRowSharing::olderCopied && record.changes == row->changes)
+                    merge.savedAsCopied.push_back(row);
             }
         } else if (!merger.isDeletedAlready(record)) {
             merge.unsaved.insert(merger.merge(record));

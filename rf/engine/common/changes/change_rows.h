@@ -14,7 +14,9 @@ struct RFChangeMerge {
     std::unordered_set<const RFRow*> saved;   // the sender wrote them to the database
     std::unordered_set<const RFRow*> unsaved; // their changes came with the stream
     bool hasSaved = false;                    // also for rows that are not here
-    bool hasFullState = false;                // the sender saved what it had from a full state of this report
+    std::vector<RFRow*> savedAsCopied;        // after as many changes as went into the full state
+    bool hasFullState = false;                // it saved what it had from a full state of this report
+    bool countsMore = false;                  // of some row: the sender was not made from the full state
     int rowsApplied = 0;
 };
 
