@@ -82,6 +82,13 @@ TEST(Text, WrapsToTheWidth) {
         {u"ab 12 345 c", 5, 3},     // but a number stays whole
         {u"a $ 55 x", 4, 3},        // beside its currency
         {u"x ab...5 y", 7, 3},      // and behind all its points
+        {u"(12) 8:30 = 510", 8, 3}, // times and fractions stay whole behind a bracket
+        {u"[3] 3/4 Tag", 6, 3},
+        {u"8:30 + 0:45 = 9:15", 7, 3}, // and beside a sign
+        {u"8:30 = 5", 5, 2},
+        {u"Mo 8:30 100 x", 7, 2},           // and do not begin the next number
+        {u"Tel. 0711/123 456 7890", 13, 3}, // as the digits of a telephone number do
+        {u"am 1.5.2024 100 x", 11, 2},
         {u"\"ab\" (cdef) g", 7, 3}, // words are not broken where a blank would do
         {u"ab", 0, 2},
         {u"e\u0301\U0001F44D\U0001F3FD", 0, 2}, // accents stay with their letter, and skin colours with the hand

@@ -140,11 +140,14 @@ private:
         QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
         finder.setPosition(qsizetype(fitting));
         const qsizetype end = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
-        if (end > 0)
+        if (end > 0 && !isInDate(text, std::size_t(end) - 1))
             return std::size_t(end);
-        // The finder keeps an opening bracket with the quotation mark before it, even across a blank.
+        // The finder parts "8:30" behind a bracket, and keeps an opening bracket with the quotation mark before it,
+        // even across a blank.
         const std::size_t blank = text.rfind(u' ', fitting);
-        return blank != text.npos && blank > text.find_first_not_of(u' ') ? blank : fitting;
+        if (blank != text.npos && blank > text.find_first_not_of(u' '))
+            return blank;
+        return end > 0 ? std::size_t(end) : fitting;
     }
 
     // With its accents, or an emoji with all that it is made of.
@@ -158,10 +161,18 @@ private:
         return at < text.size() && QChar::isDigit(text[at]);
     }
 
-    // As in "1 234".
+    // As in "8:30", "3/4" and "1.5.2024", but not in the telephone number "0711/123 456".
+    static bool isInDate(std::u16string_view text, std::size_t mark) {
+        const bool isLong = isDigit(text, mark - 2) && isDigit(text, mark - 3);
+        return mark < text.size() && QStringView(u":/.").contains(text[mark]) && isDigit(text, mark - 1) &&
+               isDigit(text, mark + 1) && !isLong;
+    }
+
+    // As in "1 234", but not in "8:30 100".
     static bool isInNumber(std::u16string_view text, std::size_t blank) {
         return blank > 0 && isDigit(text, blank - 1) && isDigit(text, blank + 1) && isDigit(text, blank + 2) &&
-               isDigit(text, blank + 3) && !isDigit(text, blank + 4);
+               isDigit(text, blank + 3) && !isDigit(text, blank + 4) &&
+               !isInDate(text, text.find_last_not_of(u"0123456789", blank - 1));
     }
 
     // As in "1, 2" and "1 2", but not in "$ 5" and "( 5 )".
