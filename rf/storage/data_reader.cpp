@@ -114,11 +114,11 @@ private:
             row.flags = {}; // the copy that saved the row tells the others, and this one
             row.sharing = RFRowSharing::older;
         } else if (row.flags.word() != 0) {
-            row.sharing = RFRowSharing::taken;
+            row.sharing = RFRowSharing::copied;
         }
         const auto id = swapped<int32_t>();
         row.peerId = swapped<int32_t>();
-        row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
+        row.changes = row.peerChanges = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
         swapped<int32_t>(); // where the row came from: from a file now
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);

@@ -91,8 +91,10 @@ void writeStatus(Cursor& cursor, const RFRow& row) {
 
 // The state may be a backup, or go to another copy that saves it.
 void noteCopied(RFRow& row) {
-    if (row.flags.word() != 0 && !row.isShared())
-        row.sharing = row.sharing == RFRowSharing::none ? RFRowSharing::copied : RFRowSharing::olderCopied;
+    if (row.flags.word() == 0 || row.sharing >= RFRowSharing::copied)
+        return;
+    row.sharing = RFRowSharing::copied;
+    row.peerChanges = row.changes;
 }
 
 // Of an array only the number of its elements has a place.

@@ -132,12 +132,11 @@ bool RFUpdateDbi::deleteRows() {
     for (int index = 0; index < rows.rowCount(); ++index) {
         const Row row = {rows, index};
         // The database never saw rows that were inserted and deleted again.
-        if (row.row().isNew())
-            continue;
-        if (!DeleteRow(row))
+        const bool isKnown = !row.row().isNew();
+        if (isKnown && !DeleteRow(row))
             return false;
         row.row().flags.set(RFRowFlag::sent);
-        ++m_counts.deleted;
+        m_counts.deleted += isKnown;
     }
     return true;
 }

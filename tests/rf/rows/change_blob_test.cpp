@@ -212,17 +212,39 @@ TEST(ChangeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
     EXPECT_EQ(first.table().primary.row(0).status(), RFRowStatus::newModified) << "it is to be another row";
 }
 
-// After an update that forgets the deletions its answer cannot name them.
+// Nor is it forgotten: each answer names it to whoever asked.
 TEST(ChangeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
-    Orders client, server;
+    Orders client, other, server;
     client.rowframe().DeleteRow(2);
     EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
     server.save();
     server.rowframe().ResetUpdate();
-    EXPECT_TRUE(server.changes().empty());
     client.rename(0, u"A");
     EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(server.unsaved(), "A1");
+    other.rowframe().DeleteRow(2);
+    for (Orders* copy : {&client, &other}) {
+        EXPECT_EQ(copy->rowframe().SetChangeBlob(server.changes()), 0);
+        EXPECT_EQ(copy->unsaved(), "A1");
+    }
+}
+
+// Where the server could not insert it, it must not try again.
+TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
+    for (const bool isInserted : {false, true}) {
+        Orders client, server;
+        client.rowframe().InsertRow(0);
+        client.rename(4, u"new");
+        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        if (isInserted) {
+            server.save();
+            server.rowframe().ResetUpdate();
+        }
+        client.rowframe().DeleteRow(5);
+        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        EXPECT_EQ(server.column(2), isInserted ? u"a,b,c,d,new" : u"a,b,c,d");
+        EXPECT_TRUE(isInserted || server.table().deleted.row(0).isNew()) << "the database does not know it";
+    }
 }
 
 TEST(ChangeBlob, BothCopiesSpeakOfARowByTheSameId) {

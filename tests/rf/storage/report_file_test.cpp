@@ -220,6 +220,15 @@ TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
     EXPECT_EQ(statuses, "0100");
 }
 
+// As an update does.
+void save(RFInstance& report) {
+    for (RFDataBuffer* buffer : report.columns->buffers())
+        for (int row = 0; row < buffer->rowCount(); ++row)
+            if (buffer->row(row).flags.word() != 0)
+                buffer->row(row).flags.set(RFRowFlag::sent);
+    report.rowframe->ResetUpdate();
+}
+
 // Each time another server is made from the full state, saves it or not, and answers by its changes.
 TEST_F(ReportFile, FullStatesAreSettledAgainAndAgain) {
     HostedReport client(kThreeGoods);
@@ -227,12 +236,8 @@ TEST_F(ReportFile, FullStatesAreSettledAgainAndAgain) {
     RFDataBuffer& rows = client.report->columns->primary;
     const auto answer = [&](bool isSaved) {
         const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
-        RFDataBuffer& theirs = server->columns->primary;
-        for (int row = 0; isSaved && row < theirs.rowCount(); ++row)
-            if (theirs.row(row).flags.word() != 0)
-                theirs.row(row).flags.set(RFRowFlag::sent);
         if (isSaved)
-            server->rowframe->ResetUpdate();
+            save(*server);
         int count = 0;
         EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
     };
@@ -247,6 +252,23 @@ TEST_F(ReportFile, FullStatesAreSettledAgainAndAgain) {
         EXPECT_EQ(report.DeletedCount(), isSaved ? 0 : 1);
         rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"corrected"));
     }
+}
+
+// While the user goes on: the deletion is done, and the edited row is to be saved again.
+TEST_F(ReportFile, EditsDuringTheSaveOfAFullStateAreToBeSaved) {
+    HostedReport client(kThreeGoods);
+    RFRowframe& report = *client.report->rowframe;
+    RFDataBuffer& rows = client.report->columns->primary;
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
+    report.DeleteRow(2);
+    const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+    save(*server);
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"bolt"));
+    ASSERT_TRUE(rfGetFullState(*client.report)) << "a backup";
+    int count = 0;
+    EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+    EXPECT_EQ(rows.row(0).status(), RFRowStatus::dataModified);
+    EXPECT_EQ(report.DeletedCount(), 0);
 }
 
 // A full state may be a backup, and a copy repeats with each blob what it saved long ago.
@@ -272,6 +294,15 @@ TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     ASSERT_EQ(report.SetChangeBlob(answer), 0);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::dataModified);
     EXPECT_EQ(report.DeletedCount(), 1);
+
+    const int added = report.InsertRow(0) - 1;
+    rows.SetItemKeepOriginal(added, 1, RFValueView::ofLong(4));
+    ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
+    server.report->columns->primary.row(3).flags.set(RFRowFlag::sent);
+    rows.SetItemKeepOriginal(added, 2, RFValueView::ofText(u"filled in later"));
+    ASSERT_TRUE(rfGetFullState(*client.report));
+    ASSERT_EQ(report.SetChangeBlob(blobOf(server)), 0);
+    EXPECT_EQ(rows.row(added).status(), RFRowStatus::dataModified);
 
     const auto joined = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*server.report), nullptr).instance;
     joined->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"rivet"));

@@ -47,22 +47,11 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
     return true;
 }
 
-void findFullState(RFChangeMerge& merge) {
-    for (RFRow* row : merge.savedAsCopied)
-        if (!merge.countsMore)
-            row->sharing = RFRowSharing::copied;
-    merge.hasFullState =
-        std::ranges::any_of(merge.saved, [](const RFRow* row) { return row->sharing == RFRowSharing::copied; });
-}
-
-// Whether the sender saved the row as it is here. It names what it wrote, but an update makes it forget deletions:
-// those are done that went there from here, if it does not still have them to write.
+// Not everybody names deletions after an update. Those are done that went there from here, if the sender does not still
+// have them to write.
 bool isSavedThere(const RFRow& row, const RFChangeMerge& merge) {
-    if (merge.saved.contains(&row))
-        return row.isShared();
-    if (!row.flags.has(RFRowFlag::excluded) || merge.unsaved.contains(&row))
-        return false;
-    return row.sharing == RFRowSharing::given || (row.isCopied() && merge.hasFullState);
+    const bool isGivenDeletion = row.flags.has(RFRowFlag::excluded) && row.sharing == RFRowSharing::given;
+    return merge.saved.contains(&row) || (isGivenDeletion && !merge.unsaved.contains(&row));
 }
 
 // New rows that the sender inserted before they changed here are to be updated.
@@ -70,7 +59,7 @@ void noteInserted(RFColumnTable& table, const RFChangeMerge& merge) {
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
-            if (!row.isNew() || row.sharing == RFRowSharing::none || row.isShared() || !merge.saved.contains(&row))
+            if (!row.isNew() || row.sharing == RFRowSharing::none || !merge.savedOlder.contains(&row))
                 continue;
             row.flags.set(RFRowFlag::isNew, false);
             for (int column = 1; column < table.count(); column++)
@@ -97,8 +86,8 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     rowCount = 0;
-    for (RFDataBuffer* buffer : table.buffers())
-        rowCount += buffer->CountFlaggedRows();
+    for (const Section& section : kSections)
+        rowCount += rfTableCountChangeRows(table, section.kind);
     if (rowCount == 0)
         return {};
 
@@ -108,7 +97,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     writeColumns(table.rows().columns(), stream);
     for (const Section& section : kSections) {
         stream.WriteText(section.label);
-        stream.WriteInt32(table.buffer(section.kind).CountFlaggedRows());
+        stream.WriteInt32(rfTableCountChangeRows(table, section.kind));
         rfTableWriteChangeRows(table, section.kind, stream);
     }
 
@@ -148,7 +137,6 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
 
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSaved && result == 0) {
-        findFullState(merge);
         noteInserted(table, merge);
         settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
     }

@@ -175,7 +175,7 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
     stream.ReadInt32(); // the id, the same as the next
     record.peerId = stream.ReadInt32();
-    record.changes = stream.ReadInt32();
+    record.changes = std::clamp(stream.ReadInt32(), 0, RFRowStore::kHighestRestoredId);
     stream.ReadInt32();
     if (record.isSent()) {
         if (Mark(stream.ReadByte()) != Mark::sentRow)
@@ -216,15 +216,25 @@ public:
     }
 
     // The row that the sender saved, if it is here. One that was deleted there only is still to be seen.
-    RFRow* findSaved(const RowRecord& record) const {
+    const RFRow* findSaved(const RowRecord& record) const {
         const Place place = find(record);
         const bool isSame = place.buffer && (place.buffer == &m_table.deleted) == (&m_target == &m_table.deleted);
         return isSame ? &place.buffer->row(place.row) : nullptr;
     }
 
-    // Another copy may ask again for a deletion, for it does not always hear that it is done.
-    bool isDeletedAlready(const RowRecord& record) const {
-        return &m_target == &m_table.deleted && !find(record).buffer && m_table.rows().wasDeleted(record.peerId);
+    // Whether the sender deleted a row that there is nothing to do about. When this report has deleted it, the sender
+    // is to be told. One that is new there matters as long as it waits here to be inserted.
+    bool isDeletedAlready(const RowRecord& record) {
+        if (&m_target != &m_table.deleted)
+            return false;
+        const bool isNew = record.flags.has(RFRowFlag::isNew);
+        if (const Place place = find(record); place.buffer)
+            return isNew && !place.buffer->row(place.row).isNew();
+        std::map<int32_t, bool>& deletions = m_table.rows().deletions();
+        const auto deletion = deletions.find(record.peerId);
+        if (deletion == deletions.end())
+            return isNew;
+        return deletion->second = true;
     }
 
     const RFRow* merge(const RowRecord& record) {
@@ -246,8 +256,9 @@ public:
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
-        const bool isOurs = row.sharing == RFRowSharing::given || row.sharing == RFRowSharing::copied;
-        row.sharing = isOurs ? RFRowSharing::given : RFRowSharing::taken;
+        row.changes = row.peerChanges = record.changes;
+        if (row.sharing != RFRowSharing::given)
+            row.sharing = RFRowSharing::taken;
         if (place.buffer != &m_target)
             m_moving.push_back(place);
         return &row;
@@ -289,7 +300,27 @@ private:
     std::vector<Place> m_moving;
 };
 
+// Answers repeat what was saved long ago, and a full state may be a backup that nobody saves.
+bool isSavedAsItIs(const RFRow& row, const RowRecord& record) {
+    return row.flags.has(RFRowFlag::excluded) || row.sharing >= RFRowSharing::given ||
+           (row.sharing == RFRowSharing::copied && record.changes >= row.peerChanges);
+}
+
+void writeHeader(RF_MI_DATA_BLOB& stream, RFFlags<RFRowFlag> flags, int32_t id, int32_t changes) {
+    stream.WriteInt16(int16_t(flags.word()));
+    stream.WriteInt32(id);
+    stream.WriteInt32(id); // by which the reader finds it
+    stream.WriteInt32(changes);
+    stream.WriteInt32(0);
+}
+
 } // namespace
+
+int rfTableCountChangeRows(RFColumnTable& table, RFBufferKind kind) {
+    const auto isAsked = [](const auto& deletion) { return deletion.second; };
+    return table.buffer(kind).CountFlaggedRows() +
+           (kind == RFBufferKind::deleted ? int(std::ranges::count_if(table.rows().deletions(), isAsked)) : 0);
+}
 
 void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream) {
     const std::vector<RFValueType>& types = table.rows().columns();
@@ -300,12 +331,10 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
         if (row.flags.word() == 0)
             continue;
         row.peerId = row.id;
-        stream.WriteInt16(int16_t(row.flags.word()));
-        stream.WriteInt32(row.id);
-        stream.WriteInt32(row.peerId);
-        stream.WriteInt32(row.changes);
-        stream.WriteInt32(0);
-        if (row.flags.has(RFRowFlag::sent)) {
+        const bool isSent = row.flags.has(RFRowFlag::sent);
+        // Of a saved row others must know which of their changes are in it.
+        writeHeader(stream, row.flags, row.id, isSent && row.peerChanges >= 0 ? row.peerChanges : row.changes);
+        if (isSent) {
             writeMark(stream, Mark::sentRow);
             continue;
         }
@@ -317,6 +346,14 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
         }
         if (row.sharing != RFRowSharing::taken)
             row.sharing = RFRowSharing::given;
+    }
+    if (kind != RFBufferKind::deleted)
+        return;
+    for (const auto& [id, isAsked] : table.rows().deletions()) {
+        if (!isAsked)
+            continue;
+        writeHeader(stream, {RFRowFlag::excluded, RFRowFlag::sent}, id, 0);
+        writeMark(stream, Mark::sentRow);
     }
 }
 
@@ -332,12 +369,8 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
             break;
         if (record.isSent()) {
             merge.hasSaved = true;
-            if (RFRow* row = merger.findSaved(record)) {
-                merge.saved.insert(row);
-                merge.countsMore |= record.changes > row->changes;
-                if (row->sharing == RFRowSharing::olderCopied && record.changes == row->changes)
-                    merge.savedAsCopied.push_back(row);
-            }
+            if (const RFRow* row = merger.findSaved(record))
+                (isSavedAsItIs(*row, record) ? merge.saved : merge.savedOlder).insert(row);
         } else if (!merger.isDeletedAlready(record)) {
             merge.unsaved.insert(merger.merge(record));
         }

@@ -6,17 +6,17 @@
 
 #include <unordered_set>
 
-// Writes every row of a buffer that carries a mark: new, modified, deleted.
+// Every row of a buffer that carries a mark: new, modified, deleted. Deletions are told as well that are done and gone
+// from the buffer, when another copy had asked for them.
+int rfTableCountChangeRows(RFColumnTable& table, RFBufferKind kind);
 void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);
 
 // The rows here that the stream speaks of.
 struct RFChangeMerge {
-    std::unordered_set<const RFRow*> saved;   // the sender wrote them to the database
-    std::unordered_set<const RFRow*> unsaved; // their changes came with the stream
-    bool hasSaved = false;                    // also for rows that are not here
-    std::vector<RFRow*> savedAsCopied;        // after as many changes as went into the full state
-    bool hasFullState = false;                // it saved what it had from a full state of this report
-    bool countsMore = false;                  // of some row: the sender was not made from the full state
+    std::unordered_set<const RFRow*> saved;      // the sender wrote them to the database as they are here
+    std::unordered_set<const RFRow*> savedOlder; // the same, before their last change
+    std::unordered_set<const RFRow*> unsaved;    // their changes came with the stream
+    bool hasSaved = false;                       // also for rows that are not here
     int rowsApplied = 0;
 };
 

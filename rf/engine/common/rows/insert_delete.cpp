@@ -18,9 +18,11 @@ namespace {
 constexpr int kRefused = -1;
 constexpr int kBadArgument = -5;
 
-// A row leaves its buffer. Rows that the database knows wait in the delete buffer for the next update.
+// A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
+// next update.
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
-    if (buffer.row(index).isNew() || !table.canUpdate()) {
+    const bool isUnknown = buffer.row(index).isNew() && buffer.row(index).peerId == 0;
+    if (isUnknown || !table.canUpdate()) {
         buffer.DestroyRow(index);
         return;
     }
@@ -128,7 +130,7 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
         if (unsaved.contains(&row))
             continue;
         if (row.flags.has(RFRowFlag::sent))
-            table.rows().noteDeleted(row.id);
+            table.rows().deletions()[row.id] |= row.sharing != RFRowSharing::none;
         table.deleted.DestroyRow(index);
     }
     for (RFDataBuffer* buffer :
@@ -143,8 +145,8 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
                 if (RFBlobCell* cell = table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
                     cell->isChanged = false;
             buffer->SetRowStatus(index, RFRowStatus::notModified);
-            if (row.isShared()) // a copy that was sent the changes may say more than once that it saved them
-                row.sharing = row.sharing == RFRowSharing::copied ? RFRowSharing::none : RFRowSharing::older;
+            if (row.sharing != RFRowSharing::none) // the other copy may say more than once that it saved them
+                row.sharing = RFRowSharing::older;
         }
     }
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // expressions ask for the status of rows

@@ -22,11 +22,10 @@ enum class RFRowFlag : uint16_t {
 // Whether another copy of the report has the row's changes, and may save them.
 enum class RFRowSharing : uint8_t {
     none,
-    older,       // it has the row as it was before its last change
-    olderCopied, // the same, but the last change went into a full state
-    copied,      // in a full state
-    given,       // they were sent there
-    taken,       // they came from there
+    older,  // it has the row as it was before its last change
+    copied, // perhaps: they went into a full state, which may be a backup, or came from one
+    given,  // they were sent there
+    taken,  // they came from there
 };
 
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
@@ -81,8 +80,6 @@ struct RFRow {
         if (sharing != RFRowSharing::none)
             sharing = RFRowSharing::older;
     }
-    bool isShared() const { return sharing >= RFRowSharing::copied; }
-    bool isCopied() const { return sharing == RFRowSharing::copied || sharing == RFRowSharing::olderCopied; }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
@@ -92,6 +89,7 @@ struct RFRow {
     int32_t id = 0;                 // from 1; stays with the row as long as it lives
     int32_t peerId = 0;             // the row's id where its last merged changes came from
     int32_t changes = 0;            // how often an item was changed
+    int32_t peerChanges = -1;       // the same when the row last came from another copy or went into a full state
     RFFlags<RFRowFlag> flags;
     RFRowSharing sharing = RFRowSharing::none;
 };

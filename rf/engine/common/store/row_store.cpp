@@ -83,7 +83,7 @@ void RFRowStore::reset() {
     if (m_file)
         m_file->truncate();
     m_lastId = 0;
-    m_deletedIds.clear();
+    m_deletions.clear();
 }
 
 RFItem RFRowStore::makeItem(const RFValueView& value) {

@@ -7,7 +7,7 @@
 #include "rf/engine/common/store/row_memory.h"
 
 #include <array>
-#include <unordered_set>
+#include <map>
 #include <vector>
 
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
@@ -42,10 +42,10 @@ public:
     void restoreId(RFRow& row, int32_t id) {
         row.id = id;
         m_lastId = id > m_lastId ? id : m_lastId;
+        m_deletions.erase(id);
     }
-    // Rows that this report has deleted from the database.
-    void noteDeleted(int32_t id) { m_deletedIds.insert(id); }
-    bool wasDeleted(int32_t id) const { return m_deletedIds.contains(id); }
+    // The ids of rows that this report has deleted from the database, and whether another copy asked for it.
+    std::map<int32_t, bool>& deletions() { return m_deletions; }
     // Where the row stands in a report: the one that owns the rows is 0.
     RFRowLayout& layout(RFRow& row, int report) {
         if (!row.layouts)
@@ -92,7 +92,7 @@ private:
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
-    std::unordered_set<int32_t> m_deletedIds;
+    std::map<int32_t, bool> m_deletions;
     std::vector<RFColumnTable*> m_reports;
     std::vector<int> m_leftIndexes; // of reports that went
     size_t m_layoutCount = 1;       // of each row that was laid out
