@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <utility>
 
 namespace {
 
@@ -49,6 +50,7 @@ public:
             fail(u"The document is not complete");
         xmlFreeDoc(m_parser->myDoc);
         xmlFreeParserCtxt(m_parser);
+        xmlFreeParserInputBuffer(m_decoder);
         if (m_exception)
             std::rethrow_exception(m_exception);
         return m_error;
@@ -113,9 +115,45 @@ private:
         return int(count);
     }
 
+    // Inside a name or an instruction, libxml2 fetches its next block late and then misreads a letter of several bytes
+    // that begins there. A letter that began before is read rightly, so each block ends inside one or before ASCII.
+    static int takeText(void* context, char* buffer, int size) {
+        Run& run = *static_cast<Run*>(context);
+        xmlParserInputBuffer* decoder = run.m_decoder;
+        while (run.m_decodingError.empty() && xmlBufUse(decoder->buffer) <= size_t(size) &&
+               xmlParserInputBufferGrow(decoder, size) > 0) {
+        }
+        const std::string_view text = viewOf(xmlBufContent(decoder->buffer), int(xmlBufUse(decoder->buffer)));
+        size_t count = text.copy(buffer, size_t(size));
+        if (count < text.size() && uint8_t(text[count]) >= 0xC0)
+            --count;
+        xmlBufShrink(decoder->buffer, count);
+        if (count == 0 && !run.m_decodingError.empty())
+            run.fail(run.m_decodingError);
+        return int(count);
+    }
+
+    // The parser's own buffer knows the encoding once the declaration is read. From then on it only decodes.
+    void readThroughDecoder() {
+        xmlParserInputBuffer* blocks = xmlParserInputBufferCreateIO(takeText, nullptr, this, XML_CHAR_ENCODING_NONE);
+        if (!blocks)
+            throw std::bad_alloc();
+        xmlParserInput& input = *m_parser->input;
+        m_decoder = std::exchange(input.buf, blocks);
+        xmlBufShrink(m_decoder->buffer, size_t(input.cur - input.base));
+        input.base = input.cur = input.end = xmlBufContent(blocks->buffer);
+        xmlParserInputGrow(&input, 1);
+    }
+
     static void noteError(void* context, xmlError* error) {
-        if (error->level == XML_ERR_FATAL && error->message)
-            static_cast<Run*>(context)->fail(ShrTrim(ShrFromUtf8(error->message)));
+        if (error->level != XML_ERR_FATAL || !error->message)
+            return;
+        Run& run = *static_cast<Run*>(context);
+        const std::u16string message(ShrTrim(ShrFromUtf8(error->message)));
+        if (run.m_decoder && error->domain == XML_FROM_I18N)
+            run.m_decodingError = message; // the parser is not there yet
+        else
+            run.fail(message);
     }
 
     bool hasFailed() const { return m_error || m_exception; }
@@ -127,6 +165,7 @@ private:
     }
 
     void startDocument() {
+        readThroughDecoder();
         const xmlChar* encoding = m_parser->encoding ? m_parser->encoding : m_parser->input->encoding;
         m_listener.declaration({ShrFromUtf8(viewOf(m_parser->version)), ShrFromUtf8(viewOf(encoding)),
                                 m_parser->standalone == 1   ? u"yes"
@@ -151,9 +190,11 @@ private:
     ShrXmlInput m_input;
     ShrXmlListener& m_listener;
     xmlParserCtxt* m_parser = nullptr;
+    xmlParserInputBuffer* m_decoder = nullptr;
     std::vector<ShrXmlListener::Attribute> m_attributes;
     int m_depth = 0;
     bool m_hasEnded = false;
+    std::u16string m_decodingError;
     std::optional<ShrXmlError> m_error;
     std::exception_ptr m_exception;
 };

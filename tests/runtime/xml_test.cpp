@@ -48,6 +48,8 @@ TEST(Xml, HostileAndBrokenDocumentsAreRefused) {
         {"<a><b>cut", "error"},
         {"<a/><b/>", "error"},
         {"<a>\xFF</a>", "error"},
+        {"<?xml version='1.0' encoding='EUC-JP'?><a>" + repeated("\n", 9000) + repeated("x", 300) + "\xFFy</a>",
+         "line 9001"},
         {"", "error"},
     };
     for (const auto& [xml, complaint] : cases) {
@@ -82,6 +84,29 @@ TEST(Xml, FilesHoldEveryTextInTheEncodingTheyDeclare) {
         EXPECT_EQ(parsed.document.root()->attribute(u"v"), awkward);
         EXPECT_TRUE(ShrToUtf8(parsed.document.root()->text()) == repeated(ShrToUtf8(awkward), 4000));
     }
+}
+
+// The parser reads in blocks of some 4000 bytes, and libxml2 looks for the next one only now and then.
+TEST(Xml, LongNamesMayLieAcrossTheBlocksOfTheParser) {
+    std::u16string mixed;
+    for (int i = 0; i < 60; ++i)
+        mixed += u"漢Ω\U00020000a漢";
+    for (const std::u16string& name : {std::u16string(99, u'漢'), std::u16string(1500, u'漢'), mixed})
+        for (const char16_t* encoding : {u"UTF-8", u"UTF-16", u"GB18030"}) {
+            ShrXmlDocument document = {{.encoding = encoding}};
+            ShrXmlNode& root = document.top->addElement(u"a");
+            for (size_t i = 0; i < 50; ++i) {
+                ShrXmlNode& element = root.addElement(name).setAttribute(name, name + std::u16string(i % 7, u'-'));
+                for (const auto kind : {ShrXmlNode::Kind::instruction, ShrXmlNode::Kind::comment,
+                                        ShrXmlNode::Kind::cdata, ShrXmlNode::Kind::text})
+                    element.add(kind, name, name);
+            }
+            const CVTempFile file;
+            ASSERT_TRUE(save(document, file));
+            const ShrParsedXml parsed = ShrParseXml(ShrXmlInput::ofBytes(*cvReadFile(file.name())));
+            EXPECT_TRUE(parsed) << name.size() << ShrToUtf8(encoding + parsed.error->text());
+            EXPECT_TRUE(!parsed || ShrXmlDocumentText(parsed.document) == ShrXmlDocumentText(document));
+        }
 }
 
 TEST(Xml, WhatCannotBeEncodedKeepsTheOlderFile) {
