@@ -38,7 +38,7 @@ group(level=1 by=("g") header.height=9 trailer.height=9) group(level=2 by=("s") 
 
 class Row(list):
     """Its items, and what is known of them."""
-    id, isNew, isModified, isSelected = 0, False, False, False
+    id, isNew, isModified, isSelected, wasSent = 0, False, False, False, False
 
     def __init__(self, items, **marks):
         super().__init__(items)
@@ -97,7 +97,7 @@ class Run:
         if number == len(rows):
             return by.DeleteRow(number + 1), -1
         row = rows.pop(number)
-        self.rows[DELETED] += [] if row.isNew else [row]
+        self.rows[DELETED] += [] if row.isNew and not row.wasSent else [row]
         return by.DeleteRow(number + 1), 1
 
     def change(self, by, rows):
@@ -123,6 +123,7 @@ class Run:
         row = rows[number]
         if status == 0:
             row.isModified, row.originals = False, {}
+        row.wasSent = row.wasSent and (row.isNew or status < 2)
         row.isNew = row.isNew if status == 0 else status >= 2
         row.isModified = row.isModified or status in (1, 3)
         return by.SetItemStatus(number + 1, 0, PRIMARY, status), 0
@@ -198,6 +199,8 @@ class Run:
         """Another copy of the report as it was at first takes over all rows that were touched."""
         block, length, count = self.report.GetChangeBlob(0)
         touched = [[row for row in rows if row.status() or rows is self.rows[DELETED]] for rows in self.rows]
+        for row in sum(touched, []):
+            row.wasSent = True
         if not count:
             return sum(map(len, touched)), 0
         with rf.open(definition(self.storage, self.start)) as other:

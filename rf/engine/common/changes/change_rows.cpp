@@ -222,19 +222,18 @@ public:
         return isSame ? &place.buffer->row(place.row) : nullptr;
     }
 
-    // Whether the sender deleted a row that there is nothing to do about. When this report has deleted it, the sender
-    // is to be told. One that is new there matters as long as it waits here to be inserted.
+    // Whether the sender deleted a row that there is nothing to do about: this report has deleted it, and is to say so,
+    // or has inserted it for the sender, which did not know that yet.
     bool isDeletedAlready(const RowRecord& record) {
         if (&m_target != &m_table.deleted)
             return false;
-        const bool isNew = record.flags.has(RFRowFlag::isNew);
-        if (const Place place = find(record); place.buffer)
-            return isNew && !place.buffer->row(place.row).isNew();
+        if (const Place place = find(record); place.buffer) {
+            const RFRow& row = place.buffer->row(place.row);
+            return record.flags.has(RFRowFlag::isNew) && !row.isNew() && row.sharing != RFRowSharing::none;
+        }
         std::map<int32_t, bool>& deletions = m_table.rows().deletions();
         const auto deletion = deletions.find(record.peerId);
-        if (deletion == deletions.end())
-            return isNew;
-        return deletion->second = true;
+        return deletion != deletions.end() && (deletion->second = true);
     }
 
     const RFRow* merge(const RowRecord& record) {

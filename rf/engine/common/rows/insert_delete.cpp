@@ -21,7 +21,8 @@ constexpr int kBadArgument = -5;
 // A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
 // next update.
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
-    const bool isUnknown = buffer.row(index).isNew() && buffer.row(index).peerId == 0;
+    const RFRow& left = buffer.row(index);
+    const bool isUnknown = left.isNew() && (left.sharing == RFRowSharing::none || left.peerId == 0);
     if (isUnknown || !table.canUpdate()) {
         buffer.DestroyRow(index);
         return;
