@@ -161,10 +161,7 @@ private:
         const auto value = length == kNullOriginal ? RFValueView(type) : readValue(length, type);
         if (!value)
             return false;
-        RFRowStore& store = m_table->rows();
-        store.makeOriginals(row);
-        store.releaseItem(row.originals[column - 1], type);
-        row.originals[column - 1] = store.makeItem(*value);
+        m_table->rows().setOriginal(row, column, *value);
         return true;
     }
 

@@ -198,10 +198,8 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
             keys.emplace_back(number, m_table.primary.item(m_row, number, true));
     }
     m_table.rows().dropOriginals(row);
-    for (const auto& [number, value] : keys) {
-        m_table.rows().makeOriginals(row);
-        row.originals[number - 1] = m_table.rows().makeItem(value);
-    }
+    for (const auto& [number, value] : keys)
+        m_table.rows().setOriginal(row, number, value);
 }
 
 } // namespace

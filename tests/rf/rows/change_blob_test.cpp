@@ -229,6 +229,31 @@ TEST(ChangeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
     }
 }
 
+// Otherwise the next update would look for values that the database has no more.
+TEST(ChangeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
+    Orders client, server;
+    RFDataBuffer &rows = client.table().primary, &deleted = client.table().deleted;
+    client.rowframe().InsertRow(0);
+    for (const int row : {0, 1, 4}) {
+        client.rename(row, u"first");
+        rows.SetItemKeepOriginal(row, 3, RFValueView::ofNumber(9));
+    }
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    server.save();
+    client.rename(0, u"second");
+    client.rename(0, u"third");
+    client.rowframe().DeleteRow(5);
+    client.rowframe().DeleteRow(2);
+    for (int answer = 0; answer < 2; answer++) { // the server repeats itself
+        EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+        EXPECT_EQ(client.unsaved(), "third1first-first-");
+        EXPECT_EQ(rows.item(0, 2, true).text, u"first");
+        EXPECT_FALSE(rows.row(0).hasOriginal(3)) << "this value is saved";
+        EXPECT_FALSE(deleted.row(0).isNew()) << "the server has inserted it";
+        EXPECT_EQ(deleted.item(1, 2, true).text, u"first");
+    }
+}
+
 // Where the server could not insert it, it must not try again.
 TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
     for (const bool isInserted : {false, true}) {

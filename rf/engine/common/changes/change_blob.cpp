@@ -54,17 +54,22 @@ bool isSavedThere(const RFRow& row, const RFChangeMerge& merge) {
     return merge.saved.contains(&row) || (isGivenDeletion && !merge.unsaved.contains(&row));
 }
 
-// New rows that the sender inserted before they changed here are to be updated.
-void noteInserted(RFColumnTable& table, const RFChangeMerge& merge) {
+// Rows that changed or went after the sender had saved them: the next update must know what the database has.
+void noteSavedValues(RFColumnTable& table, const RFChangeMerge& merge) {
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             RFRow& row = buffer->row(index);
-            if (!row.isNew() || row.sharing == RFRowSharing::none || !merge.savedOlder.contains(&row))
+            const auto saved = merge.savedOlder.find(&row);
+            if (saved == merge.savedOlder.end() || row.sharing == RFRowSharing::none)
                 continue;
-            row.flags.set(RFRowFlag::isNew, false);
-            for (int column = 1; column < table.count(); column++)
-                if (!table.columns[size_t(column)].isBlob())
-                    buffer->SetColumnModified(index, column, true);
+            if (const auto* values = table.rows().shared(row, saved->second)) {
+                buffer->SetOriginals(index, *values);
+            } else if (row.isNew()) {
+                row.flags.set(RFRowFlag::isNew, false);
+                for (int column = 1; column < table.count(); column++)
+                    if (!table.columns[size_t(column)].isBlob())
+                        buffer->SetColumnModified(index, column, true);
+            }
         }
     }
 }
@@ -137,7 +142,7 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
 
     // The rows before a damaged one stay: they must be seen in order as well.
     if (merge.hasSaved && result == 0) {
-        noteInserted(table, merge);
+        noteSavedValues(table, merge);
         settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
     }
     rfArrangeRows(*this);

@@ -4,7 +4,6 @@
 #include "rf/engine/objects/blob_source.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace {
 
@@ -200,6 +199,12 @@ void mergeBlob(RFItem& item, const std::string& bytes) {
     cell.isChanged = true;
 }
 
+// Answers repeat what was saved long ago, and a full state may be a backup that nobody saves.
+bool isSavedAsItIs(const RFRow& row, const RowRecord& record) {
+    return row.sharing >= RFRowSharing::given ||
+           (row.sharing == RFRowSharing::copied && record.changes >= row.peerChanges);
+}
+
 // Merges the records of one section. Rows stay where they are until its end, so that they are found by their ids in no
 // time.
 class SectionMerger {
@@ -215,11 +220,17 @@ public:
         }
     }
 
-    // The row that the sender saved, if it is here. One that was deleted there only is still to be seen.
-    const RFRow* findSaved(const RowRecord& record) const {
+    // One that was deleted there only is still to be seen here.
+    void noteSaved(const RowRecord& record, RFChangeMerge& merge) const {
         const Place place = find(record);
-        const bool isSame = place.buffer && (place.buffer == &m_table.deleted) == (&m_target == &m_table.deleted);
-        return isSame ? &place.buffer->row(place.row) : nullptr;
+        const bool isDeletedThere = &m_target == &m_table.deleted, isDeletedHere = place.buffer == &m_table.deleted;
+        if (!place.buffer || (isDeletedThere && !isDeletedHere))
+            return;
+        const RFRow& row = place.buffer->row(place.row);
+        if (isDeletedThere || (!isDeletedHere && isSavedAsItIs(row, record)))
+            merge.saved.insert(&row);
+        else
+            merge.savedOlder.emplace(&row, record.changes);
     }
 
     // Whether the sender deleted a row that there is nothing to do about: this report has deleted it, and is to say so,
@@ -240,7 +251,6 @@ public:
         Place place = find(record);
         if (!place.buffer) {
             RFRow& row = m_target.NewRow();
-            row.peerId = record.peerId;
             // Both copies speak of it by the same id from now on.
             if (record.peerId > 0 && record.peerId <= RFRowStore::kHighestRestoredId)
                 m_table.rows().restoreId(row, record.peerId);
@@ -255,6 +265,7 @@ public:
         }
         RFRow& row = place.buffer->row(place.row);
         row.flags = record.flags;
+        row.peerId = record.peerId;
         row.changes = row.peerChanges = record.changes;
         if (row.sharing != RFRowSharing::given)
             row.sharing = RFRowSharing::taken;
@@ -299,12 +310,6 @@ private:
     std::vector<Place> m_moving;
 };
 
-// Answers repeat what was saved long ago, and a full state may be a backup that nobody saves.
-bool isSavedAsItIs(const RFRow& row, const RowRecord& record) {
-    return row.flags.has(RFRowFlag::excluded) || row.sharing >= RFRowSharing::given ||
-           (row.sharing == RFRowSharing::copied && record.changes >= row.peerChanges);
-}
-
 void writeHeader(RF_MI_DATA_BLOB& stream, RFFlags<RFRowFlag> flags, int32_t id, int32_t changes) {
     stream.WriteInt16(int16_t(flags.word()));
     stream.WriteInt32(id);
@@ -343,8 +348,10 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
             else if (blobs[column])
                 writeBlob(stream, rfBlobCell(row.item(column)));
         }
-        if (row.sharing != RFRowSharing::taken)
+        if (row.sharing != RFRowSharing::taken) {
             row.sharing = RFRowSharing::given;
+            row.peerChanges = row.changes;
+        }
     }
     if (kind != RFBufferKind::deleted)
         return;
@@ -368,8 +375,7 @@ bool rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int coun
             break;
         if (record.isSent()) {
             merge.hasSaved = true;
-            if (const RFRow* row = merger.findSaved(record))
-                (isSavedAsItIs(*row, record) ? merge.saved : merge.savedOlder).insert(row);
+            merger.noteSaved(record, merge);
         } else if (!merger.isDeletedAlready(record)) {
             merge.unsaved.insert(merger.merge(record));
         }

@@ -4,6 +4,7 @@
 #include "rf/engine/common/changes/data_blob.h"
 #include "rf/engine/common/store/column_table.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 // Every row of a buffer that carries a mark: new, modified, deleted. Deletions are told as well that are done and gone
@@ -13,10 +14,10 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
 
 // The rows here that the stream speaks of.
 struct RFChangeMerge {
-    std::unordered_set<const RFRow*> saved;      // the sender wrote them to the database as they are here
-    std::unordered_set<const RFRow*> savedOlder; // the same, before their last change
-    std::unordered_set<const RFRow*> unsaved;    // their changes came with the stream
-    bool hasSaved = false;                       // also for rows that are not here
+    std::unordered_set<const RFRow*> saved;               // the sender wrote them to the database as they are here
+    std::unordered_map<const RFRow*, int32_t> savedOlder; // the same, when they had been changed so often
+    std::unordered_set<const RFRow*> unsaved;             // their changes came with the stream
+    bool hasSaved = false;                                // also for rows that are not here
     int rowsApplied = 0;
 };
 

@@ -28,8 +28,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
         return;
     }
     RFRow* row = buffer.RemoveRowAt(index);
-    row->flags.set(RFRowFlag::excluded);
-    row->noteChange();
+    table.deleted.MarkDeleted(*row);
     table.deleted.AppendRow(row);
 }
 
@@ -146,6 +145,7 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
                 if (RFBlobCell* cell = table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
                     cell->isChanged = false;
             buffer->SetRowStatus(index, RFRowStatus::notModified);
+            table.rows().forgetShared(row);
             if (row.sharing != RFRowSharing::none) // the other copy may say more than once that it saved them
                 row.sharing = RFRowSharing::older;
         }

@@ -46,13 +46,6 @@ struct RowMove {
     int before;
 };
 
-void markDeleted(RFRow& row, const RFDataBuffer& target) {
-    const bool isDeleted = target.GetKind() == RFBufferKind::deleted;
-    if (isDeleted && !row.flags.has(RFRowFlag::excluded))
-        row.noteChange();
-    row.flags.set(RFRowFlag::excluded, isDeleted);
-}
-
 // The rows keep their identity, status and original values.
 void moveWithinReport(RFInstance& instance, const RowMove& move) {
     const RowRange& from = move.rows;
@@ -62,7 +55,7 @@ void moveWithinReport(RFInstance& instance, const RowMove& move) {
     const int before = isOneBuffer && move.before > from.first ? move.before - from.count() : move.before;
     const std::vector<RFRow*> rows = from.buffer.RemoveRows(from.first, from.end);
     for (RFRow* row : rows)
-        markDeleted(*row, move.target);
+        move.target.MarkDeleted(*row);
     move.target.InsertRows(before, rows);
 
     const RowRange to{move.target, before, before + from.count()};
@@ -85,7 +78,7 @@ RowRange copy(const RFColumnTable& from, const RowMove& move) {
                 rfMakeBlobCell(copy.item(column)) = *cell;
         }
         copy.flags = {RFRowFlag::isNew, RFRowFlag::modified};
-        markDeleted(copy, move.target);
+        move.target.MarkDeleted(copy);
         copies.push_back(move.target.RemoveRowAt(move.target.rowCount() - 1));
     }
     move.target.InsertRows(move.before, copies);

@@ -35,6 +35,7 @@ void RFDataBuffer::SetItem(int row, int column, const RFValueView& value) {
 
 void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView& value) {
     RFRow& row = this->row(index);
+    m_store->keepShared(row);
     RFItem made = m_table.makeItem(column, value);
     RFItem& item = row.item(column);
     if (!row.isNew()) {
@@ -55,11 +56,24 @@ void RFDataBuffer::MergeItem(int index, int column, const RFValueView& value, co
     SetItem(index, column, value);
     RFRow& row = this->row(index);
     row.changes++;
-    if (!original)
-        return;
-    m_store->makeOriginals(row);
-    m_store->releaseItem(row.originals[column - 1], m_store->columns()[column]);
-    row.originals[column - 1] = m_store->makeItem(*original);
+    if (original)
+        m_store->setOriginal(row, column, *original);
+}
+
+void RFDataBuffer::SetOriginals(int index, const std::vector<RFValue>& values) {
+    RFRow& row = this->row(index);
+    row.flags.set(RFRowFlag::isNew, false);
+    row.flags.set(RFRowFlag::keyChanged, false);
+    m_store->dropOriginals(row);
+    for (int column = 1; column < m_table.count(); column++) {
+        const RFValueView value = values[size_t(column)], now = item(index, column);
+        const bool isSame = rfCompareValues(value, now) == 0 && (!rfIsText(now.type) || value.text == now.text);
+        if (isSame || m_table.columns[column].isBlob())
+            continue;
+        m_store->setOriginal(row, column, value);
+        if (m_table.columns[column].flags.has(RFColumnFlag::key))
+            row.flags.set(RFRowFlag::keyChanged);
+    }
 }
 
 void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
@@ -92,8 +106,7 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
         return;
     bool isKey = m_table.columns[column].flags.has(RFColumnFlag::key);
     if (isModified) {
-        m_store->makeOriginals(row);
-        row.originals[column - 1] = m_store->makeItem(item(index, column));
+        m_store->setOriginal(row, column, item(index, column));
         row.setModified();
         if (isKey && !row.isNew())
             row.flags.set(RFRowFlag::keyChanged);
@@ -112,6 +125,15 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
 int RFDataBuffer::AppendRow(RFRow* row) {
     m_rows->push_back(row);
     return rowCount() - 1;
+}
+
+void RFDataBuffer::MarkDeleted(RFRow& row) const {
+    const bool isDeleted = m_kind == RFBufferKind::deleted;
+    if (isDeleted && !row.flags.has(RFRowFlag::excluded)) {
+        m_store->keepShared(row);
+        row.noteChange();
+    }
+    row.flags.set(RFRowFlag::excluded, isDeleted);
 }
 
 void RFDataBuffer::InsertRowAt(int index, RFRow* row) {

@@ -41,6 +41,8 @@ public:
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
     // A value from another copy of the report, with the original if it was changed there.
     void MergeItem(int row, int column, const RFValueView& value, const std::optional<RFValue>& original);
+    // What the database has of the row by now, by column.
+    void SetOriginals(int row, const std::vector<RFValue>& values);
     void SetRowStatus(int row, RFRowStatus status);
     // Marks one item as changed or as the retrieved one. Its value stays.
     void SetColumnModified(int row, int column, bool isModified);
@@ -48,6 +50,7 @@ public:
 
     // Moving rows about. Their ids, values and status go with them.
     int AppendRow(RFRow* row);
+    void MarkDeleted(RFRow& row) const; // or not, as this buffer has it
     void InsertRowAt(int index, RFRow* row);
     RFRow* RemoveRowAt(int index); // the row lives on
     void DestroyRow(int index);

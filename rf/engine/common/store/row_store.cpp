@@ -53,6 +53,7 @@ RFRow* RFRowStore::makeRow() {
 }
 
 void RFRowStore::destroyRow(RFRow* row) {
+    forgetShared(*row);
     dropOriginals(*row);
     releaseLayouts(row->layouts, m_layoutCount);
     for (int column = 1; column < int(m_columns.size()); column++)
@@ -84,6 +85,7 @@ void RFRowStore::reset() {
         m_file->truncate();
     m_lastId = 0;
     m_deletions.clear();
+    m_shared.clear();
 }
 
 RFItem RFRowStore::makeItem(const RFValueView& value) {
@@ -185,9 +187,37 @@ void RFRowStore::dropOriginals(RFRow& row) {
     row.originals = nullptr;
 }
 
+void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
+    makeOriginals(row);
+    releaseItem(row.originals[column - 1], m_columns[size_t(column)]);
+    row.originals[column - 1] = makeItem(value);
+}
+
+void RFRowStore::keepShared(const RFRow& row) {
+    if (row.sharing < RFRowSharing::copied)
+        return;
+    std::vector<RFValue> values(m_columns.size());
+    for (size_t column = 1; column < m_columns.size(); column++)
+        if (!rfIsBlob(m_columns[column]))
+            values[column] = row.item(int(column)).view(m_columns[column]);
+    m_shared[{row.id, row.changes}] = {row.peerChanges, std::move(values)};
+}
+
+const std::vector<RFValue>* RFRowStore::shared(const RFRow& row, int32_t changes) const {
+    const auto found = m_shared.lower_bound({row.id, changes});
+    const bool isIt = found != m_shared.end() && found->first.first == row.id && found->second.changes <= changes;
+    return isIt ? &found->second.values : nullptr;
+}
+
+void RFRowStore::forgetShared(const RFRow& row) {
+    if (!m_shared.empty())
+        m_shared.erase(m_shared.lower_bound({row.id, 0}), m_shared.lower_bound({row.id + 1, 0}));
+}
+
 void RFRowStore::setColumns(std::vector<RFValueType> types) {
     if (types == m_columns)
         return;
+    m_shared.clear();
     std::vector<RFValueType> oldTypes = std::exchange(m_columns, std::move(types));
     size_t oldCount = oldTypes.size() - 1, newCount = m_columns.size() - 1;
     size_t oldRowSize = sizeof(RFRow) + oldCount * sizeof(RFItem);

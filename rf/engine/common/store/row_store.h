@@ -54,7 +54,13 @@ public:
     }
     // Originals are made on the first change of a row and go when nothing is changed any more.
     void makeOriginals(RFRow& row);
+    void setOriginal(RFRow& row, int column, const RFValueView& value);
     void dropOriginals(RFRow& row);
+    // What a row was when it went to another copy of the report, by column and without blobs. Keep it before the row
+    // changes: when that copy has not answered yet, it is found by how often the row had been changed.
+    void keepShared(const RFRow& row);
+    const std::vector<RFValue>* shared(const RFRow& row, int32_t changes) const;
+    void forgetShared(const RFRow& row);
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
     void setOnDisk(bool onDisk);
@@ -93,6 +99,11 @@ private:
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
     std::map<int32_t, bool> m_deletions;
+    struct Shared {
+        int32_t changes; // when the row went there. The count may have gone on without a change of values.
+        std::vector<RFValue> values;
+    };
+    std::map<std::pair<int32_t, int32_t>, Shared> m_shared; // by the row's id and how often it had been changed
     std::vector<RFColumnTable*> m_reports;
     std::vector<int> m_leftIndexes; // of reports that went
     size_t m_layoutCount = 1;       // of each row that was laid out
