@@ -38,7 +38,7 @@ group(level=1 by=("g") header.height=9 trailer.height=9) group(level=2 by=("s") 
 
 class Row(list):
     """Its items, and what is known of them."""
-    id, isNew, isModified, isSelected, wasSent = 0, False, False, False, False
+    id, isNew, isModified, isSelected, wasSent, isDeletionSent = 0, False, False, False, False, False
 
     def __init__(self, items, **marks):
         super().__init__(items)
@@ -144,6 +144,8 @@ class Run:
             del here[first:end]
             place = before - len(moved) if here is there and before > first else before
             there[place:place] = moved
+            for row in moved if source == DELETED != target else []:
+                row.isModified, row.isDeletionSent = row.isModified or row.isDeletionSent, False
         return answer, 0
 
     def copy(self, by, rows):
@@ -199,8 +201,9 @@ class Run:
         """Another copy of the report as it was at first takes over all rows that were touched."""
         block, length, count = self.report.GetChangeBlob(0)
         touched = [[row for row in rows if row.status() or rows is self.rows[DELETED]] for rows in self.rows]
-        for row in sum(touched, []):
-            row.wasSent = True
+        for buffer, rows in enumerate(touched):
+            for row in rows:
+                row.wasSent, row.isDeletionSent = True, buffer == DELETED
         if not count:
             return sum(map(len, touched)), 0
         with rf.open(definition(self.storage, self.start)) as other:

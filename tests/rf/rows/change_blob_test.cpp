@@ -254,6 +254,15 @@ TEST(ChangeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
     }
 }
 
+TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
+    Orders client, server;
+    client.rowframe().DeleteRow(2);
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    client.rowframe().MoveRows(1, 1, 1, client.instance, 4, 0);
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.unsaved(), "b1");
+}
+
 // Where the server could not insert it, it must not try again.
 TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
     for (const bool isInserted : {false, true}) {

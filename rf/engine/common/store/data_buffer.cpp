@@ -128,12 +128,14 @@ int RFDataBuffer::AppendRow(RFRow* row) {
 }
 
 void RFDataBuffer::MarkDeleted(RFRow& row) const {
-    const bool isDeleted = m_kind == RFBufferKind::deleted;
-    if (isDeleted && !row.flags.has(RFRowFlag::excluded)) {
+    const bool isDeleted = m_kind == RFBufferKind::deleted, wasDeleted = row.flags.has(RFRowFlag::excluded);
+    if (isDeleted && !wasDeleted) {
         m_store->keepShared(row);
         row.noteChange();
     }
     row.flags.set(RFRowFlag::excluded, isDeleted);
+    if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::copied)
+        row.setModified(); // another copy may still be about to delete it
 }
 
 void RFDataBuffer::InsertRowAt(int index, RFRow* row) {
