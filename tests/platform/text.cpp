@@ -89,7 +89,12 @@ TEST(Text, WrapsToTheWidth) {
         {u"Mo 8:30 100 x", 7, 2},           // and do not begin the next number
         {u"Tel. 0711/123 456 7890", 13, 3}, // as the digits of a telephone number do
         {u"am 1.5.2024 100 x", 11, 2},
-        {u"\"ab\" (cdef) g", 7, 3}, // words are not broken where a blank would do
+        {u"Karte 1:50 000 xy", 10, 3}, // but scales are numbers
+        {u"carte 1/2 500 000 x", 10, 3},
+        {u"Tel. 01/234 567 x", 11, 3},
+        {u"1/2/3/4/5/6/7/8/9", 6, 3},  // what is too long ends behind the last mark that fits
+        {u"a bcdef-(2)3/4 gh", 13, 2}, // the line before a fraction stays as long as it can
+        {u"\"ab\" (cdef) g", 7, 3},    // words are not broken where a blank would do
         {u"ab", 0, 2},
         {u"e\u0301\U0001F44D\U0001F3FD", 0, 2}, // accents stay with their letter, and skin colours with the hand
     };

@@ -10,6 +10,7 @@
 
 namespace {
 constexpr std::u16string_view kEllipsis = u"...";
+constexpr std::u16string_view kDateMarks = u":/.";
 constexpr int kTabCharacters = 8;
 
 struct Line {
@@ -139,15 +140,21 @@ private:
         const QString seen = withPlainNumbers(text.substr(0, fitting + kAhead));
         QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
         finder.setPosition(qsizetype(fitting));
-        const qsizetype end = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
-        if (end > 0 && !isInDate(text, std::size_t(end) - 1))
+        const qsizetype last = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
+        qsizetype end = last;
+        while (end > 0 && isInDate(text, std::size_t(end) - 1))
+            end = finder.toPreviousBoundary();
+        if (end > 0 && end == last)
             return std::size_t(end);
-        // The finder parts "8:30" behind a bracket, and keeps an opening bracket with the quotation mark before it,
-        // even across a blank.
+        // The finder keeps "8:30" with the bracket before it, and an opening bracket with the quotation mark before
+        // it, even across a blank.
         const std::size_t blank = text.rfind(u' ', fitting);
-        if (blank != text.npos && blank > text.find_first_not_of(u' '))
+        if (blank != text.npos && blank > text.find_first_not_of(u' ') && qsizetype(blank) > end)
             return blank;
-        return end > 0 ? std::size_t(end) : fitting;
+        if (end > 0)
+            return std::size_t(end);
+        // Of "1/2/3/4" the finder parts only the first number.
+        return last > 0 ? text.find_last_of(kDateMarks, fitting - 1) + 1 : fitting;
     }
 
     // With its accents, or an emoji with all that it is made of.
@@ -164,15 +171,24 @@ private:
     // As in "8:30", "3/4" and "1.5.2024", but not in the telephone number "0711/123 456".
     static bool isInDate(std::u16string_view text, std::size_t mark) {
         const bool isLong = isDigit(text, mark - 2) && isDigit(text, mark - 3);
-        return mark < text.size() && QStringView(u":/.").contains(text[mark]) && isDigit(text, mark - 1) &&
+        return mark < text.size() && kDateMarks.find(text[mark]) != kDateMarks.npos && isDigit(text, mark - 1) &&
                isDigit(text, mark + 1) && !isLong;
     }
 
-    // As in "1 234", but not in "8:30 100".
+    // As in "8:30 100", but not in the scale "1:50 000" and the telephone number "01/234 567".
+    static bool isBehindDate(std::u16string_view text, std::size_t blank) {
+        const std::size_t mark = text.find_last_not_of(u"0123456789", blank - 1);
+        const std::size_t digits = blank - mark - 1;
+        if (!isInDate(text, mark) || digits == 3)
+            return false;
+        const bool isScale = text[mark] != u'.' && text[mark - 1] == u'1' && !isDigit(text, mark - 2) && digits < 4;
+        return !isScale;
+    }
+
+    // As in "1 234".
     static bool isInNumber(std::u16string_view text, std::size_t blank) {
         return blank > 0 && isDigit(text, blank - 1) && isDigit(text, blank + 1) && isDigit(text, blank + 2) &&
-               isDigit(text, blank + 3) && !isDigit(text, blank + 4) &&
-               !isInDate(text, text.find_last_not_of(u"0123456789", blank - 1));
+               isDigit(text, blank + 3) && !isDigit(text, blank + 4) && !isBehindDate(text, blank);
     }
 
     // As in "1, 2" and "1 2", but not in "$ 5" and "( 5 )".
