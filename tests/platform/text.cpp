@@ -91,6 +91,7 @@ TEST(Text, WrapsToTheWidth) {
         {u"am 1.5.2024 100 x", 11, 2},
         {u"Karte 1:50 000 xy", 10, 3}, // but scales are numbers
         {u"carte 1/2 500 000 x", 10, 3},
+        {u"zu 7/10 000 xy", 8, 3},
         {u"Tel. 01/234 567 x", 11, 3},
         {u"1/2/3/4/5/6/7/8/9", 6, 3},  // what is too long ends behind the last mark that fits
         {u"a bcdef-(2)3/4 gh", 13, 2}, // the line before a fraction stays as long as it can

@@ -175,11 +175,11 @@ private:
                isDigit(text, mark + 1) && !isLong;
     }
 
-    // As in "8:30 100", but not in the scale "1:50 000" and the telephone number "01/234 567".
+    // As in "8:30 100", but not in "7/10 000", the scale "1:2 500" and the telephone number "01/234 567".
     static bool isBehindDate(std::u16string_view text, std::size_t blank) {
         const std::size_t mark = text.find_last_not_of(u"0123456789", blank - 1);
         const std::size_t digits = blank - mark - 1;
-        if (!isInDate(text, mark) || digits == 3)
+        if (!isInDate(text, mark) || digits == 3 || text[blank + 1] == u'0')
             return false;
         const bool isScale = text[mark] != u'.' && text[mark - 1] == u'1' && !isDigit(text, mark - 2) && digits < 4;
         return !isScale;
