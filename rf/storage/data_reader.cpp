@@ -114,7 +114,7 @@ private:
             row.flags = {}; // the copy that saved the row tells the others, and this one
             row.sharing = RFRowSharing::older;
         } else if (row.flags.word() != 0) {
-            row.sharing = RFRowSharing::copied;
+            row.sharing = row.flags.has(RFRowFlag::excluded) ? RFRowSharing::taken : RFRowSharing::copied;
         }
         const auto id = swapped<int32_t>();
         row.peerId = swapped<int32_t>();

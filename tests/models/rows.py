@@ -145,7 +145,7 @@ class Run:
             place = before - len(moved) if here is there and before > first else before
             there[place:place] = moved
             for row in moved if source == DELETED != target else []:
-                row.isModified, row.isDeletionSent = row.isModified or row.isDeletionSent, False
+                row.isModified, row.isDeletionSent = row.isModified or row.isDeletionSent and not row.isNew, False
         return answer, 0
 
     def copy(self, by, rows):

@@ -271,6 +271,22 @@ TEST_F(ReportFile, EditsDuringTheSaveOfAFullStateAreToBeSaved) {
     EXPECT_EQ(report.DeletedCount(), 0);
 }
 
+// There is nobody who has to be told of deletions.
+TEST_F(ReportFile, BackupsLeaveNoChangesBehind) {
+    HostedReport hosted(kThreeGoods);
+    RFRowframe& report = *hosted.report->rowframe;
+    hosted.report->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
+    report.DeleteRow(2);
+    report.DeleteRow(2);
+    ASSERT_TRUE(rfGetFullState(*hosted.report));
+    report.MoveRows(1, 1, 1, *hosted.report, 1, 0);
+    EXPECT_EQ(hosted.report->columns->primary.row(0).status(), RFRowStatus::notModified);
+    report.DeleteRow(2);
+    save(*hosted.report);
+    int count = 0;
+    EXPECT_TRUE(report.GetChangeBlob(count).empty());
+}
+
 // A full state may be a backup, and a copy repeats with each blob what it saved long ago.
 TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     HostedReport client(kThreeGoods), server(kThreeGoods);

@@ -130,7 +130,7 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
         if (unsaved.contains(&row))
             continue;
         if (row.flags.has(RFRowFlag::sent))
-            table.rows().deletions()[row.id] |= row.sharing != RFRowSharing::none;
+            table.rows().deletions()[row.id] |= row.sharing >= RFRowSharing::given;
         table.deleted.DestroyRow(index);
     }
     for (RFDataBuffer* buffer :

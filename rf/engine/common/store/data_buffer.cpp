@@ -134,7 +134,7 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
         row.noteChange();
     }
     row.flags.set(RFRowFlag::excluded, isDeleted);
-    if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::copied)
+    if (wasDeleted && row.sharing >= RFRowSharing::given && row.flags.word() == 0)
         row.setModified(); // another copy may still be about to delete it
 }
 

@@ -201,6 +201,11 @@ void RFRowStore::keepShared(const RFRow& row) {
         if (!rfIsBlob(m_columns[column]))
             values[column] = row.item(int(column)).view(m_columns[column]);
     m_shared[{row.id, row.changes}] = {row.peerChanges, std::move(values)};
+    // Most full states are backups, and a program may change rows for days without saving them.
+    constexpr ptrdiff_t kMostOfARow = 8;
+    const auto oldest = m_shared.lower_bound({row.id, 0});
+    if (std::distance(oldest, m_shared.lower_bound({row.id + 1, 0})) > kMostOfARow)
+        m_shared.erase(oldest);
 }
 
 const std::vector<RFValue>* RFRowStore::shared(const RFRow& row, int32_t changes) const {
