@@ -263,6 +263,22 @@ TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
     EXPECT_EQ(server.unsaved(), "b1");
 }
 
+// Answers hold no values of saved rows, and the next update has to find the row.
+TEST(ChangeBlob, NumbersFromTheDatabaseStay) {
+    Orders client, server;
+    for (Orders* copy : {&client, &server})
+        copy->table().columns[1].flags.set(RFColumnFlag::identity);
+    client.rowframe().InsertRow(0);
+    client.rename(4, u"new");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    server.table().primary.SetItem(4, 1, RFValueView::ofLong(5));
+    server.save();
+    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    client.rename(4, u"newer");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.column(1), u"1,2,3,4,5");
+}
+
 // Where the server could not insert it, it must not try again.
 TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
     for (const bool isInserted : {false, true}) {

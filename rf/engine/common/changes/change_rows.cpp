@@ -258,6 +258,8 @@ public:
             placeOf(row.id) = place;
         }
         for (int column = 1; column < int(record.items.size()); column++) {
+            if (isNumberedHere(record, column))
+                continue;
             if (travels(m_table.rows().columns()[column]))
                 place.buffer->MergeItem(place.row, column, record.items[column].value, record.items[column].original);
             else if (record.items[column].blob)
@@ -290,6 +292,13 @@ public:
     }
 
 private:
+    // The database gave a number to the row that this report inserted for the sender, which never heard of it.
+    bool isNumberedHere(const RowRecord& record, int column) const {
+        const ItemRecord& item = record.items[size_t(column)];
+        return m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity) &&
+               !record.flags.has(RFRowFlag::isNew) && item.value.isNull() && !item.original;
+    }
+
     struct Place {
         RFDataBuffer* buffer = nullptr;
         int row = 0;
