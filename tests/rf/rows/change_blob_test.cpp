@@ -254,6 +254,22 @@ TEST(ChangeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
     }
 }
 
+// Marks that are set by hand are changes too.
+TEST(ChangeBlob, RowsThatAreMarkedWhileTheyAreSavedKnowWhatWasSaved) {
+    Orders client, server;
+    RFDataBuffer& rows = client.table().primary;
+    client.rename(0, u"A");
+    client.rename(1, u"B");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    server.save();
+    rows.SetRowStatus(0, RFRowStatus::dataModified);
+    rows.SetColumnModified(1, 3, true);
+    EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+    EXPECT_EQ(client.unsaved(), "A1B1");
+    EXPECT_EQ(rows.item(0, 2, true).text, u"A");
+    EXPECT_EQ(rows.item(1, 2, true).text, u"B");
+}
+
 TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
     Orders client, server;
     client.rowframe().DeleteRow(2);

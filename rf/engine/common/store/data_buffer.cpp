@@ -78,6 +78,8 @@ void RFDataBuffer::SetOriginals(int index, const std::vector<RFValue>& values) {
 
 void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
     RFRow& row = this->row(index);
+    if (status != RFRowStatus::notModified)
+        m_store->keepShared(row);
     switch (status) {
     case RFRowStatus::notModified: // a new row stays new
         row.flags.set(RFRowFlag::modified, false);
@@ -106,6 +108,7 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
         return;
     bool isKey = m_table.columns[column].flags.has(RFColumnFlag::key);
     if (isModified) {
+        m_store->keepShared(row);
         m_store->setOriginal(row, column, item(index, column));
         row.setModified();
         if (isKey && !row.isNew())
