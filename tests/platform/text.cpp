@@ -93,9 +93,11 @@ TEST(Text, WrapsToTheWidth) {
         {u"carte 1/2 500 000 x", 10, 3},
         {u"zu 7/10 000 xy", 8, 3},
         {u"Tel. 01/234 567 x", 11, 3},
-        {u"1/2/3/4/5/6/7/8/9", 6, 3},  // what is too long ends behind the last mark that fits
-        {u"a bcdef-(2)3/4 gh", 13, 2}, // the line before a fraction stays as long as it can
-        {u"\"ab\" (cdef) g", 7, 3},    // words are not broken where a blank would do
+        {u"3/11 = 64 362 xyz", 9, 3},        // numbers stay whole behind a sign
+        {u"5/2003) 1:100 000, 50 x", 13, 3}, // and behind a bracket
+        {u"1/2/3/4/5/6/7/8/9", 6, 3},        // what is too long ends behind the last mark that fits
+        {u"a bcdef-(2)3/4 gh", 13, 2},       // the line before a fraction stays as long as it can
+        {u"\"ab\" (cdef) g", 7, 3},          // words are not broken where a blank would do
         {u"ab", 0, 2},
         {u"e\u0301\U0001F44D\U0001F3FD", 0, 2}, // accents stay with their letter, and skin colours with the hand
     };

@@ -148,11 +148,16 @@ private:
             return std::size_t(end);
         // The finder keeps "8:30" with the bracket before it, and an opening bracket with the quotation mark before
         // it, even across a blank.
-        const std::size_t blank = text.rfind(u' ', fitting);
-        if (blank != text.npos && blank > text.find_first_not_of(u' ') && qsizetype(blank) > end)
+        const std::size_t start = text.find_first_not_of(u' '), lastBlank = text.rfind(u' ', fitting);
+        std::size_t blank = lastBlank;
+        while (blank != text.npos && isInNumber(text, blank))
+            blank = text.rfind(u' ', blank - 1);
+        if (blank != text.npos && blank > start && qsizetype(blank) > end)
             return blank;
         if (end > 0)
             return std::size_t(end);
+        if (lastBlank != text.npos && lastBlank > start) // of a number that is wider than the line
+            return lastBlank;
         // Of "1/2/3/4" the finder parts only the first number.
         return last > 0 ? text.find_last_of(kDateMarks, fitting - 1) + 1 : fitting;
     }
