@@ -271,12 +271,18 @@ TEST(ChangeBlob, RowsThatAreMarkedWhileTheyAreSavedKnowWhatWasSaved) {
 }
 
 TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
-    Orders client, server;
-    client.rowframe().DeleteRow(2);
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
-    client.rowframe().MoveRows(1, 1, 1, client.instance, 4, 0);
-    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
-    EXPECT_EQ(server.unsaved(), "b1");
+    for (const bool isTooLate : {false, true}) {
+        Orders client, server;
+        client.rowframe().DeleteRow(2);
+        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        if (isTooLate)
+            server.save();
+        client.rowframe().MoveRows(1, 1, 1, client.instance, 4, 0);
+        if (isTooLate)
+            EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+        EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+        EXPECT_EQ(server.unsaved(), isTooLate ? "b3" : "b1") << "the row is inserted again";
+    }
 }
 
 // Answers hold no values of saved rows, and the next update has to find the row.

@@ -220,13 +220,18 @@ public:
         }
     }
 
-    // One that was deleted there only is still to be seen here.
+    // One that was deleted there only is still to be seen here, and is inserted again if that was asked from here.
     void noteSaved(const RowRecord& record, RFChangeMerge& merge) const {
         const Place place = find(record);
-        const bool isDeletedThere = &m_target == &m_table.deleted, isDeletedHere = place.buffer == &m_table.deleted;
-        if (!place.buffer || (isDeletedThere && !isDeletedHere))
+        if (!place.buffer)
             return;
         const RFRow& row = place.buffer->row(place.row);
+        const bool isDeletedThere = &m_target == &m_table.deleted, isDeletedHere = place.buffer == &m_table.deleted;
+        if (isDeletedThere && !isDeletedHere) {
+            if (row.sharing == RFRowSharing::restored)
+                place.buffer->SetRowStatus(place.row, RFRowStatus::newModified);
+            return;
+        }
         if (isDeletedThere || (!isDeletedHere && isSavedAsItIs(row, record)))
             merge.saved.insert(&row);
         else

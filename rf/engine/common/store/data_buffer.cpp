@@ -137,8 +137,11 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
         row.noteChange();
     }
     row.flags.set(RFRowFlag::excluded, isDeleted);
-    if (wasDeleted && row.sharing >= RFRowSharing::given && row.flags.word() == 0)
-        row.setModified(); // another copy may still be about to delete it
+    if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::given) {
+        if (row.flags.word() == 0)
+            row.setModified(); // so that the other copy hears of it
+        row.sharing = RFRowSharing::restored;
+    }
 }
 
 void RFDataBuffer::InsertRowAt(int index, RFRow* row) {

@@ -22,10 +22,11 @@ enum class RFRowFlag : uint16_t {
 // Whether another copy of the report has the row's changes, and may save them.
 enum class RFRowSharing : uint8_t {
     none,
-    older,  // it has the row as it was before its last change
-    copied, // perhaps: they went into a full state, which may be a backup, or came from one
-    given,  // they were sent there
-    taken,  // they came from there
+    older,    // it has the row as it was before its last change
+    restored, // it may delete the row, which came back here since
+    copied,   // perhaps: they went into a full state, which may be a backup, or came from one
+    given,    // they were sent there
+    taken,    // they came from there
 };
 
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
@@ -77,7 +78,7 @@ struct RFRow {
     // Neither the database nor another copy of the report has what the row is now.
     void noteChange() {
         flags.set(RFRowFlag::sent, false);
-        if (sharing != RFRowSharing::none)
+        if (sharing != RFRowSharing::none && sharing != RFRowSharing::restored)
             sharing = RFRowSharing::older;
     }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
