@@ -278,8 +278,9 @@ TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
         if (isTooLate)
             server.save();
         client.rowframe().MoveRows(1, 1, 1, client.instance, 4, 0);
-        if (isTooLate)
+        if (isTooLate) {
             EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
+        }
         EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
         EXPECT_EQ(server.unsaved(), isTooLate ? "b3" : "b1") << "the row is inserted again";
     }
