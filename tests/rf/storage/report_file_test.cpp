@@ -271,6 +271,47 @@ TEST_F(ReportFile, EditsDuringTheSaveOfAFullStateAreToBeSaved) {
     EXPECT_EQ(report.DeletedCount(), 0);
 }
 
+// The server has deleted them by then. Backups in between change nothing.
+TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
+    for (const bool isFullState : {false, true}) {
+        HostedReport client(kThreeGoods), keptServer(kThreeGoods);
+        RFRowframe& report = *client.report->rowframe;
+        report.DeleteRow(2);
+        std::unique_ptr<RFInstance> madeServer;
+        int count = 0;
+        if (isFullState)
+            madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+        else
+            ASSERT_EQ(keptServer.report->rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
+        ASSERT_TRUE(rfGetFullState(*client.report));
+        report.MoveRows(1, 1, 1, *client.report, 3, 0);
+        ASSERT_TRUE(rfGetFullState(*client.report));
+        RFInstance& server = isFullState ? *madeServer : *keptServer.report;
+        save(server);
+        ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
+        EXPECT_EQ(client.report->columns->primary.row(2).status(), RFRowStatus::newModified) << isFullState;
+    }
+}
+
+// Unless the database gave it a number, which nobody here knows.
+TEST_F(ReportFile, ANewRowThatIsDeletedWhileItIsInsertedIsDeletedThere) {
+    for (const bool isNumbered : {false, true}) {
+        HostedReport client(kThreeGoods);
+        RFRowframe& report = *client.report->rowframe;
+        client.report->columns->columns[1].flags.set(RFColumnFlag::identity, isNumbered);
+        const int added = report.InsertRow(0);
+        client.report->columns->primary.SetItemKeepOriginal(added - 1, 2, RFValueView::ofText(u"new"));
+        const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+        report.DeleteRow(added);
+        EXPECT_EQ(report.DeletedCount(), 0) << "the full state may have been a backup";
+        save(*server);
+        int count = 0;
+        ASSERT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
+        ASSERT_EQ(report.DeletedCount(), isNumbered ? 0 : 1);
+        EXPECT_TRUE(isNumbered || !client.report->columns->deleted.row(0).isNew());
+    }
+}
+
 // There is nobody who has to be told of deletions.
 TEST_F(ReportFile, BackupsLeaveNoChangesBehind) {
     HostedReport hosted(kThreeGoods);

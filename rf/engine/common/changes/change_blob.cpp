@@ -74,6 +74,26 @@ void noteSavedValues(RFColumnTable& table, const RFChangeMerge& merge) {
     }
 }
 
+// Withdrawn rows count as deleted while an answer is read. Those that a server has inserted are to be deleted there.
+class WithdrawnRows {
+public:
+    explicit WithdrawnRows(RFColumnTable& table) : m_table(table), m_rows(std::exchange(table.rows().withdrawn(), {})) {
+        table.deleted.InsertRows(table.deleted.rowCount(), m_rows);
+    }
+    WithdrawnRows(const WithdrawnRows&) = delete;
+    ~WithdrawnRows() {
+        RFDataBuffer& deleted = m_table.deleted;
+        const std::unordered_set<const RFRow*> withdrawn(m_rows.begin(), m_rows.end());
+        for (int index = deleted.rowCount() - 1; index >= 0 && !withdrawn.empty(); index--)
+            if (const RFRow& row = deleted.row(index); row.isNew() && withdrawn.contains(&row))
+                m_table.rows().withdrawn().push_back(deleted.RemoveRowAt(index));
+    }
+
+private:
+    RFColumnTable& m_table;
+    const RFRowStore::Rows m_rows;
+};
+
 // All other rows with changes keep them.
 void settle(RFRowframe& report, auto isSaved) {
     std::unordered_set<const RFRow*> unsaved;
@@ -130,21 +150,25 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
 
     RFChangeMerge merge;
     int result = 0;
-    for (const Section& section : kSections) {
-        if (stream.ReadText() != section.label ||
-            !rfInstanceApplyChangeRows(table, section.kind, stream.ReadInt32(), stream, merge) || !stream.isGood()) {
-            result = kDamaged;
-            break;
+    {
+        const WithdrawnRows withdrawn(table);
+        for (const Section& section : kSections) {
+            if (stream.ReadText() != section.label ||
+                !rfInstanceApplyChangeRows(table, section.kind, stream.ReadInt32(), stream, merge) ||
+                !stream.isGood()) {
+                result = kDamaged;
+                break;
+            }
+        }
+        if (merge.hasSaved && result == 0) {
+            noteSavedValues(table, merge);
+            settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
         }
     }
     if (merge.rowsApplied == 0)
         return result;
 
     // The rows before a damaged one stay: they must be seen in order as well.
-    if (merge.hasSaved && result == 0) {
-        noteSavedValues(table, merge);
-        settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
-    }
     rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;

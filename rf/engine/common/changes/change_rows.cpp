@@ -225,10 +225,10 @@ public:
         const Place place = find(record);
         if (!place.buffer)
             return;
-        const RFRow& row = place.buffer->row(place.row);
+        RFRow& row = place.buffer->row(place.row);
         const bool isDeletedThere = &m_target == &m_table.deleted, isDeletedHere = place.buffer == &m_table.deleted;
         if (isDeletedThere && !isDeletedHere) {
-            if (row.sharing == RFRowSharing::restored)
+            if (std::exchange(row.isRestored, false))
                 place.buffer->SetRowStatus(place.row, RFRowStatus::newModified);
             return;
         }

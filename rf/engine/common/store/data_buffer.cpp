@@ -137,10 +137,11 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
         row.noteChange();
     }
     row.flags.set(RFRowFlag::excluded, isDeleted);
-    if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::given) {
-        if (row.flags.word() == 0)
+    if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::copied) {
+        row.isRestored = true;
+        if (row.sharing >= RFRowSharing::given && row.flags.word() == 0)
             row.setModified(); // so that the other copy hears of it
-        row.sharing = RFRowSharing::restored;
+        row.noteChange();
     }
 }
 

@@ -22,11 +22,10 @@ enum class RFRowFlag : uint16_t {
 // Whether another copy of the report has the row's changes, and may save them.
 enum class RFRowSharing : uint8_t {
     none,
-    older,    // it has the row as it was before its last change
-    restored, // it may delete the row, which came back here since
-    copied,   // perhaps: they went into a full state, which may be a backup, or came from one
-    given,    // they were sent there
-    taken,    // they came from there
+    older,  // it has the row as it was before its last change
+    copied, // perhaps: they went into a full state, which may be a backup, or came from one
+    given,  // they were sent there
+    taken,  // they came from there
 };
 
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
@@ -78,7 +77,7 @@ struct RFRow {
     // Neither the database nor another copy of the report has what the row is now.
     void noteChange() {
         flags.set(RFRowFlag::sent, false);
-        if (sharing != RFRowSharing::none && sharing != RFRowSharing::restored)
+        if (sharing != RFRowSharing::none)
             sharing = RFRowSharing::older;
     }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
@@ -93,6 +92,7 @@ struct RFRow {
     int32_t peerChanges = -1;       // the same when the row last came from another copy or went into a full state
     RFFlags<RFRowFlag> flags;
     RFRowSharing sharing = RFRowSharing::none;
+    bool isRestored = false; // came back from the deleted rows while another copy may delete it
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {

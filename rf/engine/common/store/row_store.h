@@ -33,6 +33,8 @@ public:
     // Discards every row. The next one gets id 1.
     void reset();
     Rows& rows(RFBufferKind kind) { return m_rows[size_t(kind)]; }
+    // New rows that were deleted after they went into a full state: a server may be inserting them.
+    Rows& withdrawn() { return m_rows.back(); }
 
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
@@ -95,7 +97,7 @@ private:
 
     RFRowMemory m_memory;
     std::unique_ptr<RFItemFile> m_file;
-    std::array<Rows, 3> m_rows;
+    std::array<Rows, 4> m_rows; // by buffer, and the withdrawn ones
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
     std::map<int32_t, bool> m_deletions;
