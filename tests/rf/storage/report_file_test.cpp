@@ -279,10 +279,11 @@ TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
         report.DeleteRow(2);
         std::unique_ptr<RFInstance> madeServer;
         int count = 0;
-        if (isFullState)
+        if (isFullState) {
             madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
-        else
+        } else {
             ASSERT_EQ(keptServer.report->rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
+        }
         ASSERT_TRUE(rfGetFullState(*client.report));
         report.MoveRows(1, 1, 1, *client.report, 3, 0);
         ASSERT_TRUE(rfGetFullState(*client.report));
@@ -309,6 +310,40 @@ TEST_F(ReportFile, ANewRowThatIsDeletedWhileItIsInsertedIsDeletedThere) {
         ASSERT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
         ASSERT_EQ(report.DeletedCount(), isNumbered ? 0 : 1);
         EXPECT_TRUE(isNumbered || !client.report->columns->deleted.row(0).isNew());
+    }
+}
+
+// New rows of others can have the same ids, and what went into a backup only is nobody's to save.
+TEST_F(ReportFile, AnswersDoNotSpeakOfBackups) {
+    for (const bool isFullState : {false, true}) {
+        HostedReport client(kThreeGoods), keptServer(kThreeGoods);
+        RFRowframe& report = *client.report->rowframe;
+        RFDataBuffer& rows = client.report->columns->primary;
+        const auto madeServer =
+            rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+        for (const int id : {4, 5})
+            rows.SetItemKeepOriginal(report.InsertRow(0) - 1, 1, RFValueView::ofLong(id));
+        report.DeleteRow(2);
+        ASSERT_TRUE(rfGetFullState(*client.report));
+        report.DeleteRow(3);
+        report.MoveRows(1, 1, 1, *client.report, 1, 0);
+
+        RFInstance& server = isFullState ? *madeServer : *keptServer.report;
+        for (const int id : {6, 7})
+            server.columns->primary.SetItemKeepOriginal(server.rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(id));
+        if (!isFullState)
+            server.rowframe->DeleteRow(2);
+        save(server);
+        int count = 0;
+        if (!isFullState) {
+            ASSERT_FALSE(report.GetChangeBlob(count).empty());
+        }
+        ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
+        EXPECT_EQ(report.DeletedCount(), 0) << isFullState;
+        EXPECT_EQ(rows.row(0).status(), RFRowStatus::notModified) << isFullState;
+        if (isFullState) {
+            EXPECT_EQ(rows.row(3).status(), RFRowStatus::newModified) << "nobody has inserted it";
+        }
     }
 }
 

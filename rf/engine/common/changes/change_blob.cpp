@@ -77,7 +77,10 @@ void noteSavedValues(RFColumnTable& table, const RFChangeMerge& merge) {
 // Withdrawn rows count as deleted while an answer is read. Those that a server has inserted are to be deleted there.
 class WithdrawnRows {
 public:
-    explicit WithdrawnRows(RFColumnTable& table) : m_table(table), m_rows(std::exchange(table.rows().withdrawn(), {})) {
+    explicit WithdrawnRows(RFColumnTable& table) : m_table(table) {
+        if (table.rows().blobExchange() != RFBlobExchange::none)
+            return;
+        m_rows.swap(table.rows().withdrawn());
         table.deleted.InsertRows(table.deleted.rowCount(), m_rows);
     }
     WithdrawnRows(const WithdrawnRows&) = delete;
@@ -91,7 +94,7 @@ public:
 
 private:
     RFColumnTable& m_table;
-    const RFRowStore::Rows m_rows;
+    RFRowStore::Rows m_rows;
 };
 
 // All other rows with changes keep them.
@@ -113,6 +116,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     rowCount = 0;
     for (const Section& section : kSections)
         rowCount += rfTableCountChangeRows(table, section.kind);
+    table.rows().blobExchange() = rowCount == 0 ? RFBlobExchange::isAnswered : RFBlobExchange::awaitsAnswer;
     if (rowCount == 0)
         return {};
 
@@ -167,6 +171,8 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     }
     if (merge.rowsApplied == 0)
         return result;
+    if (table.rows().blobExchange() == RFBlobExchange::awaitsAnswer)
+        table.rows().blobExchange() = RFBlobExchange::isAnswered;
 
     // The rows before a damaged one stay: they must be seen in order as well.
     rfArrangeRows(*this);

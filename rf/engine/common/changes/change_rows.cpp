@@ -199,12 +199,6 @@ void mergeBlob(RFItem& item, const std::string& bytes) {
     cell.isChanged = true;
 }
 
-// Answers repeat what was saved long ago, and a full state may be a backup that nobody saves.
-bool isSavedAsItIs(const RFRow& row, const RowRecord& record) {
-    return row.sharing >= RFRowSharing::given ||
-           (row.sharing == RFRowSharing::copied && record.changes >= row.peerChanges);
-}
-
 // Merges the records of one section. Rows stay where they are until its end, so that they are found by their ids in no
 // time.
 class SectionMerger {
@@ -228,13 +222,13 @@ public:
         RFRow& row = place.buffer->row(place.row);
         const bool isDeletedThere = &m_target == &m_table.deleted, isDeletedHere = place.buffer == &m_table.deleted;
         if (isDeletedThere && !isDeletedHere) {
-            if (std::exchange(row.isRestored, false))
+            if (wasSent(std::exchange(row.restoredFrom, RFRowSharing::none)))
                 place.buffer->SetRowStatus(place.row, RFRowStatus::newModified);
             return;
         }
         if (isDeletedThere || (!isDeletedHere && isSavedAsItIs(row, record)))
             merge.saved.insert(&row);
-        else
+        else if (!isAnother(row, record))
             merge.savedOlder.emplace(&row, record.changes);
     }
 
@@ -297,6 +291,19 @@ public:
     }
 
 private:
+    // A full state may be a backup that nobody saves.
+    bool wasSent(RFRowSharing sharing) const {
+        return sharing >= RFRowSharing::given ||
+               (sharing == RFRowSharing::copied && m_table.rows().blobExchange() != RFBlobExchange::awaitsAnswer);
+    }
+    // Answers repeat what was saved long ago.
+    bool isSavedAsItIs(const RFRow& row, const RowRecord& record) const {
+        return wasSent(row.sharing) && (row.sharing != RFRowSharing::copied || record.changes >= row.peerChanges);
+    }
+    // A new row of the sender's own, which was never changed here, can have the id of one that is new here.
+    bool isAnother(const RFRow& row, const RowRecord& record) const {
+        return row.isNew() && record.changes == 0 && !m_table.rows().shared(row, 0);
+    }
     // The database gave a number to the row that this report inserted for the sender, which never heard of it.
     bool isNumberedHere(const RowRecord& record, int column) const {
         const ItemRecord& item = record.items[size_t(column)];
@@ -351,7 +358,7 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
         row.peerId = row.id;
         const bool isSent = row.flags.has(RFRowFlag::sent);
         // Of a saved row others must know which of their changes are in it.
-        writeHeader(stream, row.flags, row.id, isSent && row.peerChanges >= 0 ? row.peerChanges : row.changes);
+        writeHeader(stream, row.flags, row.id, isSent ? std::max(row.peerChanges, 0) : row.changes);
         if (isSent) {
             writeMark(stream, Mark::sentRow);
             continue;

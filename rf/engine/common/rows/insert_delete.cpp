@@ -18,11 +18,15 @@ namespace {
 constexpr int kRefused = -1;
 constexpr int kBadArgument = -5;
 
-// Whether a server may be inserting the row, so that it is to be deleted there afterwards. When the database numbers
-// new rows, nobody here can name it before the next retrieve.
+// Whether a server may be inserting the new row, so that it is to be deleted there afterwards. When the database
+// numbers the rows of a full state, nobody here can name them before the next retrieve.
 bool mayBeInserted(const RFColumnTable& table, const RFRow& row) {
+    if (row.sharing == RFRowSharing::none)
+        return false;
+    if (row.peerId != 0)
+        return true;
     const auto isNumber = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); };
-    return row.sharing != RFRowSharing::none && (row.peerId != 0 || std::ranges::none_of(table.columns, isNumber));
+    return table.rows().blobExchange() == RFBlobExchange::none && std::ranges::none_of(table.columns, isNumber);
 }
 
 // A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
@@ -155,6 +159,7 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
                     cell->isChanged = false;
             buffer->SetRowStatus(index, RFRowStatus::notModified);
             table.rows().forgetShared(row);
+            row.restoredFrom = RFRowSharing::none;
             if (row.sharing != RFRowSharing::none) // the other copy may say more than once that it saved them
                 row.sharing = RFRowSharing::older;
         }

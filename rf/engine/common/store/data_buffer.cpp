@@ -138,7 +138,7 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
     }
     row.flags.set(RFRowFlag::excluded, isDeleted);
     if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::copied) {
-        row.isRestored = true;
+        row.restoredFrom = std::max(row.restoredFrom, row.sharing);
         if (row.sharing >= RFRowSharing::given && row.flags.word() == 0)
             row.setModified(); // so that the other copy hears of it
         row.noteChange();

@@ -92,7 +92,7 @@ struct RFRow {
     int32_t peerChanges = -1;       // the same when the row last came from another copy or went into a full state
     RFFlags<RFRowFlag> flags;
     RFRowSharing sharing = RFRowSharing::none;
-    bool isRestored = false; // came back from the deleted rows while another copy may delete it
+    RFRowSharing restoredFrom = RFRowSharing::none; // that of its deletion, if it came back since
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {

@@ -14,6 +14,9 @@ enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
 
+// Whether another copy of the report was given changes as a blob. Full states that are made meanwhile are backups.
+enum class RFBlobExchange { none, awaitsAnswer, isAnswered };
+
 class RFRowStore {
 public:
     using Rows = std::vector<RFRow*>;
@@ -48,6 +51,7 @@ public:
     }
     // The ids of rows that this report has deleted from the database, and whether another copy asked for it.
     std::map<int32_t, bool>& deletions() { return m_deletions; }
+    RFBlobExchange& blobExchange() { return m_blobExchange; }
     // Where the row stands in a report: the one that owns the rows is 0.
     RFRowLayout& layout(RFRow& row, int report) {
         if (!row.layouts)
@@ -101,6 +105,7 @@ private:
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
     std::map<int32_t, bool> m_deletions;
+    RFBlobExchange m_blobExchange = RFBlobExchange::none;
     struct Shared {
         int32_t changes; // when the row went there. The count may have gone on without a change of values.
         std::vector<RFValue> values;
