@@ -264,3 +264,9 @@ int rfCompareValues(const RFValueView& a, const RFValueView& b) {
         return 0;
     }
 }
+
+bool rfIsSameValue(const RFValueView& a, const RFValueView& b) {
+    if (a.isNull() || b.isNull())
+        return a.isNull() && b.isNull();
+    return rfIsText(a.type) ? a.text == b.text : rfCompareValues(a, b) == 0;
+}

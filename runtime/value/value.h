@@ -103,3 +103,5 @@ private:
 
 // Orders two values of one type: nulls first, then by value. Texts compare in the user's order.
 int rfCompareValues(const RFValueView& a, const RFValueView& b);
+// Whether they are the same to the last character.
+bool rfIsSameValue(const RFValueView& a, const RFValueView& b);

@@ -42,12 +42,6 @@ std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionC
     return value ? table.owner().fitToColumn(item.column, *value) : std::nullopt;
 }
 
-bool rfIsSameValue(const RFValueView& a, const RFValueView& b) {
-    if (a.isNull() || b.isNull())
-        return a.isNull() && b.isNull();
-    return rfIsText(a.type) ? a.text == b.text : rfCompareValues(a, b) == 0;
-}
-
 int RFPostedRows::findAgain(const RFDataBuffer& rows, Seen seen) {
     for (int distance = 0; distance <= seen.index || seen.index + distance < rows.rowCount(); ++distance)
         for (const int index : {seen.index - distance, seen.index + distance})

@@ -10,7 +10,6 @@
 // As the context writes it, else as people of the report's region do. Nothing when there is no such column, or the
 // text is no value of it.
 std::optional<RFValue> rfPostedValue(const RFColumnTable&, const RFActionChange::Item&);
-bool rfIsSameValue(const RFValueView&, const RFValueView&);
 
 // Finds rows by the values that they were retrieved with: in one pass for all entries of a context.
 class RFPostedRows {

@@ -294,22 +294,30 @@ TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
     }
 }
 
-// Unless the database gave it a number, which nobody here knows.
-TEST_F(ReportFile, ANewRowThatIsDeletedWhileItIsInsertedIsDeletedThere) {
-    for (const bool isNumbered : {false, true}) {
-        HostedReport client(kThreeGoods);
+// The server gives back what it got, and the user has gone on since.
+TEST_F(ReportFile, ARefusedSaveTakesBackNothingThatWasDoneMeanwhile) {
+    for (const bool isFullState : {false, true}) {
+        HostedReport client(kThreeGoods), keptServer(kThreeGoods);
         RFRowframe& report = *client.report->rowframe;
-        client.report->columns->columns[1].flags.set(RFColumnFlag::identity, isNumbered);
-        const int added = report.InsertRow(0);
-        client.report->columns->primary.SetItemKeepOriginal(added - 1, 2, RFValueView::ofText(u"new"));
-        const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
-        report.DeleteRow(added);
-        EXPECT_EQ(report.DeletedCount(), 0) << "the full state may have been a backup";
-        save(*server);
+        RFDataBuffer& rows = client.report->columns->primary;
+        rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"first"));
+        rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"refused"));
+        report.DeleteRow(3);
+        std::unique_ptr<RFInstance> madeServer;
         int count = 0;
-        ASSERT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
-        ASSERT_EQ(report.DeletedCount(), isNumbered ? 0 : 1);
-        EXPECT_TRUE(isNumbered || !client.report->columns->deleted.row(0).isNew());
+        if (isFullState) {
+            madeServer = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
+        } else {
+            ASSERT_EQ(keptServer.report->rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
+        }
+        rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"second"));
+        report.MoveRows(1, 1, 1, *client.report, 3, 0);
+        report.DeleteRow(2);
+        RFInstance& server = isFullState ? *madeServer : *keptServer.report;
+        ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
+        ASSERT_EQ(report.RowCount(), 2) << isFullState;
+        EXPECT_EQ(rows.item(0, 2).text, u"second") << isFullState;
+        EXPECT_EQ(client.report->columns->deleted.item(0, 2).text, u"refused") << isFullState;
     }
 }
 

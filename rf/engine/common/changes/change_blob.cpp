@@ -74,29 +74,6 @@ void noteSavedValues(RFColumnTable& table, const RFChangeMerge& merge) {
     }
 }
 
-// Withdrawn rows count as deleted while an answer is read. Those that a server has inserted are to be deleted there.
-class WithdrawnRows {
-public:
-    explicit WithdrawnRows(RFColumnTable& table) : m_table(table) {
-        if (table.rows().blobExchange() != RFBlobExchange::none)
-            return;
-        m_rows.swap(table.rows().withdrawn());
-        table.deleted.InsertRows(table.deleted.rowCount(), m_rows);
-    }
-    WithdrawnRows(const WithdrawnRows&) = delete;
-    ~WithdrawnRows() {
-        RFDataBuffer& deleted = m_table.deleted;
-        const std::unordered_set<const RFRow*> withdrawn(m_rows.begin(), m_rows.end());
-        for (int index = deleted.rowCount() - 1; index >= 0 && !withdrawn.empty(); index--)
-            if (const RFRow& row = deleted.row(index); row.isNew() && withdrawn.contains(&row))
-                m_table.rows().withdrawn().push_back(deleted.RemoveRowAt(index));
-    }
-
-private:
-    RFColumnTable& m_table;
-    RFRowStore::Rows m_rows;
-};
-
 // All other rows with changes keep them.
 void settle(RFRowframe& report, auto isSaved) {
     std::unordered_set<const RFRow*> unsaved;
@@ -116,7 +93,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     rowCount = 0;
     for (const Section& section : kSections)
         rowCount += rfTableCountChangeRows(table, section.kind);
-    table.rows().blobExchange() = rowCount == 0 ? RFBlobExchange::isAnswered : RFBlobExchange::awaitsAnswer;
+    table.rows().setAwaitingAnswer(rowCount > 0);
     if (rowCount == 0)
         return {};
 
@@ -154,27 +131,22 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
 
     RFChangeMerge merge;
     int result = 0;
-    {
-        const WithdrawnRows withdrawn(table);
-        for (const Section& section : kSections) {
-            if (stream.ReadText() != section.label ||
-                !rfInstanceApplyChangeRows(table, section.kind, stream.ReadInt32(), stream, merge) ||
-                !stream.isGood()) {
-                result = kDamaged;
-                break;
-            }
-        }
-        if (merge.hasSaved && result == 0) {
-            noteSavedValues(table, merge);
-            settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
+    for (const Section& section : kSections) {
+        if (stream.ReadText() != section.label ||
+            !rfInstanceApplyChangeRows(table, section.kind, stream.ReadInt32(), stream, merge) || !stream.isGood()) {
+            result = kDamaged;
+            break;
         }
     }
     if (merge.rowsApplied == 0)
         return result;
-    if (table.rows().blobExchange() == RFBlobExchange::awaitsAnswer)
-        table.rows().blobExchange() = RFBlobExchange::isAnswered;
+    table.rows().setAwaitingAnswer(false);
 
     // The rows before a damaged one stay: they must be seen in order as well.
+    if (merge.hasSaved && result == 0) {
+        noteSavedValues(table, merge);
+        settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
+    }
     rfArrangeRows(*this);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return result;

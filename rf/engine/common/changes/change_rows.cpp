@@ -248,6 +248,8 @@ public:
 
     const RFRow* merge(const RowRecord& record) {
         Place place = find(record);
+        if (place.buffer && isOutdated(place.buffer->row(place.row), record))
+            return &place.buffer->row(place.row);
         if (!place.buffer) {
             RFRow& row = m_target.NewRow();
             // Both copies speak of it by the same id from now on.
@@ -294,11 +296,20 @@ private:
     // A full state may be a backup that nobody saves.
     bool wasSent(RFRowSharing sharing) const {
         return sharing >= RFRowSharing::given ||
-               (sharing == RFRowSharing::copied && m_table.rows().blobExchange() != RFBlobExchange::awaitsAnswer);
+               (sharing == RFRowSharing::copied && !m_table.rows().isAwaitingAnswer());
     }
     // Answers repeat what was saved long ago.
     bool isSavedAsItIs(const RFRow& row, const RowRecord& record) const {
         return wasSent(row.sharing) && (row.sharing != RFRowSharing::copied || record.changes >= row.peerChanges);
+    }
+    // Whether the row has changed here since it went there, and comes back as it was: others could not save it.
+    bool isOutdated(const RFRow& row, const RowRecord& record) const {
+        const std::vector<RFValue>* values = m_table.rows().shared(row, record.changes);
+        for (size_t column = 1; values && column < record.items.size(); column++)
+            if (travels(m_table.rows().columns()[column]) &&
+                !rfIsSameValue((*values)[column], record.items[column].value))
+                return false;
+        return values != nullptr;
     }
     // A new row of the sender's own, which was never changed here, can have the id of one that is new here.
     bool isAnother(const RFRow& row, const RowRecord& record) const {

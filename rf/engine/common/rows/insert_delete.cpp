@@ -18,31 +18,18 @@ namespace {
 constexpr int kRefused = -1;
 constexpr int kBadArgument = -5;
 
-// Whether a server may be inserting the new row, so that it is to be deleted there afterwards. When the database
-// numbers the rows of a full state, nobody here can name them before the next retrieve.
-bool mayBeInserted(const RFColumnTable& table, const RFRow& row) {
-    if (row.sharing == RFRowSharing::none)
-        return false;
-    if (row.peerId != 0)
-        return true;
-    const auto isNumber = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); };
-    return table.rows().blobExchange() == RFBlobExchange::none && std::ranges::none_of(table.columns, isNumber);
-}
-
 // A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
 // next update.
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     const RFRow& left = buffer.row(index);
-    if ((left.isNew() && !mayBeInserted(table, left)) || !table.canUpdate()) {
+    const bool isUnknown = left.isNew() && (left.sharing == RFRowSharing::none || left.peerId == 0);
+    if (isUnknown || !table.canUpdate()) {
         buffer.DestroyRow(index);
         return;
     }
     RFRow* row = buffer.RemoveRowAt(index);
     table.deleted.MarkDeleted(*row);
-    if (row->isNew() && row->peerId == 0) // the full state may have been a backup
-        table.rows().withdrawn().push_back(row);
-    else
-        table.deleted.AppendRow(row);
+    table.deleted.AppendRow(row);
 }
 
 // A report in query mode gets and loses rows of criteria.

@@ -66,9 +66,8 @@ void RFDataBuffer::SetOriginals(int index, const std::vector<RFValue>& values) {
     row.flags.set(RFRowFlag::keyChanged, false);
     m_store->dropOriginals(row);
     for (int column = 1; column < m_table.count(); column++) {
-        const RFValueView value = values[size_t(column)], now = item(index, column);
-        const bool isSame = rfCompareValues(value, now) == 0 && (!rfIsText(now.type) || value.text == now.text);
-        if (isSame || m_table.columns[column].isBlob())
+        const RFValueView value = values[size_t(column)];
+        if (m_table.columns[column].isBlob() || rfIsSameValue(value, item(index, column)))
             continue;
         m_store->setOriginal(row, column, value);
         if (m_table.columns[column].flags.has(RFColumnFlag::key))
@@ -138,6 +137,7 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
     }
     row.flags.set(RFRowFlag::excluded, isDeleted);
     if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::copied) {
+        m_store->keepShared(row);
         row.restoredFrom = std::max(row.restoredFrom, row.sharing);
         if (row.sharing >= RFRowSharing::given && row.flags.word() == 0)
             row.setModified(); // so that the other copy hears of it

@@ -14,9 +14,6 @@ enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
 
-// Whether another copy of the report was given changes as a blob. Full states that are made meanwhile are backups.
-enum class RFBlobExchange { none, awaitsAnswer, isAnswered };
-
 class RFRowStore {
 public:
     using Rows = std::vector<RFRow*>;
@@ -36,8 +33,6 @@ public:
     // Discards every row. The next one gets id 1.
     void reset();
     Rows& rows(RFBufferKind kind) { return m_rows[size_t(kind)]; }
-    // New rows that were deleted after they went into a full state: a server may be inserting them.
-    Rows& withdrawn() { return m_rows.back(); }
 
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
@@ -51,7 +46,9 @@ public:
     }
     // The ids of rows that this report has deleted from the database, and whether another copy asked for it.
     std::map<int32_t, bool>& deletions() { return m_deletions; }
-    RFBlobExchange& blobExchange() { return m_blobExchange; }
+    // Another copy was given changes as a blob and has not answered. Full states that are made meanwhile are backups.
+    bool isAwaitingAnswer() const { return m_isAwaitingAnswer; }
+    void setAwaitingAnswer(bool isAwaiting) { m_isAwaitingAnswer = isAwaiting; }
     // Where the row stands in a report: the one that owns the rows is 0.
     RFRowLayout& layout(RFRow& row, int report) {
         if (!row.layouts)
@@ -101,11 +98,11 @@ private:
 
     RFRowMemory m_memory;
     std::unique_ptr<RFItemFile> m_file;
-    std::array<Rows, 4> m_rows; // by buffer, and the withdrawn ones
+    std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0;
     std::map<int32_t, bool> m_deletions;
-    RFBlobExchange m_blobExchange = RFBlobExchange::none;
+    bool m_isAwaitingAnswer = false;
     struct Shared {
         int32_t changes; // when the row went there. The count may have gone on without a change of values.
         std::vector<RFValue> values;
