@@ -286,6 +286,20 @@ TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
     }
 }
 
+// It could not save them, and changed them for itself. What is sent last counts.
+TEST(ChangeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
+    Orders client, server;
+    client.rename(1, u"B");
+    client.rename(2, u"C");
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    for (const int row : {1, 2})
+        server.table().primary.SetItemKeepOriginal(row, 3, RFValueView::ofNumber(7));
+    client.rowframe().DeleteRow(2);
+    EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
+    EXPECT_EQ(server.unsaved(), "C1B-");
+    EXPECT_EQ(server.column(3), u"1.5,3,4");
+}
+
 // Answers hold no values of saved rows, and the next update has to find the row.
 TEST(ChangeBlob, NumbersFromTheDatabaseStay) {
     Orders client, server;

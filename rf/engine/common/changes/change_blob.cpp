@@ -62,8 +62,8 @@ void noteSavedValues(RFColumnTable& table, const RFChangeMerge& merge) {
             const auto saved = merge.savedOlder.find(&row);
             if (saved == merge.savedOlder.end() || row.sharing == RFRowSharing::none)
                 continue;
-            if (const auto* values = table.rows().shared(row, saved->second)) {
-                buffer->SetOriginals(index, *values);
+            if (const RFSharedRow* shared = table.rows().shared(row, saved->second)) {
+                buffer->SetOriginals(index, shared->values);
             } else if (row.isNew()) {
                 row.flags.set(RFRowFlag::isNew, false);
                 for (int column = 1; column < table.count(); column++)

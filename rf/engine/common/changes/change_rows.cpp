@@ -191,8 +191,13 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     return record;
 }
 
+bool holdsBlob(const RFItem& item, const std::string& bytes) {
+    const RFBlobCell* known = rfBlobCell(item);
+    return known && known->content.read() == bytes;
+}
+
 void mergeBlob(RFItem& item, const std::string& bytes) {
-    if (const RFBlobCell* known = rfBlobCell(item); known && known->content.read() == bytes)
+    if (holdsBlob(item, bytes))
         return;
     RFBlobCell& cell = rfMakeBlobCell(item);
     cell.content = RFKeptBytes(bytes);
@@ -248,8 +253,11 @@ public:
 
     const RFRow* merge(const RowRecord& record) {
         Place place = find(record);
-        if (place.buffer && isOutdated(place.buffer->row(place.row), record))
-            return &place.buffer->row(place.row);
+        if (place.buffer && comesBack(place.buffer->row(place.row), record)) {
+            RFRow& row = place.buffer->row(place.row);
+            row.peerId = record.peerId; // the sender knows it, and is to hear of its deletion
+            return &row;
+        }
         if (!place.buffer) {
             RFRow& row = m_target.NewRow();
             // Both copies speak of it by the same id from now on.
@@ -302,14 +310,24 @@ private:
     bool isSavedAsItIs(const RFRow& row, const RowRecord& record) const {
         return wasSent(row.sharing) && (row.sharing != RFRowSharing::copied || record.changes >= row.peerChanges);
     }
-    // Whether the row has changed here since it went there, and comes back as it was: others could not save it.
-    bool isOutdated(const RFRow& row, const RowRecord& record) const {
-        const std::vector<RFValue>* values = m_table.rows().shared(row, record.changes);
-        for (size_t column = 1; values && column < record.items.size(); column++)
-            if (travels(m_table.rows().columns()[column]) &&
-                !rfIsSameValue((*values)[column], record.items[column].value))
+    // Whether others could not save the row and return it as it was sent. What happened to it since is newer.
+    bool comesBack(const RFRow& row, const RowRecord& record) const {
+        if (row.sharing == RFRowSharing::copied)
+            m_table.rows().keepShared(row);
+        const RFSharedRow* sent =
+            row.sharing < RFRowSharing::given ? m_table.rows().shared(row, record.changes) : nullptr;
+        if (!sent || sent->sharing == RFRowSharing::taken)
+            return false;
+        if (!(record.flags.has(RFRowFlag::excluded) ? sent->wasDeleted : sent->wasThere))
+            return false;
+        for (size_t column = 1; column < record.items.size(); column++) {
+            const ItemRecord& item = record.items[column];
+            if (item.blob
+                    ? !holdsBlob(row.item(int(column)), *item.blob)
+                    : travels(m_table.rows().columns()[column]) && !rfIsSameValue(sent->values[column], item.value))
                 return false;
-        return values != nullptr;
+        }
+        return true;
     }
     // A new row of the sender's own, which was never changed here, can have the id of one that is new here.
     bool isAnother(const RFRow& row, const RowRecord& record) const {

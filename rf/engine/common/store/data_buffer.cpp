@@ -130,19 +130,19 @@ int RFDataBuffer::AppendRow(RFRow* row) {
 }
 
 void RFDataBuffer::MarkDeleted(RFRow& row) const {
-    const bool isDeleted = m_kind == RFBufferKind::deleted, wasDeleted = row.flags.has(RFRowFlag::excluded);
-    if (isDeleted && !wasDeleted) {
-        m_store->keepShared(row);
-        row.noteChange();
-    }
+    const bool isDeleted = m_kind == RFBufferKind::deleted;
+    if (isDeleted == row.flags.has(RFRowFlag::excluded))
+        return;
+    m_store->keepShared(row);
     row.flags.set(RFRowFlag::excluded, isDeleted);
-    if (wasDeleted && !isDeleted && row.sharing >= RFRowSharing::copied) {
-        m_store->keepShared(row);
-        row.restoredFrom = std::max(row.restoredFrom, row.sharing);
-        if (row.sharing >= RFRowSharing::given && row.flags.word() == 0)
-            row.setModified(); // so that the other copy hears of it
-        row.noteChange();
-    }
+    if (isDeleted)
+        return row.noteChange();
+    if (row.sharing < RFRowSharing::copied)
+        return;
+    row.restoredFrom = std::max(row.restoredFrom, row.sharing);
+    if (row.sharing >= RFRowSharing::given && row.flags.word() == 0)
+        row.setModified(); // so that the other copy hears of it
+    row.noteChange();
 }
 
 void RFDataBuffer::InsertRowAt(int index, RFRow* row) {

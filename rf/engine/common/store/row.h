@@ -92,7 +92,7 @@ struct RFRow {
     int32_t peerChanges = -1;       // the same when the row last came from another copy or went into a full state
     RFFlags<RFRowFlag> flags;
     RFRowSharing sharing = RFRowSharing::none;
-    RFRowSharing restoredFrom = RFRowSharing::none; // that of its deletion, if it came back since
+    RFRowSharing restoredFrom = RFRowSharing::none; // of its deletion, if it came back since
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {

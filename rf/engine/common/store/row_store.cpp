@@ -196,11 +196,16 @@ void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
 void RFRowStore::keepShared(const RFRow& row) {
     if (row.sharing < RFRowSharing::copied)
         return;
-    std::vector<RFValue> values(m_columns.size());
+    RFSharedRow& shared = m_shared[{row.id, row.changes}];
+    (row.flags.has(RFRowFlag::excluded) ? shared.wasDeleted : shared.wasThere) = true;
+    if (shared.sharing >= row.sharing)
+        return;
+    shared.sharing = row.sharing;
+    shared.changes = row.peerChanges;
+    shared.values.resize(m_columns.size());
     for (size_t column = 1; column < m_columns.size(); column++)
         if (!rfIsBlob(m_columns[column]))
-            values[column] = row.item(int(column)).view(m_columns[column]);
-    m_shared[{row.id, row.changes}] = {row.peerChanges, std::move(values)};
+            shared.values[column] = row.item(int(column)).view(m_columns[column]);
     // Most full states are backups, and a program may change rows for days without saving them.
     constexpr ptrdiff_t kMostOfARow = 8;
     const auto oldest = m_shared.lower_bound({row.id, 0});
@@ -208,10 +213,10 @@ void RFRowStore::keepShared(const RFRow& row) {
         m_shared.erase(oldest);
 }
 
-const std::vector<RFValue>* RFRowStore::shared(const RFRow& row, int32_t changes) const {
+const RFSharedRow* RFRowStore::shared(const RFRow& row, int32_t changes) const {
     const auto found = m_shared.lower_bound({row.id, changes});
     const bool isIt = found != m_shared.end() && found->first.first == row.id && found->second.changes <= changes;
-    return isIt ? &found->second.values : nullptr;
+    return isIt ? &found->second : nullptr;
 }
 
 void RFRowStore::forgetShared(const RFRow& row) {

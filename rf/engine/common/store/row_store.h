@@ -14,6 +14,14 @@ enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
 
+// What a row was when it went to another copy of the report, or came from one.
+struct RFSharedRow {
+    int32_t changes = 0;         // when it went. The count may have gone on without a change of values.
+    std::vector<RFValue> values; // by column, without blobs
+    RFRowSharing sharing = RFRowSharing::none;
+    bool wasThere = false, wasDeleted = false; // or one after the other
+};
+
 class RFRowStore {
 public:
     using Rows = std::vector<RFRow*>;
@@ -59,10 +67,10 @@ public:
     void makeOriginals(RFRow& row);
     void setOriginal(RFRow& row, int column, const RFValueView& value);
     void dropOriginals(RFRow& row);
-    // What a row was when it went to another copy of the report, by column and without blobs. Keep it before the row
-    // changes: when that copy has not answered yet, it is found by how often the row had been changed.
+    // To be kept before a shared row changes: until the other copy has answered, it is found by how often the row had
+    // been changed.
     void keepShared(const RFRow& row);
-    const std::vector<RFValue>* shared(const RFRow& row, int32_t changes) const;
+    const RFSharedRow* shared(const RFRow& row, int32_t changes) const;
     void forgetShared(const RFRow& row);
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
@@ -103,11 +111,7 @@ private:
     int32_t m_lastId = 0;
     std::map<int32_t, bool> m_deletions;
     bool m_isAwaitingAnswer = false;
-    struct Shared {
-        int32_t changes; // when the row went there. The count may have gone on without a change of values.
-        std::vector<RFValue> values;
-    };
-    std::map<std::pair<int32_t, int32_t>, Shared> m_shared; // by the row's id and how often it had been changed
+    std::map<std::pair<int32_t, int32_t>, RFSharedRow> m_shared; // by the row's id and how often it had been changed
     std::vector<RFColumnTable*> m_reports;
     std::vector<int> m_leftIndexes; // of reports that went
     size_t m_layoutCount = 1;       // of each row that was laid out
