@@ -276,6 +276,7 @@ TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
     for (const bool isFullState : {false, true}) {
         HostedReport client(kThreeGoods), keptServer(kThreeGoods);
         RFRowframe& report = *client.report->rowframe;
+        client.report->columns->columns[1].flags.set(RFColumnFlag::identity);
         report.DeleteRow(2);
         std::unique_ptr<RFInstance> madeServer;
         int count = 0;
@@ -290,7 +291,9 @@ TEST_F(ReportFile, RowsThatComeBackWhileTheyAreDeletedAreInsertedAgain) {
         RFInstance& server = isFullState ? *madeServer : *keptServer.report;
         save(server);
         ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
-        EXPECT_EQ(client.report->columns->primary.row(2).status(), RFRowStatus::newModified) << isFullState;
+        const RFDataBuffer& rows = client.report->columns->primary;
+        EXPECT_EQ(rows.row(2).status(), RFRowStatus::newModified) << isFullState;
+        EXPECT_TRUE(rows.item(2, 1).isNull()) << "the database gives it another number";
     }
 }
 
@@ -317,6 +320,7 @@ TEST_F(ReportFile, ARefusedSaveTakesBackNothingThatWasDoneMeanwhile) {
         ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
         ASSERT_EQ(report.RowCount(), 2) << isFullState;
         EXPECT_EQ(rows.item(0, 2).text, u"second") << isFullState;
+        EXPECT_EQ(rows.row(1).status(), RFRowStatus::dataModified) << "the server is to hear that it is back";
         EXPECT_EQ(client.report->columns->deleted.item(0, 2).text, u"refused") << isFullState;
     }
 }

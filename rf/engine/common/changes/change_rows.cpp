@@ -191,13 +191,8 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     return record;
 }
 
-bool holdsBlob(const RFItem& item, const std::string& bytes) {
-    const RFBlobCell* known = rfBlobCell(item);
-    return known && known->content.read() == bytes;
-}
-
 void mergeBlob(RFItem& item, const std::string& bytes) {
-    if (holdsBlob(item, bytes))
+    if (const RFBlobCell* known = rfBlobCell(item); known && known->content.read() == bytes)
         return;
     RFBlobCell& cell = rfMakeBlobCell(item);
     cell.content = RFKeptBytes(bytes);
@@ -228,7 +223,7 @@ public:
         const bool isDeletedThere = &m_target == &m_table.deleted, isDeletedHere = place.buffer == &m_table.deleted;
         if (isDeletedThere && !isDeletedHere) {
             if (wasSent(std::exchange(row.restoredFrom, RFRowSharing::none)))
-                place.buffer->SetRowStatus(place.row, RFRowStatus::newModified);
+                renew(place);
             return;
         }
         if (isDeletedThere || (!isDeletedHere && isSavedAsItIs(row, record)))
@@ -255,7 +250,11 @@ public:
         Place place = find(record);
         if (place.buffer && comesBack(place.buffer->row(place.row), record)) {
             RFRow& row = place.buffer->row(place.row);
-            row.peerId = record.peerId; // the sender knows it, and is to hear of its deletion
+            row.peerId = record.peerId;
+            if (row.sharing == RFRowSharing::copied)
+                row.sharing = RFRowSharing::given; // no backup: the sender has it
+            if (row.flags.word() == 0)
+                row.setModified(); // so that the sender hears of it
             return &row;
         }
         if (!place.buffer) {
@@ -301,6 +300,18 @@ public:
     }
 
 private:
+    struct Place {
+        RFDataBuffer* buffer = nullptr;
+        int row = 0;
+    };
+
+    // The database is to insert the row again. Somebody else's may have its number by now.
+    void renew(const Place& place) const {
+        place.buffer->SetRowStatus(place.row, RFRowStatus::newModified);
+        for (int column = 1; column < m_table.count(); column++)
+            if (m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
+                place.buffer->SetItem(place.row, column, RFValueView(m_table.rows().columns()[size_t(column)]));
+    }
     // A full state may be a backup that nobody saves.
     bool wasSent(RFRowSharing sharing) const {
         return sharing >= RFRowSharing::given ||
@@ -320,11 +331,13 @@ private:
             return false;
         if (!(record.flags.has(RFRowFlag::excluded) ? sent->wasDeleted : sent->wasThere))
             return false;
-        for (size_t column = 1; column < record.items.size(); column++) {
-            const ItemRecord& item = record.items[column];
-            if (item.blob
-                    ? !holdsBlob(row.item(int(column)), *item.blob)
-                    : travels(m_table.rows().columns()[column]) && !rfIsSameValue(sent->values[column], item.value))
+        for (int column = 1; column < int(record.items.size()); column++) {
+            const ItemRecord& item = record.items[size_t(column)];
+            const auto blob = sent->blobs.find(column);
+            const bool isSame = item.blob ? blob != sent->blobs.end() && blob->second.read() == item.blob
+                                          : !travels(m_table.rows().columns()[column]) ||
+                                                rfIsSameValue(sent->values[size_t(column)], item.value);
+            if (!isSame)
                 return false;
         }
         return true;
@@ -339,11 +352,6 @@ private:
         return m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity) &&
                !record.flags.has(RFRowFlag::isNew) && item.value.isNull() && !item.original;
     }
-
-    struct Place {
-        RFDataBuffer* buffer = nullptr;
-        int row = 0;
-    };
 
     Place find(const RowRecord& record) const {
         if (size_t(record.peerId) < m_places.size())
@@ -386,8 +394,9 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
             continue;
         row.peerId = row.id;
         const bool isSent = row.flags.has(RFRowFlag::sent);
-        // Of a saved row others must know which of their changes are in it.
-        writeHeader(stream, row.flags, row.id, isSent ? std::max(row.peerChanges, 0) : row.changes);
+        // Others must know which of their changes are in it.
+        const bool isTheirs = isSent || row.sharing == RFRowSharing::taken;
+        writeHeader(stream, row.flags, row.id, isTheirs ? std::max(row.peerChanges, 0) : row.changes);
         if (isSent) {
             writeMark(stream, Mark::sentRow);
             continue;

@@ -203,9 +203,12 @@ void RFRowStore::keepShared(const RFRow& row) {
     shared.sharing = row.sharing;
     shared.changes = row.peerChanges;
     shared.values.resize(m_columns.size());
-    for (size_t column = 1; column < m_columns.size(); column++)
-        if (!rfIsBlob(m_columns[column]))
-            shared.values[column] = row.item(int(column)).view(m_columns[column]);
+    for (int column = 1; column < int(m_columns.size()); column++) {
+        if (!rfIsBlob(m_columns[size_t(column)]))
+            shared.values[size_t(column)] = row.item(column).view(m_columns[size_t(column)]);
+        else if (const RFBlobCell* cell = rfBlobCell(row.item(column)))
+            shared.blobs[column] = cell->content;
+    }
     // Most full states are backups, and a program may change rows for days without saving them.
     constexpr ptrdiff_t kMostOfARow = 8;
     const auto oldest = m_shared.lower_bound({row.id, 0});

@@ -2,6 +2,7 @@
 // store.
 #pragma once
 
+#include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/common/store/item_file.h"
 #include "rf/engine/common/store/row.h"
 #include "rf/engine/common/store/row_memory.h"
@@ -17,7 +18,8 @@ class RFColumnTable;
 // What a row was when it went to another copy of the report, or came from one.
 struct RFSharedRow {
     int32_t changes = 0;         // when it went. The count may have gone on without a change of values.
-    std::vector<RFValue> values; // by column, without blobs
+    std::vector<RFValue> values; // by column
+    std::map<int, RFKeptBytes> blobs;
     RFRowSharing sharing = RFRowSharing::none;
     bool wasThere = false, wasDeleted = false; // or one after the other
 };
