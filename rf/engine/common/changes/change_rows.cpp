@@ -134,6 +134,9 @@ struct ItemRecord {
     std::optional<std::string> blob = {};
 };
 
+// The change count of a saved row that nobody had sent: a new row of others can have the same id.
+constexpr int32_t kNoneOfYours = -1;
+
 struct RowRecord {
     RFFlags<RFRowFlag> flags;
     int32_t peerId = 0;
@@ -174,7 +177,7 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
     record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
     stream.ReadInt32(); // the id, the same as the next
     record.peerId = stream.ReadInt32();
-    record.changes = std::clamp(stream.ReadInt32(), 0, RFRowStore::kHighestRestoredId);
+    record.changes = std::clamp(stream.ReadInt32(), record.isSent() ? kNoneOfYours : 0, RFRowStore::kHighestRestoredId);
     stream.ReadInt32();
     if (record.isSent()) {
         if (Mark(stream.ReadByte()) != Mark::sentRow)
@@ -197,6 +200,12 @@ void mergeBlob(RFItem& item, const std::string& bytes) {
     RFBlobCell& cell = rfMakeBlobCell(item);
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
+}
+
+// Answers repeat what was saved long ago, and a full state may be a backup that nobody saves.
+bool isSavedAsItIs(const RFRow& row, const RowRecord& record) {
+    return row.sharing >= RFRowSharing::given ||
+           (row.sharing == RFRowSharing::copied && record.changes >= row.peerChanges);
 }
 
 // Merges the records of one section. Rows stay where they are until its end, so that they are found by their ids in no
@@ -228,7 +237,7 @@ public:
         }
         if (isDeletedThere || (!isDeletedHere && isSavedAsItIs(row, record)))
             merge.saved.insert(&row);
-        else if (!isAnother(row, record))
+        else if (!row.isNew() || record.changes != kNoneOfYours)
             merge.savedOlder.emplace(&row, record.changes);
     }
 
@@ -312,14 +321,10 @@ private:
             if (m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity))
                 place.buffer->SetItem(place.row, column, RFValueView(m_table.rows().columns()[size_t(column)]));
     }
-    // A full state may be a backup that nobody saves.
-    bool wasSent(RFRowSharing sharing) const {
-        return sharing >= RFRowSharing::given ||
-               (sharing == RFRowSharing::copied && !m_table.rows().isAwaitingAnswer());
-    }
-    // Answers repeat what was saved long ago.
-    bool isSavedAsItIs(const RFRow& row, const RowRecord& record) const {
-        return wasSent(row.sharing) && (row.sharing != RFRowSharing::copied || record.changes >= row.peerChanges);
+    // Whether a deletion went away: a full state may have been a backup that nobody saves.
+    bool wasSent(RFRowSharing deletion) const {
+        return deletion >= RFRowSharing::given ||
+               (deletion == RFRowSharing::copied && !m_table.rows().isAwaitingAnswer());
     }
     // Whether others could not save the row and return it as it was sent. What happened to it since is newer.
     bool comesBack(const RFRow& row, const RowRecord& record) const {
@@ -341,10 +346,6 @@ private:
                 return false;
         }
         return true;
-    }
-    // A new row of the sender's own, which was never changed here, can have the id of one that is new here.
-    bool isAnother(const RFRow& row, const RowRecord& record) const {
-        return row.isNew() && record.changes == 0 && !m_table.rows().shared(row, 0);
     }
     // The database gave a number to the row that this report inserted for the sender, which never heard of it.
     bool isNumberedHere(const RowRecord& record, int column) const {
@@ -396,7 +397,7 @@ void rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_
         const bool isSent = row.flags.has(RFRowFlag::sent);
         // Others must know which of their changes are in it.
         const bool isTheirs = isSent || row.sharing == RFRowSharing::taken;
-        writeHeader(stream, row.flags, row.id, isTheirs ? std::max(row.peerChanges, 0) : row.changes);
+        writeHeader(stream, row.flags, row.id, isTheirs ? row.peerChanges : row.changes);
         if (isSent) {
             writeMark(stream, Mark::sentRow);
             continue;

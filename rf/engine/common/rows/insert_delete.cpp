@@ -125,6 +125,7 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     instance.states.of<RFShownChanges>().isProviderStale = true;
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
+    table.rows().setAwaitingAnswer(false);
     for (int index = table.deleted.rowCount() - 1; index >= 0; index--) {
         const RFRow& row = table.deleted.row(index);
         if (unsaved.contains(&row))

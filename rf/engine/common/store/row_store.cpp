@@ -85,6 +85,7 @@ void RFRowStore::reset() {
         m_file->truncate();
     m_lastId = 0;
     m_deletions.clear();
+    m_isAwaitingAnswer = false;
     m_shared.clear();
 }
 
