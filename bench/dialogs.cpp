@@ -4,8 +4,8 @@
 #include "bench/ratio.h"
 #include "platform/application.h"
 #include "platform/dialogs/user.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/function_templates.h"
+#include "rf/engine/rows/operations/row_changes.h"
 
 #include <QtWidgets>
 

@@ -3,7 +3,7 @@
 #include "include/rowframe/editing.h"
 #include "bench/ratio.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 #include <QApplication>

@@ -4,9 +4,9 @@
 #include "include/rowframe.h"
 #include "platform/application.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
 #include <QPainter>

@@ -5,11 +5,11 @@
 #include "platform/draw/text/text.h"
 #include "platform/pdf/pdf_file.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/print_job.h"
 #include "runtime/text/text.h"
 

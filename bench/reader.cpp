@@ -4,7 +4,7 @@
 #include "include/rowframe/accessibility.h"
 #include "platform/windows/frame.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 #include <QAccessible>

@@ -2,12 +2,12 @@
 // in memory.
 #include "bench/ratio.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/text.h"
 
 #include <sqlite3.h>

@@ -3,9 +3,9 @@
 #include "include/rowframe.h"
 #include "include/rowframe/files.h"
 #include "platform/files.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <libxml/xmlreader.h>

@@ -1,10 +1,10 @@
 // Writes docs/reference.md from the engine's own tables:  build/dev/bin/reference > docs/reference.md
 #include "rf/api/assembly.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <iostream>

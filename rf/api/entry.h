@@ -4,9 +4,9 @@
 
 #include "include/rowframe.h"
 #include "rf/control/control_window.h"
-#include "rf/engine/common/exceptions.h"
-#include "rf/engine/common/host/host_text.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/host/host_text.h"
 
 #include <limits>
 #include <type_traits>

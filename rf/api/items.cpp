@@ -1,7 +1,6 @@
 #include "rf/api/items.h"
 
 #include "rf/api/entry.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/query/query_mode.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "include/rowframe.h"
-#include "rf/engine/common/store/items.h"
+#include "rf/engine/rows/store/items.h"
 
 class RFRowframe;
 

@@ -1,15 +1,15 @@
 // What the buttons of a report do by themselves. Every action gives the result that the host is told.
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/host/host_object.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/totals/totals.h"
 
 namespace {
 

@@ -1,8 +1,6 @@
 // What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
@@ -10,6 +8,8 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/text.h"
 
 namespace {

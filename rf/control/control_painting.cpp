@@ -2,11 +2,11 @@
 #include "platform/draw/painter_device.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 
 #include "include/rowframe.h"
 #include "platform/windows/input.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 
 #include <algorithm>
 #include <bit>

@@ -11,11 +11,11 @@
 #include "rf/control/messages.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
-#include "rf/engine/common/rows/arriving_rows.h"
-#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/operations/arriving_rows.h"
 
 #include <algorithm>
 #include <exception>

@@ -9,8 +9,8 @@
 #include "platform/windows/window.h"
 #include "rf/control/handles.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/instance.h"
 
 #include <optional>
 

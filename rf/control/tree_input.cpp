@@ -1,10 +1,10 @@
 #include "rf/control/tree_input.h"
 
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/output/preview/preview.h"
 
 namespace {

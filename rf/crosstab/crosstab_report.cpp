@@ -2,18 +2,18 @@
 
 #include "rf/crosstab/generator.h"
 #include "rf/crosstab/grid.h"
-#include "rf/engine/common/above/data_source.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/rows/sort_order.h"
-#include "rf/engine/common/totals/totals.h"
-#include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
 #include <deque>

@@ -6,8 +6,8 @@
 #include "rf/crosstab/arrangement.h"
 #include "rf/crosstab/lists.h"
 #include "rf/crosstab/templates.h"
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/rows/store/column_table.h"
 
 class RFCrosstabGrid;
 

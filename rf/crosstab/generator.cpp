@@ -1,8 +1,6 @@
 #include "rf/crosstab/generator.h"
 
 #include "rf/crosstab/placing.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/select/generated_names.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
@@ -10,7 +8,9 @@
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/query/generated_names.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"

@@ -1,9 +1,9 @@
 #include "rf/crosstab/grid.h"
 
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
 #include <numeric>

@@ -1,9 +1,9 @@
 #include "rf/crosstab/lists.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/node.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"
 

@@ -1,8 +1,8 @@
 #include "rf/crosstab/stored_source.h"
 
 #include "rf/crosstab/crosstab_report.h"
-#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/rows/operations/sort_order.h"
 
 RFColumnTable* rfCrosstabSourceToSave(RFInstance& instance) {
     const RFCrosstabRF* crosstab = RFCrosstabRF::of(instance);

@@ -2,7 +2,7 @@
 // The members of RFRowframe lead here and tell the results.
 #pragma once
 
-#include "rf/engine/common/above/data_source.h"
+#include "rf/engine/report/above/data_source.h"
 
 int rfRetrieveRows(RFRowframe&, bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments);
 int rfRetrieveMoreRows(RFRowframe&, bool all);

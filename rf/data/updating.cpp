@@ -1,12 +1,12 @@
 // Updating as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/exceptions.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/row_changes.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // One run of the generator: its style, its two fonts, and the text that grows.
 #pragma once
 
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "rf/gen/style.h"
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/draw/text/font.h"
-#include "rf/engine/common/presentation.h"
-#include "rf/engine/common/units.h"
+#include "rf/engine/report/presentation.h"
+#include "rf/engine/report/units.h"
 
 #include <optional>
 #include <vector>

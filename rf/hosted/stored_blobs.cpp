@@ -1,6 +1,6 @@
 #include "rf/hosted/stored_blobs.h"
 
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/hosted/objects/ole.h"
 #include "runtime/text/text.h"
 

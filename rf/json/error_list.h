@@ -1,7 +1,7 @@
 // An import goes on after a bad value. This counts what was wrong, and keeps the first messages.
 #pragma once
 
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 
 enum class RFJsonMessage {
     invalid = 5807,

@@ -1,8 +1,8 @@
 #include "rf/json/export.h"
 
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
 

@@ -2,8 +2,8 @@
 // parse one, finds each value's column (placing.h) and appends the rows (row_loader.h). This is what both ways share.
 #pragma once
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 // What a document with a header says that it is.
 inline constexpr std::u16string_view kJsonDataObjectIdentity = u"70c86603-983b-4bd9-adbc-259436e43cbd";

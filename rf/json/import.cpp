@@ -1,10 +1,10 @@
 #include "rf/json/import.h"
 
 #include "include/rowframe/engine.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/exceptions.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/json/format.h"
 #include "rf/json/values.h"
 #include "runtime/module.h"

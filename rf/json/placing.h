@@ -2,7 +2,7 @@
 // than those of the row before.
 #pragma once
 
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/json_parser.h"
 
 #include <span>

@@ -2,7 +2,7 @@
 // value is not added. No host code runs meanwhile, and nobody hears of the new rows yet.
 #pragma once
 
-#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/json/error_list.h"
 #include "rf/json/placing.h"
 

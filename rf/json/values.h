@@ -1,7 +1,7 @@
 // What a column makes of a JSON value.
 #pragma once
 
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/json_parser.h"
 
 struct ShrRegion;

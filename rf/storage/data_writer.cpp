@@ -1,4 +1,4 @@
-#include "rf/engine/common/above/derivation.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
 

@@ -2,7 +2,7 @@
 // folder: NAME.srf is its entry then. Names of entries ignore case.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/storage/storage.h"
 
 #include <memory>

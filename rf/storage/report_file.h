@@ -2,7 +2,7 @@
 // rows. docs/report-files.md lists the elements. Saving never changes the report.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/storage/storage.h"
 
 #include <functional>

@@ -1,7 +1,7 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/rows/sort_order.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/report_file.h"
 

@@ -1,6 +1,6 @@
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"

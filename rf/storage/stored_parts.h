@@ -2,8 +2,8 @@
 // missing, and false fails the save or the load.
 #pragma once
 
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/storage/storage.h"
 

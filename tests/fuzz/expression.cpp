@@ -1,9 +1,9 @@
 // Every line is an expression: it is refused, or it has a value in each row and compiles again to the same tree.
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "tests/fuzz/text.h"
 
 #include <cstdlib>

@@ -2,8 +2,8 @@
 #include "rf/output/import/import.h"
 #include "platform/files.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
 #include "rf/output/saveas/facade.h"
 
 #include <cstdlib>

@@ -1,7 +1,7 @@
 // Whatever comes as JSON: every import takes it or refuses it, counts right, and what it took can be imported again.
 #include "include/rowframe/engine.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "tests/fuzz/text.h"
 
 #include <cstdlib>

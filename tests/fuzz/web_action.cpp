@@ -1,11 +1,11 @@
 // Whatever a browser posts, no protected value changes, no row loses the key it was retrieved with, and the next page
 // can be made. The first line of the input is the action.
 #include "rf/api/assembly.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/html_pages.h"
 #include "rf/output/web/web_actions.h"
 #include "tests/fuzz/text.h"

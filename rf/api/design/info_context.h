@@ -4,7 +4,7 @@
 
 #include "include/rowframe/design.h"
 #include "rf/api/entry.h"
-#include "rf/engine/common/above/derivation.h"
+#include "rf/engine/report/above/derivation.h"
 #include "runtime/live.h"
 
 #include <cstring>

@@ -1,8 +1,6 @@
 // Exported functions: what columns are, and how they show, check and translate their values.
 #include "platform/draw/text/text.h"
 #include "rf/api/entry.h"
-#include "rf/engine/common/code_table.h"
-#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
@@ -12,6 +10,8 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/store/code_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -7,8 +7,8 @@
 #include "rf/crosstab/crosstab_report.h"
 #include "rf/crosstab/generator.h"
 #include "rf/crosstab/grid.h"
-#include "rf/engine/common/host/host_text.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/host/host_text.h"
 #include "runtime/live.h"
 
 #include <list>

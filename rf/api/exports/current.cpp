@@ -1,11 +1,11 @@
 // Exported functions: the item that people look at, and the text in it.
 #include "rf/api/entry.h"
 #include "rf/control/mouse/cell_selection.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <bit>

@@ -8,7 +8,7 @@
 #include "rf/api/host_arguments.h"
 #include "rf/control/dialogs/criteria_dialog.h"
 #include "rf/control/message_table.h"
-#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/query/query_mode.h"
 
 #include <map>
 

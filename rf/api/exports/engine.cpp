@@ -1,5 +1,5 @@
 // The factories of include/rowframe/engine.h.
-#include "rf/api/engine/report_interface.h"
+#include "rf/api/report_interfaces/report_interface.h"
 
 void* CreateRowframeInterface(RFInstance* report, int16_t type) {
     return rfCaught<void*>([&]() -> void* {

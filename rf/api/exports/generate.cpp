@@ -3,8 +3,8 @@
 #include "rf/api/entry.h"
 #include "rf/api/host_arguments.h"
 #include "rf/api/transactions.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/select/generated_names.h"
+#include "rf/engine/query/generated_names.h"
+#include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "runtime/text/text.h"
 

@@ -1,8 +1,8 @@
 // Exported functions: items, and the values of computed fields.
 #include "rf/api/items.h"
 #include "rf/api/entry.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "vm/call.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Exported functions: the log.
 #include "rf/api/entry.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 

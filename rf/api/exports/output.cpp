@@ -1,8 +1,8 @@
 // Exported functions: reports on paper, as PDF and as pictures.
 #include "platform/application.h"
 #include "rf/api/entry.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/report/messages.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
 #include "rf/output/print/print_request.h"

@@ -1,11 +1,11 @@
 // Exported functions: what lies under a point of the window.
 #include "rf/api/entry.h"
-#include "rf/engine/common/host/host_object.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 

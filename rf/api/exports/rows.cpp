@@ -1,12 +1,12 @@
 // Exported functions: rows, and which of them are shown in which order.
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/required_item.h"
-#include "rf/engine/common/rows/search.h"
-#include "rf/engine/common/rows/sort_order.h"
-#include "rf/engine/common/store/items.h"
-#include "rf/engine/common/totals/group_order.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/required_item.h"
+#include "rf/engine/rows/operations/search.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/engine/rows/totals/group_order.h"
 
 #include <algorithm>
 #include <bit>

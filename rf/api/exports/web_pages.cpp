@@ -2,7 +2,7 @@
 #include "include/rowframe/web.h"
 #include "platform/files.h"
 #include "rf/api/entry.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 #include "rf/output/html/html_pages.h"
 #include "rf/output/web/client_template.h"
 #include "rf/output/web/web_actions.h"

@@ -1,9 +1,9 @@
 #include "rf/api/paths/path.h"
 
-#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -3,10 +3,10 @@
 #pragma once
 
 #include "include/rowframe/paths.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/live.h"
 #include "vm/call.h"
 #include "vm/host.h"

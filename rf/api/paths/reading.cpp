@@ -1,8 +1,8 @@
 // The values at the end of a path: one item, those of a column or computed field, or rows of them.
 #include "rf/api/items.h"
 #include "rf/api/paths/path.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/query/query_mode.h"
 
 #include <numeric>
 

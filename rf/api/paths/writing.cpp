@@ -1,11 +1,11 @@
 // Values that are assigned to rows through a path. All of them are checked before the first row changes.
 #include "rf/api/items.h"
 #include "rf/api/paths/path.h"
-#include "rf/engine/common/above/data_table.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/being_saved.h"
-#include "rf/engine/common/rows/initial_values.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/data_table.h"
+#include "rf/engine/rows/operations/being_saved.h"
+#include "rf/engine/rows/operations/initial_values.h"
+#include "rf/engine/rows/operations/row_changes.h"
 
 #include <numeric>
 

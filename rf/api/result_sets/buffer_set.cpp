@@ -3,7 +3,7 @@
 #include "rf/api/items.h"
 #include "rf/api/result_sets/result_sets.h"
 #include "rf/api/slots/interface_id.h"
-#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/query/query_mode.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Rows go to the component server through the six functions that the host has installed.
 #include "rf/api/result_sets/result_sets.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 #include <cstring>

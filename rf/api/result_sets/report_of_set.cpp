@@ -2,9 +2,9 @@
 #include "rf/api/assembly.h"
 #include "rf/api/items.h"
 #include "rf/api/result_sets/result_sets.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/select/generated_names.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/query/generated_names.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 #include <set>

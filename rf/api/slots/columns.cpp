@@ -1,9 +1,9 @@
 // Slots: columns and objects.
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "rf/api/slots/adapters.h"
 
 #include "rf/crosstab/crosstab_report.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 
 namespace RFSemanticFunctions {
 

@@ -2,11 +2,11 @@
 #include "platform/draw/pictures/picture.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/picture_files.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/picture_files.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 
 #include <bit>
 

@@ -4,9 +4,9 @@
 #include "rf/api/items.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/api/slots/interface_id.h"
-#include "rf/engine/common/above/data_table.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/objects/columns/column_requests.h"
+#include "rf/engine/report/above/data_table.h"
+#include "rf/engine/rows/operations/row_changes.h"
 
 #include <atomic>
 #include <bit>

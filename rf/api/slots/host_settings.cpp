@@ -1,9 +1,9 @@
 // Slots: what hosts leave with a report.
-#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/report/host/host_settings.h"
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/region.h"
 
 namespace {

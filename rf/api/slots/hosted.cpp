@@ -1,7 +1,7 @@
 // Slots: hosted controls and ink.
 #include "include/rowframe/hosted.h"
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/hosted/objects/ink_picture.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/text/text.h"

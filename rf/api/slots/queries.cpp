@@ -1,7 +1,7 @@
 // Slots: query mode and its criteria, and the dialog for expressions.
 #include "rf/api/slots/adapters.h"
 #include "rf/control/dialogs/criteria_grid.h"
-#include "rf/engine/common/query/query_mode.h"
+#include "rf/engine/query/query_mode.h"
 #include "runtime/value/number_text.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Slots: reports come and go, answer questions and are changed.
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <numeric>

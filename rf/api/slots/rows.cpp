@@ -2,11 +2,11 @@
 #include "rf/api/items.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/control/dialogs/dialogs.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/rows/search.h"
-#include "rf/engine/common/store/items.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/search.h"
+#include "rf/engine/rows/store/items.h"
 
 #include <algorithm>
 #include <cstring>

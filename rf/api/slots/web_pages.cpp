@@ -1,8 +1,8 @@
 // Slots: web pages.
 #include "include/rowframe/web.h"
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/host/host_text.h"
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/html/html_pages.h"
 #include "rf/output/web/web_args.h"

@@ -1,8 +1,8 @@
 // Slots: windows, messages and events.
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/host/host_settings.h"
 #include "rf/graph/report/graph_object.h"
 
 namespace {

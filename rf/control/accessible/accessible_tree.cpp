@@ -4,9 +4,9 @@
 #include "rf/control/accessible/next_label.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/raised_flag.h"
-#include "rf/engine/common/shown_changes.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/raised_flag.h"
+#include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 

@@ -3,10 +3,10 @@
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/code_table.h"
-#include "rf/engine/common/shown_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/store/code_table.h"
+#include "rf/engine/rows/store/column_table.h"
 
 RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const RFElement& element)
     : m_root(std::static_pointer_cast<RFRowframeAccessible>(root.shared_from_this())), m_element(element),

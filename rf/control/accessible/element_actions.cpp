@@ -4,8 +4,6 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
@@ -13,6 +11,8 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 namespace {
 

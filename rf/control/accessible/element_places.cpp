@@ -2,8 +2,6 @@
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
@@ -11,6 +9,8 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/output/preview/preview.h"
 
 namespace {

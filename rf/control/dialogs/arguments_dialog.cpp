@@ -5,8 +5,8 @@
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/report_dialog.h"
-#include "rf/engine/common/above/questions.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 

@@ -2,13 +2,13 @@
 
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/criteria_grid.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/query/criteria_sql.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/query/criteria_sql.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/transaction.h"
 

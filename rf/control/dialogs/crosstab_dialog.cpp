@@ -4,10 +4,10 @@
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
 #include "rf/crosstab/crosstab_report.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/report/messages.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "resources/dialogs/tables.h"
 #include "rf/control/mouse/mouse.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/store/items.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/store/items.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -3,10 +3,10 @@
 #include "include/rowframe/files.h"
 #include "platform/dialogs/file_box.h"
 #include "platform/dialogs/user.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/help.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

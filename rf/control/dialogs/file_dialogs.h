@@ -1,7 +1,7 @@
 // What a user is asked when rows are saved or imported. Without one, every question counts as cancelled.
 #pragma once
 
-#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/report/above/save_as.h"
 
 // Fills in file, type, headings and encoding.
 bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info);

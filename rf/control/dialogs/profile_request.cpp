@@ -2,10 +2,10 @@
 
 #include "include/rowframe/files.h"
 #include "platform/files.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/items.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/settings.h"
 #include "runtime/value/number_text.h"

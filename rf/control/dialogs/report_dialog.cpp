@@ -4,12 +4,12 @@
 #include "platform/dialogs/user.h"
 #include "rf/control/control_window.h"
 #include "rf/control/message_table.h"
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/help.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
 
 namespace {
 thread_local std::vector<RFReportDialog*> openDialogs;

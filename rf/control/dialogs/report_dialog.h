@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/dialogs/dialog.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/settings/report_settings.h"
+#include "rf/engine/report/instance.h"
 
 class RFReportDialog : protected CVDialogOwner {
 public:

@@ -3,11 +3,11 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/text.h"
 
 namespace {

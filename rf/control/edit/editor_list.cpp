@@ -3,12 +3,12 @@
 #include "rf/control/edit/list_box.h"
 #include "rf/control/edit/report_list.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include "platform/windows/calendar.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/number_input.h"
 
 void RFInPlaceEditor::loadMask() {

@@ -4,8 +4,8 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/column_table.h"
 
 namespace {
 

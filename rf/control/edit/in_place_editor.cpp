@@ -5,10 +5,6 @@
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/host/host_object.h"
-#include "rf/engine/common/raised_flag.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -17,6 +13,10 @@
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/raised_flag.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 
 namespace {
 

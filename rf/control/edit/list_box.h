@@ -5,7 +5,7 @@
 #include "platform/timer.h"
 #include "rf/control/edit/choice_list.h"
 #include "rf/control/handles.h"
-#include "rf/engine/common/code_table.h"
+#include "rf/engine/rows/store/code_table.h"
 
 class RFListBoxCtrl final : public RFChoiceList, public RFMessageTarget, private CVWindowOwner {
 public:

@@ -3,10 +3,10 @@
 #include "include/rowframe/editing.h"
 #include "rf/control/control_window.h"
 #include "rf/control/quick_filter.h"
-#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/rows/current/current_item.h"
 
 namespace {
 

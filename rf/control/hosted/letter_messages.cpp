@@ -3,10 +3,10 @@
 #include "include/rowframe/rich_text.h"
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/hit_test.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 

@@ -1,11 +1,11 @@
 #include "rf/control/mouse/cell_selection.h"
 
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/rows/operations/row_changes.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 #include "rf/control/mouse/cell_selection.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -7,6 +6,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -7,8 +7,6 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/host/host_object.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -17,6 +15,8 @@
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/output/preview/preview.h"
 
 namespace {

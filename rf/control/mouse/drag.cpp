@@ -3,7 +3,7 @@
 #include "platform/timer.h"
 #include "rf/control/control_window.h"
 #include "rf/control/page_view_3d.h"
-#include "rf/engine/common/current/current_item.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/output/preview/preview.h"
 
 namespace {

@@ -4,14 +4,14 @@
 #include "rf/control/mouse/tooltip.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/picture_files.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/expr/pointers.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/report/picture_files.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/preview/preview.h"
 
 namespace {

@@ -1,8 +1,6 @@
 // The height of a row, and the place and size of an object.
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -10,6 +8,8 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
 #include "rf/control/edit/choice_list.h"
-#include "rf/engine/common/colors.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/report/colors.h"
 
 namespace {
 

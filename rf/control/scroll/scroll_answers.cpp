@@ -1,8 +1,8 @@
 #include "rf/control/scroll/scroll_answers.h"
 
 #include "rf/control/control_window.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/report_answers.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 

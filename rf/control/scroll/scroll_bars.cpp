@@ -2,12 +2,12 @@
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/raised_flag.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/raised_flag.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>

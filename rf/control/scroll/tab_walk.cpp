@@ -1,13 +1,13 @@
 // Where the tab key leads: through the stops of a line of rows, those of the bands around it, and on to the next line.
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/host/host_object.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/rows/current/current_item.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "rf/data/rest/rest_source.h"
 
-#include "rf/data/classic/connection.h"
+#include "rf/data/database/connection.h"
 #include "rf/engine/definition/rowframe.h"
 
 namespace {

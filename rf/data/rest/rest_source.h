@@ -2,7 +2,7 @@
 // rather than going to the database.
 #pragma once
 
-#include "rf/engine/common/above/data_source.h"
+#include "rf/engine/report/above/data_source.h"
 
 #include <atomic>
 

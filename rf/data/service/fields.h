@@ -1,7 +1,7 @@
 // The fields of a service's answer as the columns of a table.
 #pragma once
 
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/statement.h"
 #include "runtime/soap/answer.h"
 

@@ -2,9 +2,9 @@
 #include "platform/application.h"
 #include "rf/data/service/fields.h"
 #include "rf/data/service/service.h"
-#include "rf/engine/common/above/derivation.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/derivation.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "rf/data/service/service.h"
 
 #include "platform/module.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
 

@@ -2,9 +2,9 @@
 // the service's methods, and texts become items.
 #pragma once
 
-#include "rf/engine/common/above/data_source.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/table/web_service_clause.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/soap/client.h"
 
 #include <set>

@@ -1,14 +1,14 @@
 #include "rf/engine/definition/compiler.h"
 
-#include "rf/engine/common/above/data_source.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/names.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "vm/context.h"
 
 #include <charconv>

@@ -1,8 +1,8 @@
 // Turns the text of a definition into a report.
 #pragma once
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/attributes/contexts.h"
+#include "rf/engine/report/instance.h"
 
 #include <memory>
 #include <string>

@@ -1,9 +1,9 @@
 // From a compiled definition to a report that hosts work with.
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/rows/sort_order.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
 #include "vm/context.h"
 
 #include <utility>

@@ -1,10 +1,10 @@
 #include "rf/engine/definition/names.h"
 
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 // Calculated columns become computed fields when the definition has been read.
 int RFReportNames::columnNumber(std::u16string_view name) const {

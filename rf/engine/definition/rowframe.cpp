@@ -1,8 +1,5 @@
 #include "rf/engine/definition/rowframe.h"
 
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -10,6 +7,9 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "vm/context.h"
 

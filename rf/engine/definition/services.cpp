@@ -1,14 +1,14 @@
 // What a report has rooms above the model do for it.
-#include "rf/engine/common/above/data_source.h"
-#include "rf/engine/common/above/data_table.h"
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/above/paper.h"
-#include "rf/engine/common/above/save_as.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/query/criteria_sql.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/query/criteria_sql.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/above/data_table.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/above/save_as.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/current/typed_text.h"
 
 int32_t RFRowframe::Relayout(bool isFull) {
     instance.layout->placeRows(isFull);

@@ -1,7 +1,5 @@
 #include "rf/engine/definition/statements.h"
 
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -17,6 +15,8 @@
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

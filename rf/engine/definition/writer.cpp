@@ -1,8 +1,5 @@
 #include "rf/engine/definition/writer.h"
 
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/compiler.h"
@@ -13,6 +10,9 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "rf/engine/expr/asking_pages.h"
 
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 // report from inside a function ends it, with RFInvalidObjectException.
 #pragma once
 
-#include "rf/engine/common/store/data_buffer.h"
 #include "rf/engine/expr/node.h"
+#include "rf/engine/rows/store/data_buffer.h"
 
 #include <initializer_list>
 #include <memory>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 #include <exception>
 

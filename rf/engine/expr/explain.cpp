@@ -1,8 +1,8 @@
 #include "rf/engine/expr/explain.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"

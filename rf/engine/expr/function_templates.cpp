@@ -1,8 +1,8 @@
 #include "rf/engine/expr/function_templates.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/expr/compiler/parser.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 
 namespace {
 

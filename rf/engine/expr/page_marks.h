@@ -1,7 +1,7 @@
 // Outputs whose pages are made by another program cannot know page numbers. They get marks in their place.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 struct RFExprNode;
 

@@ -1,11 +1,11 @@
 // Values of properties for the row that the instance is evaluating.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

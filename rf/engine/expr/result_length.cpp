@@ -1,7 +1,7 @@
 #include "rf/engine/expr/result_length.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <numeric>

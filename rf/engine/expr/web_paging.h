@@ -1,7 +1,7 @@
 // While a report is written as a web page, its pages are those that a browser turns.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 struct RFWebPaging {
     // Null while no page is being written.

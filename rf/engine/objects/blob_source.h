@@ -2,8 +2,8 @@
 // apart from the select. The kinds themselves are in rf/hosted.
 #pragma once
 
-#include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/rows/store/blob_cell.h"
 
 class RFRowframe;
 

@@ -1,7 +1,7 @@
 // What columns and computed fields have in common.
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/objects/common_attributes.h"
+#include "rf/engine/report/instance.h"
 
 using rfattribute::ownerAs;
 

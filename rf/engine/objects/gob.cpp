@@ -1,13 +1,13 @@
 #include "rf/engine/objects/gob.h"
 
 #include "platform/draw/color.h"
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/dependencies.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

@@ -1,7 +1,5 @@
 // What objects show as text, in which font, and how much room that takes.
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -11,6 +9,8 @@
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <cmath>

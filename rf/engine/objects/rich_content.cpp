@@ -1,15 +1,15 @@
 #include "rf/engine/objects/rich_content.h"
 
 #include "platform/richtext/rtf.h"
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <cmath>
 

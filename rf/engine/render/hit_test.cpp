@@ -1,9 +1,6 @@
 #include "rf/engine/render/hit_test.h"
 
 #include "platform/draw/color.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -17,6 +14,9 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,7 +1,4 @@
 // Finds what must be painted again when one object changes.
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -14,6 +11,9 @@
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <optional>

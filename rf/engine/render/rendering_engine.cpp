@@ -1,6 +1,6 @@
 #include "rf/engine/render/rendering_engine.h"
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/settings.h"
 
 namespace {

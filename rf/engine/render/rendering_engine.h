@@ -4,10 +4,10 @@
 
 #include "platform/draw/device.h"
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/pictures.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/theme.h"
 
 // The window that shows a report, as far as the engine knows it.

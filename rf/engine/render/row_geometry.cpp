@@ -1,8 +1,5 @@
 #include "rf/engine/render/row_geometry.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
@@ -15,6 +12,9 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
 #include <ranges>

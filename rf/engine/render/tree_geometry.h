@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/draw/geometry.h"
-#include "rf/engine/common/tree/tree_nodes.h"
-#include "rf/engine/common/units.h"
+#include "rf/engine/report/units.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <functional>
 

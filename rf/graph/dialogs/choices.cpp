@@ -1,8 +1,8 @@
 #include "rf/graph/dialogs/choices.h"
 
 #include "platform/draw/painter_device.h"
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/dialogs/type_icons.h"
 #include "rf/graph/model/axis.h"
 #include "rf/graph/model/graph_names.h"

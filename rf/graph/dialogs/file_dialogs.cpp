@@ -1,7 +1,7 @@
 #include "rf/graph/dialogs/file_dialogs.h"
 
 #include "platform/dialogs/file_box.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "platform/dialogs/user.h"
 #include "platform/module.h"
 #include "resources/dialogs/graph_pages.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/model/host_records.h"
 #include "runtime/text/text.h"
 

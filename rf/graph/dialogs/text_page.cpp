@@ -4,7 +4,7 @@
 #include "platform/draw/text/text.h"
 #include "platform/module.h"
 #include "resources/dialogs/graph_pages.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/dialogs/page.h"
 #include "rf/graph/model/anchor.h"
 #include "runtime/text/text.h"

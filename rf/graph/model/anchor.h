@@ -9,7 +9,7 @@
 // by its shared pointer, and look series and points up again when BGRGRAPH::version moved.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "rf/graph/model/display_definition.h"
 
 #include <array>

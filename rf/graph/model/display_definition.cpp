@@ -1,6 +1,6 @@
 #include "rf/graph/model/display_definition.h"
 
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 

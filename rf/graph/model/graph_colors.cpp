@@ -1,6 +1,6 @@
 #include "rf/graph/model/graph_colors.h"
 
-#include "rf/engine/common/colors.h"
+#include "rf/engine/report/colors.h"
 #include "rf/graph/model/graph_codes.h"
 #include "runtime/text/text.h"
 #include "runtime/theme.h"

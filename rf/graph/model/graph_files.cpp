@@ -1,7 +1,7 @@
 #include "rf/graph/model/graph_files.h"
 
 #include "platform/wait_cursor.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
 #include "rf/output/import/import_data.h"

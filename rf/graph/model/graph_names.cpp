@@ -1,6 +1,6 @@
 #include "rf/graph/model/graph_names.h"
 
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/model/graph.h"
 
 std::u16string BGREnumeration::nameOf(int code) const {

@@ -1,6 +1,6 @@
 #include "rf/graph/model/host_records.h"
 
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 #include "rf/graph/model/graph_values.h"
 #include "vm/value.h"
 

@@ -1,5 +1,5 @@
 // Made-up data, by which people judge the looks of a chart that has none yet.
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
 

@@ -1,7 +1,7 @@
 // From a chart to pixels, and from a click back to the chart.
 #include "platform/clipboard.h"
 #include "platform/draw/painter_device.h"
-#include "rf/engine/common/wait_cursor.h"
+#include "rf/engine/report/wait_cursor.h"
 #include "rf/graph/render/draw_root.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "rf/graph/report/chart_rows.h"
 
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
 #include "rf/graph/report/chart_settings.h"

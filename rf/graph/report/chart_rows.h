@@ -1,7 +1,7 @@
 // From the rows of a report to the series, categories and points of a chart. The rows stay in their order.
 #pragma once
 
-#include "rf/engine/common/totals/aggregate.h"
+#include "rf/engine/rows/totals/aggregate.h"
 
 #include <string>
 #include <vector>

@@ -1,7 +1,7 @@
 #include "rf/graph/report/chart_settings.h"
 
-#include "rf/engine/common/colors.h"
 #include "rf/engine/objects/object_font.h"
+#include "rf/engine/report/colors.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/report/chart_rows.h"
 #include "rf/graph/report/graph_object.h"

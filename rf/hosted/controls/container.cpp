@@ -2,8 +2,8 @@
 
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/host/host_text.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/host/host_text.h"
 #include "rf/hosted/controls/open_control.h"
 
 namespace {

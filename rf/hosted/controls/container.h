@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "rf/hosted/controls/registry.h"
 #include "runtime/live.h"
 

@@ -1,7 +1,7 @@
 #include "rf/hosted/controls/open_control.h"
 
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/rows/store/column_table.h"
 
 static_assert(sizeof(RFOleControlInfo) == 70 && sizeof(RFControlNotice) == 24);
 

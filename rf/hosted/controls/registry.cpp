@@ -1,7 +1,7 @@
 #include "rf/hosted/controls/registry.h"
 
 #include "platform/module.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 #include "runtime/log.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/text/text.h"

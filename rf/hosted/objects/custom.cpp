@@ -1,10 +1,10 @@
 #include "rf/hosted/objects/custom.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/hosted/controls/container.h"
 #include "runtime/text/text.h"
 #include "vm/call.h"

@@ -1,11 +1,11 @@
 #include "rf/hosted/objects/hosted_gob.h"
 
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "rf/hosted/objects/ink_picture.h"
 
 #include "platform/desktop.h"
-#include "rf/engine/common/colors.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/colors.h"
 #include "rf/hosted/controls/container.h"
 
 #include <cmath>

@@ -2,7 +2,7 @@
 // of its range (ole_transfer.h).
 #pragma once
 
-#include "rf/engine/common/totals/aggregate.h"
+#include "rf/engine/rows/totals/aggregate.h"
 #include "rf/hosted/controls/container.h"
 #include "rf/hosted/objects/hosted_gob.h"
 #include "rf/storage/image/places.h"

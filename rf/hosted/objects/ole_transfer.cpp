@@ -1,8 +1,8 @@
 #include "rf/hosted/objects/ole_transfer.h"
 
 #include "platform/richtext/rtf.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/text.h"
 
 #include <numeric>

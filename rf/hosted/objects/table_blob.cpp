@@ -1,13 +1,13 @@
 #include "rf/hosted/objects/table_blob.h"
 
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/rich_texts.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/hosted/controls/open_control.h"
 #include "runtime/text/text.h"
 

@@ -1,9 +1,6 @@
 // Bands, texts and what is remembered of an object; item_styles.cpp knows the look of each kind.
 #include "rf/output/bands/item_preparer.h"
 
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -18,6 +15,9 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 

@@ -2,9 +2,9 @@
 // never touched: lengths are converted on the way out.
 #pragma once
 
-#include "rf/engine/common/units.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/paint/repeated_values.h"
+#include "rf/engine/report/units.h"
 #include "rf/output/bands/web_style.h"
 
 #include <set>

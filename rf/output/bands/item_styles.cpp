@@ -1,9 +1,6 @@
 // The look and the place of each kind of object, for the evaluation row.
 #include "rf/output/bands/item_preparer.h"
 
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -12,8 +9,11 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/objects/kinds/shapes.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

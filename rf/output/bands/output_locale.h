@@ -1,7 +1,7 @@
 #pragma once
 
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
 
 // While it lives, the report writes values as the host's output locale says.
 class RFOutputLocale {

@@ -1,14 +1,14 @@
 // Columns that drop a list down: the browser's own, or a field with an arrow and a frame that follows the page.
 #include "rf/output/html/html_renderer.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/html_pages.h"
 #include "runtime/text/text.h"
 

@@ -1,9 +1,6 @@
 // The elements of every kind of object but columns.
 #include "rf/output/html/html_renderer.h"
 
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -16,6 +13,9 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/web_pictures.h"
 

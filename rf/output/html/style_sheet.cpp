@@ -1,8 +1,8 @@
 // The writers that know style sheets and places.
 #include "include/rowframe/web.h"
 #include "platform/draw/color.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/client_script.h"
 #include "runtime/text/text.h"

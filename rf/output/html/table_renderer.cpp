@@ -1,11 +1,11 @@
 #include "rf/output/html/table_renderer.h"
 
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "rf/output/import/import.h"
 
-#include "rf/engine/common/above/save_as.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/host/host_text.h"
-#include "rf/engine/common/wait_cursor.h"
+#include "rf/engine/report/above/save_as.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/host/host_text.h"
+#include "rf/engine/report/wait_cursor.h"
 #include "rf/output/import/import_data.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/files.h"
-#include "rf/engine/common/host/host_text.h"
+#include "rf/engine/report/host/host_text.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/text/code_page.h"
 

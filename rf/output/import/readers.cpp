@@ -1,7 +1,7 @@
 #include "rf/output/import/readers.h"
 
 #include "platform/files.h"
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

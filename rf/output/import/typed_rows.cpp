@@ -1,6 +1,6 @@
 // Rows that a host hands over as arrays of typed values.
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/import/import.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"

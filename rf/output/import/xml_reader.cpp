@@ -1,12 +1,12 @@
 // The reader of XML: it chooses between template and places, maps the template's items to columns, and tells the user
 // and the trace what went wrong. Charts have no report, and so neither template nor trace.
 #include "platform/files.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/readers.h"
 #include "rf/output/import/xml_rows.h"

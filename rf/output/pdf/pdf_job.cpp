@@ -1,11 +1,11 @@
 #include "rf/output/pdf/pdf_job.h"
 
 #include "platform/files.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"

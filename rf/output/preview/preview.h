@@ -5,7 +5,7 @@
 
 #include "platform/printers.h"
 #include "platform/windows/scrolling.h"
-#include "rf/engine/common/above/paper.h"
+#include "rf/engine/report/above/paper.h"
 #include "rf/output/preview/canvas.h"
 #include "rf/output/print/sheets.h"
 

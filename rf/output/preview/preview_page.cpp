@@ -1,9 +1,9 @@
 // What a window in print preview shows: the sheet as it will print, with its frame and rulers.
 #include "platform/draw/pictures/sheet_picture.h"
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/messages.h"
 #include "rf/output/preview/preview.h"
 #include "rf/output/preview/rulers.h"
 

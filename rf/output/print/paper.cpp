@@ -1,7 +1,7 @@
 #include "rf/output/print/paper.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 #include <array>

@@ -1,9 +1,9 @@
 // Printing as hosts ask for it: which printer, how, and what the user sees meanwhile.
 #include "platform/dialogs/user.h"
 #include "platform/print_dialogs.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/messages.h"
 #include "rf/output/print/host_printer.h"
 #include "rf/output/print/paper.h"
 #include "rf/output/print/print_job.h"

@@ -1,6 +1,5 @@
 #include "rf/output/print/sheets.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/paper.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 #include <cstdint>
 #include <functional>

@@ -1,7 +1,7 @@
 // Saves the rows of a report as they are stored, in the formats that hold a table.
 #pragma once
 
-#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/report/above/save_as.h"
 #include "runtime/export/exporter.h"
 
 // The exporter's format for a save-as type; nothing for types that hold more than a table. Numbers that name no type

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "include/rowframe/files.h"
-#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/report/above/save_as.h"
 
 // Asks the user when file or type is missing. False when there is no answer.
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info);

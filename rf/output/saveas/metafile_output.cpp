@@ -2,8 +2,6 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/engine/common/above/paper.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -13,6 +11,8 @@
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/above/paper.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
 #include "runtime/metafile/metafile.h"
 

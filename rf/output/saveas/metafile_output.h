@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/draw/geometry.h"
-#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/report/above/save_as.h"
 
 struct RFMetafile {
     std::string bytes; // of a Windows metafile: without the placeable header

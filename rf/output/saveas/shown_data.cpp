@@ -2,9 +2,9 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/wait_cursor.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/shown_lines.h"
 #include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"

@@ -1,7 +1,7 @@
 // Saves what a report shows instead of what it stores: formats, words of code tables, headings and totals, all as text.
 #pragma once
 
-#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/report/above/save_as.h"
 
 // Asks the user when file or type is missing. Types that hold a table give 1 or -1, the others are saved as ever; XML
 // and numbers that name no type give -3.

@@ -1,14 +1,14 @@
 // Columns, the objects that show them and the fields that are computed from them, as the client script knows them.
 #include "rf/output/web/client_script.h"
 
-#include "rf/engine/common/current/validation_message.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/validation_message.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/regional_formats.h"
 #include "runtime/text/text.h"
 

@@ -1,8 +1,8 @@
 #include "rf/output/web/page_context.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/expr_script.h"
 #include "rf/output/web/page_request.h"
 

@@ -1,7 +1,5 @@
 #include "rf/output/web/page_parts.h"
 
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -9,6 +7,8 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "rf/output/web/page_context.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // What the definition says about links, fields and paging, read the same way for pages of every markup.
 #pragma once
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/expr/web_paging.h"
+#include "rf/engine/report/instance.h"
 #include "rf/output/bands/item_preparer.h"
 #include "rf/output/web/markup.h"
 #include "rf/output/web/web_args.h"

@@ -1,10 +1,10 @@
 #include "rf/output/web/page_request.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 RFPageRequest& RFPageRequest::of(RFInstance& instance) {
     return instance.states.of<RFPageRequest>();

@@ -1,6 +1,6 @@
 #include "rf/output/web/posted_rows.h"
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/number_input.h"
 
 #include <bit>

@@ -1,7 +1,7 @@
 // The rows and values that a posted context means.
 #pragma once
 
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_context.h"
 
 #include <map>

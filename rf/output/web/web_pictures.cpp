@@ -3,9 +3,9 @@
 #include "include/rowframe/web.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/picture.h"
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/paint/added_object.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

@@ -1,7 +1,6 @@
 // The elements of every kind of object but columns. The evaluation row is the object's.
 #include "rf/output/xhtml/xhtml_renderer.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/web/web_pictures.h"
 #include "rf/output/xhtml/elements.h"

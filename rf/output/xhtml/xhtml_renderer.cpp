@@ -1,9 +1,6 @@
 // Bands, and what grows in them.
 #include "rf/output/xhtml/xhtml_renderer.h"
 
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -18,6 +15,9 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_parts.h"

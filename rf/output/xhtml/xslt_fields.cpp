@@ -1,7 +1,7 @@
 #include "rf/output/xhtml/xslt_fields.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/markup.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"

@@ -1,8 +1,8 @@
 // The templates of objects: a copy of the first element, in which the data of any row takes the place of the first's.
 #include "rf/output/xhtml/xslt_writer.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/markup.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"

@@ -1,10 +1,10 @@
 // The template of a report that has none: an element for each row, and one in it for each column.
 #include "rf/output/xml/template.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/characters.h"

@@ -2,13 +2,13 @@
 // must hold under its own schema.
 #include "rf/output/xml/template.h"
 
-#include "rf/data/classic/connection.h"
-#include "rf/data/classic/retrieve_text.h"
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/messages.h"
+#include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve_text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/procedure.h"
 

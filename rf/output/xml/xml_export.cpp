@@ -2,11 +2,11 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/bands/output_locale.h"
 #include "rf/output/xml/rows.h"
 #include "rf/output/xml/shape.h"

@@ -1,7 +1,7 @@
 #include "rf/output/xslfo/markup.h"
 
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/messages.h"
 #include "rf/output/xml/export_context.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,5 @@
 #include "rf/output/xslfo/objects.h"
 
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -13,6 +11,8 @@
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -2,10 +2,10 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/page_marks.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/web/page_parts.h"
 #include "rf/output/xslfo/objects.h"

@@ -2,7 +2,7 @@
 // them, writer.h holds the document. No formatter is ever started here.
 #pragma once
 
-#include "rf/engine/common/above/save_as.h"
+#include "rf/engine/report/above/save_as.h"
 
 // Empty for graphs, composite, OLE and rich-text reports, and for one without a named object.
 std::u16string rfXslfoTextOf(const RFRowframe&);

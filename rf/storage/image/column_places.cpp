@@ -1,9 +1,9 @@
 // A column object and its edit style in an image. Images have no place for the input method of a column, nor for the
 // ink of one that is no ink edit.
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_attributes.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/storage/image/places.h"
 
 #include <bit>

@@ -1,8 +1,6 @@
 // The report's own record, which is entry 1, with its bands, groups and tree.
 #include "rf/storage/image/image.h"
 
-#include "rf/engine/common/rows/sort_order.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/compiler.h"
@@ -10,6 +8,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/storage/image/places.h"
 #include "runtime/storage/bytes.h"
 

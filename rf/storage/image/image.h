@@ -1,7 +1,7 @@
 // A compiled definition as a flat list of numbered records: what libraries and report files hold.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "rf/storage/image/entries.h"
 
 #include <memory>

@@ -1,5 +1,4 @@
 // The objects of a band in an image.
-#include "rf/engine/common/extensions.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/extensions.h"
 #include "rf/storage/image/places.h"
 
 void rfImageBandBackground(RFImageRecord record) {

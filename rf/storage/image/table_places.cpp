@@ -1,10 +1,10 @@
 // The table of a definition in an image: its columns, source, ways to update, order, filter and stored rows.
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/rows/sort_order.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/storage/image/places.h"
 #include "rf/storage/stored_value.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,7 @@
 // An update that answers "done" has written exactly what the rows hold, and into no other row.
-#include "rf/data/classic/arguments.h"
-#include "rf/engine/common/store/items.h"
+#include "rf/data/database/arguments.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/store/items.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 

@@ -1,10 +1,10 @@
 // A report over a test database, and a host that writes down what it is told.
 #pragma once
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "tests/support/test_database.h"
 
 #include <map>

@@ -1,8 +1,8 @@
 #include "rf/engine/definition/table/web_service_clause.h"
 
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/attributes/contexts.h"
+#include "rf/engine/report/instance.h"
 
 #include <gtest/gtest.h>
 

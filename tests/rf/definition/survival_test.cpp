@@ -1,12 +1,12 @@
 // Every attribute of every class, at a value that is not its default, must survive being written and read again. The
 // attributes come from the tables themselves, so a new one is tested as soon as it exists.
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

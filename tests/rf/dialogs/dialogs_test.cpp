@@ -1,7 +1,7 @@
 #include "platform/files.h"
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/placed_report.h"
-#include "rf/engine/common/host/host_settings.h"
+#include "rf/engine/report/host/host_settings.h"
 #include "tests/rf/dialogs/people.h"
 
 #include <QAbstractButton>

@@ -1,7 +1,7 @@
 #include "rf/api/entry.h"
-#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/report/host/host_settings.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 

@@ -1,10 +1,10 @@
 // Expressions where authors write them: in definitions, in any order, and changed by requests.
 #include "rf/api/assembly.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "tests/rf/expr/fixture.h"
 
 #include "rf/api/assembly.h"
-#include "rf/engine/common/exceptions.h"
+#include "rf/engine/report/exceptions.h"
 
 TEST_F(ExprTest, ComputedFields) {
     names->add(u"total", u"amount * 2");

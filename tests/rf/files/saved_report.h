@@ -3,7 +3,7 @@
 
 #include "include/rowframe/files.h"
 #include "platform/files.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/settings.h"
 #include "tests/rf/host/hosted_report.h"
 

@@ -1,8 +1,8 @@
 // Definitions from selects, on real databases.
-#include "rf/data/classic/arguments.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/store/items.h"
+#include "rf/data/database/arguments.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/sql_writer.h"

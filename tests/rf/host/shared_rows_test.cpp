@@ -1,6 +1,6 @@
 // Rows that move between reports, and rows that several reports show.
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/instance.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/support/test_database.h"
 

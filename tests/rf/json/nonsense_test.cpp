@@ -1,5 +1,5 @@
 // Every slot of the engine's interfaces, with reports and arguments that make no sense.
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "tests/rf/json/json_report.h"
 #include "tests/rf/slots/slots.h"
 

@@ -3,7 +3,7 @@
 
 #include "platform/draw/painter_device.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "tests/rf/layout/painted_report.h"
 #include "vm/context.h"
 

@@ -3,14 +3,14 @@
 
 #include "platform/draw/painter_device.h"
 #include "rf/api/assembly.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 // Groups that fold: the operations of hosts, the pages, and the user's clicks and keys.
-#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/render/grid/grid_scroll.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/nested/family.h"
 #include "tests/support/scripted_user.h"

@@ -1,9 +1,9 @@
 #include "rf/output/preview/preview.h"
 
 #include "platform/draw/painter_device.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
 #include "tests/rf/definition/compiled_report.h"

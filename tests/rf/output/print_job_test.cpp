@@ -2,11 +2,11 @@
 
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/paper.h"

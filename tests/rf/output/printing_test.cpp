@@ -1,5 +1,5 @@
 #include "platform/file_error.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/print_request.h"
 #include "runtime/text/text.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/common/changes/data_blob.h"
+#include "rf/engine/rows/changes/data_blob.h"
 #include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 

@@ -1,4 +1,4 @@
-#include "rf/engine/common/colors.h"
+#include "rf/engine/report/colors.h"
 
 #include <gtest/gtest.h>
 

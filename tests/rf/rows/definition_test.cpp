@@ -1,10 +1,10 @@
 // What a definition asks of the rows.
 #include "rf/api/assembly.h"
-#include "rf/engine/common/rows/required_item.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/paint/repeated_values.h"
+#include "rf/engine/rows/operations/required_item.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/text.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "rf/engine/common/display_formats.h"
+#include "rf/engine/report/display_formats.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "rf/engine/common/store/item_file.h"
-#include "rf/engine/common/store/items.h"
+#include "rf/engine/rows/store/item_file.h"
+#include "rf/engine/rows/store/items.h"
 #include "tests/rf/rows/report.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "rf/engine/common/store/items.h"
+#include "rf/engine/rows/store/items.h"
 #include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 

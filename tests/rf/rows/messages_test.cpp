@@ -1,7 +1,7 @@
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 #include <gtest/gtest.h>
 

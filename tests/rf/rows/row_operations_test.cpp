@@ -1,5 +1,5 @@
-#include "rf/engine/common/rows/required_item.h"
-#include "rf/engine/common/rows/row_changes.h"
+#include "rf/engine/rows/operations/required_item.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 

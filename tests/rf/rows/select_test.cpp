@@ -1,8 +1,8 @@
 #include "rf/api/assembly.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/select/generated_names.h"
-#include "rf/engine/common/select/merge_clauses.h"
-#include "rf/engine/common/select/result_table.h"
+#include "rf/engine/query/generated_names.h"
+#include "rf/engine/query/merge_clauses.h"
+#include "rf/engine/query/result_table.h"
+#include "rf/engine/report/instance.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/items.h"
-#include "rf/engine/common/totals/group_order.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/engine/rows/totals/group_order.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/text.h"
 #include "tests/rf/rows/report.h"
 

@@ -1,4 +1,4 @@
-#include "rf/engine/common/units.h"
+#include "rf/engine/report/units.h"
 
 #include <gtest/gtest.h>
 

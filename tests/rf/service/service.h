@@ -2,8 +2,8 @@
 #pragma once
 
 #include "include/rowframe/services.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/soap/http.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/support/server_home.h"

@@ -1,5 +1,5 @@
-#include "rf/engine/common/store/items.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/rows/store/items.h"
 #include "tests/rf/service/service.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 // The full state, rows in memory and listings of libraries, as hosts get them through the interfaces.
 #include "include/rowframe/design.h"
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/storage/storage.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/rf/storage/stored.h"

@@ -1,6 +1,6 @@
 // What a posted context may do to the rows, whoever wrote it.
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/store/items.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/output/web/page_context.h"
 #include "tests/rf/web/web_report.h"
 

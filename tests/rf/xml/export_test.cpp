@@ -1,5 +1,5 @@
-#include "rf/engine/common/store/blob_cell.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/store/blob_cell.h"
 #include "tests/rf/xml/xml_fixture.h"
 #include "tests/support/test_database.h"
 

@@ -2,7 +2,7 @@
 #include "platform/draw/painter_device.h"
 #include "rf/api/assembly.h"
 #include "rf/api/exports/graph/graph_entry.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/bridge/chart_bridge.h"
 #include "rf/graph/bridge/chart_module.h"
 #include "rf/graph/model/anchor.h"

@@ -5,7 +5,7 @@
 #include "resources/dialogs/graph_pages.h"
 #include "rf/api/exports/graph/graph_entry.h"
 #include "rf/control/handles.h"
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "rf/graph/dialogs/property_sheet.h"
 #include "rf/graph/model/anchor.h"
 

@@ -1,7 +1,7 @@
 #include "rf/api/exports/graph/scripted_chart.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/graph/report/graph_object.h"
 
 ScriptedChart::ScriptedChart(RFRowframe* report, const char16_t* name) : m_name(rfHostText(name)) {

@@ -2,7 +2,6 @@
 #include "include/rowframe/design.h"
 #include "include/rowframe/storage.h"
 #include "rf/api/design/records.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/context.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/text/scanner.h"
 #include "runtime/text/text.h"
 

@@ -2,10 +2,10 @@
 #include "rf/api/design/info_context.h"
 #include "rf/api/design/records.h"
 #include "rf/crosstab/crosstab_object.h"
-#include "rf/engine/common/host/host_text.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/report/host/host_text.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/hosted/objects/custom.h"
 #include "rf/hosted/objects/ole.h"
 

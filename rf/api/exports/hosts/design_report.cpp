@@ -1,10 +1,10 @@
 // Exported functions: the design records of the report as a whole and of its table.
 #include "rf/api/design/records.h"
 #include "rf/api/design/template_lists.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 

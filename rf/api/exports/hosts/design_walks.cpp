@@ -1,9 +1,9 @@
 // Exported functions: contexts for design records, and the walks over bands, objects and columns.
 #include "rf/api/design/records.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <ranges>
 

@@ -3,7 +3,7 @@
 
 #include "include/rowframe/transaction.h"
 #include "rf/api/entry.h"
-#include "rf/data/classic/connection.h"
+#include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "rf/engine/definition/attributes/contexts.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/messages.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/hash.h"
 #include "runtime/text/text.h"

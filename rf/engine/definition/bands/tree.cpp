@@ -1,9 +1,9 @@
 #include "rf/engine/definition/bands/tree.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 namespace {
 

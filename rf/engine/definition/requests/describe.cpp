@@ -1,9 +1,5 @@
 #include "rf/engine/definition/requests/requests.h"
 
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/above/paper.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/asking_pages.h"
@@ -11,6 +7,10 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,13 +1,13 @@
 #include "rf/engine/definition/requests/requests.h"
 
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,15 +1,15 @@
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/shown_changes.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <utility>
 

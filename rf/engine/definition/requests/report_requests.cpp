@@ -1,12 +1,12 @@
 // Describe and Modify of "rowframe.…": finds the part of the report that a path names.
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

@@ -1,5 +1,5 @@
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
 #include "vm/context.h"
 
 #include <utility>

@@ -1,8 +1,8 @@
 #include "rf/engine/definition/settings/viewport3d.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/shown_changes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/shown_changes.h"
 
 namespace {
 

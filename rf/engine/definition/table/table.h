@@ -2,11 +2,11 @@
 // insert, update and delete. The columns themselves stand in the column table.
 #pragma once
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/object.h"
 #include "rf/engine/definition/table/table_connection.h"
 #include "rf/engine/definition/table/web_service_clause.h"
 #include "rf/engine/expr/property.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <memory>
 #include <optional>

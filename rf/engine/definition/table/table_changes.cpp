@@ -1,10 +1,4 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -13,6 +7,12 @@
 #include "rf/engine/objects/columns/column_attributes.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/text.h"
 
 namespace {

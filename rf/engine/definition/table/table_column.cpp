@@ -1,7 +1,7 @@
 // The columns of the table statement.
 #include "rf/engine/definition/table/table.h"
 
-#include "rf/engine/common/code_table.h"
+#include "rf/engine/rows/store/code_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

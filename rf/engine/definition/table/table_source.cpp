@@ -1,7 +1,7 @@
 // Where the rows of a table come from: its select, procedure or web service, and their arguments.
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/criteria_sql.h"
 #include "rf/engine/definition/table/table_codecs.h"
+#include "rf/engine/query/criteria_sql.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"

@@ -1,6 +1,6 @@
 // How the changes of a table go back: the table to update, or a method for each state of a row.
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/table/table_codecs.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
 namespace rftable {

@@ -1,8 +1,8 @@
 // Calls: functions with a plain list of operands, and the few that read their brackets in a way of their own.
 #include "rf/engine/expr/compiler/parser.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/expr/called_groups.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/value/number_text.h"
 #include "vm/context.h"
 

@@ -1,8 +1,8 @@
 // Single values: literals, items, computed fields and retrieval arguments.
 #include "rf/engine/expr/compiler/parser.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 #include "runtime/value/number_text.h"

@@ -1,6 +1,6 @@
 #include "rf/engine/expr/compiler/parser.h"
 
-#include "rf/engine/common/messages.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

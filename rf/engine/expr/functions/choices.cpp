@@ -1,12 +1,12 @@
 // IF and CASE, and calls of the host's functions.
-#include "rf/engine/common/exceptions.h"
-#include "rf/engine/common/host/host_settings.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/functions/ordering.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/host/host_settings.h"
 #include "vm/call.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/instance.h"
 #include "vm/context.h"
 
 using namespace rfexpr;

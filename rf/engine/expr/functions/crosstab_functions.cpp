@@ -1,9 +1,9 @@
 // Totals across the generated columns of one row of a crosstab. In other reports no column belongs to them.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 using namespace rfexpr;
 

@@ -1,7 +1,7 @@
 // Dates and times: their parts, arithmetic, and values made of parts.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/datetime_input.h"
 
 #include <cmath>

@@ -1,7 +1,7 @@
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/functions/like_pattern.h"
 #include "rf/engine/expr/functions/ordering.h"
 #include "rf/engine/expr/functions/text_pattern.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 // What an expression takes from elsewhere: literals, items of rows, computed fields, retrieval arguments and totals.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/nesting.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/datetime_input.h"
 
 using namespace rfexpr;

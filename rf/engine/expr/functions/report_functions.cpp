@@ -1,18 +1,18 @@
 // What expressions can ask the report and the user's files: properties, display texts, fonts, settings.
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/current/typed_text.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/row_changes.h"
 
 #include "platform/files.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/nesting.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 

@@ -1,10 +1,10 @@
 // Where the row stands, what state it is in, and what is being drawn.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 using namespace rfexpr;
 

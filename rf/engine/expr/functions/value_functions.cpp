@@ -1,8 +1,8 @@
 // Conversions between types, and what else the report knows.
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/expr/page_marks.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/number_input.h"
 #include "runtime/value/number_text.h"
 

@@ -1,9 +1,9 @@
 // Shows the item of a table column in every row, or once in a header or footer, and says how it is edited.
 #pragma once
 
-#include "rf/engine/common/code_table.h"
 #include "rf/engine/objects/columns/edit_styles.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/rows/store/code_table.h"
 
 #include <memory>
 #include <optional>

@@ -1,10 +1,10 @@
 #include "rf/engine/objects/columns/column_requests.h"
 
 #include "include/rowframe.h"
-#include "rf/engine/common/current/current_item.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,8 +1,5 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/rows/row_changes.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -10,6 +7,9 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 

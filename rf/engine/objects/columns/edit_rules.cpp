@@ -1,6 +1,6 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 
-#include "rf/engine/common/code_table.h"
+#include "rf/engine/rows/store/code_table.h"
 
 #include <algorithm>
 

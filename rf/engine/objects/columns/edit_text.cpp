@@ -1,10 +1,10 @@
 #include "rf/engine/objects/columns/edit_text.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"

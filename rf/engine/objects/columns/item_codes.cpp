@@ -1,9 +1,9 @@
 #include "rf/engine/objects/columns/item_codes.h"
 
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/number_input.h"
 
 #include <map>

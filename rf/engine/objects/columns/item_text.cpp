@@ -1,14 +1,14 @@
 #include "rf/engine/objects/columns/item_text.h"
 
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -1,8 +1,5 @@
 #include "rf/engine/objects/columns/tab_order.h"
 
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -12,6 +9,9 @@
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
-#include "rf/engine/common/code_table.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/columns/column_attributes.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/code_table.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

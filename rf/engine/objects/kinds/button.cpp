@@ -1,10 +1,10 @@
 #include "rf/engine/objects/kinds/button.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/instance.h"
 
 using rfattribute::ownerAs;
 

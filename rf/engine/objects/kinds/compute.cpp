@@ -1,9 +1,9 @@
 #include "rf/engine/objects/kinds/compute.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

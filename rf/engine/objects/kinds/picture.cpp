@@ -1,11 +1,11 @@
 #include "rf/engine/objects/kinds/picture.h"
 
 #include "platform/draw/pictures/picture.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/picture_files.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/picture_files.h"
 #include "runtime/text/text.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // How children come to be, and how they and their owner find each other.
-#include "rf/engine/common/above/display.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/host/host_settings.h"
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/query/query_mode.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 

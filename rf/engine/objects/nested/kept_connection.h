@@ -2,7 +2,7 @@
 // these lives.
 #pragma once
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 class CVTransaction;
 

@@ -1,11 +1,11 @@
 #include "rf/engine/objects/nested/nested_report.h"
 
-#include "rf/engine/common/above/data_source.h"
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/exceptions.h"
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/rows/initial_values.h"
-#include "rf/engine/common/totals/totals.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/operations/initial_values.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <utility>
 

@@ -5,10 +5,10 @@
 //         walk(nested.child());
 #pragma once
 
-#include "rf/engine/common/above/derivation.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/tree/tree_nodes.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <functional>
 

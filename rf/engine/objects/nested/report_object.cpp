@@ -1,10 +1,10 @@
 #include "rf/engine/objects/nested/report_object.h"
 
-#include "rf/engine/common/extensions.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/objects/visitor.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <atomic>

@@ -2,8 +2,8 @@
 // the rows of one row of the parent at a time (nested_report.h).
 #pragma once
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/report/instance.h"
 
 #include <optional>
 

@@ -1,6 +1,5 @@
 #include "rf/engine/render/grid/grid_columns.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

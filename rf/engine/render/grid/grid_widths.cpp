@@ -1,6 +1,6 @@
 // Grid columns that take their width from the texts in them.
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/render/grid/grid_columns.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <utility>

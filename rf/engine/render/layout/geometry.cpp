@@ -1,6 +1,5 @@
 #include "rf/engine/render/layout/geometry.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -16,6 +15,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,9 +1,5 @@
 #include "rf/engine/render/layout/layout_pass.h"
 
-#include "rf/engine/common/messages.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
@@ -13,6 +9,10 @@
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
 
 #include <algorithm>

@@ -1,7 +1,5 @@
 #include "rf/engine/render/layout/layout_service.h"
 
-#include "rf/engine/common/above/paper.h"
-#include "rf/engine/common/totals/totals.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -11,6 +9,8 @@
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/above/paper.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 // The layout of one report: what is kept from one pass to the next, and its answers to the model.
 #pragma once
 
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
 
 #include <unordered_map>
 

@@ -2,15 +2,15 @@
 
 #include "platform/files.h"
 #include "platform/richtext/rtf.h"
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 

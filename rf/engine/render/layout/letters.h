@@ -3,8 +3,8 @@
 #pragma once
 
 #include "platform/richtext/layout.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/definition/bands/band.h"
+#include "rf/engine/report/instance.h"
 
 inline bool rfIsLetterBand(const RFBand& band) {
     return band.instance.presentation == RFPresentation::richText &&

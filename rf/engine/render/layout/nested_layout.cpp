@@ -1,6 +1,5 @@
 #include "rf/engine/render/layout/nested_layout.h"
 
-#include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/exceptions.h"
 
 #include <algorithm>
 #include <cstdlib>

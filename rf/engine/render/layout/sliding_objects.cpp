@@ -1,6 +1,5 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <utility>

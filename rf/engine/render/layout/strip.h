@@ -2,8 +2,8 @@
 // tests and grid lines all walk along it.
 #pragma once
 
-#include "rf/engine/common/store/row_layout.h"
 #include "rf/engine/definition/bands/band.h"
+#include "rf/engine/rows/store/row_layout.h"
 
 #include <vector>
 

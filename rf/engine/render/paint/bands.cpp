@@ -1,7 +1,4 @@
 // The walk over the bands: which of them are seen, what lies behind them, and their objects.
-#include "rf/engine/common/above/paper.h"
-#include "rf/engine/common/rows/row_changes.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -18,6 +15,9 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/report/above/paper.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 

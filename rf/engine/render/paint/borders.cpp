@@ -1,6 +1,6 @@
 #include "rf/engine/render/paint/borders.h"
 
-#include "rf/engine/common/instance.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 // Push buttons and group boxes.
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/colors.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/colors.h"
 
 #include <algorithm>
 #include <utility>

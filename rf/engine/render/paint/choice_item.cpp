@@ -1,13 +1,13 @@
 #include "rf/engine/render/paint/choice_item.h"
 
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

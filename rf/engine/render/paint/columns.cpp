@@ -1,16 +1,16 @@
 // Items of columns, each in the way its edit style shows it while nobody edits it.
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/query/query_mode.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/item_text.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
 
 #include <utility>

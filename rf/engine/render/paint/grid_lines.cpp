@@ -1,6 +1,4 @@
 // The lines between the rows and columns of grids.
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/evaluation_row.h"
@@ -10,6 +8,8 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
 #include <ranges>

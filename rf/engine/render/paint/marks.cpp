@@ -1,12 +1,12 @@
 // How objects show that they have the focus, lie under the pointer or are selected.
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/current/current_item.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/store/column_table.h"
 
 namespace {
 

@@ -1,5 +1,4 @@
 // A report inside a band: the child is painted like any other, with a part of the parent's surface as its view.
-#include "rf/engine/common/exceptions.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/nested_layout.h"
@@ -7,6 +6,7 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/report/exceptions.h"
 
 namespace {
 

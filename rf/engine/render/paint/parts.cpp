@@ -1,8 +1,8 @@
 #include "rf/engine/render/paint/parts.h"
 
 #include "platform/draw/pictures/picture.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 #include <array>

@@ -1,12 +1,12 @@
 // Pictures: objects that show a file, and items and computed fields that name one.
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/picture_files.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/picture_files.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "rf/engine/render/paint/rich_texts.h"
 
-#include "rf/engine/common/colors.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/report/colors.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The mark of the current row, as the host chose it.
 #include "platform/draw/pictures/picture.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <string_view>
 

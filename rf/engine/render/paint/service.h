@@ -3,7 +3,6 @@
 #pragma once
 
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/render/band_places.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/paint/repeated_values.h"
 #include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/report/instance.h"
 
 #include <optional>
 

@@ -1,11 +1,11 @@
 // Rectangles, ellipses and lines.
 #include "rf/engine/objects/kinds/shapes.h"
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/instance.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 #include <array>

@@ -1,8 +1,5 @@
 // Texts and computed fields, and the one way in which all objects show their lettering.
 #include "platform/draw/text/text.h"
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -16,6 +13,9 @@
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 
 #include <deque>
 

@@ -1,6 +1,4 @@
 // What makes groups look like a tree: lines, buttons and pictures. Each band draws the pieces that cross it.
-#include "rf/engine/common/colors.h"
-#include "rf/engine/common/picture_files.h"
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -8,6 +6,8 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/picture_files.h"
 #include "runtime/log.h"
 
 #include <algorithm>

@@ -1,9 +1,6 @@
 #include "rf/engine/render/paint/warnings.h"
 
 #include "platform/draw/text/font.h"
-#include "rf/engine/common/above/layout.h"
-#include "rf/engine/common/instance.h"
-#include "rf/engine/common/store/column_table.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/explain.h"
@@ -13,6 +10,9 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 

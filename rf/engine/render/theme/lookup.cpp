@@ -1,8 +1,8 @@
 #include "rf/engine/render/theme/lookup.h"
 
-#include "rf/engine/common/instance.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 #include "runtime/theme.h"
 

@@ -1,0 +1,139 @@
+#include "rf/data/database/arguments.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "runtime/database/fetched_row.h"
+#include "runtime/region.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageTooFew = 85;
+constexpr int kMessageWrongType = 86;
+
+// Digits that a number would lose stay a decimal, which takeArgument refuses.
+std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type) {
+    const auto digits = type == RFValueType::number ? ShrParseValue(text, RFValueType::decimal) : std::nullopt;
+    return digits && !digits->isNull() && !ShrDbIsExactAsNumber(digits->view().decimal) ? digits
+                                                                                        : ShrParseValue(text, type);
+}
+
+RFValue readTyped(std::u16string_view text, RFValueType type) {
+    return readArgument(text, type).value_or(RFValue(RFValueView(type)));
+}
+
+bool losesDigits(const RFValue& value, RFValueType type) {
+    return type == RFValueType::number && value.type() == RFValueType::decimal && !value.isNull() &&
+           !ShrDbIsExactAsNumber(value.view().decimal);
+}
+
+// A decimal is as good as a number; anything else has to be what was declared.
+bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
+    const bool isDecimalForNumber = argument.type == RFValueType::number && given.type == RFValueType::decimal;
+    if (given.isArray != argument.isArray || (given.type != argument.type && !isDecimalForNumber))
+        return false;
+    if (std::ranges::any_of(given.values, [&](const RFValue& value) { return losesDigits(value, argument.type); }))
+        return false;
+    argument.values.clear();
+    for (const RFValue& value : given.values)
+        argument.values.push_back(value.isNull() ? RFValue(RFValueView(argument.type))
+                                                 : value.convertedTo(argument.type).value_or(RFValue()));
+    if (!argument.isArray)
+        argument.values.resize(1, RFValueView(argument.type));
+    return true;
+}
+
+} // namespace
+
+bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given) {
+    std::vector<RFRetrievalArgument> arguments = instance.columns->arguments;
+    if (given.size() < arguments.size()) {
+        rfShowMessage(instance, rfLoadMessage(kMessageTooFew, arguments.size(), given.size()));
+        return false;
+    }
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (!takeArgument(arguments[i], given[i])) {
+            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            return false;
+        }
+    }
+    instance.columns->arguments = std::move(arguments);
+    return true;
+}
+
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
+                                                              std::span<const std::optional<std::u16string>> texts) {
+    const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
+    RFRetrieveArgList list;
+    for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
+        const RFValueType type = declared[i].type;
+        RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
+        if (value.isArray) {
+            value.values = rfParseArrayArgument(texts[i].value_or(u""), type);
+            continue;
+        }
+        const std::optional<RFValue> read = texts[i] ? readArgument(*texts[i], type) : RFValue(RFValueView(type));
+        if (!read) {
+            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            return std::nullopt;
+        }
+        value.values.push_back(*read);
+    }
+    return list;
+}
+
+std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type) {
+    std::vector<RFValue> elements;
+    for (const std::optional<std::u16string>& element : rfSplitArrayArgument(text, type))
+        elements.push_back(element ? readTyped(*element, type) : RFValue(RFValueView(type)));
+    return elements;
+}
+
+std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type) {
+    // Where people write 1,5 for one and a half, commas separate no numbers.
+    const bool commaSeparates = !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
+    const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
+    std::vector<std::optional<std::u16string>> elements;
+    size_t at = 0;
+    const auto skipBlanks = [&] {
+        while (at < text.size() && ShrIsBlank(text[at]))
+            ++at;
+    };
+    for (skipBlanks(); at < text.size(); skipBlanks()) {
+        size_t end = at;
+        if (text[at] == u'\'') {
+            end = std::min(text.find(u'\'', ++at), text.size());
+            elements.emplace_back(text.substr(at, end - at));
+            ++end;
+        } else if (isSeparator(text[at])) {
+            elements.emplace_back();
+        } else {
+            while (end < text.size() && !ShrIsBlank(text[end]) && !isSeparator(text[end]))
+                ++end;
+            elements.emplace_back(text.substr(at, end - at));
+        }
+        at = std::min(end, text.size());
+        skipBlanks();
+        if (at < text.size() && isSeparator(text[at]))
+            ++at;
+    }
+    return elements;
+}
+
+int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs arguments) {
+    if (arguments.count <= 0)
+        return rowframe.Retrieve(tellsEveryRow);
+    if (!arguments.values)
+        return RF_UNKNOWN;
+    RFInstance& owner = rowframe.RowOwner().instance;
+    std::vector<std::optional<std::u16string>> texts;
+    const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
+    for (const char16_t* text : std::span(arguments.values, count))
+        texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
+    const auto values = rfInstanceArgumentsFromTexts(owner, texts);
+    return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
+}

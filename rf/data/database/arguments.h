@@ -1,0 +1,36 @@
+// The values that a retrieve is called with.
+#pragma once
+
+#include "include/rowframe.h"
+#include "rf/engine/rows/store/column_table.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+class RFRowframe;
+
+struct RFRetrieveValue {
+    RFValueType type = RFValueType::string;
+    bool isArray = false;
+    std::vector<RFValue> values; // one, or the elements of an array; each may be null
+};
+
+using RFRetrieveArgList = std::vector<RFRetrieveValue>;
+
+// Takes the values over as those of the table's arguments. False, and the user has been told, when there are too few or
+// one is of the wrong type.
+bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given);
+
+// Values given as texts, the way people type them, nothing for null; those beyond the declared arguments are ignored.
+// Nothing, and the user has been told, when a text is no value of its type.
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
+                                                              std::span<const std::optional<std::u16string>> texts);
+// The elements of an array text: separated by blanks or commas, with texts in single quotes.
+std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type);
+// The same before they are read as values of the type; nothing for null.
+std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type);
+
+// The one way of function and message, with arguments that are texts.
+int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

@@ -1,0 +1,177 @@
+#include "rf/data/database/blobs.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/database/blob_value.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageBlobWithoutRow = 32, kMessageKeyNotUnique = 89;
+constexpr size_t kMostStatements = 64;
+
+bool beginsName(char16_t c) {
+    return ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 128;
+}
+
+size_t nameLength(std::u16string_view text) {
+    const auto isInName = [](char16_t c) {
+        return beginsName(c) || (c >= u'0' && c <= u'9') || c == u'_' || c == u'$';
+    };
+    return size_t(std::ranges::find_if_not(text, isInName) - text.begin());
+}
+
+int columnOf(const RFColumnTable& table, std::u16string_view name) {
+    if (!name.empty() && beginsName(name[0]))
+        return table.numberOf(name);
+    const std::optional<RFValue> number = RFValue::parse(name, RFValueType::longInteger);
+    return number ? number->view().longInteger : 0;
+}
+
+// The name may come from a row: whatever it holds, it is one name.
+std::u16string asOneName(const ShrSqlWriter& writer, std::u16string_view name) {
+    return beginsName(name[0]) && nameLength(name) == name.size() ? writer.name(name) : writer.spelled(name);
+}
+
+} // namespace
+
+RFBlobStatements::RFBlobStatements(RFRowframe& report, CVTransaction& transaction)
+    : m_instance(report.instance), m_transaction(transaction) {
+    for (const RFGob* object : rfBlobObjects(report))
+        m_sources.push_back(*rfBlobSourceOf(*object));
+}
+
+std::u16string RFBlobStatements::nameOf(int column) const {
+    const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
+    return m_transaction.connection->writer().lastName(definition.databaseName.empty() ? definition.name
+                                                                                       : definition.databaseName);
+}
+
+std::optional<RFBlobStatements::Condition> RFBlobStatements::ExpandKeyClause(const RFBlobSource& source,
+                                                                             const RFDataBuffer& rows, int row) {
+    const RFColumnTable& table = *m_instance.columns;
+    Condition condition;
+    for (std::u16string_view rest = source.keyClause; !rest.empty();) {
+        if (rest.size() < 2 || rest[0] != u':' || !(rest[1] == u'#' || beginsName(rest[1]))) {
+            const size_t plain = rest[0] == u'\''          ? std::min(rest.find(u'\'', 1), rest.size() - 1) + 1
+                                 : rest.starts_with(u"::") ? 2
+                                                           : 1;
+            condition.sql += rest.substr(0, plain);
+            condition.shown += rest.substr(0, plain);
+            rest.remove_prefix(plain);
+            continue;
+        }
+        rest.remove_prefix(rest[1] == u'#' ? 2 : 1);
+        const std::u16string_view name = rest.substr(0, nameLength(rest));
+        rest.remove_prefix(name.size());
+        const int column = columnOf(table, name);
+        if (!table.isColumn(column) || table.columns[size_t(column)].isBlob()) {
+            fail(-1, u"The key clause names \"" + std::u16string(name) + u"\", which is no column that can be a key.");
+            return std::nullopt;
+        }
+        condition.values.push_back(
+            {rows.item(row, column), table.columns[size_t(column)].flags.has(RFColumnFlag::binaryHex)});
+        condition.sql += u'?';
+        if (!m_transaction.connection->writer().appendLiteral(condition.shown, condition.values.back()))
+            condition.shown += u'?';
+    }
+    return condition;
+}
+
+ShrDbStatement* RFBlobStatements::statementFor(const std::u16string& sql) {
+    if (m_statements.size() >= kMostStatements)
+        m_statements.clear();
+    std::unique_ptr<ShrDbStatement>& statement = m_statements[sql];
+    if (!statement && !(statement = ShrDbPrepare(m_transaction, sql)))
+        fail(m_transaction.status, m_transaction.errorText);
+    return statement.get();
+}
+
+std::optional<RFKeptBytes> RFBlobStatements::select(const RFBlobSource& source, const std::u16string& column,
+                                                    const RFDataBuffer& rows, int row) {
+    const std::optional<Condition> condition = ExpandKeyClause(source, rows, row);
+    const std::u16string head = column + u" FROM " + m_transaction.connection->writer().name(source.table) + u" WHERE ";
+    failedStatement = u"SELECTBLOB " + head + (condition ? condition->shown : source.keyClause);
+    ShrDbStatement* statement = condition ? statementFor(u"SELECT " + head + condition->sql) : nullptr;
+    if (!statement)
+        return std::nullopt;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::blob}};
+    statement->fetchAs(kWanted);
+    std::optional<RFKeptBytes> bytes;
+    if (statement->execute(condition->values) && statement->fetch())
+        bytes.emplace(ShrDbBlobBytes(statement->row()[0]));
+    else if (statement->status == kNoRow)
+        bytes.emplace();
+    else
+        fail(statement->status, statement->errorText);
+    statement->closeCursor();
+    return bytes;
+}
+
+bool RFBlobStatements::SelectBlobs(RFDataBuffer& rows, int row) {
+    const RFRowPass pass(*m_instance.columns);
+    for (const RFBlobSource& source : m_sources) {
+        if (!m_instance.columns->isColumn(source.column) ||
+            !m_instance.columns->columns[size_t(source.column)].isBlob())
+            continue;
+        const RFEvaluationRow evaluation(m_instance, row);
+        const std::u16string pictureColumn(rfInstanceEvalStringProperty(m_instance, source.pictureColumn));
+        if (!m_transaction.connection)
+            return fail(-1, u"The connection was closed.");
+        const std::optional<RFKeptBytes> content = select(source, nameOf(source.column), rows, row);
+        const std::optional<RFKeptBytes> picture =
+            content && !pictureColumn.empty()
+                ? select(source, asOneName(m_transaction.connection->writer(), pictureColumn), rows, row)
+                : RFKeptBytes();
+        if (!content || !picture)
+            return false;
+        if (!content->isEmpty() || !picture->isEmpty())
+            rfMakeBlobCell(rows.row(row).item(source.column)) = {*content, *picture};
+    }
+    return true;
+}
+
+bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell, const RFDataBuffer& rows, int row) {
+    std::optional<Condition> condition = ExpandKeyClause(source, rows, row);
+    const std::u16string table = m_transaction.connection->writer().name(source.table), column = nameOf(source.column);
+    failedStatement =
+        u"UPDATEBLOB " + column + u" FROM " + table + u" WHERE " + (condition ? condition->shown : source.keyClause);
+    if (!condition)
+        return false;
+    const std::optional<std::string> bytes = cell.content.read();
+    if (!bytes)
+        return fail(-1, u"The temporary file of the blob cannot be read.");
+    ShrDbStatement* statement = statementFor(u"UPDATE " + table + u" SET " + column + u" = ? WHERE " + condition->sql);
+    if (!statement)
+        return false;
+    const std::u16string digits = ShrHexFromBytes(*bytes);
+    condition->values.insert(condition->values.begin(), {RFValueView::ofText(digits), true});
+    if (!statement->execute(condition->values))
+        return fail(statement->status, statement->errorText);
+    if (statement->affectedRows > 1)
+        return fail(-1, rfLoadMessage(kMessageKeyNotUnique));
+    if (statement->affectedRows != 0)
+        return true;
+    // Some databases do not count a row that held the same bytes already.
+    const std::u16string failed = failedStatement;
+    const bool mayBeSame = m_transaction.connection->writer().dialect().countsChangesOnly && !bytes->empty();
+    const std::optional<RFKeptBytes> stored = mayBeSame ? select(source, column, rows, row) : std::nullopt;
+    failedStatement = failed;
+    return (stored && stored->read() == bytes) || fail(-1, rfLoadMessage(kMessageBlobWithoutRow));
+}
+
+bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted) {
+    for (const RFBlobSource& source : m_sources) {
+        const RFBlobCell* cell = rfBlobCell(rows.row(row).item(source.column));
+        const bool isDue = cell && (cell->isChanged || (isInserted && !cell->content.isEmpty()));
+        if (isDue && !update(source, *cell, rows, row)) {
+            status = kWriteFailed;
+            return false;
+        }
+    }
+    return true;
+}

@@ -1,0 +1,41 @@
+// The blobs of a row, each with a statement of its own: " FROM table WHERE " and the key clause of the object that
+// shows it. The row's items are bound to the clause, never written into it.
+#pragma once
+
+#include "rf/engine/objects/blob_source.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/transaction.h"
+
+#include <unordered_map>
+
+// The outcome says why a call failed.
+class RFBlobStatements : public ShrDbOutcome {
+public:
+    static constexpr int32_t kWriteFailed = -4;
+
+    RFBlobStatements(RFRowframe& report, CVTransaction& transaction);
+    static bool areNeeded(const RFRowframe& report) { return !rfBlobObjects(report).empty(); }
+
+    // Rows count from 0. A row that the clause does not find has no blob.
+    bool SelectBlobs(RFDataBuffer& rows, int row);
+    // Those that were changed; all of a row that has just been inserted.
+    bool UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted);
+    std::u16string failedStatement; // with the values in it
+
+private:
+    struct Condition {
+        std::u16string sql, shown;
+        std::vector<ShrDbBind> values;
+    };
+    std::optional<Condition> ExpandKeyClause(const RFBlobSource&, const RFDataBuffer& rows, int row);
+    std::optional<RFKeptBytes> select(const RFBlobSource&, const std::u16string& column, const RFDataBuffer& rows,
+                                      int row);
+    bool update(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row);
+    ShrDbStatement* statementFor(const std::u16string& sql);
+    std::u16string nameOf(int column) const;
+
+    RFInstance& m_instance;
+    CVTransaction& m_transaction;
+    std::vector<RFBlobSource> m_sources; // copies: a host may destroy the objects between two rows
+    std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
+};

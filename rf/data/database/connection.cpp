@@ -1,0 +1,123 @@
+#include "rf/data/database/connection.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/kept_connection.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "runtime/text/text.h"
+
+#include <utility>
+
+namespace {
+
+constexpr int kMessageCannotConnect = 50;
+constexpr int kMessageNoTransaction = 81;
+
+// A host that cleared the login texts may have named a data source to take their place.
+ShrDbLogin loginOf(const RFRowframe& rowframe) {
+    const RFHostSettings* const host = rowframe.instance.states.find<RFHostSettings>();
+    const ShrDbLogin& login = rowframe.table->connection.login;
+    if (!host || host->dataSource.empty() || !ShrTrim(login.dbms.value_or(u"")).empty())
+        return login;
+    return {.dbms = u"ODBC",
+            .logId = u"",
+            .logPassword = u"",
+            .server = host->dataSource,
+            .database = u"",
+            .userId = u"",
+            .databasePassword = u""};
+}
+
+} // namespace
+
+bool rfUsesNewDriver(RFRowframe& rowframe) {
+    const RFTableConnection& connection = rfConnectedReport(rowframe.RowOwner()).table->connection;
+    return (connection.transaction ? connection.transaction->login : connection.login).namesDriverModule();
+}
+
+RFDbContext RFDbContext::open(RFRowframe& rowframe) {
+    RFDbContext context;
+    const RFInstanceGuard guard(rowframe.instance);
+    RFRowframe& connected = rfConnectedReport(rowframe);
+    const RFTableConnection& connection = connected.table->connection;
+    // The last chance for a host that gives transactions on demand.
+    if (!connection.transaction && !connection.login.isComplete())
+        connected.FireEvent(RFEventCode::transactionMissing);
+    guard.requireAlive();
+    const auto refuse = [&](int32_t code, std::u16string message) {
+        rfReportDbError(rowframe, nullptr,
+                        {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe)});
+        return RFDbContext();
+    };
+    if (CVTransaction* const hosts = context.m_transaction = connection.transaction)
+        return hosts->connection || ShrDbCheckState(*hosts)
+                   ? context
+                   : refuse(hosts->status, rfLoadMessage(kMessageCannotConnect, hosts->errorText));
+    if (!connection.login.isComplete())
+        return refuse(-1, rfLoadMessage(kMessageNoTransaction));
+
+    // Changes are committed or undone on a connection of their own.
+    const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
+    std::shared_ptr<CVTransaction>* const kept = isShared ? RFKeptConnection::find(rowframe.instance) : nullptr;
+    const bool isOpen = kept && *kept;
+    auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
+    if (!isOpen && !ShrDbConnect(*own))
+        return refuse(own->status, rfLoadMessage(kMessageCannotConnect, own->errorText));
+    if (kept)
+        *kept = own;
+    context.m_own = std::move(own);
+    context.m_transaction = context.m_own.get();
+    return context;
+}
+
+void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFDbError& error) {
+    RFInstance& instance = rowframe.instance;
+    const RFInstanceGuard guard(instance);
+    RFTableConnection& connection = rowframe.table->connection;
+    connection.errorCode = error.code;
+    connection.errorText = error.message;
+    // Hosts listen to the report that they made.
+    if (const RFInstance* parent = instance.events.handler ? nullptr : rfNestedParent(instance)) {
+        rfReportDbError(*parent->rowframe, transaction, error);
+        return guard.requireAlive();
+    }
+    const std::u16string outerStatement = std::exchange(instance.events.statement, error.sql);
+
+    const int32_t answer =
+        rowframe.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
+                                                        std::u16string_view(error.sql), error.buffer, error.row});
+    if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
+        const bool hasOwnTitle = error.title == 0 || !instance.messageTitle.empty();
+        rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
+        guard.requireAlive();
+    }
+    if (answer != 2 && answer != 3 && transaction && transaction->notify && error.code != CVTransaction::kSilentError) {
+        transaction->notify(*transaction, {ShrDbNotice::Kind::error, error.code, error.message, error.sql});
+        guard.requireAlive();
+    }
+    instance.events.statement = outerStatement;
+}
+
+int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
+                     int buffer, int row) {
+    if (!rfInstanceWantsEvent(rowframe.instance, RFEventCode::sqlPreview))
+        return 0;
+    std::u16string& published = rowframe.instance.events.statement;
+    const std::u16string outerStatement = std::exchange(published, sql);
+    const int32_t answer =
+        rowframe.FireEvent(RFEventCode::sqlPreview, {int(request), int(kind), std::u16string_view(sql), buffer, row});
+    sql = std::exchange(published, outerStatement);
+    return answer;
+}
+
+void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
+                       std::u16string_view sql) {
+    if (!transaction.notify)
+        return;
+    const RFInstanceGuard guard(rowframe.instance);
+    transaction.notify(transaction, {ShrDbNotice::Kind::statement, int32_t(kind), {}, sql});
+    guard.requireAlive();
+}

@@ -1,0 +1,221 @@
+// Reads one row again from the database.
+#include "rf/data/access.h"
+#include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve.h"
+#include "rf/data/database/stored_columns.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/database/sql_writer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageSelectError = 48;
+constexpr int kMessageColumnsDiffer = 49;
+constexpr int kMessageRowChanged = 99;
+constexpr int kMessageTitle = 147;
+constexpr int kFailed = -1;
+constexpr int kReselected = 1;
+
+// Versions of the row, and whatever an update would write.
+std::vector<int> reselectedColumns(const RFColumnTable& table) {
+    std::vector<int> numbers;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (column.isFetched() && (column.flags.has(RFColumnFlag::updatable) || column.type == RFValueType::timestamp))
+            numbers.push_back(number);
+    }
+    return numbers;
+}
+
+bool isKey(const RFColumnDef& column) {
+    return column.flags.has(RFColumnFlag::key) && !column.isDeleted() && !column.compute;
+}
+
+// When clocks are put back an hour comes twice, and the key may lead to the row of the other hour.
+bool mayMeanAnother(RFStoredColumns& stored, CVTransaction& transaction, int key, const RFValueView& value) {
+    const std::u16string_view query = stored.repeatedTimeQuery(key, value);
+    if (query.empty())
+        return false;
+    const ShrDbBind bind[] = {{value}};
+    const auto statement = ShrDbPrepare(transaction, query);
+    return !statement || !statement->execute(bind) || statement->fetch();
+}
+
+// The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
+std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
+                                          const std::vector<int>& numbers, int row, bool isByMeaning) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const RFColumnTable& table = *rowframe.instance.columns;
+    std::u16string sql = u"SELECT ";
+    for (int number : numbers)
+        sql.append(number == numbers.front() ? u"" : u", ").append(writer.lastName(table.columns[number].databaseName));
+    sql += u" FROM " + writer.name(rowframe.table->updateTable) + u" WHERE ";
+    const size_t begin = sql.size();
+    RFStoredColumns stored(rowframe, transaction);
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (!isKey(column))
+            continue;
+        sql += sql.size() == begin ? u"" : u" AND ";
+        const RFValueView value = table.primary.item(row, number, true);
+        if (value.isNull()) {
+            sql += writer.lastName(column.databaseName) + u" IS NULL";
+            continue;
+        }
+        if (mayMeanAnother(stored, transaction, number, value))
+            return std::nullopt;
+        const auto [open, close] = stored.castFor(number, value, isByMeaning);
+        sql.append(open).append(writer.lastName(column.databaseName)).append(close).append(u" = ").append(open);
+        if (!stored.append(sql, number, stored.bindFor(number, value)))
+            return std::nullopt;
+        sql += close;
+    }
+    return sql.size() == begin || numbers.empty() ? std::nullopt : std::optional(std::move(sql));
+}
+
+class Reselect {
+public:
+    Reselect(RFRowframe& rowframe, int row) : m_rowframe(rowframe), m_table(*rowframe.instance.columns), m_row(row) {}
+
+    int run() {
+        m_context = RFDbContext::open(m_rowframe);
+        if (!m_context)
+            return kFailed;
+        std::vector<int> numbers = reselectedColumns(m_table);
+        const auto ours = buildSelect(m_rowframe, *m_context, numbers, m_row, false);
+        if (!ours)
+            return kFailed;
+        m_sql = *ours;
+        const int32_t answer =
+            rfPreviewSql(m_rowframe, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
+        if (answer == 0)
+            rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+        // What the host answered is the result when nothing is found, unless it reads like success.
+        const int notFound = answer == kReselected ? 0 : answer;
+
+        auto statement = ShrDbPrepare(*m_context, m_sql);
+        if (!statement)
+            return fail(*m_context), kFailed;
+        const std::vector<ShrDbColumn> result = statement->describe();
+        if (!statement->succeeded())
+            return fail(*statement), notFound;
+        // The host's own statement may give fewer columns, or more.
+        numbers.resize(std::min(numbers.size(), result.size()));
+        std::vector<ShrDbWanted> wanted(result.size());
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const RFColumnDef& column = m_table.columns[numbers[i]];
+            if (!rfColumnTakes(column, result[i], *m_context->connection))
+                return fail({}, kMessageColumnsDiffer), notFound;
+            wanted[i] = rfWantedFor(column);
+        }
+        statement->fetchAs(wanted);
+        bool isFound = statement->execute({}) && statement->fetch();
+        if (!isFound && statement->status == ShrDbOutcome::kNoRow && m_sql == *ours) {
+            if (auto byMeaning = findByMeaning(numbers)) {
+                statement = std::move(byMeaning);
+                isFound = true;
+            }
+        }
+        if (!isFound) {
+            const bool isGone = statement->status == ShrDbOutcome::kNoRow;
+            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageRowChanged)}
+                               : *statement),
+                   notFound;
+        }
+        store(numbers, statement->row());
+        return kReselected;
+    }
+
+private:
+    // The statement stands on the row. SQLite takes moments of one millisecond for equal, and long numbers with the
+    // same first digits: such keys are read, too, and compared.
+    std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
+        const auto mayBeNear = [&](int number) {
+            const RFColumnDef& column = m_table.columns[number];
+            return isKey(column) && RFStoredColumns::isApproximate(column.type);
+        };
+        for (int number = 1; number < m_table.count(); ++number) {
+            if (mayBeNear(number) && std::ranges::count(numbers, number) == 0)
+                numbers.push_back(number);
+        }
+        std::vector<ShrDbWanted> wanted;
+        for (const int number : numbers)
+            wanted.push_back(rfWantedFor(m_table.columns[number]));
+        const auto select = buildSelect(m_rowframe, *m_context, numbers, m_row, true);
+        auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
+        if (!statement)
+            return nullptr;
+        statement->fetchAs(wanted);
+        for (bool isRead = statement->execute({}); isRead && statement->fetch();) {
+            bool isSame = true;
+            for (size_t i = 0; i < numbers.size(); ++i)
+                isSame &= !mayBeNear(numbers[i]) ||
+                          rfCompareValues(statement->row()[i], m_table.primary.item(m_row, numbers[i], true)) == 0;
+            if (isSame)
+                return statement;
+        }
+        return nullptr;
+    }
+
+    void fail(const ShrDbOutcome& outcome, int message = kMessageSelectError) {
+        rfReportDbError(m_rowframe, m_context.get(),
+                        {.code = outcome.status,
+                         .message = rfLoadMessage(message, outcome.errorText),
+                         .sql = m_sql,
+                         .title = kMessageTitle});
+    }
+
+    void store(const std::vector<int>& numbers, std::span<const RFValueView> values);
+
+    RFRowframe& m_rowframe;
+    RFColumnTable& m_table;
+    const RFRowPass m_pass{m_table}; // the row stays where it is, whatever the host does in the events
+    const int m_row;
+    RFDbContext m_context;
+    std::u16string m_sql;
+};
+
+void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueView> values) {
+    RFRow& row = m_table.primary.row(m_row);
+    for (size_t i = 0; i < numbers.size(); ++i)
+        m_table.primary.SetItem(m_row, numbers[i], values[i]);
+    row.flags.set(RFRowFlag::modified, false);
+    row.flags.set(RFRowFlag::keyChanged, false);
+    ++row.changes;
+
+    // A key that the user changed, but that was not read again, is still the way to find the row.
+    std::vector<std::pair<int, RFValue>> keys;
+    for (int number = 1; number < m_table.count(); ++number) {
+        const bool isRead = std::find(numbers.begin(), numbers.end(), number) != numbers.end();
+        if (m_table.columns[number].flags.has(RFColumnFlag::key) && row.hasOriginal(number) && !isRead)
+            keys.emplace_back(number, m_table.primary.item(m_row, number, true));
+    }
+    m_table.rows().dropOriginals(row);
+    for (const auto& [number, value] : keys)
+        m_table.rows().setOriginal(row, number, value);
+}
+
+} // namespace
+
+int rfReselectOneRow(RFRowframe& report, int row) {
+    RFRowframe& owner = report.RowOwner();
+    const bool canSelect = owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
+    if (!canSelect || row < 1 || row > owner.instance.columns->primary.rowCount())
+        return kFailed;
+    try {
+        const RFCursor patience(report.instance);
+        const int result = Reselect(owner, row - 1).run();
+        if (result == kReselected)
+            rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
+        return result;
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+}

@@ -1,0 +1,385 @@
+#include "rf/data/database/retrieve.h"
+
+#include "platform/application.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/query/result_table.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/above/row_digest.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/operations/arriving_rows.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/totals/totals.h"
+#include "runtime/database/procedure.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
+constexpr int kMessageSelectError = 48;
+constexpr int kMessageColumnsDiffer = 49;
+constexpr int kMessageBadArguments = 68;
+
+bool fits(ShrDbType type, const RFColumnDef& column) {
+    const RFValueType wanted = column.type;
+    if (type == ShrDbType::other)
+        return false;
+    // The version of a row may be anything that changes with it.
+    if (type == ShrDbType::anything || wanted == RFValueType::timestamp)
+        return true;
+    switch (type) {
+    case ShrDbType::text:
+    case ShrDbType::longText:
+        return wanted == RFValueType::string;
+    case ShrDbType::looseText:
+        return wanted == RFValueType::string || wanted == RFValueType::decimal || rfIsDateTime(wanted);
+    case ShrDbType::number:
+        return rfIsNumeric(wanted);
+    case ShrDbType::date:
+        return wanted == RFValueType::date || wanted == RFValueType::datetime;
+    case ShrDbType::time:
+        return wanted == RFValueType::time;
+    case ShrDbType::datetime:
+        return rfIsDateTime(wanted);
+    case ShrDbType::binary:
+        return wanted == RFValueType::string && column.flags.has(RFColumnFlag::binaryHex);
+    default:
+        return false;
+    }
+}
+
+// The source of a crosstab has a column for each one of the result.
+std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
+    RFColumnMatch match;
+    for (int number = 1; number < source.count(); ++number)
+        match.targets.push_back(source.columns[number].isFetched() ? number : 0);
+    return match;
+}
+
+// While it lives, a transaction whose rules say so takes no other work. The host may end that meanwhile.
+class RowsPending {
+public:
+    explicit RowsPending(CVTransaction* transaction)
+        : m_transaction(transaction && transaction->rules.isBusyWhileFetching ? transaction : nullptr) {
+        mark(true);
+    }
+    ~RowsPending() { mark(false); }
+
+private:
+    void mark(bool isOn) const {
+        if (m_transaction && ShrLive<CVTransaction>::find(m_transaction))
+            m_transaction->hasRowsPending = isOn;
+    }
+
+    CVTransaction* const m_transaction;
+};
+
+struct Warned {
+    bool ofOtherColumns = false;
+};
+
+// Columns are bound by position, whatever they are called.
+void warnOfOtherColumns(RFInstance& instance, const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
+    const std::vector<RFColumnDef>& columns = instance.columns->columns;
+    const auto calledAlike = [](const RFColumnDef& column, const ShrDbColumn& selected) {
+        return ShrEqualsIgnoringCase(column.name, selected.name) ||
+               ShrEqualsIgnoringCase(ShrSqlSplitName(column.databaseName).back().text, selected.name);
+    };
+    std::u16string fault;
+    for (size_t i = 0; i < result.size() && fault.empty(); ++i) {
+        const RFColumnDef& target = columns[size_t(match.targets[i])];
+        // A name may come twice.
+        const auto isNamesake = [&](const RFColumnDef& column) {
+            if (!column.isFetched() || !calledAlike(column, result[i]))
+                return false;
+            const size_t source =
+                size_t(std::ranges::find(match.targets, &column - columns.data()) - match.targets.begin());
+            return source == result.size() || !calledAlike(column, result[source]);
+        };
+        if (match.targets[i] == 0)
+            fault = u"The select has more columns than the table: \"" + result[i].name + u"\" is left out.";
+        else if (!calledAlike(target, result[i]) && std::ranges::any_of(columns, isNamesake))
+            fault = u"The select's \"" + result[i].name + u"\" goes into the column \"" + target.name +
+                    u"\": columns are bound by position.";
+    }
+    if (fault.empty() && !match.isComplete)
+        fault = u"The select has fewer columns than the table: those behind the first " +
+                ShrIntegerText(int64_t(result.size())) + u" stay empty.";
+    if (!fault.empty() && !std::exchange(instance.states.of<Warned>().ofOtherColumns, true))
+        ShrLog(ShrLogSeverity::warning, fault);
+}
+
+// The host's way of asking, else ours.
+bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16string& select) {
+    const RFHostSettings* host = instance.states.find<RFHostSettings>();
+    if (!host || !host->askCriteria) {
+        const std::optional<std::u16string> merged = instance.extensions.ask.criteria(instance, select, transaction);
+        select = merged.value_or(u"");
+        return merged.has_value();
+    }
+    const RFInstanceGuard guard(instance);
+    const char16_t* merged = nullptr;
+    const bool isAnswered = host->askCriteria(&instance, select.c_str(), &merged) > 0 && merged;
+    guard.requireAlive();
+    select = isAnswered ? merged : u"";
+    return isAnswered;
+}
+
+} // namespace
+
+bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
+    // There a declaration promises nothing, and a text without a limit is what can hold every value.
+    const bool keepsAnything = connection.writer().dialect().product == u"SQLite";
+    return (keepsAnything && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
+}
+
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                            const ShrDbConnection& connection) {
+    RFColumnMatch match = {std::vector<int>(result.size()), true};
+    size_t next = 0;
+    for (int number = 1; number < table.count(); ++number) {
+        const RFColumnDef& column = table.columns[number];
+        if (!column.isFetched())
+            continue;
+        if (next == result.size()) {
+            match.isComplete = false;
+            break;
+        }
+        if (!rfColumnTakes(column, result[next], connection)) {
+            ShrLog(ShrLogSeverity::error, u"Column " + ShrIntegerText(int64_t(next) + 1) + u" of the select, \"" +
+                                              result[next].name + u"\", does not fit the table's column \"" +
+                                              column.name + u"\" of type " +
+                                              std::u16string(rfColumnTypeWord(column.type)) + u".");
+            return std::nullopt;
+        }
+        match.targets[next++] = number;
+    }
+    match.isComplete = match.isComplete && next == result.size();
+    return match;
+}
+
+ShrDbWanted rfWantedFor(const RFColumnDef& column) {
+    return {column.type, column.scale, column.flags.has(RFColumnFlag::key)};
+}
+
+RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
+    : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
+      m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow) {}
+
+bool RFRetrieveDbi::isOver() const {
+    return m_isCancelled || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
+}
+
+bool RFRetrieveDbi::blocksUpdates() const {
+    return m_statement && m_context->connection && m_context->connection->writer().dialect().readersBlockWriters;
+}
+
+bool RFRetrieveDbi::fail(int message, const ShrDbOutcome& outcome) {
+    const RFDbError error = {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql};
+    m_statement = nullptr;
+    rfReportDbError(m_rowframe, m_context.get(), error);
+    return false;
+}
+
+std::shared_ptr<RFRetrieveBase> RFRetrieveDbi::make(RFRowframe& rowframe, bool tellsEveryRow) {
+    const RFTableKind kind = rowframe.table->kind;
+    if (kind != RFTableKind::select && kind != RFTableKind::procedure)
+        return nullptr;
+    return std::make_shared<RFRetrieveDbi>(rowframe, tellsEveryRow);
+}
+
+int RFRetrieveDbi::Run(int rows) {
+    m_context = RFDbContext::open(m_rowframe);
+    if (!m_context || isOver())
+        return 0;
+    std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
+    if (!sql)
+        return fail(kMessageBadArguments, {});
+    if (rfPromptsForCriteria(m_rowframe.instance) &&
+        (!askForCriteria(m_rowframe.instance, *m_context, sql->text) || isOver()))
+        return 0;
+    m_sql = sql->text;
+    if (const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
+        return answer;
+    rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
+    if (isOver())
+        return 0;
+    rfDropDownAutoRetrieve(m_rowframe.instance);
+    if (isOver() || !open(*sql))
+        return 0;
+    const bool blocksOthers = m_isRunning && m_context->connection->writer().dialect().callsBlockOthers;
+    if (!m_source)
+        return FetchRows(blocksOthers ? kAllRows : rows);
+    if (!FetchRows(kAllRows))
+        return 0;
+    rfDerivationOf(m_rowframe.instance)->RebuildDerivedData(m_source);
+    return 1;
+}
+
+// A procedure says only while it runs what it gives; a select says it before.
+bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
+    const bool isProcedure = m_table->kind == RFTableKind::procedure;
+    if (isProcedure && m_context->rules.checksCalls && !m_table->references.empty() &&
+        !ShrDbCheckCall(*m_context, m_sql))
+        return fail(kMessageSelectError, *m_context);
+    m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
+    if (!m_statement)
+        return fail(kMessageSelectError, *m_context);
+    // A text that the host wrote itself may hold the values already.
+    if (m_statement->parameterCount() == 0)
+        sql.values.clear();
+    m_isRunning = isProcedure;
+    if (!describe(sql))
+        return false;
+    if (!m_isRunning && !m_statement->execute(sql.values))
+        return fail(kMessageSelectError, *m_statement);
+    if (!m_statement->errorText.empty()) {
+        const RFInstanceGuard guard(m_rowframe.instance);
+        rfShowMessage(m_rowframe.instance, m_statement->errorText);
+        guard.requireAlive();
+    }
+    return !isOver();
+}
+
+bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
+    RFDerivation* const derivation = rfDerivationOf(m_rowframe.instance);
+    std::vector<ShrDbColumn> result =
+        derivation ? rfDescribeByValues(*m_statement, sql.values) : m_statement->describe();
+    // What a "call" in the place of a select gives, MariaDB tells only while it runs.
+    if (result.empty() && !m_isRunning && m_statement->succeeded() && m_statement->execute(sql.values)) {
+        m_isRunning = true;
+        result = m_statement->describe();
+    }
+    if (!m_statement->succeeded())
+        return fail(kMessageSelectError, *m_statement);
+    if (derivation) {
+        m_source = derivation->sourceFor(result);
+        m_columns = m_source->columns.get();
+    }
+    return bindColumns(result) || fail(kMessageColumnsDiffer, {});
+}
+
+bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
+    const auto match = m_source ? matchSource(*m_columns) : rfMatchColumns(*m_columns, result, *m_context->connection);
+    if (!match)
+        return false;
+    m_targets = match->targets;
+    if (!m_source)
+        warnOfOtherColumns(m_rowframe.instance, result, *match);
+    std::vector<ShrDbWanted> wanted(result.size());
+    for (size_t i = 0; i < result.size(); ++i) {
+        if (m_targets[i] == 0)
+            continue;
+        RFColumnDef& column = m_columns->columns[m_targets[i]];
+        wanted[i] = rfWantedFor(column);
+        if (result[i].type == ShrDbType::longText)
+            column.flags.set(RFColumnFlag::notInWhere);
+    }
+    m_statement->fetchAs(wanted);
+    if (RFBlobStatements::areNeeded(m_rowframe))
+        m_blobs.emplace(m_rowframe, *m_context);
+    return true;
+}
+
+void RFRetrieveDbi::storeRow() {
+    RFRow& row = m_columns->primary.NewRow();
+    RFRowStore& rows = m_columns->rows();
+    const std::span<const RFValueView> values = m_statement->row();
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (m_targets[i] != 0)
+            row.item(m_targets[i]) = rows.makeItem(values[i]);
+    }
+}
+
+bool RFRetrieveDbi::fetchBlobs() {
+    if (m_blobs->SelectBlobs(m_columns->primary, m_columns->primary.rowCount() - 1))
+        return true;
+    m_sql = m_blobs->failedStatement;
+    return fail(kMessageSelectError, *m_blobs);
+}
+
+void RFRetrieveDbi::showRows() {
+    for (const RFColumnTable* shown : m_columns->rows().reports()) {
+        if (!shown->instance.rowframe)
+            continue;
+        shown->instance.totals->rowsChanged({RFRowsChange::replaced});
+        shown->instance.rowframe->RowsChanged({RFRowsChange::replaced});
+    }
+}
+
+bool RFRetrieveDbi::processMessages() {
+    constexpr int kShareOfView = 5; // of the time, at most one part goes into laying out and painting
+    RFInstance& instance = m_rowframe.instance;
+    const RFInstanceGuard guard(instance);
+    const auto begin = std::chrono::steady_clock::now();
+    // Groups would put the rows into another order, and nested reports need the connection.
+    const bool isPlain = !m_source && m_rowframe.groups.empty() && m_rowframe.nestedReports.empty();
+    const bool isShown = isPlain && begin >= m_nextView && !instance.isQueryMode && !instance.units.isPreview &&
+                         instance.display->isInWindow();
+    if (isShown)
+        showRows();
+    const RFArrivingRows::Shown shown(isShown ? &instance : nullptr);
+    const bool goesOn = cvProcessMessages();
+    guard.requireAlive();
+    const auto end = std::chrono::steady_clock::now();
+    if (isShown)
+        m_nextView = end + kShareOfView * (end - begin);
+    m_nextMessages = end + kMessagePause;
+    return goesOn && !isOver();
+}
+
+bool RFRetrieveDbi::tellRow() {
+    // Rows that come as needed leave the transaction free.
+    const RowsPending pending(m_context.isOwn() || m_table->retrievesAsNeeded ? nullptr : m_context.get());
+    if (std::chrono::steady_clock::now() >= m_nextMessages && !processMessages())
+        return false;
+    return m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) == 0;
+}
+
+bool RFRetrieveDbi::FetchRows(int rows) {
+    for (int fetched = 0; fetched < rows; ++fetched) {
+        if (!m_statement->fetch()) {
+            if (m_statement->status != ShrDbOutcome::kNoRow)
+                return fail(kMessageSelectError, *m_statement);
+            m_statement = nullptr;
+            break;
+        }
+        storeRow();
+        if (m_blobs && !fetchBlobs())
+            return false;
+        if ((m_tellsEveryRow && !tellRow()) || isOver()) {
+            m_statement = nullptr;
+            break;
+        }
+    }
+    return true;
+}
+
+int rfInstanceRowsToFillView(const RFInstance& instance) {
+    const RFRowframe& rowframe = *instance.rowframe;
+    const RFTable& table = *rowframe.table;
+    const RFAggregateLists& totals = instance.columns->aggregates;
+    RFRowDigests* digests = instance.states.find<RFRowDigests>();
+    const bool isShared = instance.columns->rows().reports().size() > 1;
+    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || isShared ||
+                              !table.sort.empty() || !table.filter.empty() || !totals.report.empty() ||
+                              !totals.page.empty() || !totals.groups.empty() || instance.isNestedChild ||
+                              !rowframe.nestedReports.empty();
+    const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
+                                                         : instance.units.toPixelsY(rowframe.settings.viewHeight);
+    const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view
+    const int rowHeight = isLetter ? viewHeight : instance.units.toPixelsY(rowframe.detail->height);
+    if (needsAllRows || rowHeight <= 0 || viewHeight <= 0)
+        return RFRetrieveDbi::kAllRows;
+    return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;
+}

@@ -1,0 +1,72 @@
+// Brings the rows of a select or procedure into the primary buffer.
+#pragma once
+
+#include "rf/data/database/blobs.h"
+#include "rf/data/database/connection.h"
+#include "rf/data/database/retrieve_text.h"
+#include "rf/engine/report/above/data_source.h"
+#include "rf/engine/rows/store/column_table.h"
+
+#include <chrono>
+
+class RFTable;
+
+// Columns of a result and of the report meet in order. What the result has beyond the report's columns is left out;
+// what it lacks stays null.
+struct RFColumnMatch {
+    std::vector<int> targets; // the report's column for each one of the result, 0 for none
+    bool isComplete = true;   // nothing is left over on either side
+};
+// Nothing when a column cannot hold what it would get.
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                            const ShrDbConnection& connection);
+ShrDbWanted rfWantedFor(const RFColumnDef& column);
+bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
+
+class RFRetrieveDbi final : public RFRetrieveBase {
+public:
+    explicit RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow);
+
+    // Null for a table that has neither select nor procedure.
+    static std::shared_ptr<RFRetrieveBase> make(RFRowframe& rowframe, bool tellsEveryRow);
+
+    int Run(int rows) override;
+    bool FetchRows(int rows) override;
+    bool hasMoreRows() const override { return m_statement != nullptr; }
+    bool blocksUpdates() const override;
+    void Cancel() override { m_isCancelled = true; }
+    void Close() { m_statement = nullptr; }
+
+private:
+    bool open(RFRetrieveSql& sql);
+    bool describe(const RFRetrieveSql& sql);
+    bool bindColumns(const std::vector<ShrDbColumn>& result);
+    void storeRow();
+    bool fetchBlobs(); // of the row just stored
+    // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
+    bool tellRow();
+    bool processMessages(); // the view follows the rows meanwhile
+    void showRows();
+    // Host code may have put another table in the place of this one.
+    bool isOver() const;
+    bool fail(int message, const ShrDbOutcome& outcome);
+
+    RFRowframe& m_rowframe;
+    const RFTable* m_table;
+    const RFColumnTable* const m_ownColumns;
+    RFColumnTable* m_columns;             // that take the rows
+    std::shared_ptr<RFInstance> m_source; // of a crosstab: they are its columns then
+    const bool m_tellsEveryRow;
+    bool m_isCancelled = false;
+    std::chrono::steady_clock::time_point m_nextMessages, m_nextView;
+
+    RFDbContext m_context;
+    std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
+    bool m_isRunning = false;                    // before its columns were bound
+    std::optional<RFBlobStatements> m_blobs;
+    std::u16string m_sql;
+    std::vector<int> m_targets; // see RFColumnMatch
+};
+
+// How many rows fill the view of a report that retrieves as needed; all of them when something depends on every row.
+int rfInstanceRowsToFillView(const RFInstance& instance);

@@ -1,0 +1,75 @@
+// The select of a report as its host replaces it.
+#include "rf/data/access.h"
+#include "rf/data/database/retrieve.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageSelectError = 48;
+constexpr int kMessageColumnsDiffer = 49;
+constexpr int kDone = 1;
+constexpr int kFailed = -1;
+
+// The select is only described, so its arguments need no values.
+std::u16string withPlaceholders(std::u16string_view select, std::span<const RFRetrieveArgument> arguments) {
+    std::u16string text(select);
+    const std::vector<RFArgumentRef> references =
+        rfFindArgumentRefs(select, arguments).value_or(std::vector<RFArgumentRef>());
+    for (const RFArgumentRef& reference : references | std::views::reverse)
+        text.replace(reference.position, reference.length,
+                     ShrSqlIsInSelectList(select, reference.position) ? u"NULL" : u"?");
+    return text;
+}
+
+// Nothing, and the host has been told, when the database refuses the select or gives other columns.
+bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
+    const RFDbContext context = RFDbContext::open(rowframe);
+    if (!context)
+        return false;
+    const auto report = [&](int message, const ShrDbOutcome& outcome) {
+        rfReportDbError(rowframe, context.get(),
+                        {outcome.status, rfLoadMessage(message, outcome.errorText), std::u16string(select)});
+        return false;
+    };
+    const auto statement = ShrDbPrepare(*context, withPlaceholders(select, rowframe.table->arguments));
+    if (!statement)
+        return report(kMessageSelectError, *context);
+    const std::vector<ShrDbColumn> result = statement->describe();
+    if (!statement->succeeded())
+        return report(kMessageSelectError, *statement);
+    const auto targets = rfMatchColumns(*rowframe.instance.columns, result, *context->connection);
+    return (targets && targets->isComplete) || report(kMessageColumnsDiffer, {});
+}
+
+} // namespace
+
+int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
+    RFTable& target = *report.RowOwner().table;
+    if (!select.data()) // an empty text is one, no text is not
+        return kFailed;
+    if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
+        return kFailed;
+    // Without updates nothing depends on what the select gives until it runs.
+    if (target.updateTable.empty())
+        return target.setSource(RFTableKind::select, select) ? kDone : kFailed;
+    try {
+        if (!fitsReport(report.RowOwner(), select))
+            return kFailed;
+    } catch (const RFInvalidObjectException&) {
+        return kFailed;
+    }
+    const std::vector<std::u16string> tables = ShrSqlParseTables(select);
+    if (!target.setSource(RFTableKind::select, select))
+        return kFailed;
+    if (tables.size() != 1)
+        target.updateTable.clear();
+    else if (!ShrEqualsIgnoringCase(target.updateTable, tables[0]))
+        target.updateTable = tables[0];
+    return kDone;
+}

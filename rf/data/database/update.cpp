@@ -1,0 +1,236 @@
+#include "rf/data/database/update.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+constexpr int kMessageUpdateFailed = 55;
+
+} // namespace
+
+RFUpdateDbi::RFUpdateDbi(RFRowframe& rowframe)
+    : m_rowframe(rowframe), m_table(*rowframe.table), m_columns(*rowframe.instance.columns), m_pass(m_columns) {}
+
+bool RFUpdateDbi::Prepare() {
+    m_context = RFDbContext::open(m_rowframe);
+    if (!m_context)
+        return false;
+    // A host's transaction goes on whatever happens here: only our part of it is taken back.
+    if (!(m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context))) {
+        fail(*m_context);
+        undo();
+        return false;
+    }
+    setUpColumns();
+    if (RFBlobStatements::areNeeded(m_rowframe))
+        m_blobs.emplace(m_rowframe, *m_context);
+    m_saving.emplace(m_rowframe.instance);
+    return true;
+}
+
+void RFUpdateDbi::setUpColumns() {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    m_rules = m_context->rules;
+    m_stored.emplace(m_rowframe, *m_context);
+    m_tableName = writer.name(m_table.updateTable);
+    m_names.resize(size_t(m_columns.count()));
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        m_names[number] = writer.lastName(column.databaseName);
+        if (column.flags.has(RFColumnFlag::identity) && isWritten(number))
+            m_identities.push_back(number);
+    }
+    findTimestamp();
+}
+
+// The first one, unless a later one names the table that is updated.
+void RFUpdateDbi::findTimestamp() {
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (column.type != RFValueType::timestamp || column.compute || column.flags.has(RFColumnFlag::notFetched))
+            continue;
+        const size_t dot = column.databaseName.find(u'.');
+        const bool isOfTable = dot != column.databaseName.npos &&
+                               ShrEqualsIgnoringCase(column.databaseName.substr(0, dot), m_table.updateTable);
+        if (m_timestamp == 0 || isOfTable)
+            m_timestamp = number;
+    }
+}
+
+bool RFUpdateDbi::Run() {
+    const bool movesRows = !m_table.updatesKeyInPlace;
+    const bool isDone = checkNewKeys(m_columns.primary) && checkNewKeys(m_columns.filtered) && deleteRows() &&
+                        (!movesRows || (deleteMovedRows(m_columns.primary) && deleteMovedRows(m_columns.filtered))) &&
+                        writeRows(m_columns.primary) && writeRows(m_columns.filtered) && finish();
+    if (!isDone)
+        undo();
+    return isDone;
+}
+
+bool RFUpdateDbi::isSame(int column, const RFValueView& a, const RFValueView& b) {
+    // Bytes may be typed in small letters, and without "0x".
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull())
+        return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
+    if (!rfIsText(a.type) || a.isNull() || b.isNull())
+        return rfCompareValues(a, b) == 0;
+    const auto unpadded = [](std::u16string_view text) { return text.substr(0, text.find_last_not_of(u' ') + 1); };
+    return a.text == b.text || (unpadded(a.text) == unpadded(b.text) && storedAs(column).isPadded);
+}
+
+// A key that was set to the value that it had is no change.
+bool RFUpdateDbi::isChanged(const Row& row, int column) {
+    return row.row().hasOriginal(column) &&
+           !(m_columns.columns[column].flags.has(RFColumnFlag::key) &&
+             isSame(column, row.buffer.item(row.index, column), row.buffer.item(row.index, column, true)));
+}
+
+bool RFUpdateDbi::hasOtherKey(const Row& row) {
+    if (row.row().isNew() || !row.row().isModified())
+        return false;
+    for (int column = 1; column < m_columns.count(); ++column) {
+        if (m_columns.columns[column].flags.has(RFColumnFlag::key) && isChanged(row, column))
+            return true;
+    }
+    return false;
+}
+
+// A new key that does not reach the database would lose the row there, or lead the next update to another one.
+bool RFUpdateDbi::checkNewKeys(RFDataBuffer& rows) {
+    const bool isInPlace = m_table.updatesKeyInPlace;
+    if ((isInPlace ? m_table.updateMethod : m_table.insertMethod).isDefined)
+        return true;
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        if (!hasOtherKey(row))
+            continue;
+        for (int number = 1; number < m_columns.count(); ++number) {
+            const RFColumnDef& column = m_columns.columns[number];
+            const bool arrives =
+                isInPlace ? column.flags.has(RFColumnFlag::updatable) || !isChanged(row, number) : isInserted(number);
+            if (!column.flags.has(RFColumnFlag::key) || !isWritten(number) || arrives)
+                continue;
+            setCurrent(row);
+            return fail({-1, u"The key of the row was changed, but column " + m_names[number] + u" is not written."});
+        }
+    }
+    return true;
+}
+
+void RFUpdateDbi::setCurrent(const Row& row) {
+    m_currentBuffer = int(row.buffer.GetKind());
+    m_currentRow = row.index + 1;
+}
+
+bool RFUpdateDbi::deleteRows() {
+    RFDataBuffer& rows = m_columns.deleted;
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        // The database never saw rows that were inserted and deleted again.
+        const bool isKnown = !row.row().isNew();
+        if (isKnown && !DeleteRow(row))
+            return false;
+        row.row().flags.set(RFRowFlag::sent);
+        m_counts.deleted += isKnown;
+    }
+    return true;
+}
+
+// Rows with another key than before leave their old place first, so that they can trade keys.
+bool RFUpdateDbi::deleteMovedRows(RFDataBuffer& rows) {
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        if (!isMoved(row))
+            continue;
+        if (!isShownInFull(row) || !DeleteRow(row))
+            return false;
+        row.row().flags.set(RFRowFlag::sent);
+    }
+    return true;
+}
+
+bool RFUpdateDbi::writeRows(RFDataBuffer& rows) {
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        if (!row.row().isModified())
+            continue;
+        if (!writeRow(row))
+            return false;
+        row.row().flags.set(RFRowFlag::sent);
+    }
+    return executeBatch();
+}
+
+bool RFUpdateDbi::writeRow(const Row& row) {
+    const bool isNew = row.row().isNew();
+    const bool isInserted = isNew || isMoved(row);
+    m_isSkipped = false;
+    if (!(isInserted ? InsertRow(row) : UpdateRow(row)) || (m_blobs && !m_isSkipped && !writeBlobs(row, isInserted)))
+        return false;
+    ++(isNew ? m_counts.inserted : m_counts.updated);
+    return true;
+}
+
+// Their row must be in the database by then.
+bool RFUpdateDbi::writeBlobs(const Row& row, bool isInserted) {
+    if (!executeBatch())
+        return false;
+    if (m_blobs->UpdateBlobs(row.buffer, row.index, isInserted))
+        return true;
+    setCurrent(row);
+    m_sql = m_blobs->failedStatement;
+    return fail(*m_blobs);
+}
+
+bool RFUpdateDbi::finish() {
+    // Nobody knows which row a constraint objects to that is checked only now.
+    m_sql.clear();
+    m_currentBuffer = m_currentRow = 0;
+    return (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context)) || fail(*m_context);
+}
+
+// The rows are what they were, so that the next try does the same again.
+void RFUpdateDbi::undo() {
+    m_saving.reset();
+    m_counts = {};
+    m_statements.clear();
+    m_blobs.reset();
+    m_batch = nullptr;
+    for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item)
+        item->buffer.SetItem(item->row, item->column, item->before);
+    m_replaced.clear();
+    clearMarks();
+    if (m_context.isOwn())
+        ShrDbRollback(*m_context);
+    else if (!ShrDbRollbackToSavepoint(*m_context))
+        m_errorText += u"\r\nThe whole transaction was taken back, with all that was done in it before.";
+
+    const std::u16string message =
+        m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_sql);
+    rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_sql, m_currentBuffer, m_currentRow});
+}
+
+void RFUpdateDbi::clearMarks() {
+    for (RFBufferKind kind : {RFBufferKind::deleted, RFBufferKind::primary, RFBufferKind::filtered}) {
+        RFDataBuffer& rows = m_columns.buffer(kind);
+        for (int index = 0; index < rows.rowCount(); ++index)
+            rows.row(index).flags.set(RFRowFlag::sent, false);
+    }
+}
+
+bool RFUpdateDbi::fail(const ShrDbOutcome& outcome) {
+    m_errorCode = outcome.status;
+    m_errorText = outcome.errorText;
+    return false;
+}
+
+bool RFUpdateDbi::failRow(int message) {
+    m_errorCode = CVTransaction::kRowConflict;
+    m_errorText = rfLoadMessage(message);
+    return false;
+}

@@ -1,0 +1,291 @@
+// The statements that write one row.
+#include "rf/data/database/retrieve.h"
+#include "rf/data/database/update.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/report/instance.h"
+#include "runtime/database/sql_writer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageRowChanged = 88;
+constexpr int kMessageKeyNotUnique = 89;
+constexpr size_t kMostStatements = 64; // kept for rows with the same columns changed
+
+enum PreviewAnswer { kExecute = 0, kStop = 1 };
+
+bool standsForNull(const RFColumnDef& column, const RFValueView& value) {
+    return value.type == RFValueType::string && !value.isNull() && value.text.empty() && column.object &&
+           rfEmptyTextIsNull(*column.object);
+}
+
+} // namespace
+
+bool RFUpdateDbi::isWritten(int number) const {
+    const RFColumnDef& column = m_columns.columns[number];
+    return column.isFetched() && column.type != RFValueType::timestamp;
+}
+
+bool RFUpdateDbi::isInserted(int number) const {
+    const RFFlags<RFColumnFlag> flags = m_columns.columns[number].flags;
+    return isWritten(number) && flags.has(RFColumnFlag::updatable) && !flags.has(RFColumnFlag::identity);
+}
+
+void RFUpdateDbi::beginStatement(std::u16string_view verb) {
+    m_sql.assign(verb).append(m_tableName);
+    m_values.clear();
+    m_obstacle.clear();
+}
+
+ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool original) {
+    const ShrDbBind bind = m_stored->bindFor(column, value);
+    if (!original && ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(storedAs(column), value))
+        m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
+    const double number = rfIsNumeric(value.type) && !value.isNull() ? value.asNumber() : 0;
+    const bool mayBeBit = !original && rfIsNumeric(value.type) && (number == 0 || number == 1) &&
+                          m_context->connection->writer().dialect().readsBitsAsBytes;
+    if (!mayBeBit || !storedAs(column).isBit)
+        return bind;
+    return {value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(number == 1 ? u"01" : u"00"), true};
+}
+
+void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
+    const RFValueView value = row.buffer.item(row.index, column, original);
+    ShrDbBind bind = bindFor(column, value, original);
+    if (m_rules.writesEmptyAsNull && !m_rules.bindsValues && !original && !bind.isHexadecimal &&
+        standsForNull(m_columns.columns[column], value)) {
+        bind.value = RFValueView(value.type);
+        replaceItem(row, column, bind.value);
+    }
+    if (!m_stored->append(m_sql, column, bind, m_rules.bindsValues ? &m_values : nullptr))
+        m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
+}
+
+bool RFUpdateDbi::DeleteRow(const Row& row) {
+    if (const auto result = byMethod(row, m_table.deleteMethod, ShrDbStatementKind::remove))
+        return *result;
+    if (!checkKeyTimes(row))
+        return false;
+    beginStatement(u"DELETE FROM ");
+    appendWhere(row);
+    return execute(row, ShrDbStatementKind::remove) != Outcome::failed;
+}
+
+bool RFUpdateDbi::InsertRow(const Row& row) {
+    if (const auto result = byMethod(row, m_table.insertMethod, ShrDbStatementKind::insert))
+        return *result;
+    return insertByStatement(row);
+}
+
+bool RFUpdateDbi::UpdateRow(const Row& row) {
+    if (const auto result = byMethod(row, m_table.updateMethod, ShrDbStatementKind::update))
+        return *result;
+    return updateByStatement(row);
+}
+
+bool RFUpdateDbi::insertByStatement(const Row& row) {
+    std::vector<int> columns;
+    for (int column = 1; column < m_columns.count(); ++column) {
+        if (isInserted(column))
+            columns.push_back(column);
+    }
+    // Literals leave nulls out, unless the row has nothing else.
+    const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
+    if (!m_rules.bindsValues && !std::all_of(columns.begin(), columns.end(), isNull))
+        std::erase_if(columns, isNull);
+
+    beginStatement(u"INSERT INTO ");
+    if (columns.empty()) {
+        bool losesValues = m_identities.empty();
+        for (int column = 1; column < m_columns.count(); ++column)
+            losesValues |= isWritten(column) && !m_columns.columns[column].flags.has(RFColumnFlag::identity) &&
+                           !row.buffer.item(row.index, column).isNull();
+        m_sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
+        if (losesValues)
+            m_obstacle = u"No column of the new row is written.";
+    } else {
+        m_sql += u" ( ";
+        for (int column : columns)
+            m_sql.append(column == columns.front() ? u"" : u", ").append(m_names[column]);
+        m_sql += u" ) VALUES ( ";
+        for (int column : columns) {
+            m_sql += column == columns.front() ? u"" : u", ";
+            appendValue(row, column, false);
+        }
+        m_sql += u" )";
+    }
+    const Outcome outcome = execute(row, ShrDbStatementKind::insert);
+    if (outcome != Outcome::done)
+        return outcome == Outcome::skipped;
+    return fetchIdentities(row) && (m_timestamp == 0 || fetchTimestamp(row));
+}
+
+bool RFUpdateDbi::updateByStatement(const Row& row) {
+    if (!checkKeyTimes(row))
+        return false;
+    beginStatement(u"UPDATE ");
+    m_sql += u" SET ";
+    const size_t begin = m_sql.size();
+    for (int column = 1; column < m_columns.count(); ++column) {
+        if (!isWritten(column) || !m_columns.columns[column].flags.has(RFColumnFlag::updatable) ||
+            !isChanged(row, column))
+            continue;
+        if (m_sql.size() != begin)
+            m_sql += u", ";
+        m_sql.append(m_names[column]).append(u" = ");
+        appendValue(row, column, false);
+    }
+    if (m_sql.size() == begin)
+        return true;
+    appendWhere(row);
+    const Outcome outcome = execute(row, ShrDbStatementKind::update);
+    if (outcome != Outcome::done)
+        return outcome == Outcome::skipped;
+    return m_timestamp == 0 || fetchTimestamp(row);
+}
+
+RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kind) {
+    setCurrent(row);
+    m_errorText.clear();
+    m_errorCode = 0;
+    if (!m_obstacle.empty()) {
+        fail({-1, m_obstacle});
+        return Outcome::failed;
+    }
+    const bool isShown = rfInstanceWantsEvent(m_rowframe.instance, RFEventCode::sqlPreview);
+    const std::u16string ours = isShown ? m_sql : std::u16string();
+    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
+    m_isSkipped = answer != kExecute;
+    if (answer != kExecute)
+        return answer == kStop || !isConnected() ? Outcome::failed : Outcome::skipped;
+    rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
+
+    ShrDbStatement* const statement = statementFor(m_sql);
+    if (!statement || (m_batch != statement && !executeBatch()))
+        return Outcome::failed;
+    if (statement->parameterCount() == 0)
+        m_values.clear(); // the host wrote a statement of its own
+    const bool isOurs = !isShown || m_sql == ours;
+    bool isDone = false;
+    if (kind == ShrDbStatementKind::insert)
+        isDone = executeInsert(*statement, row, isOurs);
+    else if (!statement->execute(m_values))
+        fail(*statement);
+    else if (statement->affectedRows == 0 && isOurs)
+        isDone = executeByKey(row, kind);
+    else
+        isDone = checkAffected(statement->affectedRows);
+    if (!m_rules.bindsValues)
+        m_statements.erase(m_sql); // it is good for this row alone
+    return isDone ? Outcome::done : Outcome::failed;
+}
+
+// Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
+// those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
+bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
+    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || !m_identities.empty() || m_timestamp != 0)
+        return (statement.execute(m_values) && statement.requireRow()) || fail(statement);
+    if (!m_batch) {
+        m_batch = &statement;
+        m_batchSql = m_sql;
+        m_batchRows.clear();
+    }
+    m_batchRows.push_back(row);
+    return statement.addToBatch(m_values) || failBatch(statement);
+}
+
+bool RFUpdateDbi::executeBatch() {
+    ShrDbStatement* const statement = std::exchange(m_batch, nullptr);
+    return !statement || statement->executeBatch() || failBatch(*statement);
+}
+
+bool RFUpdateDbi::failBatch(const ShrDbStatement& statement) {
+    setCurrent(m_batchRows[m_batchRows.size() - 1 - statement.setsBehindFailure]);
+    m_sql = m_batchSql;
+    return fail(statement);
+}
+
+// A host may end its transaction in any event. A statement that was prepared before would begin new work.
+bool RFUpdateDbi::isConnected() {
+    return ShrDbCheckState(*m_context) || fail(*m_context);
+}
+
+ShrDbStatement* RFUpdateDbi::statementFor(const std::u16string& sql) {
+    if (!isConnected())
+        return nullptr;
+    const auto known = m_statements.find(sql);
+    if (known != m_statements.end())
+        return known->second.get();
+    if (m_statements.size() == kMostStatements) {
+        if (!executeBatch())
+            return nullptr;
+        m_statements.clear();
+    }
+    auto statement = ShrDbPrepare(*m_context, sql);
+    if (!statement) {
+        fail(*m_context);
+        return nullptr;
+    }
+    return m_statements.emplace(sql, std::move(statement)).first->second.get();
+}
+
+bool RFUpdateDbi::checkAffected(std::optional<int64_t> count) {
+    if (!count)
+        return m_rules.trustsUnknownCounts || fail({-1, u"The database does not tell how many rows were changed."});
+    if (*count != 1)
+        return failRow(*count == 0 ? kMessageRowChanged : kMessageKeyNotUnique);
+    return true;
+}
+
+bool RFUpdateDbi::fetchIdentities(const Row& row) {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    const std::u16string_view query = writer.dialect().identityQuery;
+    return query.empty() || std::ranges::all_of(m_identities, [&](int column) {
+               const std::u16string& name = m_columns.columns[column].databaseName;
+               return fetchItem(row, column, writer.fill(query, m_table.updateTable, name), {});
+           });
+}
+
+// Reads the new version of the row, which is found by its present key.
+bool RFUpdateDbi::fetchTimestamp(const Row& row) {
+    std::u16string query = u"select " + m_names[m_timestamp] + u" from " + m_tableName + u" where ";
+    std::vector<ShrDbBind> values;
+    const size_t begin = query.size();
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (!isWritten(number) || !column.flags.has(RFColumnFlag::key))
+            continue;
+        const RFValueView value = row.buffer.item(row.index, number);
+        query.append(query.size() == begin ? u"" : u"and ").append(m_names[number]);
+        query += value.isNull() ? u" is null" : u" = ";
+        if (!value.isNull())
+            m_stored->append(query, number, m_stored->bindFor(number, value), &values);
+        query += u' ';
+    }
+    return fetchItem(row, m_timestamp, query, values);
+}
+
+bool RFUpdateDbi::fetchItem(const Row& row, int number, const std::u16string& query,
+                            std::span<const ShrDbBind> values) {
+    ShrDbStatement* const statement = statementFor(query);
+    if (!statement)
+        return false;
+    const RFColumnDef& column = m_columns.columns[number];
+    const ShrDbWanted wanted[] = {rfWantedFor(column)};
+    statement->fetchAs(wanted);
+    if (!statement->execute(values) || !statement->fetch())
+        return statement->status == ShrDbOutcome::kNoRow ? failRow(kMessageRowChanged) : fail(*statement);
+    if (!statement->row()[0].isNull())
+        replaceItem(row, number, statement->row()[0]);
+    statement->closeCursor();
+    return true;
+}
+
+void RFUpdateDbi::replaceItem(const Row& row, int column, const RFValueView& value) {
+    m_replaced.push_back({row.buffer, row.index, column, row.buffer.item(row.index, column)});
+    row.buffer.SetItem(row.index, column, value);
+    ++row.row().changes;
+}

@@ -1,0 +1,200 @@
+// How an update finds the row that it read.
+#include "rf/data/database/retrieve.h"
+#include "rf/data/database/update.h"
+#include "runtime/database/sql_writer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageRowChanged = 88;
+
+bool isKey(const RFColumnDef& column) {
+    return column.flags.has(RFColumnFlag::key);
+}
+
+} // namespace
+
+bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
+    const RFColumnDef& column = m_columns.columns[number];
+    if (!isWritten(number))
+        return false;
+    if (isKey(column))
+        return true;
+    if (m_timestamp != 0 || column.flags.has(RFColumnFlag::notInWhere))
+        return false;
+    switch (m_table.updateWhere) {
+    case 1:
+        return column.flags.has(RFColumnFlag::updatable);
+    case 2:
+        return row.row().hasOriginal(number);
+    default:
+        return false;
+    }
+}
+
+// Besides: a null may have been an empty text among numbers, U+FFFD any broken bytes, and "7" a number.
+bool RFUpdateDbi::mayBeStoredOtherwise(const Row& row, int column) {
+    const RFValueType type = m_columns.columns[column].type;
+    const RFValueView value = row.buffer.item(row.index, column, true);
+    if (RFStoredColumns::isApproximate(type) || (type == RFValueType::string && m_rules.reading.trimsTexts))
+        return true;
+    if (value.isNull())
+        return !rfIsText(type);
+    return (rfIsText(type) && value.text.find(u'\uFFFD') != value.text.npos) ||
+           storedAs(column).type == ShrDbType::anything;
+}
+
+// When clocks are put back an hour comes twice. A time that was read in it may be sent back as that of the other hour.
+bool RFUpdateDbi::checkTime(const Row& row, int column) {
+    const RFValueView value = row.buffer.item(row.index, column, true);
+    const std::u16string_view query = m_stored->repeatedTimeQuery(column, value);
+    if (query.empty())
+        return true;
+    setCurrent(row);
+    m_sql.clear(); // no statement of the row is to blame
+    const ShrDbBind bind[] = {{value}};
+    ShrDbStatement* const statement = statementFor(std::u16string(query));
+    if (!statement || !statement->execute(bind))
+        return statement && fail(*statement);
+    const ShrDbWanted wanted[] = {{RFValueType::longInteger}};
+    statement->fetchAs(wanted);
+    const bool isRepeated = statement->fetch();
+    statement->closeCursor();
+    return !isRepeated || fail({-1, u"The clocks showed the time in column " + m_names[column] +
+                                        u" twice: nobody can tell which of the two is meant."});
+}
+
+bool RFUpdateDbi::checkKeyTimes(const Row& row) {
+    for (int number = 1; number < m_columns.count(); ++number)
+        if (isKey(m_columns.columns[number]) && isWritten(number) && !checkTime(row, number))
+            return false;
+    return true;
+}
+
+void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
+    const RFValueView value = row.buffer.item(row.index, column, true);
+    if (value.isNull()) {
+        m_sql.append(m_names[column]).append(u" IS NULL ");
+        return;
+    }
+    const auto [open, close] = m_stored->castFor(column, value, match == Match::byKey);
+    m_sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
+    appendValue(row, column, true);
+    m_sql.append(close).append(u" ");
+}
+
+void RFUpdateDbi::appendWhere(const Row& row, Match match) {
+    m_whereBegin = m_sql.size();
+    m_valuesBeforeWhere = m_values.size();
+    m_sql += u" WHERE ";
+    const size_t begin = m_sql.size();
+    const auto append = [&](int column) {
+        if (m_sql.size() != begin)
+            m_sql += u"AND ";
+        appendComparison(row, column, match);
+    };
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (isInWhere(row, number) && (match == Match::exact || isKey(column) || !mayBeStoredOtherwise(row, number)))
+            append(number);
+    }
+    if (m_timestamp != 0) {
+        m_sql += m_sql.size() == begin ? u"" : u" ";
+        append(m_timestamp);
+    }
+    // Without a condition the statement would not stop at one row.
+    if (m_sql.size() == begin)
+        m_obstacle = u"The row has no key by which it could be found.";
+}
+
+// Reads the row again as a retrieve would, and locks it. True when there is just one, and it shows what it showed then.
+bool RFUpdateDbi::isUntouched(const Row& row) {
+    std::vector<int> columns;
+    std::vector<ShrDbWanted> wanted;
+    m_sql.clear();
+    m_values.clear();
+    for (int column = 1; column < m_columns.count(); ++column) {
+        if (!isInWhere(row, column))
+            continue;
+        m_sql.append(columns.empty() ? u"SELECT " : u", ").append(m_names[column]);
+        columns.push_back(column);
+        wanted.push_back(rfWantedFor(m_columns.columns[column]));
+    }
+    m_sql.append(u" FROM ").append(m_tableName);
+    appendWhere(row, Match::byKey);
+    if (m_context->connection->writer().dialect().locksRows)
+        m_sql += u"FOR UPDATE";
+    ShrDbStatement* const statement = m_obstacle.empty() ? statementFor(m_sql) : nullptr;
+    if (!statement)
+        return false;
+    statement->fetchAs(wanted);
+    bool isEqual = statement->execute(m_values) && statement->fetch();
+    for (size_t i = 0; isEqual && i < columns.size(); ++i)
+        isEqual = isSame(columns[i], statement->row()[i], row.buffer.item(row.index, columns[i], true));
+    const bool isAlone = isEqual && !statement->fetch() && statement->status == ShrDbOutcome::kNoRow;
+    statement->closeCursor();
+    return isAlone;
+}
+
+// A row that moves is deleted and inserted anew, with the values that the report has. Digits and times of day that it
+// has no room for would be gone.
+bool RFUpdateDbi::isShownInFull(const Row& row) {
+    if (m_table.deleteMethod.isDefined || m_table.insertMethod.isDefined)
+        return true;
+    std::vector<int> columns;
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        if (isInserted(number) && !isKey(column) && !row.row().hasOriginal(number) && mayBeStoredOtherwise(row, number))
+            columns.push_back(number);
+    }
+    if (columns.empty())
+        return true;
+    if (!std::ranges::all_of(columns, [&](int column) { return checkTime(row, column); }))
+        return false;
+    std::vector<ShrDbWanted> wanted;
+    beginStatement(u"");
+    m_sql.clear();
+    for (const int number : columns) {
+        m_sql.append(wanted.empty() ? u"SELECT " : u", ").append(m_names[number]);
+        wanted.push_back(
+            {m_columns.columns[number].type, m_columns.columns[number].scale, true}); // exactly, like a key
+    }
+    m_sql.append(u" FROM ").append(m_tableName);
+    appendWhere(row, Match::byKey);
+    if (m_context->connection->writer().dialect().locksRows)
+        m_sql += u"FOR UPDATE";
+    setCurrent(row);
+    ShrDbStatement* const statement = statementFor(m_sql);
+    if (!statement)
+        return false;
+    statement->fetchAs(wanted);
+    if (!statement->execute(m_values))
+        return fail(*statement);
+    const bool isLost = !statement->fetch() && statement->status != ShrDbOutcome::kNoRow;
+    statement->closeCursor();
+    return !isLost || fail({-1, u"The row holds more digits than the report shows, or bytes that are no text. They "
+                                u"would be lost, because a new key means a new row here."});
+}
+
+// The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
+// and spells a date in its own way.
+bool RFUpdateDbi::executeByKey(const Row& row, ShrDbStatementKind kind) {
+    const std::u16string first = m_sql;
+    const std::u16string beginning = m_sql.substr(0, m_whereBegin);
+    const std::vector<ShrDbBind> newValues(m_values.begin(), m_values.begin() + ptrdiff_t(m_valuesBeforeWhere));
+    if (!isUntouched(row)) {
+        m_sql = first;
+        return failRow(kMessageRowChanged);
+    }
+    m_sql = beginning;
+    m_values = newValues;
+    appendWhere(row, Match::byKey);
+    rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
+    ShrDbStatement* const statement = statementFor(m_sql);
+    if (!statement || !statement->execute(m_values))
+        return statement && fail(*statement);
+    const bool holdsValuesAlready = kind == ShrDbStatementKind::update && statement->affectedRows == 0 &&
+                                    m_context->connection->writer().dialect().countsChangesOnly;
+    return holdsValuesAlready || checkAffected(statement->affectedRows);
+}

@@ -1,0 +1,244 @@
+// The cells of query mode: what they may hold, and how a text gets there.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageInvalid = 101;
+
+bool isRequired(const RFColumnTable& table, int column) {
+    const RFColumnGob* object = table.columns[size_t(column)].object;
+    return object && object->options.has(RFDataOption::criteriaRequired);
+}
+
+// Takes the text up to the separator away.
+std::u16string_view takeUpTo(std::u16string_view& text, char16_t separator) {
+    const std::u16string_view part = text.substr(0, text.find(separator));
+    text.remove_prefix(std::min(part.size() + 1, text.size()));
+    return part;
+}
+
+} // namespace
+
+int RFQueryMode::rowCount() const {
+    RFRowStore* cells = m_instance.columns->criteriaRows();
+    return cells ? int(cells->rows(RFBufferKind::primary).size()) : 0;
+}
+
+std::optional<std::u16string_view> RFQueryMode::text(int row, int column) const {
+    RFRowStore* cells = m_instance.columns->criteriaRows();
+    if (row < 0 || row >= rowCount() || !m_instance.columns->isColumn(column) ||
+        size_t(column) >= cells->columns().size())
+        return {};
+    const RFValueView cell =
+        cells->rows(RFBufferKind::primary)[size_t(row)]->item(column).view(cells->columns()[size_t(column)]);
+    return cell.isNull() ? std::nullopt : std::optional(cell.text);
+}
+
+std::optional<RFCriterion> RFQueryMode::criterion(int row, int column) const {
+    const auto typed = row < firstCriteriaRow() ? std::nullopt : text(row, column);
+    return typed
+               ? rfParseCriterion(*typed, m_instance.columns->columns[size_t(column)].type, m_instance.formats.region())
+               : std::nullopt;
+}
+
+bool RFQueryMode::isShown(int column) const {
+    const RFColumnGob* object =
+        m_instance.columns->isColumn(column) ? m_instance.columns->columns[size_t(column)].object : nullptr;
+    const RFRowPass pass(*m_instance.columns);
+    const RFEvaluationRow row(m_instance, 0);
+    return object && (!object->visible || rfInstanceEvalInteger(m_instance, object->visible) != 0);
+}
+
+int RFQueryMode::CriteriaRowCount() const {
+    for (int row = rowCount() - 1; row > firstCriteriaRow(); --row)
+        for (int column = 1; column < m_instance.columns->count(); ++column)
+            if (text(row, column) && isShown(column))
+                return row + 1;
+    return rowCount() > 0 ? firstCriteriaRow() + 1 : 0;
+}
+
+// In query mode
+void RFQueryMode::store(std::u16string_view typed, int column, int row) {
+    if (m_instance.columns->isColumn(column))
+        m_instance.columns->primary.SetItem(row, column, RFValueView::ofText(typed));
+}
+
+// Where ":name" means nothing it is a text like any other, which is no number.
+bool RFQueryMode::mayName(std::u16string_view name, int column) const {
+    const auto isIt = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(known, name); };
+    if (knownNames)
+        return std::ranges::any_of(*knownNames, isIt);
+    const RFColumnTable& table = *m_instance.columns;
+    return parentItem || !rfIsNumeric(table.columns[size_t(column)].type) ||
+           std::ranges::any_of(table.arguments, isIt, &RFRetrievalArgument::name);
+}
+
+bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) const {
+    const RFColumnTable& table = *m_instance.columns;
+    if (!m_instance.isQueryMode || !table.primary.isRow(row) || !table.isColumn(column))
+        return false;
+    if (row < firstCriteriaRow())
+        return true;
+    const auto parsed = rfParseCriterion(typed, table.columns[size_t(column)].type, m_instance.formats.region());
+    if (!parsed && !ShrTrim(typed).empty())
+        return false;
+    const auto hasEarlier = [&] {
+        for (int cell = 0; cell < row * table.count() + column; ++cell)
+            if (criterion(cell / table.count(), cell % table.count()))
+                return true;
+        return false;
+    };
+    if (parsed && !parsed->connector.empty() && !hasEarlier())
+        return false;
+    if (const auto name = parsed ? parsed->reference() : std::nullopt; name && !mayName(*name, column))
+        return false;
+    return !isRequired(table, column) || !CheckRequired(column, row, parsed);
+}
+
+// Cells hold what a person would type.
+std::u16string RFQueryMode::asTyped(std::u16string_view text, int column) const {
+    const RFColumnTable& table = *m_instance.columns;
+    return table.isColumn(column) ? rfTranslateCriterion(text, table.columns[size_t(column)].type, rfRegionOfSql(),
+                                                         m_instance.formats.region())
+                                  : std::u16string(text);
+}
+
+bool RFQueryMode::SetCriteria(std::u16string_view text, int column, int row) {
+    const std::u16string typed = asTyped(text, column);
+    if (!isAccepted(typed, column, row))
+        return false;
+    store(typed, column, row);
+    rfInstanceRowsChanged(m_instance, {RFRowsChange::itemChanged, row, column});
+    return true;
+}
+
+std::optional<int> RFQueryMode::CheckRequired(int column, int changedRow,
+                                              const std::optional<RFCriterion>& instead) const {
+    bool hasEqual = false, hasOr = false, isFirst = true;
+    std::optional<int> otherRow;
+    for (int row = firstCriteriaRow(); row < rowCount(); ++row) {
+        const std::optional<RFCriterion> cell = row == changedRow ? instead : criterion(row, column);
+        if (!cell)
+            continue;
+        hasEqual |= cell->operation == u"=";
+        if (cell->operation != u"=" && !otherRow)
+            otherRow = row;
+        hasOr |= cell->isOr() || (!isFirst && cell->connector.empty());
+        isFirst = false;
+    }
+    return hasEqual && !(otherRow && hasOr) ? std::nullopt : std::optional(otherRow.value_or(firstCriteriaRow()));
+}
+
+std::optional<RFRequiredItem> RFQueryMode::FindRequired(int fromRow, int fromColumn) const {
+    const RFColumnTable& table = *m_instance.columns;
+    for (int column = std::max(fromColumn, 1); column < table.count(); ++column) {
+        const std::optional<int> row = isRequired(table, column) ? CheckRequired(column) : std::nullopt;
+        if (row && *row + 1 >= fromRow)
+            return RFRequiredItem{*row + 1, column, table.columns[size_t(column)].object->name};
+    }
+    return {};
+}
+
+std::u16string RFQueryMode::criteriaText() const {
+    std::u16string all;
+    for (int row = 0, count = CriteriaRowCount(); row < count; ++row) {
+        all += row > 0 ? u"\r\n" : u"";
+        for (int column = 1; column < m_instance.columns->count(); ++column) {
+            std::u16string cell =
+                rfTranslateCriterion(text(row, column).value_or(u""), m_instance.columns->columns[size_t(column)].type,
+                                     m_instance.formats.region(), rfRegionOfSql());
+            std::ranges::replace_if(
+                cell, [](char16_t c) { return c < u' '; }, u' ');
+            all += (column > 1 ? u"\t" : u"") + cell;
+        }
+    }
+    return all.find_first_not_of(u"\t\r\n") == all.npos ? u"" : all;
+}
+
+// What is no criterion any more is left out.
+void RFQueryMode::loadCriteriaText(std::u16string_view all) {
+    for (int row = 0; row < rowCount() && !all.empty(); ++row) {
+        std::u16string_view line = takeUpTo(all, u'\n');
+        for (int column = 1; !line.empty(); ++column)
+            if (const std::u16string cell = asTyped(ShrTrim(takeUpTo(line, u'\t')), column);
+                !cell.empty() && isAccepted(cell, column, row))
+                store(cell, column, row);
+    }
+    m_instance.rowframe->RowsChanged({RFRowsChange::itemChanged});
+}
+
+bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
+    enum Answer { refuseQuietly = 1, takeAnyway = 2, dropText = 3, refuseValue = 1, dropValue = 2 };
+    RFRowframe& report = *m_instance.rowframe;
+    const RFInstanceGuard guard(m_instance);
+    if (!m_instance.isQueryMode || !m_instance.columns->primary.isRow(row) || !m_instance.columns->isColumn(column))
+        return false;
+    const RFHostObject object(m_instance.columns->columns[size_t(column)], column);
+    const uint32_t rowChanges = m_instance.columns->rowChanges;
+    const auto refuse = [&] {
+        const int answer =
+            report.FireEvent(RFEventCode::itemRefused, {row + 1, object.asArgument(), std::u16string_view(text)});
+        if (answer < refuseQuietly || answer > dropText)
+            rfShowMessage(m_instance, rfLoadMessage(kMessageInvalid));
+        guard.requireAlive();
+        return answer;
+    };
+
+    if (ShrEqualsIgnoringCase(text, u"null!"))
+        text.clear();
+    for (const std::u16string_view word : {u"and", u"or", u"in", u"like"})
+        if (ShrEqualsIgnoringCase(text, word))
+            text = u'\'' + text + u'\'';
+    if (!isAccepted(text, column, row)) {
+        const int answer = refuse();
+        if (answer != takeAnyway && answer != dropText)
+            return false;
+        if (answer == dropText)
+            text.clear();
+    }
+    const int answer = m_instance.events.isRunning(RFEventCode::itemChanging)
+                           ? 0
+                           : report.FireEvent(RFEventCode::itemChanging,
+                                              {row + 1, object.asArgument(), std::u16string_view(text), column});
+    if (answer == refuseValue)
+        return refuse() == dropText;
+    if (answer != dropValue && m_instance.isQueryMode && rowChanges == m_instance.columns->rowChanges) {
+        store(text, column, row);
+        rfInstanceRowsChanged(m_instance, {RFRowsChange::itemChanged, row, column});
+    }
+    return true;
+}
+
+bool rfAcceptCriteriaText(RFRowframe& report, std::u16string_view text, int column, int row) {
+    return row > 0 && RFQueryMode::of(report.instance).AcceptCriteriaText(std::u16string(text), column, row - 1);
+}
+
+bool rfIsQuerySortRow(const RFInstance& instance, int row) {
+    return instance.isQueryMode && row == 0 && RFQueryMode::find(instance)->hasSortRow();
+}
+
+// A mask would let no comparison in.
+bool rfInstanceUsesQueryPlainEdit(const RFInstance& instance, const RFColumnGob& column, int row) {
+    return instance.isQueryMode && (rfIsQuerySortRow(instance, row) || column.editAs<RFEditMaskSettings>() ||
+                                    column.options.has(RFDataOption::criteriaOverridesEdit));
+}
+
+const RFCodeTable& rfQuerySortChoices() {
+    static const RFCodeTable choices = [] {
+        std::u16string words;
+        for (const RFSortChoice choice : {RFSortChoice::ascending, RFSortChoice::descending, RFSortChoice::none})
+            words += rfLoadMessage(int(choice)) + u'\t' + rfLoadMessage(int(choice)) + u'/';
+        return RFCodeTable(words);
+    }();
+    return choices;
+}

@@ -1,0 +1,174 @@
+#include "rf/engine/query/criteria_sql.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/query/merge_clauses.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/messages.h"
+#include "runtime/database/painted_select.h"
+#include "runtime/database/sql_text.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+class Builder {
+public:
+    Builder(const RFInstance& instance, std::u16string_view select, const ShrSqlWriter& writer)
+        : m_instance(instance), m_table(*instance.columns), m_query(*RFQueryMode::find(instance)), m_select(select),
+          m_writer(writer) {}
+
+    // One pair of parentheses around all, one around each row, one around each criterion.
+    std::optional<std::u16string> BuildWhere() {
+        for (int row = m_query.firstCriteriaRow(); row < m_query.rowCount(); ++row) {
+            bool isFirstInRow = true;
+            for (int column = 1; column < m_table.count(); ++column) {
+                const std::optional<RFCriterion> criterion = m_query.criterion(row, column);
+                if (!criterion || !m_query.isShown(column) || expression(column).empty())
+                    continue;
+                const std::u16string usual = isFirstInRow ? u"or" : u"and";
+                const std::u16string& connector = criterion->connector.empty() ? usual : criterion->connector;
+                m_sql += m_sql.empty() ? u"((" : isFirstInRow ? u") " + connector + u" (" : u" " + connector + u" ";
+                isFirstInRow = false;
+                if (!append(*criterion, column))
+                    return {};
+            }
+        }
+        return m_sql.empty() ? m_sql : m_sql + u"))";
+    }
+
+    std::u16string BuildOrderBy() const {
+        std::u16string order;
+        for (const int column : m_query.hasSortRow() ? columnsFromLeft() : std::vector<int>()) {
+            const std::u16string_view choice = m_query.text(0, column).value_or(u"");
+            if (choice.empty() || choice == rfLoadMessage(int(RFSortChoice::none)) || !m_query.isShown(column) ||
+                position(column) == 0)
+                continue;
+            order += order.empty() ? u"" : u",";
+            order += m_query.sortsByName ? expression(column) : u" " + ShrIntegerText(position(column));
+            order += choice == rfLoadMessage(int(RFSortChoice::ascending)) ? u" asc " : u" desc ";
+        }
+        return order;
+    }
+
+private:
+    bool append(const RFCriterion& criterion, int column) {
+        const RFValueType type = m_table.columns[size_t(column)].type;
+        m_sql += u'(' + expression(column);
+        const auto name = m_query.parentItem ? criterion.reference() : std::nullopt;
+        if (name)
+            return appendParentItem(criterion.operation, m_query.parentItem(*name), column);
+        m_sql += u' ' + criterion.operation + (rfIsNumeric(type) ? u"  " : u" ") + (criterion.isList ? u"(" : u"");
+        for (const std::u16string& value : criterion.values) {
+            m_sql += &value == &criterion.values[0] ? u"" : u",";
+            if (!appendValue(value, column))
+                return false;
+        }
+        m_sql += criterion.isList ? u"))" : u")";
+        return true;
+    }
+
+    bool appendValue(std::u16string_view text, int column) {
+        const RFColumnDef& definition = m_table.columns[size_t(column)];
+        if (rfIsNumeric(definition.type))
+            return m_sql += text, true;
+        std::optional<RFValue> moment;
+        if (rfIsDateTime(definition.type)) { // typed in the order in which the column shows its dates
+            RFInstance& instance = m_instance.rowframe->instance;
+            const RFEvaluationRow row(instance, 0);
+            moment = ShrParseValue(text, definition.type, rfRegionOfEditor(instance, *definition.object, true));
+        }
+        return m_writer.appendLiteral(m_sql,
+                                      {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});
+    }
+
+    bool appendParentItem(const std::u16string& operation, const std::optional<RFValue>& item, int column) {
+        const RFValueType type = m_table.columns[size_t(column)].type;
+        if (item && item->isNull())
+            return m_sql += operation == u"<>" || operation == u"not like" ? u" is not  NULL )" : u" is  NULL )", true;
+        std::u16string text = item ? item->view().asText() : u" ? ";
+        if (const auto number = rfIsNumeric(type) ? RFValue::parse(text, RFValueType::decimal) : std::nullopt)
+            text = number->view().asText();
+        else if (rfIsNumeric(type))
+            text = u" ? ";
+        m_sql += u' ' + operation + (rfIsNumeric(type) ? u"  " : u" ");
+        const bool isWritten = appendValue(text, column);
+        m_sql += u')';
+        return isWritten;
+    }
+
+    // In the list of the select, from 1; 0 for a column that it does not bring.
+    int position(int column) const {
+        const auto& columns = m_table.columns;
+        return columns[size_t(column)].isFetched()
+                   ? int(std::count_if(&columns[1], &columns[size_t(column)] + 1, std::mem_fn(&RFColumnDef::isFetched)))
+                   : 0;
+    }
+
+    std::u16string expression(int column) const {
+        const RFColumnDef& definition = m_table.columns[size_t(column)];
+        if (position(column) == 0)
+            return {};
+        const auto listed = ShrSqlSelectColumnExpr(m_select, position(column));
+        return listed ? *listed
+                      : m_writer.name(definition.databaseName.empty() ? definition.name : definition.databaseName);
+    }
+
+    std::vector<int> columnsFromLeft() const {
+        std::vector<int> columns;
+        if (const auto grid = m_instance.layout->shownGridColumns()) {
+            for (const RFDataGob* object : *grid)
+                if (object->kind == RFObjectKind::column)
+                    columns.push_back(static_cast<const RFColumnGob*>(object)->column);
+            return columns;
+        }
+        columns.resize(size_t(m_table.count() - 1));
+        std::iota(columns.begin(), columns.end(), 1);
+        return columns;
+    }
+
+    const RFInstance& m_instance;
+    const RFColumnTable& m_table;
+    const RFQueryMode& m_query;
+    const std::u16string_view m_select;
+    const ShrSqlWriter& m_writer;
+    std::u16string m_sql;
+};
+
+} // namespace
+
+bool rfHasCriteriaRows(const RFInstance& instance) {
+    return instance.columns->hasCriteriaRows() && instance.rowframe->table->kind == RFTableKind::select;
+}
+
+// Criteria go into the SQL of a painted select, not among its items: no value can be mistaken for one of those.
+std::optional<std::u16string> rfSelectWithCriteria(const RFInstance& instance, const ShrSqlWriter& writer) {
+    const std::u16string& source = instance.rowframe->table->source;
+    const std::optional<std::u16string> select = ShrIsPaintedSelect(source) ? ShrSelectToSql(source, writer) : source;
+    if (!select || !rfHasCriteriaRows(instance))
+        return select;
+    Builder builder(instance, *select, writer);
+    const std::optional<std::u16string> conditions = builder.BuildWhere();
+    return conditions ? std::optional(rfMergeOrderBy(rfMergeWhereClause(*select, *conditions), builder.BuildOrderBy()))
+                      : std::nullopt;
+}
+
+std::optional<std::u16string> rfCurrentSelect(const RFInstance& instance) {
+    const RFTable& table = *instance.rowframe->table;
+    if (table.kind != RFTableKind::select)
+        return std::nullopt;
+    const CVTransaction* const transaction = table.connection.transaction;
+    if (!transaction)
+        return table.source;
+    if (transaction->connection)
+        return rfSelectWithCriteria(instance, transaction->connection->writer());
+    const std::u16string dbms = transaction->login.dbms.value_or(u"");
+    return rfSelectWithCriteria(instance, ShrSqlWriter(ShrSqlDialectOf(dbms.substr(dbms.rfind(u' ') + 1))));
+}

@@ -1,0 +1,164 @@
+#include "rf/engine/query/criterion.h"
+
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/scanner.h"
+#include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::u16string_view kComparisons[] = {u"<", u"<=", u"<>", u"=", u">", u">="};
+
+bool isReference(std::u16string_view text) {
+    const auto belongs = [](char16_t c) { return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_'; };
+    return text.size() > 1 && text[0] == u':' && ShrIsLetter(text[1]) && std::ranges::all_of(text.substr(1), belongs);
+}
+
+// As SQL takes it.
+std::optional<std::u16string> numberOf(std::u16string_view text, const ShrRegion& region) {
+    const std::u16string signs{u'+', u'-', u'.', u'e', u'E', region.decimalPoint, region.thousandsSeparator};
+    if (std::ranges::any_of(text, [&](char16_t c) { return !ShrIsDigit(c) && signs.find(c) == signs.npos; }))
+        return {};
+    // A zero alone is no group of thousands: "0.125" has a point everywhere.
+    const bool hasSign = text.starts_with(u'-') || text.starts_with(u'+');
+    const bool isFraction = region.thousandsSeparator != region.decimalPoint &&
+                            text.substr(hasSign).starts_with(std::u16string{u'0', region.thousandsSeparator});
+    const auto number = isFraction ? std::nullopt : ShrNumberTextStrip(text, region);
+    return number || !rfReadNumber(text) ? number : std::optional(std::u16string(text));
+}
+
+// A zero would end the statement; the others stand for arguments while it is being built.
+bool isNoCharacter(char16_t c) {
+    return c == 0 || (c >= 0xFDD0 && c <= 0xFDEF);
+}
+
+bool hasHalfCharacter(std::u16string_view text) {
+    return ShrFromUtf8(ShrToUtf8(text)) != text;
+}
+
+class Parser {
+public:
+    Parser(std::u16string_view text, bool isNumeric, const ShrRegion& region)
+        : m_text(text), m_scanner(text), m_isNumeric(isNumeric), m_region(region) {}
+
+    std::optional<RFCriterion> parse() {
+        if (auto connector = takeWord(u"and"); connector || (connector = takeWord(u"or")))
+            m_criterion.connector = *connector;
+        return readComparison() ? std::optional(std::move(m_criterion)) : std::nullopt;
+    }
+
+private:
+    std::optional<std::u16string> takeWord(std::u16string_view word) {
+        if (!m_scanner.acceptWord(word))
+            return {};
+        return std::u16string(m_text.substr(m_scanner.position() - word.size(), word.size()));
+    }
+
+    bool readComparison() {
+        const std::u16string_view rest = ShrTrim(m_scanner.rest());
+        if (const auto like = takeWord(u"like"))
+            return m_criterion.operation = *like, readValue();
+        if (const auto in = takeWord(u"in"))
+            return m_criterion.operation = *in, readList();
+        if (takeWord(u"not") && takeWord(u"like"))
+            return m_criterion.operation = u"not like", readValue();
+        if (ShrTokenizer(rest).peek() == ShrTokenClass::word)
+            return !m_isNumeric && add(rest);
+        if (m_scanner.peek() != ShrTokenClass::punctuation || rest.starts_with(u'-') || rest.starts_with(u'+'))
+            return readValue();
+        m_criterion.operation = *m_scanner.next(ShrTokenClass::punctuation);
+        return std::ranges::count(kComparisons, m_criterion.operation) > 0 && readValue();
+    }
+
+    bool readValue() {
+        const std::u16string_view rest = ShrTrim(m_scanner.rest());
+        const auto quoted = m_scanner.next(ShrTokenClass::quoted);
+        const std::u16string value(quoted.value_or(rest));
+        if (quoted ? !m_scanner.expect(ShrTokenClass::end) : rest.empty())
+            return false;
+        return !m_isNumeric || isReference(value) || ShrEqualsIgnoringCase(value, u"null") ? add(value)
+                                                                                           : addNumber(value);
+    }
+
+    bool readList() {
+        m_criterion.isList = true;
+        if (!m_scanner.expect(ShrTokenClass::open))
+            return false;
+        do {
+            if (!(m_isNumeric ? readListedNumber() : readListedWord()))
+                return false;
+        } while (m_scanner.accept(u','));
+        return m_scanner.expect(ShrTokenClass::close) && m_scanner.expect(ShrTokenClass::end);
+    }
+
+    bool readListedNumber() {
+        const size_t length = std::min(m_scanner.rest().find_first_of(u",)"), m_scanner.rest().size());
+        const std::u16string_view number = ShrTrim(m_scanner.rest().substr(0, length));
+        m_scanner.moveTo(m_scanner.position() + length);
+        return addNumber(number);
+    }
+
+    bool readListedWord() {
+        auto word = m_scanner.next(ShrTokenClass::word);
+        return (word || (word = m_scanner.next(ShrTokenClass::quoted))) && add(*word);
+    }
+
+    bool addNumber(std::u16string_view text) {
+        const auto number = numberOf(text, m_region);
+        return number && add(*number);
+    }
+
+    bool add(std::u16string_view value) {
+        m_criterion.values.emplace_back(value);
+        return std::ranges::none_of(value, isNoCharacter) && !hasHalfCharacter(value);
+    }
+
+    const std::u16string_view m_text;
+    ShrTokenizer m_scanner;
+    const bool m_isNumeric;
+    const ShrRegion& m_region;
+    RFCriterion m_criterion;
+};
+
+} // namespace
+
+bool RFCriterion::isOr() const {
+    return ShrEqualsIgnoringCase(connector, u"or");
+}
+
+std::optional<std::u16string_view> RFCriterion::reference() const {
+    return !isList && isReference(values[0]) ? std::optional(std::u16string_view(values[0]).substr(1)) : std::nullopt;
+}
+
+std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    return Parser(text, rfIsNumeric(type), region).parse();
+}
+
+const ShrRegion& rfRegionOfSql() {
+    static const ShrRegion region = [] {
+        ShrRegion withoutGroups;
+        withoutGroups.thousandsSeparator = u'\0';
+        return withoutGroups;
+    }();
+    return region;
+}
+
+std::u16string rfTranslateCriterion(std::u16string_view text, RFValueType type, const ShrRegion& from,
+                                    const ShrRegion& to) {
+    const std::optional<RFCriterion> meant = rfParseCriterion(text, type, from);
+    if (!meant || meant == rfParseCriterion(text, type, to))
+        return std::u16string(text);
+    std::u16string translated = meant->connector + (meant->connector.empty() ? u"" : u" ") + meant->operation + u' ';
+    std::u16string_view separator = meant->isList ? u"(" : u"";
+    for (std::u16string value : meant->values) {
+        // With another digit behind the point no region takes "1.125" for thousands. It would make them of "1.25".
+        if (value.find(u'.') != value.npos && numberOf(value, to) != value)
+            value.insert(std::min(value.find_first_of(u"eE"), value.size()), 1, u'0');
+        translated.append(separator) += value;
+        separator = u", ";
+    }
+    return translated + (meant->isList ? u")" : u"");
+}

@@ -1,0 +1,69 @@
+#include "rf/engine/report/instance.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
+
+#include <mutex>
+#include <unordered_map>
+
+namespace {
+
+// When each living instance was born. Reports of several threads may come and go at the same time.
+struct Registry {
+    std::mutex mutex;
+    std::unordered_map<const RFInstance*, uint64_t> births;
+    uint64_t lastBirth = 0;
+};
+
+Registry& registry() {
+    static Registry theRegistry;
+    return theRegistry;
+}
+
+uint64_t birthOf(const RFInstance* instance) {
+    std::lock_guard lock(registry().mutex);
+    auto found = registry().births.find(instance);
+    return found == registry().births.end() ? 0 : found->second;
+}
+
+} // namespace
+
+RFInstance::RFInstance(const RFExtensions& extensions)
+    : extensions(extensions), layout(extensions.makeLayout(*this)), display(extensions.makeDisplay(*this)),
+      totals(std::make_unique<RFTotals>(*this)) {
+    std::lock_guard lock(registry().mutex);
+    registry().births[this] = ++registry().lastBirth;
+}
+
+RFInstance::~RFInstance() {
+    {
+        std::lock_guard lock(registry().mutex);
+        registry().births.erase(this);
+    }
+    states.clear();
+    if (columns && columns->ownsRows() && !columns->rows().isInPass())
+        rfTableDismissPeers(*columns);
+}
+
+bool rfInstanceIsAlive(const RFInstance* instance) {
+    return birthOf(instance) != 0;
+}
+
+RFInstanceGuard::RFInstanceGuard(const RFInstance& instance) : m_instance(&instance), m_birth(birthOf(&instance)) {}
+
+bool RFInstanceGuard::isAlive() const {
+    return m_birth != 0 && birthOf(m_instance) == m_birth;
+}
+
+void RFInstanceGuard::requireAlive() const {
+    if (!isAlive())
+        throw RFInvalidObjectException(-1);
+}

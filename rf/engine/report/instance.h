@@ -1,0 +1,106 @@
+// One rowframe: what everybody who works on it shares. Its definition hangs off the report object, its rows off the
+// column table.
+#pragma once
+
+#include "rf/engine/expr/drawing_state.h"
+#include "rf/engine/report/display_formats.h"
+#include "rf/engine/report/host/events.h"
+#include "rf/engine/report/pages.h"
+#include "rf/engine/report/presentation.h"
+#include "rf/engine/report/room_states.h"
+#include "rf/engine/report/units.h"
+#include "rf/engine/report/view.h"
+#include "runtime/value/value.h"
+#include "vm/host.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class RFColumnTable;
+class RFExprContext;
+class RFDisplay;
+class RFLayout;
+class RFPreviewMode;
+class RFRunningJob;
+class RFRowframe;
+class RFTotals;
+struct RFExtensions;
+
+struct RFInstance {
+    explicit RFInstance(const RFExtensions& extensions);
+    ~RFInstance();
+    RFInstance(const RFInstance&) = delete;
+
+    const RFExtensions& extensions;
+    RFRoomStates states; // they go first, while the report is still whole
+
+    RFPresentation presentation = RFPresentation::simple;
+    int rowsPerDetail = 1;
+
+    // Declared so that the definition goes before the rows it shows.
+    const std::unique_ptr<RFLayout> layout;
+    const std::unique_ptr<RFDisplay> display;
+    std::unique_ptr<RFColumnTable> columns;
+    std::unique_ptr<RFExprContext> names; // what expressions may refer to
+    std::unique_ptr<RFRowframe> rowframe;
+    std::unique_ptr<RFTotals> totals; // always there
+
+    VmHost host; // the host's virtual machine; none for a plain host
+    RFHostEvents events;
+    std::vector<std::u16string> libraries; // where the host keeps the reports that this one names
+    int64_t webLoadCallback = 0;
+
+    // Measures
+    RFUnits units;
+    uint32_t metricsGeneration =
+        1;                // grows with every change of units, zoom or resolution: cached pixels are stale then
+    int contentWidth = 0; // right edge of the widest object, in report units
+    RFPages pages;
+    RFView view;
+    std::unique_ptr<RFPreviewMode> preview; // from its first use on
+    RFPreviewMode* shownPreview() const { return units.isPreview && !units.isPrinting ? preview.get() : nullptr; }
+
+    // What is going on
+    RFDrawingState drawing;
+    const std::u16string* textBeingChecked = nullptr; // what the user typed, while its rules and events run
+    RFDateTime printStart;                            // while printing: the moment at which it began
+    RFRunningJob* printJob = nullptr;                 // the one that runs
+    uint32_t changeCount = 0;                         // grows with every change of rows or definition
+    int evaluationRow = 0;                            // the row that properties are evaluated for, counted from 0
+    bool isQuiet = false;                             // no message boxes
+    bool isDataStore = false;
+    bool selectsCurrentRow = false; // the selection follows the current row
+    bool isQueryMode = false;
+    bool isRetrieving = false;
+    bool isRedrawOff = false;
+    bool isNestedChild = false;
+    bool isDropDownChild = false;
+    bool hasNoMargins = false;     // on paper, whatever the definition says
+    bool isLayoutStale = true;     // rows changed since they were laid out
+    bool hasRowProperties = false; // some property depends on the row
+    bool tracksPointer = false;    // some object has a pointer of its own, or may be moved or resized
+    bool hasOwnRowHeights = false; // rows keep individual heights
+
+    RFDisplayFormats formats;
+    std::u16string messageTitle;
+    std::u16string lastMessage; // for users, whether they got to see it or not
+};
+
+// Host code that runs in the middle of an operation may destroy any rowframe. Whoever calls it, or gets a pointer from
+// outside, asks here before touching the instance again.
+bool rfInstanceIsAlive(const RFInstance* instance);
+
+// Watches one instance across a call into host code.
+class RFInstanceGuard {
+public:
+    explicit RFInstanceGuard(const RFInstance& instance);
+    bool isAlive() const;
+    // Throws RFInvalidObjectException when the instance is gone.
+    void requireAlive() const;
+
+private:
+    const RFInstance* m_instance;
+    uint64_t m_birth; // another instance may have got the same address
+};

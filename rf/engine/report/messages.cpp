@@ -1,0 +1,92 @@
+#include "rf/engine/report/messages.h"
+
+#include "platform/dialogs/user.h"
+#include "rf/engine/report/instance.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <iterator>
+#include <mutex>
+
+namespace {
+
+struct Message {
+    int number;
+    std::u16string_view text;
+};
+
+constexpr Message kMessages[] = {
+#include "resources/messages.inc"
+};
+static_assert(std::ranges::is_sorted(kMessages, std::ranges::less_equal(), &Message::number),
+              "every number stands once, in order");
+
+constexpr int kNoMessage = 1;
+constexpr int kDefaultTitle = 160;
+
+std::mutex handlerMutex;
+RFMessageHandler theHandler;
+
+RFMessageHandler currentHandler() {
+    std::lock_guard lock(handlerMutex);
+    return theHandler;
+}
+
+} // namespace
+
+std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_list<RFMessageArgument> arguments) {
+    std::u16string text;
+    auto argument = arguments.begin();
+    auto next = [&] { return argument == arguments.end() ? RFMessageArgument(u"") : *argument++; };
+    while (!pattern.empty()) {
+        size_t length = 1;
+        if (pattern.starts_with(u"%s")) {
+            length = 2;
+            text += next().text;
+        } else if (pattern.starts_with(u"%d")) {
+            length = 2;
+            text += ShrIntegerText(int16_t(next().number));
+        } else if (pattern.starts_with(u"%ld")) {
+            length = 3;
+            text += ShrIntegerText(int32_t(next().number));
+        } else {
+            // Any other sequence stays as it is; its second character begins no marker.
+            length = pattern[0] == u'%' ? std::min<size_t>(2, pattern.size()) : 1;
+            text += pattern.substr(0, length);
+        }
+        pattern.remove_prefix(length);
+    }
+    return text;
+}
+
+std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgument> arguments) {
+    if (number == kNoMessage)
+        return {};
+    const Message* found = std::ranges::lower_bound(kMessages, number, {}, &Message::number);
+    if (found == std::end(kMessages) || found->number != number)
+        return u"Message " + ShrIntegerText(number) + u" not in resource file.";
+    return rfFormatMessage(found->text, arguments);
+}
+
+void rfShowMessage(RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle) {
+    instance.lastMessage = text;
+    if (instance.isQuiet || text.empty())
+        return;
+    std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
+    if (!otherTitle.empty())
+        title = otherTitle;
+    if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
+        handler(instance, title, text);
+    else if (instance.isDataStore || !cvShowMessageBox(title, text))
+        ShrLog(ShrLogSeverity::error, title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
+}
+
+bool rfMayAskUser(const RFInstance& instance) {
+    return !instance.isQuiet && !instance.isDataStore && cvIsUserPresent();
+}
+
+RFMessageHandler rfSetMessageHandler(RFMessageHandler handler) {
+    std::lock_guard lock(handlerMutex);
+    return std::exchange(theHandler, std::move(handler));
+}

@@ -1,0 +1,315 @@
+#include "rf/engine/rows/current/typed_text.h"
+
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/validation_message.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/engine/rows/totals/group_order.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr std::u16string_view kNullText = u"null!";
+constexpr std::u16string_view kQuotedPassword = u"***";
+constexpr size_t kLongestQuote = 80;
+constexpr int kMessageValueRequired = 34;
+constexpr int kMessageNotValid = 62;
+constexpr int kMessageNotInList = 146;
+
+// What a host may answer when an item is about to change, and when a text was refused.
+enum ChangeAnswer { kRefuseValue = 1, kDropValue = 2 };
+enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
+
+bool hasOption(const RFColumnGob& object, RFEditOption option) {
+    const auto* edit = object.editAs<RFEditSettings>();
+    return edit && edit->options.has(option);
+}
+
+// The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
+// held across one.
+class Acceptance {
+public:
+    Acceptance(RFRowframe& report, const RFColumnGob& object)
+        : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_guard(m_instance),
+          m_object(&object), m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
+          m_rowChanges(m_table.rowChanges), m_isPassword(hasOption(object, RFEditOption::password)),
+          m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
+        if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
+            m_text.reset();
+        m_checkedText = m_text.value_or(u"");
+        if (m_typed && object.editAs<RFEditMaskSettings>())
+            m_maskedText = m_typed->text;
+    }
+    ~Acceptance() {
+        if (m_guard.isAlive())
+            m_instance.textBeingChecked = m_outerText;
+    }
+
+    bool run(const RFColumnGob& object) {
+        const bool isRequired = rfRefusesNull(object, definition().values);
+        // Passing over a box that was never ticked is no answer yet.
+        const bool isTicked = object.editAs<RFCheckBoxSettings>() || object.editAs<RFRadioButtonsSettings>();
+        if (!m_table.typed)
+            return !isRequired || isTicked || !item().isNull() || refuse(kMessageValueRequired) >= kTakeAnyway;
+
+        const std::optional<RFValue> value = convert();
+        const bool isMissing = isRequired && value && value->isNull();
+        // The mask of a decimal may be left empty: the item keeps what it has.
+        if (isMissing && object.editAs<RFEditMaskSettings>() && definition().type == RFValueType::decimal)
+            return drop();
+        if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : kMessageNotValid) {
+            const int answer = refuse(message);
+            if (answer == kDropText)
+                return drop();
+            if (answer != kTakeAnyway || !value)
+                return false;
+            if (isMissing) // no answer makes null a value of such an item
+                return drop();
+        }
+        if (isGone() || isItem(*value))
+            return drop();
+        return change(*value);
+    }
+
+private:
+    const RFColumnDef& definition() const { return m_table.columns[size_t(m_column)]; }
+    RFValueView item() const { return m_table.primary.item(m_row - 1, m_column); }
+    // Rows may have come and gone in an event. The text goes with its own as long as it is still typed there.
+    bool isGone() {
+        if (m_table.rowChanges != m_rowChanges && m_typed && m_table.typed == m_typed &&
+            rfCurrentColumn(m_report) == m_column) {
+            m_row = rfCurrentRow(m_report);
+            m_rowChanges = m_table.rowChanges;
+        }
+        return m_table.rowChanges != m_rowChanges || !m_table.isColumn(m_column);
+    }
+
+    bool isItem(const RFValue& value) const {
+        if (value.isNull() || item().isNull())
+            return value.isNull() && item().isNull();
+        return rfIsText(value.type()) ? value.view().text == item().text : rfCompareValues(value, item()) == 0;
+    }
+
+    // Nothing when the text is no value of the column.
+    std::optional<RFValue> convert() {
+        if (!m_text)
+            return RFValueView(definition().type);
+        if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
+            return std::nullopt;
+        const std::optional<RFValue> value = read(*m_text);
+        return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
+    }
+
+    std::optional<RFValue> read(const std::u16string& text) {
+        const RFColumnGob* object = definition().object;
+        if (!object)
+            return ShrParseValue(text, definition().type, m_instance.formats.region());
+        const RFEvaluationRow row(m_instance, m_row - 1);
+        if (rfFindCode(m_instance, *object, text) >= 0)
+            return rfValueOfCode(m_instance, *object, text);
+        const ShrRegion region = rfRegionOfEditor(m_instance, *object);
+        const std::optional<RFValue> value = ShrParseValue(text, definition().type, region);
+        if (value && !value->isNull() && region.shortDate != m_instance.formats.region().shortDate)
+            m_checkedText = value->view().asText(); // the rule reads dates in the usual order, or with the year first
+        return value;
+    }
+
+    // The message that says what is wrong; 0 when nothing is.
+    int check(const RFColumnGob& object) const {
+        const RFCodeTable& codes = object.codeTable(m_instance);
+        const bool isUnlisted = m_text && !codes.entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
+        if (isUnlisted && hasOption(object, RFEditOption::validateCode))
+            return kMessageNotValid;
+        RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
+        const bool isMissingInList = m_text && rfMustBeListed(object) && !rfWordForCode(m_instance, object, *m_text) &&
+                                     (list ? !list->hidesData(*m_text) : isUnlisted);
+        const RFProperty rule = definition().validation;
+        if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
+            return kMessageNotValid;
+        return isMissingInList ? kMessageNotInList : 0;
+    }
+
+    bool change(const RFValue& value) {
+        const int answer =
+            m_instance.events.isRunning(RFEventCode::itemChanging)
+                ? 0
+                : m_report.FireEvent(RFEventCode::itemChanging, {m_row, m_object.asArgument(), eventText(), m_column});
+        if (answer == kRefuseValue) {
+            if (!isGone() && definition().object) // the host hears what would have been stored
+                m_text = value.isNull() ? std::nullopt
+                                        : std::optional(rfInstanceFormatItem(m_instance, value, *definition().object));
+            return refuse(kMessageNotValid) == kDropText && drop();
+        }
+        if (answer == kDropValue || isGone())
+            return drop();
+        if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
+            return false;
+        drop();
+        rfSortGroupsAgain(m_instance);
+        return true;
+    }
+
+    // Asks the host, and tells the user unless the host has an answer. Gives that answer.
+    int refuse(int message) {
+        m_checkedText = m_text.value_or(u""); // messages quote what was typed
+        const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
+        if (answer >= kRefuseQuietly && answer <= kDropText)
+            return answer;
+        const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
+        std::u16string text = rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
+        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
+            text = rfValidationMessage(m_instance, own, m_row - 1);
+        rfShowMessage(m_instance, text);
+        m_guard.requireAlive();
+        return 0;
+    }
+
+    // The item shows its value again.
+    bool drop() {
+        rfForgetTypedText(m_report);
+        return true;
+    }
+
+    std::u16string_view eventText() const {
+        return m_text && (m_table.typed || !m_text->empty()) ? std::u16string_view(*m_text) : kNullText;
+    }
+
+    RFRowframe& m_report;
+    RFInstance& m_instance;
+    RFColumnTable& m_table;
+    const RFInstanceGuard m_guard;
+    const RFHostObject m_object;
+    const std::optional<RFTypedText> m_typed;
+    int m_row;
+    const int m_column;
+    uint32_t m_rowChanges;
+    const bool m_isPassword;
+    std::optional<std::u16string> m_text; // nothing: null
+    std::u16string m_checkedText;         // what expressions read as the text being checked
+    std::u16string m_maskedText;          // as the user has it in front of them
+    const std::u16string* m_outerText;
+};
+
+bool acceptCriterion(RFRowframe& report, int column) {
+    // The text stays typed while the host hears of it; asked again then, nothing is left to do.
+    if (!report.instance.columns->typed || report.instance.events.isRunning(RFEventCode::itemChanging))
+        return true;
+    const bool isAccepted =
+        rfAcceptCriteriaText(report, rfCurrentText(report).value_or(u""), column, rfCurrentRow(report));
+    if (isAccepted)
+        rfForgetTypedText(report);
+    return isAccepted;
+}
+
+// A data store cannot show that a value is missing: a window that stands on the same item does, if it requires one.
+RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
+    const RFColumnTable& own = *report.instance.columns;
+    if (!report.instance.isDataStore || own.typed || !rfRefusesNull(object, own.columns[size_t(object.column)].values))
+        return report;
+    for (const RFColumnTable* other : report.instance.columns->rows().reports()) {
+        RFRowframe& shown = *other->instance.rowframe;
+        const RFColumnGob* same = other->instance.isDataStore || other->typed || other->instance.textBeingChecked
+                                      ? nullptr
+                                      : rfCurrentObject(shown);
+        if (same && same->column == object.column && other->currentRow == own.currentRow &&
+            rfRefusesNull(*same, other->columns[size_t(same->column)].values))
+            return shown;
+    }
+    return report;
+}
+
+} // namespace
+
+std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const RFColumnGob& object = *rfCurrentObject(report);
+    const RFEvaluationRow row(report.instance, table.currentRow);
+    const std::u16string text =
+        table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
+    if (text.empty() && rfEmptyTextIsNull(object))
+        return std::nullopt;
+    if (table.typed && table.typed->code)
+        return table.typed->code;
+    // A host may give the value or the word for it.
+    if (rfWordForCode(report.instance, object, text))
+        return text;
+    return rfCodeForWord(report.instance, object, text).value_or(text);
+}
+
+std::u16string rfEditorText(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const RFColumnGob& object = *rfCurrentObject(report);
+    if (table.typed && table.typed->code)
+        return table.typed->text;
+    const RFEvaluationRow row(report.instance, table.currentRow);
+    const std::u16string text =
+        table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
+    return rfWordForCode(report.instance, object, text).value_or(text);
+}
+
+void rfTypeText(RFRowframe& report, std::u16string_view text, std::optional<std::u16string> code) {
+    RFColumnTable& table = *report.instance.columns;
+    table.typed = RFTypedText{table.primary.row(table.currentRow).id, std::u16string(text), std::move(code)};
+    if (!table.typed->code)
+        report.instance.display->EditorChanged();
+}
+
+void rfForgetTypedText(RFRowframe& report) {
+    report.instance.columns->typed.reset();
+    report.instance.display->EditorChanged();
+}
+
+bool rfAcceptText(RFRowframe& report) {
+    const RFInstance& instance = report.instance;
+    const RFColumnGob* object = rfCurrentObject(report);
+    if (!object) {
+        instance.columns->typed.reset();
+        return true;
+    }
+    // Asked from inside a rule or a refusal, the same question would come up for ever.
+    if (instance.events.isRunning(RFEventCode::itemRefused) ||
+        (instance.textBeingChecked && !instance.events.isRunning(RFEventCode::itemChanging)))
+        return false;
+    if (instance.isQueryMode)
+        return acceptCriterion(report, object->column);
+    const RFInstanceGuard guard(report.instance);
+    RFRowframe& asking = reportThatAsks(report, *object);
+    object = rfCurrentObject(asking);
+    const bool isAccepted = Acceptance(asking, *object).run(*object);
+    guard.requireAlive();
+    return isAccepted;
+}
+
+bool rfAcceptTypedTexts(RFInstance& instance) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    for (size_t i = 0; i < rows->reports().size(); ++i) {
+        const RFColumnTable& table = *rows->reports()[i];
+        if (!table.typed)
+            continue;
+        const RFInstanceGuard guard(instance);
+        bool isAccepted = true;
+        try {
+            isAccepted = rfAcceptText(*table.instance.rowframe);
+        } catch (const RFInvalidObjectException&) {
+            i = size_t(-1); // that report is gone, and its text with it: the others have new places
+        }
+        guard.requireAlive();
+        if (!isAccepted)
+            return false;
+    }
+    return true;
+}

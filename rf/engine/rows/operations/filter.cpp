@@ -1,0 +1,223 @@
+// Filtering hides rows: they wait in the filter buffer until the condition changes.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/explain.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/read_ahead.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/totals/totals.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+namespace {
+
+constexpr int kRefused = -1;
+
+// " \s" at the end of a condition: texts compare by their code units.
+constexpr std::u16string_view kBinaryMark = u" \\s";
+
+std::u16string_view withoutTrailingBlanks(std::u16string_view text) {
+    return text.substr(0, text.find_last_not_of(u' ') + 1);
+}
+
+struct Condition {
+    // Nothing when the text does not compile. An empty text keeps all rows.
+    static std::optional<Condition> compile(RFInstance& instance, std::u16string_view text, std::u16string& message) {
+        std::u16string_view condition = withoutTrailingBlanks(text);
+        bool isBinary = condition.size() >= kBinaryMark.size() && condition.ends_with(kBinaryMark);
+        condition = isBinary ? condition.substr(0, condition.size() - kBinaryMark.size()) : text;
+        if (text.empty())
+            return Condition{};
+        RFProperty compiled =
+            rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, message);
+        return compiled ? std::optional<Condition>({std::move(compiled), isBinary}) : std::nullopt;
+    }
+
+    void use(RFColumnTable& table) {
+        table.filtered.condition = std::move(compiled);
+        table.filtered.isChanged = true;
+        table.comparesTextBinary = isBinary;
+    }
+
+    RFProperty compiled;
+    bool isBinary = false;
+};
+
+// Which rows the condition does not keep. Unknown is not true.
+struct Selection {
+    std::vector<bool> isHidden;
+    bool anyHidden = false, anyBack = false;
+};
+
+// The answer for a row depends on others, or on its place among them.
+bool looksAround(const RFExprNode& condition) {
+    const RFExprReferences found = rfExprCollectReferences(condition);
+    return found.hasAggregate || found.readsOtherRows || !found.computedFields.empty() ||
+           !found.userFunctions.empty() || std::ranges::count(found.functions, u"GETROW") > 0;
+}
+
+// Hidden rows as bits by id. Empty when all stay where they are.
+Selection select(RFInstance& instance, const RFExprNode* condition, const std::vector<bool>& hidden) {
+    RFColumnTable& table = *instance.columns;
+    RFRowPass pass(table);
+    RFReadAhead readAhead(table.primary);
+    if (condition)
+        readAhead.add(*condition);
+    RFExprEvaluator evaluator({instance, table});
+    Selection selection{std::vector<bool>(table.primary.rowCount())};
+    for (int row = 0; row < table.primary.rowCount(); row++) {
+        readAhead.at(row);
+        evaluator.moveTo(row);
+        bool isHidden = condition && evaluator.boolean(*condition) != 1;
+        bool wasHidden = !hidden.empty() && hidden[size_t(table.primary.row(row).id)];
+        selection.isHidden[row] = isHidden;
+        if (isHidden == wasHidden)
+            continue;
+        table.primary.row(row).changes++;
+        (isHidden ? selection.anyHidden : selection.anyBack) = true;
+    }
+    return selection;
+}
+
+// Rows that come back stand behind the others, but a search must not shuffle a list that has no sort keys.
+class OrderBeforeSearch {
+public:
+    void note(const RFDataBuffer& rows) {
+        forget();
+        for (int row = 0; row < rows.rowCount(); row++)
+            m_places[rows.row(row).id] = row;
+    }
+
+    void forget() { m_places.clear(); }
+
+    // Rows that have come since go to the end.
+    void restore(RFDataBuffer& rows) const {
+        if (m_places.empty())
+            return;
+        std::vector<int> order(rows.rowCount());
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, {}, [&](int row) {
+            const auto known = m_places.find(rows.row(row).id);
+            return known != m_places.end() ? known->second : int(m_places.size());
+        });
+        rows.Reorder(order);
+    }
+
+private:
+    std::unordered_map<int32_t, int> m_places; // by the rows' ids
+};
+
+} // namespace
+
+int RFRowframe::SetFilter(std::u16string_view text) {
+    RFRowframe& owner = RowOwner();
+    std::u16string message;
+    std::optional<Condition> condition = Condition::compile(owner.instance, text, message);
+    if (!condition) {
+        rfExprTellUnknownName(owner.instance, text);
+        rfShowMessage(instance, message);
+        return kRefused;
+    }
+    condition->use(*owner.instance.columns);
+    if (owner.table)
+        owner.table->filter = text;
+    return 0;
+}
+
+void RFRowframe::ApplyPendingFilter() {
+    if (!m_isFilterPending)
+        return;
+    m_isFilterPending = false;
+    const RFInstanceGuard guard(instance);
+    SetFilter(std::u16string(m_ownFilter));
+    ApplyFilter();
+    guard.requireAlive();
+    RowOwner().instance.states.of<OrderBeforeSearch>().forget();
+}
+
+const std::u16string& RFRowframe::SetFilterPending() {
+    if (!std::exchange(m_isFilterPending, true)) {
+        RFRowframe& owner = RowOwner();
+        m_ownFilter = owner.table->filter;
+        owner.instance.states.of<OrderBeforeSearch>().note(owner.instance.columns->primary);
+    }
+    return m_ownFilter;
+}
+
+int RFRowframe::ApplyFilter() {
+    const RFDataRows dataRows(instance);
+    if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
+        return kRefused;
+    const RFCursor patience(instance);
+    const RFInstanceGuard guard(instance);
+    const bool isChanged = RowOwner().FilterRows();
+    guard.requireAlive();
+    if (isChanged)
+        rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
+    return FilteredCount();
+}
+
+bool RFRowframe::FilterRows() {
+    RFColumnTable& table = *instance.columns;
+    if (table.rows().isInPass())
+        return false;
+    const RFProperty held = table.filtered.condition; // host code may put another one in its place
+    const RFExprNode* const condition = held ? held->tree.get() : nullptr;
+    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen, or
+    // in their places if the condition asks for those.
+    std::vector<bool> hidden;
+    if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
+        hidden.resize(size_t(table.rows().lastId()) + 1);
+        for (int row = 0; row < table.filtered.rowCount(); row++)
+            hidden[size_t(table.filtered.row(row).id)] = true;
+        table.primary.InsertRows(table.primary.rowCount(), table.filtered.RemoveRows(0, table.filtered.rowCount()));
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+        if (condition && looksAround(*condition) && SortRows())
+            instance.totals->rowsChanged({RFRowsChange::ordered});
+    }
+    Selection selection = select(instance, condition, hidden);
+    for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
+        if (selection.isHidden[row])
+            table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
+    }
+    table.primary.ForgetRows(selection.isHidden);
+    table.filtered.isChanged = false;
+    const bool wereHidden = !hidden.empty();
+    if (wereHidden) // what was asked for meanwhile counts the hidden rows
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+    const bool isSorted = wereHidden && SortRows();
+    if (selection.anyBack && !isSorted)
+        instance.states.of<OrderBeforeSearch>().restore(table.primary);
+    const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
+    if (wereHidden && !isChanged)
+        instance.isLayoutStale = true;
+    return isChanged;
+}
+
+void rfArrangeRows(RFRowframe& report) {
+    report.SortRows();
+    if (!report.instance.columns->filtered.condition)
+        return;
+    report.instance.totals->rowsChanged({RFRowsChange::ordered});
+    report.FilterRows();
+}
+
+void RFRowframe::UseTableOrder() {
+    if (!table)
+        return;
+    std::u16string message;
+    if (std::optional<Condition> condition = Condition::compile(instance, table->filter, message))
+        condition->use(*instance.columns);
+    instance.columns->filtered.isChanged = instance.columns->filtered.condition != nullptr;
+    instance.columns->sortKeys = rfReadSortKeys(instance, table->sort, true, message);
+    instance.totals->rowsChanged({RFRowsChange::replaced}); // rows that are part of the definition
+}

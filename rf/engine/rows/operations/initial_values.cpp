@@ -1,0 +1,78 @@
+#include "rf/engine/rows/operations/initial_values.h"
+
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/report/instance.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+enum class Keyword { literal, null, spaces, empty, today };
+
+Keyword keywordOf(std::u16string_view text) {
+    struct Spelling {
+        std::u16string_view text;
+        Keyword keyword;
+    };
+    constexpr Spelling kSpellings[] = {
+        {u"null", Keyword::null},     {u"Set To Null", Keyword::null},
+        {u"spaces", Keyword::spaces}, {u"Fill With Spaces", Keyword::spaces},
+        {u"empty", Keyword::empty},   {u"Set To Empty String", Keyword::empty},
+        {u"today", Keyword::today},   {u"Set To Today", Keyword::today},
+    };
+    for (const Spelling& spelling : kSpellings) {
+        if (ShrEqualsIgnoringCase(text, spelling.text))
+            return spelling.keyword;
+    }
+    return Keyword::literal;
+}
+
+RFValue ofText(std::u16string_view text) {
+    return RFValueView::ofText(text);
+}
+
+RFValue today(RFValueType type) {
+    return RFValue(RFValueView::ofDateTime(RFDateTime::now())).convertedTo(type).value_or(RFValueView(type));
+}
+
+} // namespace
+
+RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInitial empty) {
+    const RFColumnDef& column = table.columns[number];
+    RFValue null = RFValueView(column.type);
+    bool isString = column.type == RFValueType::string;
+    if (column.initial.empty() || table.instance.isQueryMode)
+        return null;
+    switch (keywordOf(column.initial)) {
+    case Keyword::null:
+        return null;
+    case Keyword::spaces: // the length counts a terminator
+        return isString ? ofText(std::u16string(std::max<uint32_t>(column.length, 1) - 1, u' ')) : null;
+    case Keyword::empty:
+        if (empty == RFEmptyInitial::isNullWhenEditedSo && column.object && rfEmptyTextIsNull(*column.object))
+            return null;
+        return isString ? ofText({}) : null;
+    case Keyword::today:
+        return rfIsDateTime(column.type) ? today(column.type) : null;
+    case Keyword::literal:
+        break;
+    }
+    // As definitions are written, or else as people write it.
+    std::optional<RFValue> literal = RFValue::parse(column.initial, column.type);
+    if (!literal)
+        literal = ShrParseValue(column.initial, column.type, table.instance.formats.region());
+    if (literal && !literal->isNull() && column.type == RFValueType::decimal)
+        literal = RFValueView::ofDecimal(literal->view().decimal.rounded(column.scale));
+    return literal.value_or(null);
+}
+
+RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyInitial empty) {
+    RFDataBuffer& buffer = table.buffer(kind);
+    RFRow& row = buffer.NewRow();
+    for (int column = 1; column < table.count(); column++) {
+        if (!table.columns[column].compute && !table.columns[column].initial.empty())
+            buffer.SetItem(buffer.rowCount() - 1, column, rfColumnInitialValue(table, column, empty));
+    }
+    row.flags.set(RFRowFlag::isNew);
+    return row;
+}

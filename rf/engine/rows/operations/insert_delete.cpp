@@ -1,0 +1,156 @@
+// Rows come and go.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/initial_values.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/totals/totals.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kRefused = -1;
+constexpr int kBadArgument = -5;
+
+// A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
+// next update.
+void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
+    const RFRow& left = buffer.row(index);
+    const bool isUnknown = left.isNew() && (left.sharing == RFRowSharing::none || left.peerId == 0);
+    if (isUnknown || !table.canUpdate()) {
+        buffer.DestroyRow(index);
+        return;
+    }
+    RFRow* row = buffer.RemoveRowAt(index);
+    table.deleted.MarkDeleted(*row);
+    table.deleted.AppendRow(row);
+}
+
+// A report in query mode gets and loses rows of criteria.
+std::optional<RFDataRows> dataRowsUnlessCriteria(const RFInstance& instance, int buffer) {
+    if (instance.isQueryMode && buffer == 0)
+        return std::nullopt;
+    return std::optional<RFDataRows>(std::in_place, instance);
+}
+
+} // namespace
+
+int RFRowframe::RowCount() const {
+    return instance.columns->primary.rowCount();
+}
+
+int RFRowframe::FilteredCount() const {
+    const RFDataRows dataRows(instance);
+    return instance.columns->filtered.rowCount();
+}
+
+int RFRowframe::DeletedCount() const {
+    const RFDataRows dataRows(instance);
+    return instance.columns->deleted.rowCount();
+}
+
+int RFRowframe::InsertRow(int row, int bufferNumber) {
+    const std::optional<RFDataRows> dataRows = dataRowsUnlessCriteria(instance, bufferNumber);
+    if (instance.presentation == RFPresentation::crosstab)
+        return 0;
+    if (!instance.columns->buffer(bufferNumber) || instance.columns->rows().isInPass())
+        return kRefused;
+    rfAcceptTypedTexts(instance); // a text that is refused stays with its item
+    if (RowCount() == 0)
+        rfDropDownAutoRetrieve(instance);
+
+    RFColumnTable& table = instance.columns->owner();
+    RFDataBuffer* buffer = table.buffer(bufferNumber);
+    rfTableAppendInitialRow(table, buffer->GetKind());
+    int index = buffer->rowCount() - 1;
+    if (row >= 1 && row <= index) {
+        buffer->InsertRowAt(row - 1, buffer->RemoveRowAt(index));
+        index = row - 1;
+    }
+    if (buffer == &table.primary)
+        rfInstanceRowsChanged(instance, {RFRowsChange::inserted, index}, [=](int old) { return old + (old >= index); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
+    return index + 1;
+}
+
+int RFRowframe::DeleteRow(int row, int bufferNumber) {
+    const std::optional<RFDataRows> dataRows = dataRowsUnlessCriteria(instance, bufferNumber);
+    RFColumnTable& table = instance.columns->owner();
+    RFDataBuffer* buffer = table.buffer(bufferNumber);
+    if (instance.presentation == RFPresentation::crosstab)
+        return 0;
+    if (!buffer || buffer == &table.deleted)
+        return kBadArgument;
+    if (table.rows().isInPass())
+        return kRefused;
+
+    if (buffer != &table.primary) {
+        if (!buffer->isRowNumber(row))
+            return kBadArgument;
+        deleteRow(table, *buffer, row - 1);
+        rfInstanceHiddenRowsChanged(instance);
+        return 0;
+    }
+    if (row == 0)
+        row = instance.columns->currentRow + 1;
+    if (!buffer->isRowNumber(row))
+        return kRefused;
+    const int index = row - 1;
+    deleteRow(table, *buffer, index);
+    rfInstanceRowsChanged(instance, {RFRowsChange::deleted, index}, [=](int old) { return old - (old > index); });
+    return 1;
+}
+
+void RFRowframe::ResetRows() {
+    const RFDataRows dataRows(instance);
+    RFColumnTable& table = *instance.columns;
+    if (table.rows().isInPass())
+        return;
+    if (RFDerivation* derivation = rfDerivationOf(instance))
+        derivation->FreeDerivedSourceRows();
+    table.rows().reset();
+    for (RFColumnTable* shown : table.rows().reports())
+        shown->leaveCurrentItem();
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+}
+
+void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
+    instance.states.of<RFShownChanges>().isProviderStale = true;
+    const RFDataRows dataRows(instance);
+    RFColumnTable& table = *instance.columns;
+    table.rows().setAwaitingAnswer(false);
+    for (int index = table.deleted.rowCount() - 1; index >= 0; index--) {
+        const RFRow& row = table.deleted.row(index);
+        if (unsaved.contains(&row))
+            continue;
+        if (row.flags.has(RFRowFlag::sent))
+            table.rows().deletions()[row.id] |= row.sharing >= RFRowSharing::given;
+        table.deleted.DestroyRow(index);
+    }
+    for (RFDataBuffer* buffer :
+         {static_cast<RFDataBuffer*>(&table.primary), static_cast<RFDataBuffer*>(&table.filtered)}) {
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            RFRow& row = buffer->row(index);
+            if (unsaved.contains(&row))
+                continue;
+            if (row.isModified())
+                row.flags.set(RFRowFlag::isNew, false); // otherwise it was not written
+            for (int column = 1; row.isModified() && column < table.count(); column++)
+                if (RFBlobCell* cell = table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
+                    cell->isChanged = false;
+            buffer->SetRowStatus(index, RFRowStatus::notModified);
+            table.rows().forgetShared(row);
+            row.restoredFrom = RFRowSharing::none;
+            if (row.sharing != RFRowSharing::none) // the other copy may say more than once that it saved them
+                row.sharing = RFRowSharing::older;
+        }
+    }
+    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // expressions ask for the status of rows
+}

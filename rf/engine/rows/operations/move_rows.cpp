@@ -1,0 +1,163 @@
+// Rows move between buffers and reports.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/blob_cell.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kBadArgument = -5;
+
+struct RowRange {
+    RFDataBuffer& buffer;
+    int first, end; // from 0, one past the last
+    int count() const { return end - first; }
+    bool isShown() const { return buffer.GetKind() == RFBufferKind::primary; }
+
+    // Where a row stands once these are taken out. In place of one of them comes the row before them.
+    int without(int row) const {
+        return !isShown() || row < first ? row : row < end ? std::max(first - 1, 0) : row - count();
+    }
+    // And once they are put in.
+    int with(int row) const { return isShown() && row >= first ? row + count() : row; }
+};
+
+// Which rows a host means, and where they shall stand.
+struct RowMove {
+    static std::optional<RowMove> check(RFColumnTable& from, int first, int last, int buffer, RFColumnTable& to,
+                                        int before, int targetBuffer) {
+        RFDataBuffer* source = from.buffer(buffer);
+        RFDataBuffer* target = to.buffer(targetBuffer);
+        if (!source || !target || from.rows().isInPass() || to.rows().isInPass())
+            return std::nullopt;
+        last = std::min(last, source->rowCount());
+        before = std::min(before, target->rowCount() + 1);
+        if (first < 1 || last < first || before < 1 || (&from.rows() != &to.rows() && !from.hasSameColumns(to)))
+            return std::nullopt;
+        return RowMove{{*source, first - 1, last}, *target, before - 1};
+    }
+
+    RowRange rows;
+    RFDataBuffer& target;
+    int before;
+};
+
+// The rows keep their identity, status and original values.
+void moveWithinReport(RFInstance& instance, const RowMove& move) {
+    const RowRange& from = move.rows;
+    const bool isOneBuffer = &from.buffer == &move.target;
+    if (isOneBuffer && move.before >= from.first && move.before <= from.end)
+        return;
+    const int before = isOneBuffer && move.before > from.first ? move.before - from.count() : move.before;
+    const std::vector<RFRow*> rows = from.buffer.RemoveRows(from.first, from.end);
+    for (RFRow* row : rows)
+        move.target.MarkDeleted(*row);
+    move.target.InsertRows(before, rows);
+
+    const RowRange to{move.target, before, before + from.count()};
+    if (from.isShown() || to.isShown())
+        rfInstanceRowsChanged(instance, {RFRowsChange::moved}, [&](int row) { return to.with(from.without(row)); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
+}
+
+// The copies are new rows. Gives their place.
+RowRange copy(const RFColumnTable& from, const RowMove& move) {
+    std::vector<RFRow*> copies;
+    for (int row = move.rows.first; row < move.rows.end; row++) {
+        RFRow& copy = move.target.NewRow();
+        for (int column = 1; column < from.count(); column++) {
+            const RFItem& item = move.rows.buffer.row(row).item(column);
+            if (!rfIsBlob(move.rows.buffer.store().columns()[size_t(column)]))
+                move.target.SetItem(move.target.rowCount() - 1, column, move.rows.buffer.item(row, column));
+            else if (const RFBlobCell* cell = rfBlobCell(item))
+                rfMakeBlobCell(copy.item(column)) = *cell;
+        }
+        copy.flags = {RFRowFlag::isNew, RFRowFlag::modified};
+        move.target.MarkDeleted(copy);
+        copies.push_back(move.target.RemoveRowAt(move.target.rowCount() - 1));
+    }
+    move.target.InsertRows(move.before, copies);
+    return {move.target, move.before, move.before + move.rows.count()};
+}
+
+void addArrival(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
+    if (rows.isShown())
+        news.add(instance, {RFRowsChange::inserted}, [&](int row) { return rows.with(row); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
+}
+
+void discard(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
+    rows.buffer.DestroyRows(rows.first, rows.end);
+    if (rows.isShown())
+        news.add(instance, {RFRowsChange::deleted}, [&](int row) { return rows.without(row); });
+    else
+        rfInstanceHiddenRowsChanged(instance);
+}
+
+// What was typed goes with the rows. The events on the way may change anything, so the move is checked once more.
+std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buffer, RFInstance& target, int before,
+                               int targetBuffer) {
+    const auto check = [&] {
+        return RowMove::check(source.columns->owner(), first, last, buffer, target.columns->owner(), before,
+                              targetBuffer);
+    };
+    const RFInstanceGuard sourceGuard(source), targetGuard(target);
+    if (!check() || !rfAcceptTypedTexts(source))
+        return std::nullopt;
+    targetGuard.requireAlive();
+    if (!rfAcceptTypedTexts(target))
+        return std::nullopt;
+    sourceGuard.requireAlive();
+    return check();
+}
+
+} // namespace
+
+int RFRowframe::MoveRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
+    const RFDataRows dataRows(instance), targetRows(target);
+    const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
+    if (!move)
+        return kBadArgument;
+    if (&instance.columns->rows() == &target.columns->rows()) {
+        moveWithinReport(instance, *move);
+        return 0;
+    }
+    // The rows have left one report and are in the other before any host hears of it.
+    RFRowsNews news(instance);
+    const RowRange arrived = copy(*instance.columns, *move);
+    discard(news, instance, move->rows);
+    addArrival(news, target, arrived);
+    news.tellHosts();
+    return 0;
+}
+
+int RFRowframe::CopyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
+    const RFDataRows dataRows(instance), targetRows(target);
+    const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
+    if (!move)
+        return kBadArgument;
+    RFRowsNews news(instance);
+    addArrival(news, target, copy(*instance.columns, *move));
+    news.tellHosts();
+    return 0;
+}
+
+int RFRowframe::DiscardRows(int first, int last, int bufferNumber) {
+    const RFDataRows dataRows(instance);
+    RFDataBuffer* buffer = instance.columns->buffer(bufferNumber);
+    if (!buffer)
+        return kBadArgument;
+    last = std::min(last, buffer->rowCount());
+    if (first < 1 || last < first || buffer->store().isInPass())
+        return kBadArgument;
+    RFRowsNews news(instance);
+    discard(news, instance, {*buffer, first - 1, last});
+    news.tellHosts();
+    return 0;
+}

@@ -1,0 +1,132 @@
+#include "rf/engine/rows/operations/row_changes.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/dependencies.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/above/row_digest.h"
+#include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/totals/totals.h"
+
+namespace {
+
+bool isAsWideAsItsValues(const RFGob& object) {
+    if (!object.isField())
+        return false;
+    const auto& field = static_cast<const RFDataGob&>(object);
+    return field.widthAutosizeMode != 0 || !field.width->isConstant();
+}
+
+// A new value may give rows another place, or columns another width.
+bool valuesPlaceRows(const RFRowframe& report) {
+    const RFInstance& instance = report.instance;
+    if (instance.isNestedChild || !report.groups.empty() || !report.nestedReports.empty() ||
+        instance.presentation == RFPresentation::crosstab || instance.presentation == RFPresentation::richText)
+        return true;
+    bool grows = false;
+    report.forEachBand([&](const RFBand& band) { grows |= band.heightAutosize; });
+    return grows ||
+           (rfIsGrid(instance.presentation) && std::ranges::any_of(report.detail->objects, [](const auto& object) {
+                return isAsWideAsItsValues(*object);
+            }));
+}
+
+} // namespace
+
+void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    for (size_t i = 0; i < rows->reports().size(); i++) {
+        RFColumnTable& table = *rows->reports()[i];
+        RFInstance& shown = table.instance;
+        if (&table.rows() != rows.get()) { // it shows criteria just now
+            RFQueryMode::of(shown).forgetParkedLayout();
+            continue;
+        }
+        shown.totals->rowsChanged(event);
+        if (!shown.rowframe)
+            continue;
+        const RFCurrentItem before{table.currentRow + 1, table.currentColumn};
+        rfFollowRows(*shown.rowframe, event, follow);
+        shown.rowframe->RowsChanged(event);
+        if (before != RFCurrentItem{table.currentRow + 1, table.currentColumn})
+            m_moved.push_back({shown, RFInstanceGuard(shown), before.row, before.column});
+    }
+}
+
+// Each host may destroy any of the reports.
+void RFRowsNews::tellHosts() const {
+    if (m_moved.empty())
+        return;
+    const RFInstanceGuard origin(m_origin);
+    for (const Moved& moved : m_moved) {
+        try {
+            if (moved.guard.isAlive())
+                rfAnnounceCurrentItem(*moved.instance.rowframe, {moved.row, moved.column});
+        } catch (const RFInvalidObjectException&) {
+            // The others go on without it.
+        }
+    }
+    origin.requireAlive();
+}
+
+void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {
+    RFRowsNews news(instance);
+    news.add(instance, event, follow);
+    news.tellHosts();
+}
+
+void rfInstanceHiddenRowsChanged(RFInstance& instance) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    for (size_t i = 0; i < rows->reports().size(); i++)
+        if (RFInstance& shown = rows->reports()[i]->instance; shown.rowframe)
+            rfInstanceRefreshDependentObjects(shown, RFDependency::rows);
+}
+
+void rfTableDismissPeers(RFColumnTable& owner) {
+    while (owner.rows().reports().size() > 1) {
+        RFColumnTable& peer = *owner.rows().reports().back();
+        peer.showRows(std::make_shared<RFRowStore>());
+        rfInstanceRowsChanged(peer.instance, {RFRowsChange::replaced});
+    }
+}
+
+// The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
+void RFRowframe::RowsChanged(const RFRowsEvent& event) {
+    const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
+    const bool staysInPlace = isOneItem && !valuesPlaceRows(*this);
+    instance.layout->rowsChanged(event);
+    instance.isLayoutStale |= !staysInPlace;
+    ++instance.changeCount;
+    if (auto* shown = instance.states.find<RFShownChanges>()) {
+        shown->replacements += event.change == RFRowsChange::replaced;
+        shown->isProviderStale |= event.change != RFRowsChange::itemChanged;
+    }
+    instance.display->EditorChanged();
+    rfDropDownChanged(instance);
+    rfNestedChildChanged(instance);
+    if (RFTreeNodes* nodes = instance.states.find<RFTreeNodes>())
+        nodes->rowsChanged(event);
+    if (RFRowDigests* digests = instance.states.find<RFRowDigests>())
+        digests->rowsChanged(event);
+    if (!instance.display->isInWindow() || instance.isRedrawOff)
+        return;
+    // An object that moves or a value that repeats another one leaves a trace elsewhere.
+    if (staysInPlace && !instance.hasRowProperties && settings.sparse.empty())
+        rfInstanceRefreshDependentObjects(instance, event.column, event.row);
+    else
+        instance.display->InvalidateAll();
+}
+
+RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.sharedRows()) {
+    m_rows->beginPass();
+}
+
+RFRowPass::~RFRowPass() {
+    m_rows->endPass();
+}

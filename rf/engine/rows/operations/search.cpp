@@ -1,0 +1,42 @@
+#include "rf/engine/rows/operations/search.h"
+
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
+
+#include <algorithm>
+
+int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, int end, int buffer) {
+    std::u16string error;
+    const auto expression = rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, error);
+    const RFDataBuffer* rows = instance.columns->buffer(buffer);
+    if (!expression || !rows)
+        return -5;
+    const int rowCount = rows->rowCount();
+    if (rowCount == 0 || (start > rowCount && end > rowCount))
+        return 0;
+
+    start = std::clamp(start, 1, rowCount);
+    end = std::clamp(end, 1, rowCount);
+    const int step = start <= end ? 1 : -1;
+    const RFRowPass pass(*instance.columns);
+    RFEvalContext context{instance, *instance.columns, 0, rows->GetKind()};
+    for (int row = start; row != end + step; row += step) {
+        context.row = row - 1;
+        if (rfExprEvalBoolean(*expression, context) == 1)
+            return row;
+    }
+    return 0;
+}
+
+int rfFindGroupChange(RFInstance& instance, int start, int level) {
+    instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    const RFDataBuffer& rows = instance.columns->primary;
+    for (int index = std::max(start, 1) - 1; index < rows.rowCount(); ++index) {
+        const auto& groups = rows.layout(index).groupBreak;
+        if (groups && groups->firstBeginning >= 0 && groups->firstBeginning < std::max(level, 1))
+            return index + 1;
+    }
+    return 0;
+}

@@ -1,0 +1,48 @@
+// Several reports show the same rows: each lays them out, groups them and adds them up in its own way.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
+
+namespace {
+constexpr int kRefused = -5;
+} // namespace
+
+int RFRowframe::ShareData(RFInstance& other) {
+    const RFDataRows dataRows(instance), otherRows(other);
+    RFColumnTable& owner = *instance.columns;
+    RFColumnTable& peer = *other.columns;
+    bool anyCrosstab =
+        instance.presentation == RFPresentation::crosstab || other.presentation == RFPresentation::crosstab;
+    if (&other == &instance || instance.isNestedChild || anyCrosstab || !peer.hasSameColumns(owner))
+        return kRefused;
+    if (&peer.rows() == &owner.rows())
+        return 0;
+    if (peer.rows().isInPass() || owner.rows().isInPass() || other.isRetrieving)
+        return kRefused;
+    if (peer.ownsRows())
+        rfTableDismissPeers(peer);
+    if (other.rowframe && other.rowframe->table)
+        other.rowframe->table->connection.retrieve = nullptr; // its rows would land among those of the owner
+    peer.dropCriteriaRows();
+    peer.showRows(owner.sharedRows());
+    rfInstanceRowsChanged(other, {RFRowsChange::replaced});
+    rfDropDownAutoRetrieve(other); // it has no retrieve of its own that would fill them
+    return 0;
+}
+
+int RFRowframe::ShareDataOff() {
+    const RFDataRows dataRows(instance);
+    RFColumnTable& table = *instance.columns;
+    if (table.rows().isInPass())
+        return kRefused;
+    if (table.ownsRows()) {
+        rfTableDismissPeers(table);
+        return 0;
+    }
+    table.showRows(std::make_shared<RFRowStore>());
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+    return 0;
+}

@@ -1,0 +1,128 @@
+// The order of the rows.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/explain.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr int kRefused = -1;
+
+// What most sort texts look like: "name A, 3D". A column number is followed by its direction at once. Everything else
+// is for the expression compiler.
+class SimpleSortText {
+public:
+    SimpleSortText(RFInstance& instance, std::u16string_view text) : m_instance(instance), m_text(text) {}
+
+    std::optional<std::vector<RFSortKey>> read() {
+        std::vector<RFSortKey> keys;
+        for (;;) {
+            skip(u" ,");
+            if (m_text.empty())
+                return keys;
+            int column = readColumn();
+            std::optional<bool> isDescending = readDirection();
+            const RFColumnTable& table = *m_instance.columns;
+            if (!isDescending || !table.isColumn(column) || table.columns[column].isBlob())
+                return std::nullopt;
+            keys.push_back({rfExprMakeColumnReference(*m_instance.names, column), *isDescending, false});
+        }
+    }
+
+private:
+    static bool isNameCharacter(char16_t c) { return ShrIsDigit(c) || c == u'_' || c == u'$' || ShrIsAlphabetic(c); }
+
+    void skip(std::u16string_view characters) {
+        m_text.remove_prefix(std::min(m_text.find_first_not_of(characters), m_text.size()));
+    }
+
+    int readColumn() {
+        constexpr size_t kMaxDigits = 5;
+        size_t size = 0;
+        if (ShrIsDigit(m_text[0])) {
+            int number = 0;
+            while (size < m_text.size() && size < kMaxDigits && ShrIsDigit(m_text[size]))
+                number = number * 10 + (m_text[size++] - u'0');
+            m_text.remove_prefix(size);
+            return number;
+        }
+        while (size < m_text.size() && isNameCharacter(m_text[size]))
+            size++;
+        if (size == 0)
+            return 0;
+        int number = m_instance.columns->numberOf(m_text.substr(0, size));
+        m_text.remove_prefix(size);
+        skip(u" ");
+        return number;
+    }
+
+    std::optional<bool> readDirection() {
+        char16_t direction = m_text.empty() ? u'\0' : ShrLower(m_text[0]);
+        if (direction != u'a' && direction != u'd')
+            return std::nullopt;
+        m_text.remove_prefix(1);
+        return direction == u'd';
+    }
+
+    RFInstance& m_instance;
+    std::u16string_view m_text;
+};
+
+} // namespace
+
+std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view text, bool keepsGoodKeys,
+                                      std::u16string& message) {
+    if (auto keys = SimpleSortText(instance, text).read())
+        return std::move(*keys);
+    return rfExprParseSortList(*instance.names, text, keepsGoodKeys, message);
+}
+
+int RFRowframe::SetSort(std::u16string_view text) {
+    RFRowframe& owner = RowOwner();
+    std::u16string message;
+    std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
+    if (keys.empty() && !ShrTrim(text).empty()) {
+        rfExprTellUnknownName(owner.instance, text);
+        rfShowMessage(instance, message);
+        return kRefused;
+    }
+    owner.instance.columns->sortKeys = std::move(keys);
+    if (owner.table)
+        owner.table->sort = text;
+    return 1;
+}
+
+bool RFRowframe::SortRows() {
+    RFColumnTable& table = *instance.columns;
+    if (table.sortKeys.empty() || table.primary.rowCount() == 0 || table.rows().isInPass())
+        return false;
+    std::vector<int> order(table.primary.rowCount());
+    std::iota(order.begin(), order.end(), 0);
+    const std::vector<RFSortKey> keys = table.sortKeys; // host functions may set others meanwhile
+    rfSortRowNumbers(instance, keys, order);
+    table.primary.Reorder(order);
+    return true;
+}
+
+int RFRowframe::Sort() {
+    const RFDataRows dataRows(instance);
+    if (!rfAcceptTypedTexts(instance))
+        return kRefused;
+    const RFCursor patience(instance);
+    const RFInstanceGuard guard(instance);
+    if (!RowOwner().SortRows())
+        return 0;
+    guard.requireAlive();
+    rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
+    return 1;
+}

@@ -1,0 +1,154 @@
+#include "rf/engine/rows/store/column_table.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+RFColumnTable::RFColumnTable(RFInstance& instance)
+    : primary(*this, RFBufferKind::primary), deleted(*this, RFBufferKind::deleted),
+      filtered(*this, RFBufferKind::filtered), instance(instance) {
+    RFColumnDef header;
+    header.type = RFValueType::rowHeader;
+    columns.push_back(std::move(header));
+    showRows(std::make_shared<RFRowStore>());
+}
+
+RFColumnTable::~RFColumnTable() {
+    if (m_showsCriteria)
+        exchangeCriteriaRows();
+    leaveRows();
+}
+
+void RFColumnTable::leaveRows() {
+    if (!m_rows)
+        return;
+    const std::shared_ptr<RFRowStore> rows = std::exchange(m_rows, nullptr);
+    const bool ownedThem = ownsRows();
+    rows->removeReport(*this);
+    // Without the report they belong to nobody shows the rows any more. While somebody walks over them they cannot go:
+    // then they belong to the next one.
+    while (ownedThem && !rows->isInPass() && !rows->reports().empty())
+        rows->reports().back()->showRows(std::make_shared<RFRowStore>());
+}
+
+void RFColumnTable::showRows(std::shared_ptr<RFRowStore> rows) {
+    leaveRows();
+    m_rows = std::move(rows);
+    m_reportIndex = int(m_rows->reports().size());
+    m_rows->addReport(*this);
+    bindBuffers();
+    leaveCurrentItem();
+}
+
+void RFColumnTable::bindBuffers() {
+    for (RFDataBuffer* buffer : buffers()) {
+        buffer->m_store = m_rows.get();
+        buffer->m_rows = &m_rows->rows(buffer->m_kind);
+    }
+}
+
+// The table stays among the reports of both stores.
+void RFColumnTable::exchangeCriteriaRows() {
+    if (!m_parkedRows) {
+        m_parkedRows = std::make_shared<RFRowStore>();
+        m_parkedRows->addReport(*this);
+    }
+    std::swap(m_rows, m_parkedRows);
+    m_showsCriteria = !m_showsCriteria;
+    bindBuffers();
+    if (m_showsCriteria)
+        columnsChanged();
+}
+
+void RFColumnTable::dropCriteriaRows() {
+    if (!m_showsCriteria)
+        m_parkedRows = nullptr;
+}
+
+void RFColumnTable::leaveCurrentItem() {
+    currentRow = -1;
+    currentColumn = 0;
+    currentObject = nullptr;
+    typed.reset();
+}
+
+bool RFColumnTable::hasSameColumns(const RFColumnTable& other) const {
+    auto matches = [](const RFColumnDef& a, const RFColumnDef& b) {
+        auto isDate = [](RFValueType type) { return type == RFValueType::datetime || type == RFValueType::date; };
+        return a.type == b.type || (isDate(a.type) && isDate(b.type));
+    };
+    return std::equal(columns.begin(), columns.end(), other.columns.begin(), other.columns.end(), matches);
+}
+
+bool RFColumnTable::canUpdate() const {
+    const RFRowframe* rowframe = instance.rowframe.get();
+    return (rowframe && rowframe->table && !rowframe->table->updateTable.empty()) ||
+           std::any_of(columns.begin(), columns.end(),
+                       [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::updatable); });
+}
+
+int RFColumnTable::numberOf(std::u16string_view name) const {
+    for (int number = 1; number < count(); number++) {
+        if (!columns[number].isDeleted() && ShrEqualsIgnoringCase(columns[number].name, name))
+            return number;
+    }
+    return 0;
+}
+
+RFDataBuffer& RFColumnTable::buffer(RFBufferKind kind) {
+    switch (kind) {
+    case RFBufferKind::deleted:
+        return deleted;
+    case RFBufferKind::filtered:
+        return filtered;
+    default:
+        return primary;
+    }
+}
+
+RFDataBuffer* RFColumnTable::buffer(int number) {
+    return number >= 0 && number <= int(RFBufferKind::filtered) ? &buffer(RFBufferKind(number)) : nullptr;
+}
+
+void RFColumnTable::columnsChanged() {
+    std::vector<RFValueType> types;
+    for (const RFColumnDef& column : columns)
+        types.push_back(m_showsCriteria && !types.empty() && !column.isDeleted() ? RFValueType::string : column.type);
+    m_rows->setColumns(std::move(types));
+}
+
+void RFColumnTable::syncColumns() {
+    if (!m_rows->isEmpty() && m_rows->columns().size() == columns.size())
+        return;
+    columnsChanged();
+    if (m_rows->isEmpty() && ownsRows() && !m_showsCriteria && instance.rowframe && instance.rowframe->table)
+        m_rows->setOnDisk(instance.rowframe->table->isStoredOnDisk);
+}
+
+std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView& value) const {
+    RFValueType type = m_rows->columns()[column];
+    if (value.isNull())
+        return RFValueView(type);
+    if (type == RFValueType::decimal && rfIsNumeric(value.type)) {
+        RFDecimal rounded = value.asDecimal().rounded(columns[column].scale);
+        return rounded.isNull() ? std::nullopt : std::optional<RFValue>(RFValueView::ofDecimal(rounded));
+    }
+    // Hosts that know signed numbers only hand in the same bits.
+    if (type == RFValueType::unsignedLong && rfIsNumeric(value.type) && value.asNumber() < 0) {
+        std::optional<RFValue> negative = RFValue(value).convertedTo(RFValueType::longInteger);
+        return negative ? RFValue(RFValueView::ofUnsignedLong(uint32_t(negative->view().longInteger))) : negative;
+    }
+    if (type == RFValueType::longInteger && value.type == RFValueType::unsignedLong)
+        return RFValueView::ofLong(int32_t(value.unsignedLong));
+    return RFValue(value).convertedTo(type);
+}
+
+RFItem RFColumnTable::makeItem(int column, const RFValueView& value) {
+    if (value.type == m_rows->columns()[column] || value.isNull())
+        return m_rows->makeItem(value);
+    std::optional<RFValue> fitting = fitToColumn(column, value);
+    return fitting ? m_rows->makeItem(*fitting) : RFItem();
+}

@@ -1,0 +1,85 @@
+// The three buffers of a report's rows: shown, deleted since the last update, hidden by the filter. Reading an item is
+// the hottest thing the engine does: it is inline and copies no text. Rows count from 0, columns from 1.
+#pragma once
+
+#include "rf/engine/expr/property.h"
+#include "rf/engine/rows/store/row_store.h"
+
+class RFColumnTable;
+struct RFInstance;
+
+class RFDataBuffer {
+public:
+    RFDataBuffer(RFColumnTable& table, RFBufferKind kind) : m_table(table), m_kind(kind) {}
+    RFDataBuffer(const RFDataBuffer&) = delete;
+
+    RFBufferKind GetKind() const { return m_kind; }
+    std::u16string_view GetName() const;
+
+    const RFRowStore& store() const { return *m_store; }
+    int rowCount() const { return int(m_rows->size()); }
+    bool isRow(int row) const { return size_t(row) < m_rows->size(); }
+    bool isRowNumber(int number) const { return number >= 1 && number <= rowCount(); } // as hosts count
+    RFRow& row(int index) const { return *(*m_rows)[index]; }
+    // How this report shows the row.
+    RFRowLayout& layout(int index) const;
+
+    // The value of a column in a row, or the one it was retrieved with. Null outside the rows.
+    RFValueView item(int row, int column, bool original = false) const {
+        const std::vector<RFValueType>& columns = m_store->columns();
+        if (!isRow(row) || size_t(column) - 1 >= columns.size() - 1)
+            return {};
+        const RFRow& r = *(*m_rows)[row];
+        return (original ? r.original(column) : r.item(column)).view(columns[column]);
+    }
+
+    // Filling the buffer. A value of another type is converted; what does not fit becomes null.
+    RFRow& NewRow();                                             // at the end, all items null
+    void PutItem(int row, int column, const RFValueView& value); // makes the row when it is the next one
+    void SetItem(int row, int column, const RFValueView& value); // the status of the row stays
+    // A change by a user or a script: keeps the retrieved value and marks the row as modified.
+    void SetItemKeepOriginal(int row, int column, const RFValueView& value);
+    // A value from another copy of the report, with the original if it was changed there.
+    void MergeItem(int row, int column, const RFValueView& value, const std::optional<RFValue>& original);
+    // What the database has of the row by now, by column.
+    void SetOriginals(int row, const std::vector<RFValue>& values);
+    void SetRowStatus(int row, RFRowStatus status);
+    // Marks one item as changed or as the retrieved one. Its value stays.
+    void SetColumnModified(int row, int column, bool isModified);
+    void GrowBy(int rows) { m_rows->reserve(m_rows->size() + rows); }
+
+    // Moving rows about. Their ids, values and status go with them.
+    int AppendRow(RFRow* row);
+    void MarkDeleted(RFRow& row) const; // or not, as this buffer has it
+    void InsertRowAt(int index, RFRow* row);
+    RFRow* RemoveRowAt(int index); // the row lives on
+    void DestroyRow(int index);
+    std::vector<RFRow*> RemoveRows(int first, int end); // end: one past the last
+    void InsertRows(int before, const std::vector<RFRow*>& rows);
+    void DestroyRows(int first, int end);
+    void ForgetRows(const std::vector<bool>& marked); // they stand in another buffer by now
+    void Reorder(const std::vector<int>& order);      // where each row stood before
+
+    int FindRowById(int32_t id) const; // -1 when there is none
+    int CountFlaggedRows() const;      // new, modified, deleted or otherwise marked
+
+private:
+    friend class RFColumnTable;
+
+    RFColumnTable& m_table;
+    RFBufferKind m_kind;
+    RFRowStore* m_store = nullptr;
+    RFRowStore::Rows* m_rows = nullptr;
+};
+
+class RFDeleteBuffer : public RFDataBuffer {
+    using RFDataBuffer::RFDataBuffer;
+};
+
+class RFFilterBuffer : public RFDataBuffer {
+public:
+    using RFDataBuffer::RFDataBuffer;
+
+    RFProperty condition;   // rows stay shown when it is true; none: no filter
+    bool isChanged = false; // set, but not applied yet
+};

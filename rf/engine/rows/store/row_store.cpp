@@ -1,0 +1,314 @@
+#include "rf/engine/rows/store/row_store.h"
+
+#include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/store/column_table.h"
+
+#include <algorithm>
+#include <functional>
+
+RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
+    RFItem item;
+    if (value.isNull())
+        return item;
+    item.size = 0;
+    switch (value.type) {
+    case RFValueType::number:
+        std::memcpy(item.data, &value.number, sizeof(value.number));
+        break;
+    case RFValueType::datetime:
+    case RFValueType::date:
+    case RFValueType::time:
+        std::memcpy(item.data, &value.dateTime, sizeof(value.dateTime));
+        break;
+    case RFValueType::decimal:
+        return value.decimal.isNull() ? item = RFItem() : std::bit_cast<RFItem>(value.decimal);
+    case RFValueType::real:
+        std::memcpy(item.data, &value.real, sizeof(value.real));
+        break;
+    case RFValueType::longInteger:
+    case RFValueType::unsignedLong:
+        std::memcpy(item.data, &value.longInteger, sizeof(value.longInteger));
+        break;
+    case RFValueType::string:
+    case RFValueType::timestamp: {
+        if (value.text.empty())
+            return RFItem::ofText({});
+        size_t size = value.text.size() * sizeof(char16_t);
+        std::byte* text = memory.allocate(size);
+        std::memcpy(text, value.text.data(), size);
+        return RFItem::ofText({static_cast<const char16_t*>(static_cast<void*>(text)), value.text.size()});
+    }
+    default:
+        return RFItem();
+    }
+    return item;
+}
+
+RFRow* RFRowStore::makeRow() {
+    std::byte* memory = m_memory.allocate(rowSize());
+    RFRow* row = new (memory) RFRow;
+    std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
+    row->id = ++m_lastId;
+    return row;
+}
+
+void RFRowStore::destroyRow(RFRow* row) {
+    forgetShared(*row);
+    dropOriginals(*row);
+    releaseLayouts(row->layouts, m_layoutCount);
+    for (int column = 1; column < int(m_columns.size()); column++)
+        releaseItem(row->item(column), m_columns[column]);
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(row)), rowSize());
+}
+
+void RFRowStore::reset() {
+    for (int column = 1; column < int(m_columns.size()); column++) {
+        if (!rfIsBlob(m_columns[size_t(column)]))
+            continue;
+        for (const Rows& rows : m_rows) {
+            for (RFRow* row : rows) {
+                rfFreeBlobCell(row->item(column));
+                if (row->originals)
+                    rfFreeBlobCell(row->originals[column - 1]);
+            }
+        }
+    }
+    for (Rows& rows : m_rows) {
+        for (RFRow* row : rows) {
+            if (row->layouts)
+                std::destroy_n(row->layouts, m_layoutCount);
+        }
+        Rows().swap(rows); // the rest needs no farewell: its memory goes at once
+    }
+    m_memory.reset();
+    if (m_file)
+        m_file->truncate();
+    m_lastId = 0;
+    m_deletions.clear();
+    m_isAwaitingAnswer = false;
+    m_shared.clear();
+}
+
+RFItem RFRowStore::makeItem(const RFValueView& value) {
+    if (m_file && rfIsText(value.type) && !value.isNull()) {
+        std::u16string_view stored = m_file->append(value.text);
+        if (stored.data())
+            return RFItem::ofText(stored);
+    }
+    return rfMakeItem(m_memory, value);
+}
+
+void RFRowStore::releaseItem(RFItem& item, RFValueType type) {
+    if (rfIsBlob(type))
+        return rfFreeBlobCell(item);
+    if (rfIsText(type) && !item.isNull() && item.isKept() && item.size > 0) {
+        std::u16string_view text = item.view(type).text;
+        if (m_passes > 0)
+            m_releasedInPass.push_back(text);
+        else
+            releaseText(text);
+    }
+    item = RFItem();
+}
+
+void RFRowStore::releaseText(std::u16string_view text) {
+    if (m_file && m_file->contains(text.data()))
+        return;
+    auto* memory = const_cast<char16_t*>(text.data());
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(memory)), text.size() * sizeof(char16_t));
+}
+
+void RFRowStore::endPass() {
+    if (--m_passes > 0)
+        return;
+    for (std::u16string_view text : std::exchange(m_releasedInPass, {}))
+        releaseText(text);
+    closeRanks();
+}
+
+template <typename Mover>
+void RFRowStore::moveTexts(Mover move) {
+    for (size_t column = 1; column < m_columns.size(); column++) {
+        RFValueType type = m_columns[column];
+        if (!rfIsText(type))
+            continue;
+        auto moveItem = [&](RFItem& item) {
+            if (!item.isNull() && item.isKept() && item.size > 0)
+                move(item, item.view(type));
+        };
+        for (Rows& rows : m_rows) {
+            for (RFRow* row : rows) {
+                moveItem(row->item(int(column)));
+                if (row->originals)
+                    moveItem(row->originals[column - 1]);
+            }
+        }
+    }
+}
+
+void RFRowStore::setOnDisk(bool onDisk) {
+    if (onDisk == isOnDisk() || isInPass())
+        return;
+    if (onDisk) {
+        m_file = RFItemFile::open();
+        if (!m_file)
+            return;
+        moveTexts([&](RFItem& item, const RFValueView& value) {
+            std::u16string_view stored = m_file->append(value.text);
+            if (stored.data()) {
+                releaseText(value.text);
+                item = RFItem::ofText(stored);
+            }
+        });
+        return;
+    }
+    moveTexts([&](RFItem& item, const RFValueView& value) {
+        if (m_file->contains(value.text.data()))
+            item = rfMakeItem(m_memory, value);
+    });
+    m_file = nullptr;
+}
+
+void RFRowStore::makeOriginals(RFRow& row) {
+    if (row.originals)
+        return;
+    size_t count = m_columns.size() - 1;
+    std::byte* memory = m_memory.allocate(count * sizeof(RFItem));
+    row.originals = static_cast<RFItem*>(static_cast<void*>(memory));
+    std::uninitialized_fill_n(row.originals, count, RFItem::notKept());
+}
+
+void RFRowStore::dropOriginals(RFRow& row) {
+    if (!row.originals)
+        return;
+    size_t count = m_columns.size() - 1;
+    for (size_t i = 0; i < count; i++)
+        releaseItem(row.originals[i], m_columns[i + 1]);
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(row.originals)), count * sizeof(RFItem));
+    row.originals = nullptr;
+}
+
+void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
+    makeOriginals(row);
+    releaseItem(row.originals[column - 1], m_columns[size_t(column)]);
+    row.originals[column - 1] = makeItem(value);
+}
+
+void RFRowStore::keepShared(const RFRow& row) {
+    if (row.sharing < RFRowSharing::copied)
+        return;
+    RFSharedRow& shared = m_shared[{row.id, row.changes}];
+    (row.flags.has(RFRowFlag::excluded) ? shared.wasDeleted : shared.wasThere) = true;
+    if (shared.sharing >= row.sharing)
+        return;
+    shared.sharing = row.sharing;
+    shared.changes = row.peerChanges;
+    shared.values.resize(m_columns.size());
+    for (int column = 1; column < int(m_columns.size()); column++) {
+        if (!rfIsBlob(m_columns[size_t(column)]))
+            shared.values[size_t(column)] = row.item(column).view(m_columns[size_t(column)]);
+        else if (const RFBlobCell* cell = rfBlobCell(row.item(column)))
+            shared.blobs[column] = cell->content;
+    }
+    // Most full states are backups, and a program may change rows for days without saving them.
+    constexpr ptrdiff_t kMostOfARow = 8;
+    const auto oldest = m_shared.lower_bound({row.id, 0});
+    if (std::distance(oldest, m_shared.lower_bound({row.id + 1, 0})) > kMostOfARow)
+        m_shared.erase(oldest);
+}
+
+const RFSharedRow* RFRowStore::shared(const RFRow& row, int32_t changes) const {
+    const auto found = m_shared.lower_bound({row.id, changes});
+    const bool isIt = found != m_shared.end() && found->first.first == row.id && found->second.changes <= changes;
+    return isIt ? &found->second : nullptr;
+}
+
+void RFRowStore::forgetShared(const RFRow& row) {
+    if (!m_shared.empty())
+        m_shared.erase(m_shared.lower_bound({row.id, 0}), m_shared.lower_bound({row.id + 1, 0}));
+}
+
+void RFRowStore::setColumns(std::vector<RFValueType> types) {
+    if (types == m_columns)
+        return;
+    m_shared.clear();
+    std::vector<RFValueType> oldTypes = std::exchange(m_columns, std::move(types));
+    size_t oldCount = oldTypes.size() - 1, newCount = m_columns.size() - 1;
+    size_t oldRowSize = sizeof(RFRow) + oldCount * sizeof(RFItem);
+
+    // Items keep their places as far as both have the column in the same type; texts move by their pointers.
+    auto carryOver = [&](RFItem* from, RFItem* to, RFItem empty) {
+        for (size_t i = 0; i < std::max(oldCount, newCount); i++) {
+            bool stays = i < oldCount && i < newCount && oldTypes[i + 1] == m_columns[i + 1];
+            if (i < oldCount && !stays)
+                releaseItem(from[i], oldTypes[i + 1]);
+            if (i < newCount)
+                new (&to[i]) RFItem(stays ? from[i] : empty);
+        }
+    };
+    for (Rows& rows : m_rows) {
+        for (RFRow*& row : rows) {
+            RFRow* old = row;
+            row = new (m_memory.allocate(rowSize())) RFRow(std::move(*old));
+            carryOver(&old->item(1), &row->item(1), RFItem());
+            if (old->originals) {
+                row->originals = static_cast<RFItem*>(static_cast<void*>(m_memory.allocate(newCount * sizeof(RFItem))));
+                carryOver(old->originals, row->originals, RFItem::notKept());
+                m_memory.release(static_cast<std::byte*>(static_cast<void*>(old->originals)),
+                                 oldCount * sizeof(RFItem));
+            }
+            m_memory.release(static_cast<std::byte*>(static_cast<void*>(old)), oldRowSize);
+        }
+    }
+}
+
+RFRowLayout* RFRowStore::makeLayouts(size_t count) {
+    auto* layouts = static_cast<RFRowLayout*>(static_cast<void*>(m_memory.allocate(count * sizeof(RFRowLayout))));
+    std::uninitialized_value_construct_n(layouts, count);
+    return layouts;
+}
+
+void RFRowStore::releaseLayouts(RFRowLayout* layouts, size_t count) {
+    if (!layouts)
+        return;
+    std::destroy_n(layouts, count);
+    m_memory.release(static_cast<std::byte*>(static_cast<void*>(layouts)), count * sizeof(RFRowLayout));
+}
+
+void RFRowStore::addReport(RFColumnTable& table) {
+    m_reports.push_back(&table);
+    if (m_reports.size() > 1)
+        changeLayouts(m_layoutCount + 1, m_layoutCount);
+}
+
+void RFRowStore::removeReport(RFColumnTable& table) {
+    std::erase(m_reports, &table);
+    m_leftIndexes.push_back(table.reportIndex());
+    if (!isInPass())
+        closeRanks();
+}
+
+void RFRowStore::closeRanks() {
+    std::ranges::sort(m_leftIndexes, std::greater());
+    for (const int left : std::exchange(m_leftIndexes, {}))
+        if (!m_reports.empty()) // otherwise the rows go as well
+            changeLayouts(m_layoutCount - 1, size_t(left));
+    for (size_t i = 0; i < m_reports.size(); i++)
+        m_reports[i]->m_reportIndex = int(i);
+}
+
+void RFRowStore::changeLayouts(size_t newCount, size_t without) {
+    size_t oldCount = std::exchange(m_layoutCount, newCount);
+    for (Rows& rows : m_rows) {
+        for (RFRow* row : rows) {
+            if (!row->layouts)
+                continue;
+            RFRowLayout* old = std::exchange(row->layouts, makeLayouts(newCount));
+            for (size_t from = 0, to = 0; from < oldCount; from++) {
+                if (from != without)
+                    row->layouts[to++] = std::move(old[from]);
+            }
+            releaseLayouts(old, oldCount);
+        }
+    }
+}

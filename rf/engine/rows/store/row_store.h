@@ -1,0 +1,122 @@
+// The rows of a report in three buffers, and the memory they lie in. Reports that show the same rows hold the same
+// store.
+#pragma once
+
+#include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/store/item_file.h"
+#include "rf/engine/rows/store/row.h"
+#include "rf/engine/rows/store/row_memory.h"
+
+#include <array>
+#include <map>
+#include <vector>
+
+enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
+
+class RFColumnTable;
+
+// What a row was when it went to another copy of the report, or came from one.
+struct RFSharedRow {
+    int32_t changes = 0;         // when it went. The count may have gone on without a change of values.
+    std::vector<RFValue> values; // by column
+    std::map<int, RFKeptBytes> blobs;
+    RFRowSharing sharing = RFRowSharing::none;
+    bool wasThere = false, wasDeleted = false; // or one after the other
+};
+
+class RFRowStore {
+public:
+    using Rows = std::vector<RFRow*>;
+
+    RFRowStore() = default;
+    RFRowStore(const RFRowStore&) = delete;
+    ~RFRowStore() { reset(); }
+
+    // What the items of a row hold, by column; entry 0 is the row header. Existing rows get null items for new columns
+    // and for columns of another type.
+    void setColumns(std::vector<RFValueType> types);
+    const std::vector<RFValueType>& columns() const { return m_columns; }
+
+    // A row of null items with an id of its own, in no buffer yet.
+    RFRow* makeRow();
+    void destroyRow(RFRow* row);
+    // Discards every row. The next one gets id 1.
+    void reset();
+    Rows& rows(RFBufferKind kind) { return m_rows[size_t(kind)]; }
+
+    RFItem makeItem(const RFValueView& value);
+    void releaseItem(RFItem& item, RFValueType type);
+    int32_t lastId() const { return m_lastId; }
+    static constexpr int32_t kHighestRestoredId = 1 << 30; // leaves room for the rows that come later
+    // For a row that comes from a file or another copy of the report: later rows get higher ids.
+    void restoreId(RFRow& row, int32_t id) {
+        row.id = id;
+        m_lastId = id > m_lastId ? id : m_lastId;
+        m_deletions.erase(id);
+    }
+    // The ids of rows that this report has deleted from the database, and whether another copy asked for it.
+    std::map<int32_t, bool>& deletions() { return m_deletions; }
+    // Another copy was given changes as a blob and has not answered. Full states that are made meanwhile are backups.
+    bool isAwaitingAnswer() const { return m_isAwaitingAnswer; }
+    void setAwaitingAnswer(bool isAwaiting) { m_isAwaitingAnswer = isAwaiting; }
+    // Where the row stands in a report: the one that owns the rows is 0.
+    RFRowLayout& layout(RFRow& row, int report) {
+        if (!row.layouts)
+            row.layouts = makeLayouts(m_layoutCount);
+        return row.layouts[report];
+    }
+    // Originals are made on the first change of a row and go when nothing is changed any more.
+    void makeOriginals(RFRow& row);
+    void setOriginal(RFRow& row, int column, const RFValueView& value);
+    void dropOriginals(RFRow& row);
+    // To be kept before a shared row changes: until the other copy has answered, it is found by how often the row had
+    // been changed.
+    void keepShared(const RFRow& row);
+    const RFSharedRow* shared(const RFRow& row, int32_t changes) const;
+    void forgetShared(const RFRow& row);
+
+    // Texts lie in a temporary file. When there is no room for it they stay in memory.
+    void setOnDisk(bool onDisk);
+    bool isOnDisk() const { return m_file != nullptr; }
+
+    // The reports that show the rows, the one they belong to first.
+    const std::vector<RFColumnTable*>& reports() const { return m_reports; }
+    void addReport(RFColumnTable& table);
+    void removeReport(RFColumnTable& table); // in a pass the layouts of the others stay where they are until its end
+
+    // See RFRowPass.
+    void beginPass() { m_passes++; }
+    void endPass();
+    bool isInPass() const { return m_passes > 0; }
+
+    // No row was made since the last reset.
+    bool isEmpty() const { return m_lastId == 0; }
+    size_t bytesUsed() const { return m_memory.bytesUsed(); }
+
+private:
+    void releaseText(std::u16string_view text);
+    RFRowLayout* makeLayouts(size_t count);
+    void releaseLayouts(RFRowLayout* layouts, size_t count);
+    void closeRanks();
+    // For one report more, or for all without one.
+    void changeLayouts(size_t newCount, size_t without);
+    size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
+
+    // Puts every text somewhere else; the mover gives its new item.
+    template <typename Mover>
+    void moveTexts(Mover move);
+
+    RFRowMemory m_memory;
+    std::unique_ptr<RFItemFile> m_file;
+    std::array<Rows, 3> m_rows;
+    std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
+    int32_t m_lastId = 0;
+    std::map<int32_t, bool> m_deletions;
+    bool m_isAwaitingAnswer = false;
+    std::map<std::pair<int32_t, int32_t>, RFSharedRow> m_shared; // by the row's id and how often it had been changed
+    std::vector<RFColumnTable*> m_reports;
+    std::vector<int> m_leftIndexes; // of reports that went
+    size_t m_layoutCount = 1;       // of each row that was laid out
+    int m_passes = 0;
+    std::vector<std::u16string_view> m_releasedInPass;
+};

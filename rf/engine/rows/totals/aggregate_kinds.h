@@ -1,0 +1,53 @@
+// One total while its rows go by. Each kind keeps what it needs of them.
+#pragma once
+
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/distinct.h"
+
+#include <memory>
+#include <optional>
+
+class RFTotal {
+public:
+    explicit RFTotal(const RFAggregate& total);
+    virtual ~RFTotal() = default;
+
+    virtual void start() = 0;
+    // The evaluator stands on the next row. False when later ones change nothing.
+    virtual bool add(RFExprEvaluator& evaluator) = 0;
+    virtual RFValue result(RFExprEvaluator& evaluator) = 0;
+    // Of a running sum: called after every row, also after those that were left out for a repeated value.
+    virtual void endRow() {}
+    virtual std::vector<RFItem> rowValues(size_t) { return {}; }
+
+    // The value of the argument. Plain columns are read as they stand.
+    RFValueView value(RFExprEvaluator& evaluator) const {
+        return m_column ? evaluator.context.table.primary.item(evaluator.context.row, m_column)
+                        : evaluator.value(*total.argument);
+    }
+
+    const RFAggregate& total;
+    std::optional<RFDistinctValues> distinct;
+
+private:
+    const int m_column; // 0 when the argument is more than a column
+};
+
+std::unique_ptr<RFTotal> rfMakeTotal(const RFAggregate& total);
+
+// How numbers and decimals add up. Everything else about totals is the same for both.
+struct RFNumberArithmetic {
+    using Value = double;
+    static Value read(const RFTotal& total, RFExprEvaluator& evaluator) { return total.value(evaluator).asNumber(); }
+    static bool isNull(Value value) { return value == kNullNumber || value != value; }
+    static Value of(int count) { return count; }
+    static RFValue result(Value value) { return RFValueView::ofNumber(value); }
+};
+
+struct RFDecimalArithmetic {
+    using Value = RFDecimal;
+    static Value read(const RFTotal& total, RFExprEvaluator& evaluator) { return total.value(evaluator).asDecimal(); }
+    static bool isNull(const Value& value) { return value.isNull(); }
+    static Value of(int count) { return RFDecimal::fromInteger(count); }
+    static RFValue result(const Value& value) { return RFValueView::ofDecimal(value); }
+};

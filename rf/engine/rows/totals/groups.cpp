@@ -1,0 +1,131 @@
+// Where groups begin and end.
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/read_ahead.h"
+#include "rf/engine/rows/totals/totals.h"
+
+#include <algorithm>
+
+namespace {
+
+// One of the expressions that make the groups of a level. It knows its value in the row before.
+class GroupKey {
+public:
+    GroupKey(int level, const RFExprNode& tree) : level(level), tree(tree), m_column(rfExprPlainColumn(tree)) {}
+
+    bool hasChanged(const RFDataBuffer& rows, int row, RFExprEvaluator& evaluator) {
+        if (m_column)
+            return !isSame(rows.item(row, m_column), rows.item(row - 1, m_column));
+        evaluator.moveTo(row);
+        RFValueView value = evaluator.value(tree);
+        if (isSame(value, m_previous))
+            return false;
+        m_previous = value;
+        return true;
+    }
+
+    const int level;
+    const RFExprNode& tree;
+
+private:
+    static bool isSame(const RFValueView& value, const RFValueView& previous) {
+        if (value.isNull() || previous.isNull())
+            return value.isNull() && previous.isNull();
+        // Most rows repeat the value to the letter.
+        return (rfIsText(value.type) && value.text == previous.text) || rfCompareValues(value, previous) == 0;
+    }
+
+    const int m_column; // read as it stands; 0 when the expression is more than a column
+    RFValue m_previous;
+};
+
+std::vector<GroupKey> groupKeys(const RFRowframe& rowframe) {
+    std::vector<GroupKey> keys;
+    for (size_t level = 0; level < rowframe.groups.size(); level++) {
+        for (const RFProperty& expression : rowframe.groups[level]->breaks) {
+            if (expression && expression->tree)
+                keys.emplace_back(int(level), *expression->tree);
+        }
+    }
+    return keys;
+}
+
+RFGroupBreak& breakAt(RFDataBuffer& rows, int row) {
+    std::unique_ptr<RFGroupBreak>& found = rows.layout(row).groupBreak;
+    if (!found)
+        found = std::make_unique<RFGroupBreak>();
+    return *found;
+}
+
+} // namespace
+
+void RFTotals::findGroups() {
+    RFDataBuffer& rows = m_instance.columns->primary;
+    size_t levels = m_instance.rowframe->groups.size();
+    m_groupStarts.assign(levels, {});
+    if (rows.rowCount() == 0)
+        return;
+
+    RFRowPass pass(*m_instance.columns);
+    std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
+    RFExprEvaluator evaluator({m_instance, *m_instance.columns});
+    int report = m_instance.columns->reportIndex();
+    RFReadAhead readAhead(rows);
+    for (const GroupKey& key : keys)
+        readAhead.add(key.tree);
+    for (int row = 0; row < rows.rowCount(); row++) {
+        readAhead.at(row);
+        if (RFRowLayout* layouts = rows.row(row).layouts)
+            layouts[report].groupBreak.reset();
+        int outermost = row == 0 ? 0 : int(levels);
+        for (GroupKey& key : keys) {
+            if (key.hasChanged(rows, row, evaluator))
+                outermost = std::min(outermost, key.level);
+        }
+        if (outermost == int(levels))
+            continue;
+        breakAt(rows, row).firstBeginning = outermost;
+        if (row > 0)
+            breakAt(rows, row - 1).firstEnding = outermost;
+        for (size_t level = outermost; level < levels; level++)
+            m_groupStarts[level].push_back(row);
+    }
+    breakAt(rows, rows.rowCount() - 1).firstEnding = 0;
+}
+
+void RFTotals::rebuildGroups(GroupOrder order) {
+    m_groupsAreStale = false;
+    if (!m_instance.rowframe || m_instance.rowframe->groups.empty()) {
+        m_groupStarts.clear();
+        return;
+    }
+    for (Results& level : m_groups)
+        level.markStale();
+    findGroups();
+    if (order == GroupOrder::sort)
+        sortGroups();
+}
+
+void RFTotals::refreshGroups(GroupOrder order) {
+    if (m_groupsAreStale)
+        rebuildGroups(order);
+}
+
+int RFTotals::groupCount(int level) const {
+    return size_t(level) < m_groupStarts.size() ? int(m_groupStarts[level].size()) : 0;
+}
+
+RFRowRange RFTotals::group(int level, int index) const {
+    const std::vector<int>& starts = m_groupStarts[level];
+    bool isLast = index + 1 == int(starts.size());
+    return {starts[index], isLast ? m_instance.columns->primary.rowCount() : starts[index + 1]};
+}
+
+int RFTotals::groupOfRow(int level, int row) const {
+    if (size_t(level) >= m_groupStarts.size())
+        return -1;
+    const std::vector<int>& starts = m_groupStarts[level];
+    return int(std::upper_bound(starts.begin(), starts.end(), row) - starts.begin()) - 1;
+}

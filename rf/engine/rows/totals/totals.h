@@ -1,0 +1,74 @@
+// Totals and groups of a report. A total is computed when somebody first asks for it, over all rows, a page, each group
+// of a level or the rows of one object, and again only after the rows changed.
+#pragma once
+
+#include "rf/engine/expr/node.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/row_memory.h"
+#include "rf/engine/rows/totals/aggregate.h"
+
+#include <deque>
+#include <span>
+#include <vector>
+
+struct RFInstance;
+
+class RFTotals {
+public:
+    explicit RFTotals(RFInstance& instance);
+    ~RFTotals();
+
+    // The value of a bound total as seen from a row of the primary buffer; valid until the rows change. Null for a
+    // total that depends on itself.
+    RFValueView value(const RFAggregate& total, int row);
+
+    void markStale();
+    void rowsChanged(const RFRowsEvent& event);
+    void pageChanged(); // other rows are on the page now
+    // The rows that the totals of a graph, crosstab or embedded object are taken over from now on.
+    void setObjectRows(RFRowRange rows);
+    void setObjectRows(std::span<const int> rows); // wherever they stand; the list must last until the next call
+
+    // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
+    // of their own are put into it first, rows and all.
+    enum class GroupOrder { keep, sort };
+    void rebuildGroups(GroupOrder order);
+    // The same, but only after rows changed.
+    void refreshGroups(GroupOrder order);
+    int groupCount(int level) const;
+    RFRowRange group(int level, int index) const;
+    int groupOfRow(int level, int row) const;
+    RFRowRange rowsOfPage() const; // on a screen, in a browser or on paper
+
+private:
+    enum class State : uint8_t { stale, computing, ready };
+    struct Slot {
+        State state = State::stale;
+        std::weak_ptr<const RFAggregate> total; // another one may have taken the place since
+        RFValueType type = RFValueType::none;
+        std::vector<RFItem> values; // one for each range of rows; of a running sum one for each row
+        int firstRow = 0;
+        RFRowMemory texts;
+
+        bool isCurrent(const RFAggregate& of) const { return state == State::ready && total.lock().get() == &of; }
+    };
+    // The totals of one kind of range. Computing one may ask for others.
+    struct Results {
+        std::deque<Slot> slots;
+        void markStale();
+    };
+
+    Results& resultsOf(int range);
+    std::vector<RFRowRange> rangesOf(int range) const;
+    void compute(const RFAggregateLists::List& known, const RFAggregate& total, Results& results);
+    void findGroups();
+    void sortGroups();
+
+    RFInstance& m_instance;
+    Results m_report, m_page, m_object;
+    std::deque<Results> m_groups;
+    RFRowRange m_objectRows;
+    std::span<const int> m_objectRowList;        // when it has any, instead of the range
+    std::vector<std::vector<int>> m_groupStarts; // by level: the first row of each group
+    bool m_groupsAreStale = true;
+};

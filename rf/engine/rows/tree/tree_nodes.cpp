@@ -1,0 +1,143 @@
+#include "rf/engine/rows/tree/tree_nodes.h"
+
+#include "rf/engine/definition/bands/tree.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/totals/totals.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+namespace {
+
+// For each row, where it stood before; -1 for a new one.
+std::vector<int> formerRows(const std::vector<int32_t>& oldIds, const std::vector<int32_t>& newIds) {
+    const auto common = size_t(std::ranges::mismatch(oldIds, newIds).in1 - oldIds.begin());
+    std::unordered_map<int32_t, int> moved;
+    for (size_t row = common; row < oldIds.size(); ++row)
+        moved.emplace(oldIds[row], int(row));
+    std::vector<int> rows(newIds.size(), -1);
+    for (size_t row = 0; row < newIds.size(); ++row) {
+        if (row < common)
+            rows[row] = int(row);
+        else if (const auto found = moved.find(newIds[row]); found != moved.end())
+            rows[row] = found->second;
+    }
+    return rows;
+}
+
+} // namespace
+
+RFTreeNodes* RFTreeNodes::of(RFInstance& instance) {
+    if (!instance.rowframe || !instance.rowframe->tree || instance.isQueryMode)
+        return nullptr;
+    RFTreeNodes& nodes = instance.states.of<RFTreeNodes>();
+    if (std::exchange(nodes.m_isStale, false) || int(nodes.m_rowIds.size()) != instance.rowframe->RowCount())
+        nodes.rebuild(instance);
+    return &nodes;
+}
+
+void RFTreeNodes::rowsChanged(const RFRowsEvent& event) {
+    if (event.change == RFRowsChange::replaced || event.change == RFRowsChange::ordered)
+        *this = {};
+    markStale();
+}
+
+// A group is as its first row was that stood in a group which somebody had opened or closed.
+void RFTreeNodes::rebuild(RFInstance& instance) {
+    const RFTree& tree = *instance.rowframe->tree;
+    const RFDataBuffer& rows = instance.columns->primary;
+    RFTotals& totals = *instance.totals;
+    totals.refreshGroups(RFTotals::GroupOrder::keep);
+    if (m_rowIds.empty())
+        m_firstCollapsedLevel = tree.expandedLevels - 1;
+    std::vector<int32_t> ids(size_t(rows.rowCount()));
+    for (int row = 0; row < rows.rowCount(); ++row)
+        ids[size_t(row)] = rows.row(row).id;
+    const std::vector<int> former = formerRows(m_rowIds, ids);
+    m_rowIds = std::move(ids);
+
+    m_leafLevel = int(instance.rowframe->groups.size());
+    const size_t levels = tree.type == RFTreeType::byGroups ? size_t(m_leafLevel) : 0;
+    std::vector<Branches> old = std::exchange(m_levels, std::vector<Branches>(levels));
+    old.resize(levels);
+    for (int level = 0; level < int(levels); ++level) {
+        const Branches& before = old[size_t(level)];
+        const bool hasFolds = std::ranges::any_of(before, &Branch::wasSet);
+        for (int index = 0; index < totals.groupCount(level); ++index) {
+            const RFRowRange range = totals.group(level, index);
+            Branch branch{range.first, level >= m_firstCollapsedLevel};
+            for (int row = range.first; hasFolds && row < range.end && !branch.wasSet; ++row)
+                if (const int was = former[size_t(row)]; was >= 0 && before[indexOf(before, was)].wasSet)
+                    branch = {range.first, before[indexOf(before, was)].isCollapsed, true};
+            m_levels[size_t(level)].push_back(branch);
+        }
+    }
+    const auto selected = m_selectedRow < 0 ? former.end() : std::ranges::find(former, m_selectedRow);
+    m_selectedRow = selected == former.end() ? -1 : int(selected - former.begin());
+}
+
+size_t RFTreeNodes::indexOf(const Branches& branches, int row) {
+    return size_t(std::ranges::upper_bound(branches, row, {}, &Branch::row) - branches.begin()) - 1;
+}
+
+RFTreeNodes::Node RFTreeNodes::nodeOf(int row, int level) const {
+    if (size_t(row) >= m_rowIds.size())
+        return std::nullopt;
+    if (level == m_leafLevel)
+        return RFTreeNode{level, row, row + 1};
+    if (size_t(level) >= m_levels.size() || m_levels[size_t(level)].empty())
+        return std::nullopt;
+    const Branches& branches = m_levels[size_t(level)];
+    const size_t index = indexOf(branches, row);
+    const int end = index + 1 < branches.size() ? branches[index + 1].row : int(m_rowIds.size());
+    return RFTreeNode{level, branches[index].row, end, branches[index].isCollapsed};
+}
+
+int RFTreeNodes::shownLevel(int row) const {
+    for (int level = 0; level < int(m_levels.size()); ++level)
+        if (const Node node = nodeOf(row, level); node && node->isCollapsed)
+            return level;
+    return m_leafLevel;
+}
+
+RFTreeNodes::Node RFTreeNodes::outermostFrom(int row) const {
+    for (int level = 0; level < int(m_levels.size()); ++level)
+        if (const Node node = nodeOf(row, level); node && node->row == row)
+            return node;
+    return nodeOf(row, m_leafLevel);
+}
+
+RFTreeNodes::Node RFTreeNodes::NextShownNode(const RFTreeNode& node) const {
+    if (!isShown(node.row, node.level))
+        return std::nullopt;
+    return node.level < m_leafLevel && !node.isCollapsed ? nodeOf(node.row, node.level + 1)
+                                                         : outermostFrom(node.endRow);
+}
+
+RFTreeNodes::Node RFTreeNodes::PreviousShownNode(const RFTreeNode& node) const {
+    if (!isShown(node.row, node.level))
+        return std::nullopt;
+    const Node parent = parentOf(node);
+    return parent && parent->row == node.row ? parent : nodeOf(node.row - 1, shownLevel(node.row - 1));
+}
+
+void RFTreeNodes::setCollapsed(bool isCollapsed, int firstLevel, int lastLevel, int firstRow, int endRow) {
+    for (int level = firstLevel; level <= lastLevel && level < int(m_levels.size()); ++level) {
+        Branches& branches = m_levels[size_t(level)];
+        for (size_t index = indexOf(branches, firstRow); index < branches.size() && branches[index].row < endRow;
+             ++index)
+            branches[index] = {branches[index].row, isCollapsed, true};
+    }
+}
+
+void RFTreeNodes::select(const Node& node) {
+    m_selectedRow = node ? node->row : -1;
+    m_selectedLevel = node ? node->level : 0;
+}
+
+bool rfTreeIsRowShown(RFInstance& instance, int row) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    return !nodes || nodes->isShown(row, nodes->leafLevel());
+}

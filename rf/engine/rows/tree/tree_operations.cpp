@@ -1,0 +1,132 @@
+// Opening, closing and selecting nodes, with the events that let a host refuse it.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
+
+#include <climits>
+
+namespace {
+
+constexpr int kDone = 1, kRefused = 0, kNoNode = -5, kNoTree = -16;
+constexpr int kAll = -1; // rows or levels, as events tell them
+
+enum class Fold { expand, collapse };
+enum class Reach { node, subtree, level, everything };
+
+RFTreeNodes::Node nodeAt(const RFTreeNodes* nodes, int row, int level) {
+    return nodes && row >= 1 && level >= 1 ? nodes->nodeOf(row - 1, level - 1) : std::nullopt;
+}
+
+bool change(RFTreeNodes* nodes, bool collapses, Reach reach, int row, int level) {
+    if (!nodes || (reach != Reach::everything && (level < 1 || level > nodes->leafLevel())))
+        return false;
+    if (reach == Reach::everything)
+        nodes->setCollapsed(collapses, 0, INT_MAX, 0, INT_MAX);
+    else if (reach == Reach::level)
+        nodes->setCollapsed(collapses, level - 1, level - 1, 0, INT_MAX);
+    else if (const RFTreeNodes::Node node = nodeAt(nodes, row, level))
+        nodes->setCollapsed(collapses, node->level, reach == Reach::node ? node->level : INT_MAX, node->row,
+                            node->endRow);
+    else
+        return false;
+    return true;
+}
+
+int fold(RFRowframe& report, Fold way, Reach reach, int row, int level) {
+    using enum RFEventCode;
+    RFInstance& instance = report.instance;
+    const bool collapses = way == Fold::collapse;
+    if (!report.tree)
+        return kNoTree;
+    if (report.FireEvent(collapses ? nodeCollapsing : nodeExpanding, {row, level}) != 0)
+        return kRefused;
+    if (!change(RFTreeNodes::of(instance), collapses, reach, row, level))
+        return kNoNode;
+    instance.isLayoutStale = true;
+    ++instance.changeCount;
+    instance.display->EditorChanged();
+    instance.display->InvalidateAll();
+    rfNestedChildChanged(instance);
+    report.FireEvent(collapses ? nodeCollapsed : nodeExpanded, {row, level});
+    return kDone;
+}
+
+void selectNeighbour(RFRowframe& report, RFTreeNodes::Node (RFTreeNodes::*neighbourOf)(const RFTreeNode&) const) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(report.instance);
+    const RFTreeNodes::Node selected = nodes ? nodes->selected() : std::nullopt;
+    if (const RFTreeNodes::Node next = selected ? (nodes->*neighbourOf)(*selected) : std::nullopt)
+        report.TreeSelectNode(next->row + 1, next->level + 1, true);
+}
+
+} // namespace
+
+int RFRowframe::TreeExpand(int row, int level) {
+    return fold(*this, Fold::expand, Reach::node, row, level);
+}
+
+int RFRowframe::TreeCollapse(int row, int level) {
+    return fold(*this, Fold::collapse, Reach::node, row, level);
+}
+
+int RFRowframe::TreeExpandRecursive(int row, int level) {
+    return fold(*this, Fold::expand, Reach::subtree, row, level);
+}
+
+int RFRowframe::TreeCollapseRecursive(int row, int level) {
+    return fold(*this, Fold::collapse, Reach::subtree, row, level);
+}
+
+int RFRowframe::TreeExpandLevel(int level) {
+    return fold(*this, Fold::expand, Reach::level, kAll, level);
+}
+
+int RFRowframe::TreeCollapseLevel(int level) {
+    return fold(*this, Fold::collapse, Reach::level, kAll, level);
+}
+
+int RFRowframe::TreeExpandAll() {
+    return fold(*this, Fold::expand, Reach::everything, kAll, kAll);
+}
+
+int RFRowframe::TreeCollapseAll() {
+    return fold(*this, Fold::collapse, Reach::everything, kAll, kAll);
+}
+
+int RFRowframe::TreeIsExpanded(int row, int level, bool& isExpanded) {
+    isExpanded = false;
+    if (!tree)
+        return kNoTree;
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    const RFTreeNodes::Node node = nodeAt(nodes, row, level);
+    if (!node || node->level == nodes->leafLevel())
+        return kNoNode;
+    isExpanded = !node->isCollapsed;
+    return 0;
+}
+
+int RFRowframe::TreeSelectNode(int row, int level, bool isSelected) {
+    if (!tree)
+        return kNoTree;
+    if (isSelected && FireEvent(RFEventCode::nodeSelecting, {row, level}) != 0)
+        return kRefused;
+    RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    const RFTreeNodes::Node node = nodeAt(nodes, row, level);
+    if (!node)
+        return kNoNode;
+    if (isSelected || nodes->selected() == node)
+        nodes->select(isSelected ? node : std::nullopt);
+    rfNestedOwner(instance).display->InvalidateAll();
+    if (isSelected)
+        FireEvent(RFEventCode::nodeSelected, {row, level});
+    return kDone;
+}
+
+void RFRowframe::TreeSelectNextNode() {
+    selectNeighbour(*this, &RFTreeNodes::NextShownNode);
+}
+
+void RFRowframe::TreeSelectPriorNode() {
+    selectNeighbour(*this, &RFTreeNodes::PreviousShownNode);
+}
