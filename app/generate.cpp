@@ -1,6 +1,6 @@
 #include "generate.h"
 
-#include "finishing.h"
+#include "finishing/frame.h"
 #include "text.h"
 
 #include <rowframe/crosstabs.h>
@@ -8,6 +8,7 @@
 #include <rowframe/transaction.h>
 
 #include <algorithm>
+#include <array>
 #include <stdexcept>
 #include <strings.h>
 
@@ -55,13 +56,48 @@ size_t columnNumber(const Report& plain, const std::vector<std::string>& columns
     throw std::runtime_error("--group-by " + wanted + ": the select has no such column, only " + names);
 }
 
-std::string groupSection(const Transaction& transaction, const Options& options) {
-    const Report plain({"--select", generate(transaction, options.select, "")});
+// The numbers of the columns to group by, from the outermost group on.
+std::vector<size_t> groupColumns(const Report& plain, const std::string& groupBy) {
     const std::vector<std::string> columns = split(plain.describe("rowframe.table.columns"), '\t');
+    std::vector<size_t> numbers;
+    for (const std::string& name : split(groupBy, ','))
+        if (const size_t number = columnNumber(plain, columns, name); std::ranges::count(numbers, number) == 0)
+            numbers.push_back(number);
+    return numbers;
+}
+
+std::string groupSection(const std::vector<size_t>& columns) {
     std::string section = " group(";
-    for (const std::string& name : split(options.groupBy, ','))
-        section += std::to_string(columnNumber(plain, columns, name)) + " ";
+    for (const size_t column : columns)
+        section += std::to_string(column) + " ";
     return section + ")";
+}
+
+// The generator makes one group of all columns. Each gets a level of its own, with its own header and trailer.
+std::string withLevels(std::string definition, const Report& plain, const std::vector<size_t>& columns) {
+    const auto replace = [&](const std::string& old, const std::string& text) {
+        if (const size_t at = definition.find(old); at != definition.npos)
+            definition.replace(at, old.size(), text);
+    };
+    const size_t start = definition.find("\ngroup(level=1 ") + 1, end = definition.find("by=(", start);
+    const std::string statement = definition.substr(start, end - start);
+    definition.erase(start, definition.find("))", end) + 2 - start);
+    std::string groups;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const std::string level = std::to_string(i + 1), column = std::to_string(columns[i]);
+        groups += "group(level=" + level + statement.substr(statement.find(' ')) + "by=(\"" +
+                  plain.describe("#" + column + ".name") + "\"))\n";
+        replace("column(band=header.1 id=" + column + " ", "column(band=header." + level + " id=" + column + " ");
+    }
+    return definition.insert(start, groups);
+}
+
+// The generator makes no column narrower than its heading, except in forms; headings can wrap.
+std::string withWidthsOfValues(const std::string& definition, const Report& form) {
+    Report report({"--select", definition});
+    for (const std::string& name : split(form.describe("rowframe.table.columns"), '\t'))
+        report.modify(name + ".width=" + form.describe(name + ".width"));
+    return report.describe("rowframe.syntax");
 }
 
 // The last column of the select is the value, the one before it makes the columns, and all others the rows.
@@ -104,32 +140,36 @@ std::string crosstabOf(const std::string& grid) {
 }
 
 std::string styleOfWord(const std::string& word) {
-    const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kGeneratedPoints);
+    const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kUsualPoints);
     const std::string fonts = " column" + font + " font.weight=400) text" + font + " font.weight=700)";
     const auto is = [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; };
     if (is("label"))
         return "style(type=label vertical_spread=0) rowframe(units=2 label.width=3600 label.height=2100 label.rows=5 "
                "label.columns=2)" +
                fonts;
-    return "style(type=" + word + (is("group") ? " detail_top_margin=26 detail_bottom_margin=26" : "") +
-           (is("group") || is("tree") || is("tabular") ? " horizontal_spread=200" : "") +
-           ") rowframe(units=3 print.margin.left=1500 print.margin.right=1500 print.margin.top=1500 "
-           "print.margin.bottom=1500)" +
-           fonts;
+    const std::string letter =
+        is("richtext") ? " richtext.backcolor=16777215 richtext.inputfieldbackcolor=16777215" : "";
+    return "style(type=" + word + ") rowframe(units=3 print.margin.left=1500 print.margin.right=1500" +
+           " print.margin.top=1500 print.margin.bottom=1500" + letter + ")" + fonts;
 }
 
-} // namespace
+// Those whose rows are laid out anew (finishing/rows_page.h).
+bool hasColumnsSideBySide(const std::string& word) {
+    return std::ranges::any_of(std::array{"grid", "tabular", "group", "tree", "gridtree"},
+                               [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; });
+}
 
-std::string generateDefinition(const Options& options, const Login& login) {
-    const Transaction transaction = connect(login);
-    const std::string word = !options.style.empty() ? options.style : options.groupBy.empty() ? "grid" : "group";
-    if (strcasecmp(word.c_str(), "crosstab") == 0)
-        return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
-    std::string style = word.find('(') == word.npos ? styleOfWord(word) : word;
-    if (!options.groupBy.empty())
-        style += groupSection(transaction, options);
+// Its columns are known only when it was called, and it may change data: once is enough.
+bool callsProcedure(const std::string& select) {
+    constexpr std::string_view kWord = "execute";
+    const size_t start = std::min(select.find_first_not_of(" \t\r\n"), select.size());
+    return strncasecmp(select.c_str() + start, kWord.data(), kWord.size()) == 0;
+}
+
+std::string generateAs(const std::string& word, const Transaction& transaction, const std::string& select,
+                       const std::string& style) {
     try {
-        return generate(transaction, options.select, style);
+        return generate(transaction, select, style);
     } catch (const std::runtime_error& error) {
         if (word.find('(') == word.npos && std::string_view(error.what()).starts_with("Style string"))
             throw std::runtime_error(
@@ -137,4 +177,31 @@ std::string generateDefinition(const Options& options, const Login& login) {
                 ": the styles are grid, tabular, form, label, group, tree, gridtree, graph, crosstab and richtext");
         throw;
     }
+}
+
+} // namespace
+
+std::string styleOf(const Options& options) {
+    if (!options.style.empty())
+        return options.style;
+    return !options.groupBy.empty() ? "group" : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
+}
+
+std::string generateDefinition(const Options& options, const Login& login) {
+    const Transaction transaction = connect(login);
+    const std::string word = styleOf(options);
+    const bool isWord = word.find('(') == word.npos;
+    if (strcasecmp(word.c_str(), "crosstab") == 0)
+        return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
+    std::string style = isWord ? styleOfWord(word) : word;
+    if (options.groupBy.empty() && (!hasColumnsSideBySide(word) || callsProcedure(options.select)))
+        return generateAs(word, transaction, options.select, style);
+    const Report form({"--select", generate(transaction, options.select, styleOfWord("form"))});
+    const std::vector<size_t> groups = groupColumns(form, options.groupBy);
+    if (!groups.empty())
+        style += groupSection(groups);
+    const std::string definition = generateAs(word, transaction, options.select, style);
+    if (!isWord || !hasColumnsSideBySide(word))
+        return definition;
+    return withWidthsOfValues(groups.empty() ? definition : withLevels(definition, form, groups), form);
 }

@@ -1,6 +1,6 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
 #include "files.h"
-#include "finishing.h"
+#include "finishing/finishing.h"
 #include "generate.h"
 #include "import.h"
 #include "json.h"
@@ -71,7 +71,7 @@ void run(const Options& options) {
                                          : Definition{"--select", generateDefinition(options, login)},
                   options.shows);
     if (!options.select.empty())
-        finishGenerated(report, options.title);
+        finishGenerated(report, options);
     if (!options.database.empty())
         report.connect(login);
     else if ((options.updates || !options.arguments.empty()) && !report.hasService())
@@ -93,6 +93,8 @@ void run(const Options& options) {
              !isReportFile(options.report))
         throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");
     report.requireSoundNestedReports();
+    if (!options.select.empty())
+        finishRetrieved(report);
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
     if (!options.filter.empty())

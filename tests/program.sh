@@ -185,6 +185,14 @@ wide="select * from sales a join sales b on a.id = b.id + 1"
 check "a wide one takes one sheet across" bash -c "$rowframe --db sales.db --select '$wide' --title Pairs -o wide.pdf -o wide.srf 2>&1 | grep -vc ^Wrote | grep -qx 0"
 check "and its definition gives the same pages" bash -c "$rowframe wide.srf --db sales.db -o again.pdf && cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)"
 check "also in groups" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$wide" --group-by 2 -o groups.pdf
+check "totals of what can be added up, and whose" bash -c "$rowframe --db sales.db --select 'select region, id, amount, 0.19 as vat_rate from sales' \
+    --group-by region -o totals.pdf && pdftotext -layout totals.pdf - | grep -qx ' *Total North  *55,375.60'"
+check "a level for each group" bash -c "$rowframe --db sales.db --select 'select region, customer, amount from sales' \
+    --group-by 'region, customer' -o levels.pdf && pdftotext -layout levels.pdf - | grep -c 'Total Aurora Trading  *15,922.60\|Total North  *55,375.60' | grep -qx 2"
+check "an open tree" bash -c "$rowframe --db sales.db --select 'select region, customer, product, amount from sales' --style tree \
+    --group-by 'region, customer' -o tree.pdf && pdftotext -layout tree.pdf - | grep -q 'Standing desk  *[1-9]'"
+check "letters that can be read, in a page of 14 columns" bash -c "pdftotext -bbox wide.pdf - |
+    awk -F'\"' '/<word/ { if (\$8 - \$4 < 7) exit 1 }'"
 check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf
 check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"select 1 as n, replace(hex(zeroblob(40)), '00', 'word ') || 'end' as note\" -o long.pdf &&
     pdftotext -raw long.pdf - | grep -c word | grep -qvx 1"
@@ -192,7 +200,7 @@ for style in tabular form label tree "style(type=grid) text(color=255)"; do
     check "style $style" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done
 check "columns stand apart under whole names" bash -c "$rowframe --db sales.db --select 'select amount, sold as \"R&D\" from sales' --style tabular \
-    --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| Amount R&D| 1,743.00 11/2/26|'"
+    --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| Amount R&D| 1,743.00 11/2/2026|'"
 check "a crosstab from a select has its title and whole headings" bash -c "$rowframe --db sales.db \
     --select 'select region, product, quantity from sales' --style crosstab --title Pieces -o across.pdf &&
     pdftotext -layout across.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Pieces|.*Office chair Standing desk Grand Total|'"

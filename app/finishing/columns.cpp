@@ -1,0 +1,122 @@
+#include "app/finishing/columns.h"
+
+#include "app/text.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+enum class Meaning { amount, label, answer };
+
+// Totals of some numbers say nothing: of those that name or place things, of moments, and of what is a relation
+// already. Headings are compared in small letters, with a blank around each word and a full stop behind the last. The
+// first rule that fits counts.
+struct Rule {
+    std::string_view words;
+    Meaning meaning;
+};
+constexpr Rule kRules[] = {
+    {" is ", Meaning::answer},        {" has ", Meaning::answer},     {" number of ", Meaning::amount},
+    {" avg", Meaning::label},         {" average ", Meaning::label},  {" mean ", Meaning::label},
+    {" median ", Meaning::label},     {" min ", Meaning::label},      {" minimum ", Meaning::label},
+    {" max ", Meaning::label},        {" maximum ", Meaning::label},  {"rate ", Meaning::label},
+    {" ratio ", Meaning::label},      {" percent", Meaning::label},   {" pct ", Meaning::label},
+    {" per ", Meaning::label},        {"prozent ", Meaning::label},   {"satz .", Meaning::label},
+    {"quote .", Meaning::label},      {" total ", Meaning::amount},   {" sum", Meaning::amount},
+    {" count ", Meaning::amount},     {" price ", Meaning::label},    {"preis ", Meaning::label},
+    {" density ", Meaning::label},    {" latitude ", Meaning::label}, {" longitude ", Meaning::label},
+    {" temperature", Meaning::label}, {" humidity ", Meaning::label}, {" id .", Meaning::label},
+    {" key .", Meaning::label},       {" code .", Meaning::label},    {" no .", Meaning::label},
+    {" nr .", Meaning::label},        {"number .", Meaning::label},   {"nummer .", Meaning::label},
+    {" zip .", Meaning::label},       {" plz .", Meaning::label},     {" phone .", Meaning::label},
+    {" customer .", Meaning::label},  {" product .", Meaning::label}, {" employee .", Meaning::label},
+    {" user .", Meaning::label},      {" version .", Meaning::label}, {" position .", Meaning::label},
+    {" rank .", Meaning::label},      {" level .", Meaning::label},   {" score .", Meaning::label},
+    {" rating .", Meaning::label},    {" age .", Meaning::label},     {"year .", Meaning::label},
+    {"jahr .", Meaning::label},       {" quarter .", Meaning::label}, {"quartal .", Meaning::label},
+    {" month .", Meaning::label},     {"monat .", Meaning::label},    {" week .", Meaning::label},
+    {"woche .", Meaning::label},      {" day .", Meaning::label},     {" hour .", Meaning::label},
+    {"番号 .", Meaning::label},       {"年 .", Meaning::label},       {"価格 .", Meaning::label},
+    {"単価 .", Meaning::label},       {" شناسه .", Meaning::label},   {" سال .", Meaning::label},
+    {" قیمت .", Meaning::label},
+};
+
+Meaning meaningOf(const std::string& heading) {
+    std::string words = " ";
+    for (const char c : heading)
+        words += c == '\n' || c == '\r' || c == '_' ? ' ' : c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+    words += " .";
+    const auto* const rule =
+        std::ranges::find_if(kRules, [&](const Rule& each) { return words.find(each.words) != words.npos; });
+    return rule == std::end(kRules) ? Meaning::amount : rule->meaning;
+}
+
+// Headings of columns that share a name have none; they stand over their columns.
+std::string headingObjectOf(const Report& report, const std::string& column) {
+    if (report.answerTo(column + "_t.type") == "text")
+        return column + "_t";
+    const std::string x = report.answerTo(column + ".x");
+    for (const std::string& object : split(report.describe("rowframe.objects"), '\t'))
+        if (report.answerTo(object + ".type") == "text" && report.answerTo(object + ".x") == x)
+            return object;
+    return "";
+}
+
+// An answer with several lines comes in quotes.
+std::string headingOf(const Report& report, const std::string& object) {
+    const std::string text = object.empty() ? "" : report.answerTo(object + ".text");
+    return text.starts_with('"') && text.find('\n') != text.npos ? text.substr(1, text.size() - 2) : text;
+}
+
+SelectedColumn columnOf(const Report& report, const std::string& name) {
+    const auto answer = [&](const char* attribute) { return report.answerTo(name + attribute); };
+    const std::string type = answer(".coltype"), band = answer(".band");
+    SelectedColumn column{.name = name, .headingObject = headingObjectOf(report, name)};
+    const std::string heading = headingOf(report, column.headingObject);
+    column.heading = toUtf16(heading);
+    column.isText = type.starts_with("char");
+    column.isMoment = type.starts_with("date") || type.starts_with("time");
+    column.isWhole = type == "decimal(0)" || type == "long" || type == "ulong" || type == "int";
+    column.isNumber = column.isWhole || type.starts_with("decimal") || type == "number" || type == "real";
+    const Meaning meaning = meaningOf(heading.empty() ? name : heading);
+    column.adds = column.isNumber && meaning == Meaning::amount && answer(".key") != "yes";
+    column.isAnswer = column.isWhole && meaning == Meaning::answer;
+    column.isNumber &= !column.isAnswer;
+    const size_t dot = band.rfind('.'); // header.1, or tree.level.1
+    column.groupLevel = dot == band.npos ? 0 : std::stoi(band.substr(dot + 1));
+    return column;
+}
+
+} // namespace
+
+std::vector<SelectedColumn> selectedColumns(const Report& report) {
+    std::vector<SelectedColumn> columns;
+    for (const std::string& name : split(report.describe("rowframe.table.columns"), '\t'))
+        if (report.answerTo(name + ".band") != "!")
+            columns.push_back(columnOf(report, name));
+    return columns;
+}
+
+std::string dateFormat(const Report& report) {
+    std::string format = report.answerTo("evaluate(\"string(1926-03-04, '[shortdate]')\", 0)");
+    constexpr std::array<std::array<std::string_view, 2>, 6> kParts = {
+        {{"1926", "yyyy"}, {"26", "yyyy"}, {"03", "mm"}, {"3", "m"}, {"04", "dd"}, {"4", "d"}}};
+    for (const auto& [digits, letters] : kParts)
+        if (const size_t at = format.find(digits); at != format.npos)
+            format.replace(at, digits.size(), letters);
+    return format.find_first_not_of("ymd./- ") == format.npos ? format : "[shortdate]";
+}
+
+std::string formatFor(const Report& report, const SelectedColumn& column) {
+    const std::string type = report.answerTo(column.name + ".coltype"),
+                      format = report.answerTo(column.name + ".format");
+    const bool isPlain = format == "[general]" || format == "?";
+    if (type == "date" && (isPlain || format == "[shortdate]"))
+        return dateFormat(report);
+    if (type.starts_with("datetime") && (isPlain || format.starts_with("[shortdate]")))
+        return dateFormat(report) + (format == "[shortdate]" ? "" : " [time]");
+    if (column.isAnswer && isPlain)
+        return "\\Y\\e\\s;\\Y\\e\\s;\\N\\o";
+    return column.isWhole && column.adds && isPlain ? "#,##0" : "";
+}

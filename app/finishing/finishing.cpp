@@ -1,0 +1,46 @@
+#include "app/finishing/finishing.h"
+
+#include "app/finishing/crosstab_page.h"
+#include "app/finishing/form_page.h"
+#include "app/finishing/graph.h"
+#include "app/finishing/rows_page.h"
+#include "app/generate.h"
+#include "app/text.h"
+
+#include <algorithm>
+#include <strings.h>
+
+namespace {
+
+struct Finish {
+    const char* style;
+    void (*layOut)(Report&, const std::string& title);
+};
+constexpr Finish kFinishes[] = {
+    {"grid", layOutRows},    {"tabular", layOutRows},      {"group", layOutRows},
+    {"tree", layOutRows},    {"gridtree", layOutRows},     {"form", layOutForm},
+    {"label", layOutLabels}, {"crosstab", layOutCrosstab}, {"graph", fillGraph},
+};
+
+bool isLetter(const Report& report) {
+    return report.describe("rowframe.processing") == "7"; // each row starts a page of its own
+}
+
+} // namespace
+
+void finishGenerated(Report& report, const Options& options) {
+    if (!options.title.empty())
+        report.modify("rowframe.print.documentname=" + inQuotes(options.title));
+    const std::string style = styleOf(options);
+    const auto* const finish =
+        std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });
+    if (finish != std::end(kFinishes))
+        finish->layOut(report, options.title);
+    else if (!options.title.empty() && !isLetter(report))
+        putTitleAbove(report, options.title);
+}
+
+void finishRetrieved(Report& report) {
+    if (report.describe("rowframe.processing") == "4")
+        fitCrosstabToPaper(report);
+}

@@ -1,0 +1,43 @@
+#include "app/finishing/graph.h"
+
+#include "app/text.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+bool holdsNumbers(const Report& report, const std::string& column) {
+    const std::string type = report.answerTo(column + ".coltype");
+    return std::ranges::any_of(std::array{"number", "decimal", "real", "long", "ulong", "int"},
+                               [&](const char* name) { return type.starts_with(name); });
+}
+
+} // namespace
+
+void fillGraph(Report& report, const std::string& title) {
+    const std::vector<std::string> columns = split(report.describe("rowframe.table.columns"), '\t');
+    std::string series, amount;
+    for (size_t i = 1; i < columns.size(); ++i) {
+        if (holdsNumbers(report, columns[i]))
+            amount = columns[i];
+        else if (i == 1)
+            series = columns[i];
+    }
+    const std::string graph = report.describe("rowframe.visualobjects");
+    std::string request;
+    const auto set = [&](const char* attribute, const std::string& text) {
+        request += graph + "." + attribute + "=" + inQuotes(text) + " ";
+    };
+    set("title", title);
+    set("category", columns.at(0));
+    set("category.label", columns[0]);
+    const std::string type = report.answerTo(columns[0] + ".coltype");
+    if (type.starts_with("date") || type.starts_with("time"))
+        set("category.sort", "1"); // time runs from left to right, whatever the order of the rows
+    set("values", amount.empty() ? "sum(1 for graph)" : "sum(" + amount + " for graph)");
+    set("values.label", amount.empty() ? "rows" : amount);
+    if (!series.empty())
+        set("series", series);
+    report.modify(request);
+}
