@@ -8,6 +8,7 @@
 #include "options.h"
 #include "progress.h"
 #include "report.h"
+#include "row_source.h"
 #include "rows_text.h"
 #include "text.h"
 #include "web_page.h"
@@ -60,38 +61,39 @@ Definition readDefinition(const std::string& file) {
     return {file, text.substr(text.starts_with(kMark) ? kMark.size() : 0)};
 }
 
+// What the call names: a definition, a file with its rows, or one that is made for a select.
+Report openReport(const Options& options, const Login& login) {
+    if (options.select.empty())
+        return Report(readDefinition(options.report), options.shows);
+    // Generating measures text, and what comes first decides whether there is a display.
+    if (options.shows)
+        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
+    Report report({"--select", generateDefinition(options, login)}, options.shows);
+    finishGenerated(report, options);
+    return report;
+}
+
+void saveAll(Report& report, const Options& options) {
+    // Web pages come last: they change settings that other files would keep.
+    for (const bool isWebPage : {false, true})
+        for (const Output& output : options.outputs)
+            if ((output.kind == Output::Kind::webPage) == isWebPage)
+                save(report, output, options);
+}
+
 void run(const Options& options) {
     for (const Output& output : options.outputs)
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
-    // Generating measures text, and what comes first decides whether there is a display.
-    if (options.shows && !options.select.empty())
-        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
-    Report report(options.select.empty() ? readDefinition(options.report)
-                                         : Definition{"--select", generateDefinition(options, login)},
-                  options.shows);
-    if (!options.select.empty())
-        finishGenerated(report, options);
+    Report report = openReport(options, login);
     if (!options.database.empty())
         report.connect(login);
-    else if ((options.updates || !options.arguments.empty()) && !report.hasService())
-        throw std::runtime_error("--arg and --update are for a database: name one with --db");
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
 
-    const bool onlyGenerates =
-        !options.select.empty() && !options.needsRows() && options.questions.empty() && !options.updates;
-    const bool hasOwnRows = !report.hasSelect() && (!report.isComposite() || report.rowCount() > 0);
-    const bool asksDatabase =
-        (!options.database.empty() || (report.isComposite() && options.needsRows())) && !hasOwnRows;
-    const bool asksService = report.hasService() && !isReportFile(options.report) &&
-                             (options.needsRows() || options.updates || !options.arguments.empty());
-    if (asksService || (asksDatabase && !onlyGenerates))
+    if (mustRetrieve(report, options))
         report.retrieve(options.arguments, options.shows);
-    else if (options.needsRows() && options.imports.empty() && report.hasSelect() && report.rowCount() == 0 &&
-             !isReportFile(options.report))
-        throw std::runtime_error(options.report + " takes its rows from a database: name one with --db");
     report.requireSoundNestedReports();
     if (!options.select.empty())
         finishRetrieved(report);
@@ -104,11 +106,7 @@ void run(const Options& options) {
 
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
-    // Web pages come last: they change settings that other files would keep.
-    for (const bool isWebPage : {false, true})
-        for (const Output& output : options.outputs)
-            if ((output.kind == Output::Kind::webPage) == isWebPage)
-                save(report, output, options);
+    saveAll(report, options);
     if (options.printsRows())
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     if (options.shows)
