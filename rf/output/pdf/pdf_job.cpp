@@ -6,7 +6,6 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
-#include "rf/output/print/paper.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
@@ -16,27 +15,64 @@
 namespace {
 constexpr int kPrinterResolution = 600;
 
-CVSize pageSize(const RFInstance& instance, const RFNativePdfRequest& request, int dpiX, int dpiY) {
-    if (request.usesPrintSpecification)
-        return rfPageSizeForPaper(instance, dpiX, dpiY);
-    RFPaperOrientation orientation = rfReportOrientation(instance);
-    if (request.orientation == 1)
-        orientation = RFPaperOrientation::landscape;
-    else if (request.orientation == 2)
-        orientation = RFPaperOrientation::portrait;
-    return rfOrientedSize(rfPdfPaperPixelSize(request.paperKind, dpiX, dpiY), orientation);
+// The sheets of a document, decided before the report is laid out on them.
+struct Sheets {
+    int dpiX, dpiY;
+    CVSize size = {};     // in those pixels
+    CVSize trueSize = {}; // in hundredths of a point
+    double scale = 1;     // at which the report is painted
+    bool isColor = true;
+};
+
+Sheets sheetsFor(const RFInstance& instance, const RFNativePdfRequest& request) {
+    // What is not printed is measured on the screen: lines break where the window shows it.
+    Sheets sheets{.dpiX = request.isPrinted ? kPrinterResolution : instance.units.screenX,
+                  .dpiY = request.isPrinted ? kPrinterResolution : instance.units.screenY};
+    if (!request.usesPrintSpecification) {
+        const RFPaperOrientation asked = rfOrientationOf(request.orientation);
+        const RFPaperOrientation orientation =
+            asked == RFPaperOrientation::printer ? RFReportPaper(instance).orientation : asked;
+        sheets.size = rfOrientedSize(rfPdfPaperPixelSize(request.paperKind, sheets.dpiX, sheets.dpiY), orientation);
+        sheets.trueSize = rfOrientedSize(rfTruePdfPaperSize(request.paperKind), orientation);
+        return sheets;
+    }
+    const RFReportPaper paper = rfPaperInFiles(instance);
+    sheets.size = paper.size(sheets.dpiX, sheets.dpiY);
+    sheets.trueSize = paper.trueSize();
+    if (request.isPrinted) {
+        sheets.scale = paper.scale;
+        sheets.isColor = paper.isColor;
+    }
+    return sheets;
 }
 
-// The sheet that these pixels stand for, in hundredths of a point.
-CVSize trueSize(const RFInstance& instance, const RFNativePdfRequest& request, CVSize page) {
-    const int code = instance.rowframe->settings.print.paperSize;
-    const CVSize sheet = !request.usesPrintSpecification ? rfTruePdfPaperSize(request.paperKind)
-                         : rfIsKnownPaper(code) && !rfPrintsOnBand(instance)
-                             ? rfTruePaperSize(code)
-                             : rfPageSizeForPaper(instance, kFineResolution, kFineResolution);
-    return rfOrientedSize(sheet,
-                          page.width > page.height ? RFPaperOrientation::landscape : RFPaperOrientation::portrait);
-}
+// Every finished sheet goes to the module as a recorded page.
+class PdfTarget final : public CVSheetTarget {
+public:
+    PdfTarget(CHalcyraPDFDllManageEx& module, const Sheets& sheets)
+        : m_module(module), m_scale(sheets.scale), m_metrics(metricsOf(sheets, rfScaledSheet(sheets.size, m_scale))),
+          m_recorder(metricsOf(sheets, sheets.size)) {}
+
+    const CVDeviceMetrics& metrics() const override { return m_metrics; }
+    CVDevice* beginSheet() override {
+        m_recorder.take();
+        if (m_scale != 1)
+            m_recorder.scale(m_scale, m_scale);
+        return &m_recorder;
+    }
+    bool endSheet() override { return m_module.SavePageEx(m_recorder.take()); }
+    bool finish() override { return m_module.Finish(); }
+
+private:
+    static CVDeviceMetrics metricsOf(const Sheets& sheets, CVSize size) {
+        return {CVDeviceKind::recording, sheets.dpiX, sheets.dpiY, size, size, {}, sheets.isColor};
+    }
+
+    CHalcyraPDFDllManageEx& m_module;
+    const double m_scale;
+    const CVDeviceMetrics m_metrics; // that the report is laid out on
+    CVRecorder m_recorder;
+};
 
 // Users have a section of their own, which goes before what the product that uses the library has set.
 std::u16string settingOf(std::u16string_view user, std::u16string_view product) {
@@ -68,18 +104,6 @@ bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) 
     return true;
 }
 } // namespace
-
-RFPdfTarget::RFPdfTarget(CHalcyraPDFDllManageEx& module, const CVDeviceMetrics& page, CVSize sheet, double scale)
-    : m_module(module), m_metrics(page), m_scale(scale), m_recorder(page) {
-    m_metrics.paper = m_metrics.printable = sheet;
-}
-
-CVDevice* RFPdfTarget::beginSheet() {
-    m_recorder.take();
-    if (m_scale != 1)
-        m_recorder.scale(m_scale, m_scale);
-    return &m_recorder;
-}
 
 std::u16string rfEnsurePdfExtension(std::u16string_view name) {
     std::u16string file(name);
@@ -136,25 +160,20 @@ bool printIntoDocument(RFInstance& instance, RFNativePdfRequest& request) {
 } // namespace
 
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter) {
-    // What is not printed is measured on the screen: lines break where the window shows it.
-    const int dpi = request.isPrinted ? kPrinterResolution : instance.units.screenX;
-    const CVSize page = pageSize(instance, request, dpi, request.isPrinted ? dpi : instance.units.screenY);
+    const Sheets sheets = sheetsFor(instance, request);
     const std::u16string file = rfEnsurePdfExtension(request.fileName.empty() ? u"temp.pdf" : request.fileName);
 
     CHalcyraPDFDllManageEx module;
     const bool includesFonts = settingOf(u"Package Custom Fonts", u"NativePDFIncludeCustomFont") == u"1";
-    if (!module.Begin(request, file, page, includesFonts)) {
+    if (!module.Begin(request, file, sheets.size, includesFonts)) {
         showError(instance, module);
         return false;
     }
-    module.SetPaper(trueSize(instance, request, page));
+    module.SetPaper(sheets.trueSize);
     module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
                       settingOf(u"Application property", u"NativePDFAppName"));
 
-    CVDeviceMetrics metrics{CVDeviceKind::recording, dpi, dpi, page, page};
-    metrics.isColor = !request.isPrinted || rfIsPrintedInColor(instance);
-    const double scale = request.isPrinted ? rfPrintScale(instance) : 1;
-    RFPdfTarget target(module, metrics, rfScaledSheet(page, scale), scale);
+    PdfTarget target(module, sheets);
     RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));
     const RFInstanceGuard guard(instance);
     if (!job.run()) {

@@ -4,24 +4,6 @@
 #include "rf/output/pdf/pdf_module.h"
 #include "rf/output/print/print_job.h"
 
-// Every finished sheet goes to the module as a recorded page.
-class RFPdfTarget final : public CVSheetTarget {
-public:
-    // The report is laid out on the sheet and painted at that scale.
-    RFPdfTarget(CHalcyraPDFDllManageEx& module, const CVDeviceMetrics& page, CVSize sheet, double scale);
-
-    const CVDeviceMetrics& metrics() const override { return m_metrics; }
-    CVDevice* beginSheet() override;
-    bool endSheet() override { return m_module.SavePageEx(m_recorder.take()); }
-    bool finish() override { return m_module.Finish(); }
-
-private:
-    CHalcyraPDFDllManageEx& m_module;
-    CVDeviceMetrics m_metrics; // of the sheet
-    const double m_scale;
-    CVRecorder m_recorder;
-};
-
 // True when the document is complete: under its name, or in the request. Otherwise nothing is left behind.
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter = {});
 

@@ -52,6 +52,12 @@ Sides marginsAlong(int64_t near, int64_t far, int farEdge, int length, int borde
 }
 } // namespace
 
+RFPaperOrientation rfOrientationOf(int code) {
+    return code == 1   ? RFPaperOrientation::landscape
+           : code == 2 ? RFPaperOrientation::portrait
+                       : RFPaperOrientation::printer;
+}
+
 CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation) {
     const bool isWide = size.width > size.height;
     const bool contradicts = (orientation == RFPaperOrientation::portrait && isWide) ||
@@ -90,51 +96,12 @@ CVSize rfTruePdfPaperSize(int paperKind) {
     return fineSize({paper.width / kMillimetresPerInch, paper.height / kMillimetresPerInch});
 }
 
-RFUnits rfPaperUnits(const RFInstance& instance, int dpiX, int dpiY) {
-    RFUnits units = instance.units;
+RFUnits rfPaperUnits(RFUnits units, int dpiX, int dpiY) {
     units.zoom = 0;
     units.isPrinting = true;
     units.printerX = dpiX;
     units.printerY = dpiY;
     return units;
-}
-
-CVSize rfCustomPaperSize(const RFInstance& instance, int dpiX, int dpiY) {
-    const RFPrintSettings& print = instance.rowframe->settings.print;
-    double width = 0, height = 0;
-    if (print.paperSize == kPaperInMillimetres) {
-        width = print.customPageWidth * 10. * dpiX / 254;
-        height = print.customPageLength * 10. * dpiY / 254;
-    } else if (print.paperSize == kPaperInReportUnits) {
-        const RFUnits units = rfPaperUnits(instance, dpiX, dpiY);
-        width = units.toPixelsX(print.customPageWidth);
-        height = units.toPixelsY(print.customPageLength);
-    }
-    if (width < 1 || height < 1)
-        return {};
-    return {int(std::min<double>(width, kLongestPaperInInches * dpiX)),
-            int(std::min<double>(height, kLongestPaperInInches * dpiY))};
-}
-
-RFPaperOrientation rfReportOrientation(const RFInstance& instance) {
-    switch (instance.rowframe->settings.print.orientation) {
-    case 1:
-        return RFPaperOrientation::landscape;
-    case 2:
-        return RFPaperOrientation::portrait;
-    default:
-        return RFPaperOrientation::printer;
-    }
-}
-
-double rfPrintScale(const RFInstance& instance) {
-    const int percent = instance.rowframe->settings.print.scale;
-    return percent > 0 ? percent / 100.0 : 1;
-}
-
-bool rfIsPrintedInColor(const RFInstance& instance) {
-    constexpr int kMonochrome = 2;
-    return instance.rowframe->settings.print.color != kMonochrome;
 }
 
 CVSize rfScaledSheet(CVSize sheet, double scale) {
@@ -145,7 +112,7 @@ RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& dev
     if (instance.hasNoMargins)
         return {};
     const RFPrintSettings& print = instance.rowframe->settings.print;
-    const RFUnits units = rfPaperUnits(instance, device.dpiX, device.dpiY);
+    const RFUnits units = rfPaperUnits(instance.units, device.dpiX, device.dpiY);
 
     const CVPoint before = keepsBorder ? CVPoint() : device.offset;
     const CVPoint behind = keepsBorder

@@ -8,9 +8,8 @@ struct RFInstance;
 
 enum class RFPaperOrientation { printer = 0, portrait = 1, landscape = 2 };
 
-// Paper codes for a size of the report's own.
-inline constexpr int kPaperInReportUnits = 255, kPaperInMillimetres = 256;
-inline constexpr int kLongestPaperInInches = 200; // what a PDF page can be
+// As "print.orientation" and the PDF settings count it: the other way round.
+RFPaperOrientation rfOrientationOf(int code);
 
 bool rfIsKnownPaper(int paperCode);
 // The size of a paper code of the printer drivers, 1 to 41; any other is a letter sheet. Pixels of the resolution.
@@ -24,18 +23,10 @@ CVSize rfTruePdfPaperSize(int paperKind);
 // Width and height change places when they contradict the orientation.
 CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation);
 
-// The report's units for a resolution, free of any zoom.
-RFUnits rfPaperUnits(const RFInstance& instance, int dpiX, int dpiY);
-// The size that the report gives its paper itself, as it gives it; 0 by 0 when it names none.
-CVSize rfCustomPaperSize(const RFInstance& instance, int dpiX, int dpiY);
-// What the report's settings ask for: "print.orientation" counts the other way round.
-RFPaperOrientation rfReportOrientation(const RFInstance& instance);
-
-// How large everything is printed, of its defined size. With a scale of 50 percent a sheet takes twice as much in both
-// directions.
-double rfPrintScale(const RFInstance& instance);
-bool rfIsPrintedInColor(const RFInstance& instance);
+// What a sheet takes when everything on it is printed at a scale.
 CVSize rfScaledSheet(CVSize sheet, double scale);
+// A report's units for a resolution, free of any zoom.
+RFUnits rfPaperUnits(RFUnits units, int dpiX, int dpiY);
 
 struct RFMargins {
     int left = 0, top = 0, right = 0, bottom = 0;

@@ -82,7 +82,7 @@ private:
 
 std::optional<int> rfSaveAsPictures(RFRowframe& rowframe, std::u16string_view file, int dotsPerInch) {
     const int dpi = std::clamp(dotsPerInch, kLowestResolution, kHighestResolution);
-    const CVSize page = rfPageSizeForPaper(rowframe.instance, dpi, dpi);
+    const CVSize page = rfPaperInFiles(rowframe.instance).size(dpi, dpi);
     if (int64_t(page.width) * page.height > kMostPixels)
         return std::nullopt;
     PictureTarget target(file, page, dpi);

@@ -2,57 +2,11 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
-#include "rf/output/print/paper.h"
 
 #include <algorithm>
 
 namespace {
 constexpr int kTenthsPerInch = 254; // of a millimetre: sizes "in pixels" of this resolution are in tenths
-
-// Nothing for a code that no paper has.
-std::optional<CVSize> paperOfCode(int code, RFPaperOrientation orientation, int dpiX, int dpiY) {
-    if (rfIsKnownPaper(code))
-        return rfPaperPixelSize(code, orientation, dpiX, dpiY);
-    const std::optional<CVSize> paper = cvPaperSize(code, dpiX, dpiY);
-    return paper ? std::optional(rfOrientedSize(*paper, orientation)) : std::nullopt;
-}
-
-// What the report gives its paper itself; 0 by 0 when it leaves that to others.
-CVSize ownPaper(const RFInstance& instance, int dpiX, int dpiY) {
-    const CVSize custom = rfCustomPaperSize(instance, dpiX, dpiY);
-    if (!rfPrintsOnBand(instance))
-        return custom;
-    const RFPrintSettings& print = instance.rowframe->settings.print;
-    const RFLabelSettings& label = instance.rowframe->settings.label;
-    const int64_t units =
-        int64_t(label.height + label.rowsSpacing) * label.rows + print.marginTop + std::max(print.marginBottom, 0);
-    const int32_t length =
-        rfPaperUnits(instance, dpiX, dpiY).toPixelsY(int32_t(std::clamp<int64_t>(units, 0, INT32_MAX)));
-    if (length < 1)
-        return custom;
-    // The band is as wide as a sheet that lies as the report wants it, and as long as its labels.
-    const RFPaperOrientation orientation = rfReportOrientation(instance);
-    const CVSize sheet = custom.width > 0 ? rfOrientedSize(custom, orientation)
-                                          : paperOfCode(print.paperSize, orientation, dpiX, dpiY)
-                                                .value_or(rfPaperPixelSize(0, orientation, dpiX, dpiY));
-    return {sheet.width, std::min(length, kLongestPaperInInches * dpiY)};
-}
-
-// Nothing when the report leaves the size to the printer, or names one that only that printer knows.
-std::optional<CVSize> namedPaper(const RFInstance& instance, int dpiX, int dpiY) {
-    const int code = instance.rowframe->settings.print.paperSize;
-    const RFPaperOrientation orientation = rfReportOrientation(instance);
-    // It may be wider than long without lying on its side.
-    if (const CVSize own = ownPaper(instance, dpiX, dpiY); own != CVSize())
-        return orientation == RFPaperOrientation::landscape && !rfPrintsOnBand(instance)
-                   ? rfOrientedSize(own, orientation)
-                   : own;
-    return paperOfCode(code, orientation, dpiX, dpiY);
-}
-
-CVSize paperWithoutPrinter(const RFInstance& instance, int dpiX, int dpiY) {
-    return namedPaper(instance, dpiX, dpiY).value_or(rfPaperPixelSize(0, rfReportOrientation(instance), dpiX, dpiY));
-}
 
 // Nothing when the report's printer is not installed and no other one may take its place.
 std::optional<std::u16string> findPrinter(const RFPrintSettings& print) {
@@ -89,15 +43,16 @@ constexpr RFAttributeCodec kPrinter = {
 } // namespace
 
 CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
+    const RFReportPaper paper(instance);
     const RFPrintSettings& print = instance.rowframe->settings.print;
     CVPrinterSettings settings;
     settings.printer = print.printerName;
     settings.documentName = print.documentName.empty() ? u"Rowframe" : print.documentName;
     settings.fileName = print.fileName;
-    settings.paperCode = print.paperSize < kPaperInReportUnits ? print.paperSize : 0;
-    settings.customPaper = ownPaper(instance, kTenthsPerInch, kTenthsPerInch);
+    settings.paperCode = paper.driverCode;
+    settings.customPaper = paper.ownSize(kTenthsPerInch, kTenthsPerInch);
     settings.paperSource = print.paperSource;
-    settings.isLandscape = rfReportOrientation(instance) == RFPaperOrientation::landscape && !rfPrintsOnBand(instance);
+    settings.isLandscape = paper.liesOnItsSide();
     // Printers repeat page by page, and files not at all.
     settings.copies = print.isCollated || !print.fileName.empty() ? 1 : std::max<int>(print.copies, 1);
     settings.duplex = print.duplex;
@@ -131,30 +86,20 @@ CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
     if (const std::optional<CVPrinterSettings> settings = rfPrinterSettings(instance))
         return cvPrinterMetrics(*settings);
     const RFUnits& units = instance.units;
-    const CVSize paper =
-        rfScaledSheet(paperWithoutPrinter(instance, units.screenX, units.screenY), rfPrintScale(instance));
-    return {CVDeviceKind::printer, units.screenX, units.screenY, paper, paper};
+    const RFReportPaper paper(instance);
+    const CVSize sheet = rfScaledSheet(paper.size(units.screenX, units.screenY), paper.scale);
+    return {CVDeviceKind::printer, units.screenX, units.screenY, sheet, sheet};
 }
 
-CVSize rfPaperOnSheet(const RFInstance& instance, const CVSize& sheet, int dpi) {
-    return namedPaper(instance, dpi, dpi).value_or(rfOrientedSize(sheet, rfReportOrientation(instance)));
-}
-
-bool rfPrintsOnBand(const RFInstance& instance) {
-    return instance.presentation == RFPresentation::label && !instance.rowframe->settings.label.isSheet;
-}
-
-CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY) {
-    if (const std::optional<CVSize> named = namedPaper(instance, dpiX, dpiY))
-        return *named;
-    const std::vector<std::u16string> printers = cvPrinterNames();
+RFReportPaper rfPaperInFiles(const RFInstance& instance) {
+    const RFReportPaper paper(instance);
+    const std::vector<std::u16string> printers =
+        paper.leavesSizeOpen() ? cvPrinterNames() : std::vector<std::u16string>();
     if (printers.empty())
-        return paperWithoutPrinter(instance, dpiX, dpiY);
-    const CVPrinterSettings wishes = rfPrinterWishes(instance);
-    const bool isInstalled = std::ranges::find(printers, wishes.printer) != printers.end();
-    const CVDeviceMetrics sheet = cvPrinterMetrics({.printer = isInstalled ? wishes.printer : printers.front(),
-                                                    .paperCode = wishes.paperCode,
-                                                    .isLandscape = wishes.isLandscape});
-    return {int(double(sheet.paper.width) * dpiX / sheet.dpiX + 0.5),
-            int(double(sheet.paper.height) * dpiY / sheet.dpiY + 0.5)};
+        return paper;
+    const std::u16string& own = instance.rowframe->settings.print.printerName;
+    const bool isInstalled = std::ranges::find(printers, own) != printers.end();
+    return RFReportPaper(instance, cvPrinterMetrics({.printer = isInstalled ? own : printers.front(),
+                                                     .paperCode = paper.driverCode,
+                                                     .isLandscape = paper.liesOnItsSide()}));
 }

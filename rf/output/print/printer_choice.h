@@ -3,6 +3,7 @@
 
 #include "platform/printers.h"
 #include "rf/engine/definition/attributes/attributes.h"
+#include "rf/output/print/report_paper.h"
 
 // What the report's settings ask for, without asking the system: the printer may not exist.
 CVPrinterSettings rfPrinterWishes(const RFInstance& instance);
@@ -15,9 +16,5 @@ std::span<const RFAttribute> rfPrinterAnswers();
 
 // The printer's sheet. Without a printer it is the report's paper, all of it printable, measured on the screen.
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);
-// The paper that the report asks for on a sheet of somebody else's, in pixels of its resolution.
-CVSize rfPaperOnSheet(const RFInstance& instance, const CVSize& sheet, int dpi);
-// Labels that follow each other on an endless band: their sheet is as long as their rows.
-bool rfPrintsOnBand(const RFInstance& instance);
-// The report's paper in pixels of a resolution. What the report leaves open is as some printer has it, else letter.
-CVSize rfPageSizeForPaper(const RFInstance& instance, int dpiX, int dpiY);
+// For pages that no printer gets: what the report leaves open is as some printer has it.
+RFReportPaper rfPaperInFiles(const RFInstance& instance);

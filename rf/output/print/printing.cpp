@@ -5,7 +5,6 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/print/host_printer.h"
-#include "rf/output/print/paper.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/print_request.h"
 #include "rf/output/print/printer_choice.h"
@@ -85,9 +84,11 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
             return false;
         const auto& [sheet, dpi, endSheet, context] = *request.hostPrinter;
         RFHostPage page;
-        if (settings.print.overridesPrintJob)
-            page = {rfPaperOnSheet(instance, {sheet.width, sheet.height}, dpi), rfPrintScale(instance),
-                    rfIsPrintedInColor(instance)};
+        if (settings.print.overridesPrintJob) {
+            const CVSize whole{sheet.width, sheet.height};
+            const RFReportPaper paper(instance, CVDeviceMetrics{CVDeviceKind::picture, dpi, dpi, whole, whole});
+            page = {paper.size(dpi, dpi), paper.scale, paper.isColor};
+        }
         RFHostSheets sheets(*request.hostPrinter, page);
         return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
     }

@@ -1,0 +1,98 @@
+#include "rf/output/print/report_paper.h"
+
+#include "platform/printers.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+
+#include <algorithm>
+
+namespace {
+constexpr int kInReportUnits = 255, kInMillimetres = 256; // paper codes for a size of the report's own
+constexpr int kLongestInInches = 200;                     // what a PDF page can be
+
+int32_t bandLength(const RFReportSettings& settings) {
+    const RFLabelSettings& label = settings.label;
+    const int64_t length = int64_t(label.height + label.rowsSpacing) * label.rows + settings.print.marginTop +
+                           std::max(settings.print.marginBottom, 0);
+    return int32_t(std::clamp<int64_t>(length, 0, INT32_MAX));
+}
+} // namespace
+
+RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVDeviceMetrics>& sheet)
+    : m_units(instance.units), m_sheet(sheet) {
+    constexpr int kMonochrome = 2;
+    const RFReportSettings& settings = instance.rowframe->settings;
+    const RFPrintSettings& print = settings.print;
+    driverCode = print.paperSize < kInReportUnits ? print.paperSize : 0;
+    orientation = rfOrientationOf(print.orientation);
+    isBand = instance.presentation == RFPresentation::label && !settings.label.isSheet;
+    scale = print.scale > 0 ? print.scale / 100.0 : 1;
+    isColor = print.color != kMonochrome;
+    m_customIn = print.paperSize == kInReportUnits   ? Measure::reportUnits
+                 : print.paperSize == kInMillimetres ? Measure::millimetres
+                                                     : Measure::none;
+    m_customWidth = print.customPageWidth;
+    m_customLength = print.customPageLength;
+    m_bandLength = isBand ? bandLength(settings) : 0;
+}
+
+CVSize RFReportPaper::size(int dpiX, int dpiY) const {
+    const CVSize own = ownSize(dpiX, dpiY);
+    if (own == CVSize())
+        return sizeOfCode(dpiX, dpiY).value_or(openSize(dpiX, dpiY));
+    // It may be wider than long without lying on its side.
+    return liesOnItsSide() ? rfOrientedSize(own, orientation) : own;
+}
+
+CVSize RFReportPaper::trueSize() const {
+    if (isBand || !rfIsKnownPaper(driverCode))
+        return size(kFineResolution, kFineResolution);
+    return rfOrientedSize(rfTruePaperSize(driverCode), orientation);
+}
+
+bool RFReportPaper::leavesSizeOpen() const {
+    return ownSize(kFineResolution, kFineResolution) == CVSize() && !sizeOfCode(kFineResolution, kFineResolution);
+}
+
+CVSize RFReportPaper::openSize(int dpiX, int dpiY) const {
+    if (!m_sheet)
+        return rfPaperPixelSize(0, orientation, dpiX, dpiY);
+    const CVSize size{int(double(m_sheet->paper.width) * dpiX / m_sheet->dpiX + 0.5),
+                      int(double(m_sheet->paper.height) * dpiY / m_sheet->dpiY + 0.5)};
+    return rfOrientedSize(size, orientation);
+}
+
+CVSize RFReportPaper::ownSize(int dpiX, int dpiY) const {
+    const CVSize custom = customSize(dpiX, dpiY);
+    const int length = isBand ? rfPaperUnits(m_units, dpiX, dpiY).toPixelsY(m_bandLength) : 0;
+    if (length < 1)
+        return custom;
+    // The band is as wide as a sheet that lies as the report wants it, and as long as its labels.
+    const CVSize sheet = custom.width > 0
+                             ? rfOrientedSize(custom, orientation)
+                             : sizeOfCode(dpiX, dpiY).value_or(rfPaperPixelSize(0, orientation, dpiX, dpiY));
+    return {sheet.width, std::min(length, kLongestInInches * dpiY)};
+}
+
+CVSize RFReportPaper::customSize(int dpiX, int dpiY) const {
+    double width = 0, length = 0;
+    if (m_customIn == Measure::millimetres) {
+        width = m_customWidth * 10. * dpiX / 254;
+        length = m_customLength * 10. * dpiY / 254;
+    } else if (m_customIn == Measure::reportUnits) {
+        const RFUnits units = rfPaperUnits(m_units, dpiX, dpiY);
+        width = units.toPixelsX(m_customWidth);
+        length = units.toPixelsY(m_customLength);
+    }
+    if (width < 1 || length < 1)
+        return {};
+    return {int(std::min<double>(width, kLongestInInches * dpiX)),
+            int(std::min<double>(length, kLongestInInches * dpiY))};
+}
+
+std::optional<CVSize> RFReportPaper::sizeOfCode(int dpiX, int dpiY) const {
+    if (rfIsKnownPaper(driverCode))
+        return rfPaperPixelSize(driverCode, orientation, dpiX, dpiY);
+    const std::optional<CVSize> paper = cvPaperSize(driverCode, dpiX, dpiY);
+    return paper ? std::optional(rfOrientedSize(*paper, orientation)) : std::nullopt;
+}
