@@ -152,51 +152,86 @@ bool RFMouse::announceClick(const RFObjectInRow& object, CVPoint point) {
     return !isRefused && !isStale(target) && object.object;
 }
 
+// A press of the left button. Each step may run the host's code, and says whether there is still something to go on
+// with.
+struct RFMouse::Press {
+    Target target;
+    CVMouseEvent event;     // at the point where the target is by now
+    bool isRefused = false; // by the host: what needs no consent happens all the same
+    bool mayStartRange = false;
+    RFGrip grip = {};
+    bool hasMoved = false; // the current item went where the press was
+};
+
 int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     cancel();
-    const bool isFlat = !rfShows3DView(m_instance);
-    if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) {
-        m_control.BringUpToDate();
-        if (!(m_control.style() & (RF_DROP_DOWN | RF_PASSIVE)))
-            m_control.takeFocus();
+    if (!isOverEditor && pressTreeNode(event.point))
         return 0;
-    }
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
-    const Target target = hasGrip ? locate(event.point) : bringIntoView(event.point);
-    pressButton(target);
-    const bool isRefused = FireMouseEvent(RFEventCode::clicked, target) != 0 || isStale(target);
+    Press press{.target = hasGrip ? locate(event.point) : bringIntoView(event.point), .event = event};
+    press.event.point = press.target.point;
+    pressButton(press.target);
+    press.isRefused = FireMouseEvent(RFEventCode::clicked, press.target) != 0 || isStale(press.target);
     if (isOverEditor)
         return 0;
-    if (!isRefused && target.isBesideGrid)
+    if (!press.isRefused && press.target.isBesideGrid)
         return 1;
+    if (takeFocus(press) && moveItem(press) && offerToHosted(press))
+        beginDrag(press);
+    return 0;
+}
+
+bool RFMouse::pressTreeNode(CVPoint point) {
+    if (rfShows3DView(m_instance) || !rfToggleTreeNodeAtPoint(m_instance, point))
+        return false;
+    m_control.BringUpToDate();
+    takeFocus();
+    return true;
+}
+
+void RFMouse::takeFocus() {
     if (!(m_control.style() & (RF_DROP_DOWN | RF_PASSIVE)))
         m_control.takeFocus();
-    const bool mayStartRange =
-        !isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
-    const RFGrip grip = m_isButtonHeld || isStale(target) ? RFGrip() : rfGripAt(m_control, target.point);
-    const bool addsToRange = mayStartRange && !target.item.object && (event.held.shift || event.held.control);
+}
+
+bool RFMouse::takeFocus(Press& press) {
+    takeFocus();
+    press.mayStartRange =
+        !press.isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
+    const bool addsToRange =
+        press.mayStartRange && !press.target.item.object && (press.event.held.shift || press.event.held.control);
     if (!addsToRange)
         rfClearCellSelection(m_instance);
-    const bool hasMoved = !isRefused && !grip.isEdge() && !isStale(target) && moveTo(target);
-    const bool wentToItem = hasMoved && target.item.object;
-    if (!isRefused && !grip.isEdge() && !isStale(target) && (isFlat || wentToItem))
-        rfSelectTreeNodeAtPoint(m_instance, target.point, wentToItem);
-    if (isStale(target) || !isFlat) // hosted objects and drags lie flat
-        return 0;
-    CVMouseEvent there = event;
-    there.point = target.point;
-    const bool isOutsideRows = !isRefused && target.row < 0 && !target.object.object; // as in the header of a letter
-    if ((hasMoved || isOutsideRows) && grip.kind == RFGrip::Kind::none &&
-        m_control.hosted().press(target.object, there))
-        return 0;
+    return !isStale(press.target);
+}
 
+bool RFMouse::moveItem(Press& press) {
+    const bool isFlat = !rfShows3DView(m_instance); // hosted objects and drags lie flat
+    press.grip = m_isButtonHeld ? RFGrip() : rfGripAt(m_control, press.target.point);
+    if (press.isRefused || press.grip.isEdge())
+        return isFlat;
+    press.hasMoved = moveTo(press.target);
+    const bool wentToItem = press.hasMoved && press.target.item.object;
+    if (!isStale(press.target) && (isFlat || wentToItem))
+        rfSelectTreeNodeAtPoint(m_instance, press.target.point, wentToItem);
+    return isFlat && !isStale(press.target);
+}
+
+bool RFMouse::offerToHosted(const Press& press) {
+    const bool isOutsideRows = // as in the header of a letter
+        !press.isRefused && press.target.row < 0 && !press.target.object.object;
+    const bool mayBeHosted = (press.hasMoved || isOutsideRows) && press.grip.kind == RFGrip::Kind::none;
+    return !mayBeHosted || !m_control.hosted().press(press.target.object, press.event);
+}
+
+void RFMouse::beginDrag(const Press& press) {
+    const auto& [target, event, isRefused, mayStartRange, grip, hasMoved] = press;
     if ((m_control.style() & RF_SELECTS_CURRENT_ROW) && !grip.needsConsent())
-        beginDrag(rfRowTracking(m_control), target.point);
+        beginDrag(rfRowTracking(m_control), event.point);
     else if (grip.kind != RFGrip::Kind::none && !(isRefused && grip.needsConsent()))
-        beginDrag(rfDragOf(m_control, grip, target.point, event.held), target.point);
+        beginDrag(rfDragOf(m_control, grip, event.point, event.held), event.point);
     else if (mayStartRange && hasMoved && target.row >= 0 && !m_control.editor().isListOpen())
-        beginDrag(rfCellRangeDrag(m_control, target.point, event.held, bool(target.item.object)), target.point);
-    return 0;
+        beginDrag(rfCellRangeDrag(m_control, event.point, event.held, bool(target.item.object)), event.point);
 }
 
 // False when the current item had to stay.

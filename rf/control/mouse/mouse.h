@@ -63,6 +63,14 @@ private:
     int64_t OnRButton(const CVMouseEvent& event);
     int64_t OnMouseMove(const CVMouseEvent& event, bool isOverEditor);
 
+    struct Press;
+    bool pressTreeNode(CVPoint point);
+    void takeFocus();
+    bool takeFocus(Press& press);
+    bool moveItem(Press& press);
+    bool offerToHosted(const Press& press);
+    void beginDrag(const Press& press);
+
     bool moveTo(const Target& target);
     void actOnItem(const Target& target, bool hasArrived);
     void pressButton(const Target& target);
