@@ -1,9 +1,9 @@
 #include "platform/richtext/rtf.h"
 
+#include "platform/encoding.h"
+
 #include <QByteArray>
 #include <QString>
-
-#include <iconv.h>
 
 #include <map>
 #include <unordered_map>
@@ -24,26 +24,6 @@ constexpr std::pair<int, int> kCodePagesOfCharsets[] = {
 int codePageOf(int charset) {
     const auto found = std::ranges::find(kCodePagesOfCharsets, charset, &std::pair<int, int>::first);
     return found == std::end(kCodePagesOfCharsets) ? 0 : found->second;
-}
-
-std::u16string decoded(std::string bytes, int codePage) {
-    const std::string name = codePage == 65001   ? "UTF-8"
-                             : codePage == 10000 ? "MACINTOSH"
-                                                 : "CP" + std::to_string(codePage);
-    const iconv_t converter = iconv_open("UTF-16LE", name.c_str());
-    if (converter == iconv_t(-1))
-        return QString::fromLatin1(bytes.data(), qsizetype(bytes.size())).toStdU16String();
-    std::u16string text(bytes.size() * 2 + 2, 0);
-    char *from = bytes.data(), *to = reinterpret_cast<char*>(text.data());
-    size_t left = bytes.size(), room = text.size() * 2;
-    while (iconv(converter, &from, &left, &to, &room) == size_t(-1) && left > 0 && room >= 2) {
-        text[text.size() - room / 2] = u'\uFFFD';
-        ++from, --left, to += 2, room -= 2;
-    }
-    iconv(converter, nullptr, nullptr, &to, &room); // some hold a letter back, for accents that may follow
-    iconv_close(converter);
-    text.resize(text.size() - room / 2);
-    return text;
 }
 
 int hexValue(char16_t c) {
@@ -239,7 +219,7 @@ private:
         // The name of a font is written in its own letters.
         const int codePage =
             m_now.target == Target::fonts ? codePageOf(m_fonts[m_describedFont].charset) : m_now.codePage;
-        for (const char16_t c : decoded(std::exchange(m_bytes, {}), codePage ? codePage : m_codePage))
+        for (const char16_t c : cvFromCodePage(std::exchange(m_bytes, {}), codePage ? codePage : m_codePage))
             put(c);
     }
 

@@ -1,77 +1,16 @@
 #include "runtime/text/code_page.h"
 
+#include "platform/encoding.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <bit>
-#include <cerrno>
-#include <iconv.h>
-#include <map>
-#include <memory>
 #include <utility>
 
 namespace {
 
 constexpr char16_t kReplacement = u'\uFFFD';
-
-// One direction of one code page. Opening costs more than converting a short text, so each thread keeps its own.
-class Converter {
-public:
-    Converter(const std::string& to, const std::string& from) : m_handle(iconv_open(to.c_str(), from.c_str())) {}
-    ~Converter() {
-        if (isOpen())
-            iconv_close(m_handle);
-    }
-    Converter(const Converter&) = delete;
-
-    bool isOpen() const { return m_handle != iconv_t(-1); }
-
-    // Input that cannot be converted is passed over, unit by unit, and the replacement written instead.
-    std::string convert(std::string_view input, size_t unit, std::string_view replacement) {
-        iconv(m_handle, nullptr, nullptr, nullptr, nullptr);
-        std::string output;
-        auto* in = const_cast<char*>(input.data());
-        size_t left = input.size();
-        while (left > 0) {
-            char block[4096];
-            char* out = block;
-            size_t room = sizeof block;
-            size_t result = iconv(m_handle, &in, &left, &out, &room);
-            int error = result == size_t(-1) ? errno : 0;
-            output.append(block, out);
-            if (error == 0 || error == E2BIG)
-                continue;
-            output += replacement;
-            size_t skipped = std::min(unit, left);
-            in += skipped;
-            left -= skipped;
-        }
-        return output;
-    }
-
-private:
-    iconv_t m_handle;
-};
-
-std::string iconvName(int codePage) {
-    return codePage == kUtf8CodePage ? "UTF-8" : "CP" + std::to_string(codePage);
-}
-
-Converter& converter(int codePage, bool toBytes) {
-    thread_local std::map<std::pair<int, bool>, std::unique_ptr<Converter>> converters;
-    std::unique_ptr<Converter>& found = converters[{codePage, toBytes}];
-    if (found)
-        return *found;
-    auto open = [&](int page) {
-        return toBytes ? std::make_unique<Converter>(iconvName(page), "UTF-16LE")
-                       : std::make_unique<Converter>("UTF-16LE", iconvName(page));
-    };
-    found = open(codePage);
-    if (!found->isOpen())
-        found = open(kWesternCodePage);
-    return *found;
-}
 
 int resolved(int codePage) {
     return codePage == kUserCodePage ? ShrUserCodePage() : codePage;
@@ -125,7 +64,7 @@ std::string ShrWideToMultiByte(std::u16string_view text, int codePage) {
     codePage = resolved(codePage);
     if (codePage == kUtf8CodePage)
         return ShrToUtf8(text);
-    return converter(codePage, true).convert(ShrToUtf16Bytes(text), sizeof(char16_t), "?");
+    return cvToCodePage(text, codePage);
 }
 
 std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage) {
@@ -134,8 +73,7 @@ std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage) {
     codePage = resolved(codePage);
     if (codePage == kUtf8CodePage)
         return ShrFromUtf8(bytes);
-    std::string replacement = ShrToUtf16Bytes({&kReplacement, 1});
-    return fromUtf16Bytes(converter(codePage, false).convert(bytes, 1, replacement), false);
+    return cvFromCodePage(bytes, codePage);
 }
 
 std::u16string ShrDecodeText(std::string_view bytes, int codePage) {

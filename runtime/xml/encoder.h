@@ -1,8 +1,9 @@
 // From UTF-8 to the encoding that an XML document declares.
 #pragma once
 
-#include <iconv.h>
+#include "platform/encoding.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -11,9 +12,6 @@ class ShrXmlEncoder {
 public:
     // No name means UTF-8.
     explicit ShrXmlEncoder(std::u16string_view name);
-    ~ShrXmlEncoder();
-    ShrXmlEncoder(const ShrXmlEncoder&) = delete;
-    ShrXmlEncoder& operator=(const ShrXmlEncoder&) = delete;
 
     bool isKnown() const { return m_form != Form::unknown; }
     // So that every reader gets it back: Shift_JIS, for one, has the same byte for "\" and the yen sign.
@@ -24,10 +22,17 @@ public:
 
 private:
     enum class Form { unknown, utf8, utf16LowFirst, utf16HighFirst, other };
+    struct Other {
+        explicit Other(const std::string& name)
+            : ofText(name, "UTF-8"), ofOne(name, "WCHAR_T"), back("WCHAR_T", name) {}
+        bool isKnown() const { return ofText.isOpen() && ofOne.isOpen() && back.isOpen(); }
+        CVConverter ofText;
+        CVConverter ofOne, back; // one character, to see whether readers get it back
+    };
     bool lookUp(char32_t c);
 
     Form m_form = Form::unknown;
     bool m_hasBegun = false;
-    iconv_t m_converter = {}, m_probe = {}, m_probeBack = {};
+    std::optional<Other> m_other;
     std::unordered_map<char32_t, bool> m_held;
 };

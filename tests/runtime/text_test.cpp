@@ -72,6 +72,7 @@ TEST(CodePage, CountsAndDecodesBytes) {
     EXPECT_EQ(ShrMultiByteToWide("\x82\xA0\x82", 932), u"\u3042\uFFFD");
     EXPECT_EQ(ShrMultiByteToWide("\xE6", 1251), u"ж");
     EXPECT_EQ(ShrMultiByteToWide("\xE9", 99999), u"é");
+    EXPECT_EQ(ShrMultiByteToWide("caf\xE9 au lait", 1258), u"café au lait") << "accents could follow the last letter";
     EXPECT_EQ(ShrDecodeText("\xFE\xFF\x04\x36"), u"ж");
     EXPECT_EQ(ShrDecodeText("\xEF\xBB\xBF\xD0\xB6"), u"ж");
     EXPECT_EQ(ShrDecodeText("\xD0\xB6"), u"ж");
