@@ -127,6 +127,13 @@ bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle) {
     return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message);
 }
 
+bool odbcHasServerError(SQLHANDLE statement) {
+    bool hasCode = false;
+    forEachRemark(SQL_HANDLE_STMT, statement,
+                  [&](std::u16string_view, SQLINTEGER code, std::u16string_view) { hasCode |= code != 0; });
+    return hasCode;
+}
+
 std::u16string odbcWarning(SQLHANDLE statement) {
     std::u16string warning;
     forEachRemark(SQL_HANDLE_STMT, statement, [&](std::u16string_view state, SQLINTEGER, std::u16string_view text) {
@@ -180,9 +187,8 @@ bool OdbcConnection::open(CVTransaction& transaction) {
 
 bool OdbcConnection::connect(std::u16string text) {
     SQLDisconnect(m_handle);
-    return SQL_SUCCEEDED(SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr,
-                                           SQL_DRIVER_NOPROMPT)) &&
-           SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(SQL_AUTOCOMMIT_OFF), 0));
+    return SQL_SUCCEEDED(
+        SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));
 }
 
 // The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not
@@ -205,12 +211,39 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) {
     return text.substr(0, size_t(bytes) / sizeof(char16_t));
 }
 
+bool OdbcConnection::commitEachStatement(bool isOn) {
+    const SQLULEN mode = isOn ? SQL_AUTOCOMMIT_ON : SQL_AUTOCOMMIT_OFF;
+    return SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(mode), 0));
+}
+
+// What is only read stands alone. A transaction that it left open would show the same rows for ever after, or keep
+// others from changing the tables.
+bool OdbcConnection::begin() {
+    clear();
+    if (!m_isWorking && !commitEachStatement(false))
+        return odbcFail(*this, SQL_HANDLE_DBC, m_handle);
+    m_isWorking = true;
+    return true;
+}
+
 bool OdbcConnection::end(SQLSMALLINT how) {
     clear();
     // Drivers take the end of a connection for the end of the work, and say that all is well.
     if (!isAlive())
         return fail(-1, u"The connection to the database was lost.");
-    return SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how)) || odbcFail(*this, SQL_HANDLE_DBC, m_handle);
+    if (!m_isWorking)
+        return true;
+    const bool isDone = SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how));
+    if (!isDone)
+        odbcFail(*this, SQL_HANDLE_DBC, m_handle);
+    if (how == SQL_COMMIT && !isAlive())
+        return fail(kUncertain, u"The connection to the database was lost during the commit. Nobody knows whether the "
+                                u"changes are saved: retrieve again before you save them once more.");
+    if (isDone) {
+        m_isWorking = false;
+        commitEachStatement(true);
+    }
+    return isDone;
 }
 
 bool OdbcConnection::isAlive() {

@@ -38,6 +38,8 @@ inline SQLWCHAR* odbcText(std::u16string& text) {
 
 // Takes over what the driver says about its last failure.
 bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle);
+// Whether the server gave an error of its own.
+bool odbcHasServerError(SQLHANDLE statement);
 // What the server itself remarked on a statement that succeeded.
 std::u16string odbcWarning(SQLHANDLE statement);
 
@@ -58,7 +60,8 @@ public:
     OdbcConnection();
     bool open(CVTransaction& transaction);
 
-    bool begin() override { return true; } // the driver begins by itself
+    bool begin() override;
+    bool isWorking() const override { return m_isWorking; }
     bool commit() override { return end(SQL_COMMIT); }
     bool rollback() override { return end(SQL_ROLLBACK); }
     bool isAlive() override;
@@ -75,11 +78,13 @@ public:
 private:
     bool connect(std::u16string text);
     bool end(SQLSMALLINT how);
+    bool commitEachStatement(bool isOn);
     std::u16string info(SQLUSMALLINT what);
 
     OdbcHandle<SQL_HANDLE_DBC> m_handle;
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
+    bool m_isWorking = false;
     std::optional<ShrSqlWriter> m_writer;
 };
 
@@ -115,12 +120,16 @@ private:
     };
 
     bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
+    bool checkWork(SQLRETURN result); // of the server
+    bool hasColumns();
+    bool finish() override;
     bool addValues(std::span<const ShrDbBind> values);
     std::optional<std::u16string> moneyText(const RFValueView& number);
     bool bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count);
     bool run(size_t first, size_t count); // some of the waiting rows
     bool runBatch();
-    bool checkBatchCounts(size_t count);
+    std::vector<SQLLEN> batchCounts(size_t count);
+    bool checkBatchCounts(const std::vector<SQLLEN>& counts, size_t count);
     std::string encoded(std::u16string_view text) const;
     SQLSMALLINT columnType(size_t column);
 
@@ -131,6 +140,7 @@ private:
     std::shared_ptr<OdbcConnection> m_connection;
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
     const bool m_speaksUtf8;
+    bool m_onlyReads = false;
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0;
     std::vector<SQLSMALLINT> m_columnTypes;

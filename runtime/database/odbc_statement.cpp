@@ -1,5 +1,6 @@
 #include "runtime/database/odbc.h"
 
+#include "runtime/database/sql_text.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -147,6 +148,7 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
         !check(SQLNumParams(m_handle, &count)))
         return false;
     m_parameters.resize(size_t(count));
+    m_onlyReads = ShrSqlOnlyReads(sql);
     return true;
 }
 
@@ -276,17 +278,22 @@ bool OdbcStatement::executeBatch() {
     return m_waitingRows == 0 || runBatch();
 }
 
-// Drivers do not say reliably which row of a batch was refused. The server has taken the whole batch back, so its rows
-// are tried one by one; the work has failed whatever comes of that.
+// Drivers do not say reliably which row of a batch was refused, and may not even say that one was: then nothing is
+// written. The server has taken the whole batch back, so its rows are tried one by one; the work has failed whatever
+// comes of that.
 bool OdbcStatement::runBatch() {
     const size_t count = std::exchange(m_waitingRows, 0);
     closeCursor();
-    if (run(0, count))
-        return checkBatchCounts(count);
+    const bool hasRun = run(0, count);
+    const std::vector<SQLLEN> counts = hasRun ? batchCounts(count) : std::vector<SQLLEN>();
+    if (hasRun && counts != std::vector<SQLLEN>{0})
+        return checkBatchCounts(counts, count);
+    if (hasRun)
+        requireRow();
     const ShrDbOutcome failure = *this;
     for (size_t row = 0; count > 1 && row < count && m_connection->isAlive(); ++row) {
         closeCursor();
-        if (!run(row, 1)) {
+        if (!run(row, 1) || !requireRow()) {
             setsBehindFailure = count - 1 - row;
             return false;
         }
@@ -295,13 +302,17 @@ bool OdbcStatement::runBatch() {
 }
 
 // A driver counts either each row of a batch, or all of them together.
-bool OdbcStatement::checkBatchCounts(size_t count) {
-    if (!affectedRows)
-        return true;
-    std::vector<SQLLEN> counts = {SQLLEN(*affectedRows)};
-    for (SQLLEN next = 0; counts.size() < count && SQL_SUCCEEDED(SQLMoreResults(m_handle)) &&
+std::vector<SQLLEN> OdbcStatement::batchCounts(size_t count) {
+    std::vector<SQLLEN> counts;
+    if (affectedRows)
+        counts.push_back(SQLLEN(*affectedRows));
+    for (SQLLEN next = 0; !counts.empty() && counts.size() < count && SQL_SUCCEEDED(SQLMoreResults(m_handle)) &&
                           SQL_SUCCEEDED(SQLRowCount(m_handle, &next));)
         counts.push_back(next);
+    return counts;
+}
+
+bool OdbcStatement::checkBatchCounts(const std::vector<SQLLEN>& counts, size_t count) {
     const auto empty = std::find(counts.begin(), counts.end(), 0);
     const bool isTotalShort = counts.size() == 1 && size_t(counts[0]) < count;
     if (empty == counts.end() && !isTotalShort)
@@ -314,6 +325,8 @@ bool OdbcStatement::checkBatchCounts(size_t count) {
 bool OdbcStatement::run(size_t first, size_t count) {
     const OdbcLanguage language;
     clear();
+    if (!m_onlyReads && !m_connection->begin())
+        return fail(m_connection->status, m_connection->errorText);
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
     SQLFreeStmt(m_handle, SQL_RESET_PARAMS); // or a driver that ran one row reads several from its old buffers
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(count), 0);
@@ -324,10 +337,10 @@ bool OdbcStatement::run(size_t first, size_t count) {
 
     // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
     const SQLRETURN result = isBound ? SQLExecute(m_handle) : SQLRETURN(SQL_ERROR);
-    const bool hasFailedRows = std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0;
-    if (isBound && ((result != SQL_NO_DATA && !SQL_SUCCEEDED(result)) || hasFailedRows))
+    const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result));
+    if (isDone && std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0)
         odbcFail(*this, SQL_HANDLE_STMT, m_handle);
-    else if (result == SQL_SUCCESS_WITH_INFO)
+    else if (isDone && result == SQL_SUCCESS_WITH_INFO)
         errorText = odbcWarning(m_handle);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, nullptr, 0);
 
@@ -339,10 +352,38 @@ bool OdbcStatement::run(size_t first, size_t count) {
     return succeeded();
 }
 
+// A driver may call it a success with a warning when the server refuses a statement, if only the state of the error is
+// one of warnings.
+bool OdbcStatement::checkWork(SQLRETURN result) {
+    const bool isRefused = result == SQL_SUCCESS_WITH_INFO && m_connection->writer().dialect().warnsOfErrors &&
+                           odbcHasServerError(m_handle);
+    return isRefused ? odbcFail(*this, SQL_HANDLE_STMT, m_handle) : check(result);
+}
+
+bool OdbcStatement::hasColumns() {
+    SQLSMALLINT count = 0;
+    return SQL_SUCCEEDED(SQLNumResultCols(m_handle, &count)) && count > 0;
+}
+
+// The count of the changed rows comes with the first result that has no rows itself. Drivers fill in outputs when all
+// results have been seen.
+bool OdbcStatement::finish() {
+    bool isCounted = !hasColumns();
+    if (isCounted && m_connection->writer().dialect().endsWithCount)
+        return true;
+    for (SQLRETURN result = SQLMoreResults(m_handle); result != SQL_NO_DATA; result = SQLMoreResults(m_handle)) {
+        if (!checkWork(result))
+            return false;
+        SQLLEN rows = -1;
+        if (isCounted || hasColumns() || !SQL_SUCCEEDED(SQLRowCount(m_handle, &rows)) || rows < 0)
+            continue;
+        affectedRows = rows;
+        isCounted = true;
+    }
+    return true;
+}
+
 std::optional<std::u16string> OdbcStatement::output(size_t number) {
-    // Some drivers fill outputs in only when all results have been seen.
-    while (SQL_SUCCEEDED(SQLMoreResults(m_handle)))
-        continue;
     const Parameter& parameter = m_parameters[number];
     const SQLLEN length = parameter.lengths.empty() ? SQL_NULL_DATA : parameter.lengths[0];
     if (length < 0)
@@ -361,14 +402,15 @@ bool OdbcStatement::nextResult() {
     clear();
     m_columnTypes.clear();
     const SQLRETURN result = SQLMoreResults(m_handle);
-    return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : check(result);
+    return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : checkWork(result);
 }
 
 bool OdbcStatement::fetch() {
     const OdbcLanguage language;
     const SQLRETURN result = SQLFetch(m_handle);
     if (result == SQL_NO_DATA) {
-        status = kNoRow;
+        if (finish())
+            status = kNoRow;
         return false;
     }
     if (!check(result))

@@ -58,21 +58,63 @@ Call parseCall(std::u16string_view text) {
     return call;
 }
 
-// "@name = value" is written "name => value" where arguments stand in parentheses.
-std::u16string inParentheses(std::u16string_view arguments) {
-    std::u16string text;
-    for (std::u16string_view argument : ShrSqlSplitList(arguments)) {
-        if (!text.empty())
-            text += u", ";
+struct Argument {
+    std::u16string_view name; // empty for one that goes by its place
+    std::u16string_view value;
+};
+
+// "@name = value"
+std::vector<Argument> splitArguments(std::u16string_view list) {
+    std::vector<Argument> arguments;
+    for (std::u16string_view argument : ShrSqlSplitList(list)) {
         const size_t equals = argument.starts_with(u'@') ? argument.find(u'=') : argument.npos;
         if (equals == argument.npos)
-            text += argument;
+            arguments.push_back({{}, argument});
         else
-            text.append(ShrTrim(argument.substr(1, equals - 1)))
-                .append(u" => ")
-                .append(ShrTrim(argument.substr(equals + 1)));
+            arguments.push_back({ShrTrim(argument.substr(1, equals - 1)), ShrTrim(argument.substr(equals + 1))});
+    }
+    return arguments;
+}
+
+std::u16string inParentheses(const std::vector<Argument>& arguments) {
+    std::u16string text;
+    for (const Argument& argument : arguments) {
+        text.append(text.empty() ? u"" : u", ").append(argument.name).append(argument.name.empty() ? u"" : u" => ");
+        text += argument.value;
     }
     return text;
+}
+
+std::vector<std::u16string> parametersOf(CVTransaction& transaction, std::u16string_view procedure) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().parametersQuery, procedure));
+    std::vector<std::u16string> names;
+    if (!statement)
+        return names;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}};
+    statement->fetchAs(kWanted);
+    for (bool isRead = statement->execute({}); isRead && statement->fetch();)
+        names.emplace_back(statement->row()[0].text);
+    return names;
+}
+
+// Where the database knows no names, each argument goes to its place. False when one has none.
+bool putInPlace(CVTransaction& transaction, std::u16string_view procedure, std::vector<Argument>& arguments) {
+    if (std::ranges::all_of(arguments, [](const Argument& argument) { return argument.name.empty(); }))
+        return true;
+    const std::vector<std::u16string> parameters = parametersOf(transaction, procedure);
+    std::vector<Argument> placed(arguments.size());
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const auto isMeant = [&](const std::u16string& name) { return ShrEqualsIgnoringCase(name, arguments[i].name); };
+        const size_t place =
+            arguments[i].name.empty() ? i : size_t(std::ranges::find_if(parameters, isMeant) - parameters.begin());
+        if (place >= placed.size() || !placed[place].value.empty())
+            return transaction.fail(-1, u"The arguments of the call do not fit the parameters of " +
+                                            std::u16string(procedure) + u".");
+        placed[place].value = arguments[i].value;
+    }
+    arguments = std::move(placed);
+    return true;
 }
 
 bool isProcedure(CVTransaction& transaction, std::u16string_view name) {
@@ -86,9 +128,14 @@ bool isProcedure(CVTransaction& transaction, std::u16string_view name) {
 std::u16string callText(CVTransaction& transaction, std::u16string_view name, std::u16string_view arguments,
                         bool calls) {
     const std::u16string call = transaction.connection->writer().name(name) + u"(" + std::u16string(arguments) + u")";
-    if (transaction.connection->writer().dialect().calls == Calls::selectOrCall)
+    switch (transaction.connection->writer().dialect().calls) {
+    case Calls::selectOrCall:
         return (calls ? u"call " : u"select * from ") + call;
-    return u"{call " + call + u"}";
+    case Calls::callByPlace:
+        return u"call " + call;
+    default:
+        return u"{call " + call + u"}";
+    }
 }
 
 bool canCall(CVTransaction& transaction) {
@@ -104,8 +151,11 @@ std::unique_ptr<ShrDbStatement> prepareCall(CVTransaction& transaction, const Ca
     const Calls calls = transaction.connection->writer().dialect().calls;
     if (calls == Calls::execute)
         return ShrDbPrepare(transaction, call.text);
+    std::vector<Argument> arguments = splitArguments(call.arguments);
+    if (calls == Calls::callByPlace && !putInPlace(transaction, call.name, arguments))
+        return nullptr;
     const bool isCalled = calls == Calls::selectOrCall && isProcedure(transaction, call.name);
-    return ShrDbPrepare(transaction, callText(transaction, call.name, inParentheses(call.arguments), isCalled));
+    return ShrDbPrepare(transaction, callText(transaction, call.name, inParentheses(arguments), isCalled));
 }
 
 bool takeOutput(ShrDbProcedureArgument& argument, const std::optional<std::u16string>& text) {
@@ -177,7 +227,7 @@ ShrDbProcedureResult ShrDbCallProcedure(CVTransaction& transaction, std::u16stri
     std::vector<ShrDbWanted> wanted;
     for (const ShrDbProcedureArgument* output : outputs)
         wanted.push_back(output->wanted);
-    bool isDone = statement->execute(binds);
+    bool isDone = givesRow ? statement->execute(binds) : statement->executeFully(binds);
     const auto affectedRows = givesRow ? std::nullopt : statement->affectedRows;
     if (isDone && givesRow && !outputs.empty()) {
         statement->fetchAs(wanted);

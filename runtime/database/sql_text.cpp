@@ -87,6 +87,10 @@ private:
     std::u16string_view m_sql;
 };
 
+bool isAnyWord(std::u16string_view text, std::initializer_list<std::u16string_view> words) {
+    return std::ranges::any_of(words, [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); });
+}
+
 } // namespace
 
 size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause, ShrSqlDepth depth) {
@@ -161,6 +165,38 @@ bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position) {
     return lists.back();
 }
 
+bool ShrSqlOnlyReads(std::u16string_view sql) {
+    constexpr std::u16string_view kChanges = u" delete insert into merge share update ";
+    // What stands before a parenthesis in a select: words of the language, types, and functions that only look.
+    constexpr std::u16string_view kBeforeParenthesis =
+        u" all and any as between by case distinct else except exists filter from having in intersect join lateral "
+        u"like limit not offset on or over partition select some then union using values when where within "
+        u"binary char character decimal float int integer interval numeric time timestamp varchar varying "
+        u"abs avg cast ceil ceiling char_length coalesce concat concat_ws convert count current_timestamp date "
+        u"date_format date_part date_trunc datediff day dense_rank extract first_value floor greatest group_concat "
+        u"ifnull lag last_value lead least left length lower lpad ltrim max min mod month now nullif position power "
+        u"rank replace right round row_number rpad rtrim sign sqrt string_agg substr substring sum to_char to_date "
+        u"to_number trim trunc truncate upper year ";
+    const auto isAmong = [](std::u16string_view word, std::u16string_view words) {
+        return words.find(u" " + ShrLower(word) + u" ") != words.npos;
+    };
+    SqlScanner scanner(sql);
+    Piece piece = scanner.nextToken();
+    while (piece == Piece::open)
+        piece = scanner.nextToken();
+    if (!isAnyWord(scanner.text(), {u"select", u"with"}))
+        return false;
+    for (bool mayBeFunction = false; piece != Piece::end; piece = scanner.nextToken()) {
+        if (scanner.text() == u";")
+            return scanner.nextToken() == Piece::end;
+        const bool isWord = piece == Piece::word;
+        if ((piece == Piece::open && mayBeFunction) || (isWord && isAmong(scanner.text(), kChanges)))
+            return false;
+        mayBeFunction = piece == Piece::quotedName || (isWord && !isAmong(scanner.text(), kBeforeParenthesis));
+    }
+    return true;
+}
+
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {
     std::vector<std::u16string_view> parts;
     size_t begin = 0;
@@ -206,10 +242,6 @@ std::u16string ShrSqlJoinLines(std::u16string_view sql) {
 }
 
 namespace {
-
-bool isAnyWord(std::u16string_view text, std::initializer_list<std::u16string_view> words) {
-    return std::ranges::any_of(words, [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); });
-}
 
 // Behind "select" and what qualifies it, up to its "from".
 std::u16string_view selectList(std::u16string_view sql) {

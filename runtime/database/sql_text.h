@@ -26,6 +26,9 @@ bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position);
 // leaves that open.
 std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, int column);
 
+// Whether it is a select that changes nothing and locks nothing. A function that is not known might do so.
+bool ShrSqlOnlyReads(std::u16string_view sql);
+
 // The parts between commas that stand outside of parentheses, without the blanks around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);
 

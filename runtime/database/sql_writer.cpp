@@ -53,12 +53,14 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .backslash = Dialect::Backslash::hexadecimal,
         .comparesLongTexts = true,
         .hasSavepoints = true,
-        .calls = Dialect::Calls::selectOrCall,
+        .calls = Dialect::Calls::callByPlace,
         .callsBlockOthers = true,
         .locksRows = true,
         .countsChangesOnly = true,
         .readsBitsAsBytes = true,
         .speaksUtf8 = true,
+        .endsWithCount = true,
+        .warnsOfErrors = true,
         // A server that is not strict cuts texts and numbers to fit.
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
@@ -76,7 +78,10 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) and "
             u"(is_generated = 'ALWAYS' or (data_type = 'bit' and numeric_precision > 1))",
         .repeatedTimeQuery = u"select 1 from (select unix_timestamp(?) as moment) as told where "
-                             u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))"};
+                             u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))",
+        .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
+                           u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
+                           u"ordinal_position > 0 order by ordinal_position"};
 }
 
 constexpr Dialect kDialects[] = {

@@ -24,6 +24,7 @@ struct ShrSqlDialect {
         escape,       // {call name(a, b)}
         execute,      // execute name a, @b = 1
         selectOrCall, // functions are selected from, procedures called; both give their outputs as a row
+        callByPlace,  // call name(a, b): arguments have no names there
     };
 
     std::u16string_view product; // how the database's own name begins
@@ -42,6 +43,8 @@ struct ShrSqlDialect {
     bool countsChangesOnly = false;          // a row that holds the new values already is not counted as updated
     bool readsBitsAsBytes = false;           // the text "1" does not fit into a column of one bit, the byte does
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
+    bool endsWithCount = false;              // nothing comes behind the number of changed rows
+    bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection
     std::u16string_view reservedWords = {};  // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
@@ -55,8 +58,9 @@ struct ShrSqlDialect {
     // With a place for a number: the text that the server itself writes for that much money, the only one that it reads
     // right whatever its language is. No row when money has no room for the digits. Empty: there is no such type.
     std::u16string_view moneyQuery = {};
-    std::u16string_view procedureQuery = {}; // a row when the name is that of a procedure, not of a function; empty:
-                                             // only procedures can be called
+    std::u16string_view procedureQuery = {};  // a row when the name is that of a procedure, not of a function; empty:
+                                              // only procedures can be called
+    std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
 };
 
 // The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.

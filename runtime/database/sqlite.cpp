@@ -34,9 +34,10 @@ public:
         : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, rules) {}
 
     // Writers take their lock at once: two that read first and write later would wait for each other.
-    bool begin() override { return isInTransaction() || run("begin immediate"); }
-    bool commit() override { return !isInTransaction() || run("commit"); }
-    bool rollback() override { return !isInTransaction() || run("rollback"); }
+    bool begin() override { return isWorking() || run("begin immediate"); }
+    bool isWorking() const override { return !sqlite3_get_autocommit(handle()); }
+    bool commit() override { return !isWorking() || run("commit"); }
+    bool rollback() override { return !isWorking() || run("rollback"); }
     bool isAlive() override { return true; }
     bool command(std::u16string_view sql) override { return run(ShrToUtf8(sql).c_str()); }
 
@@ -53,7 +54,6 @@ public:
     sqlite3* handle() const { return m_database.get(); }
 
 private:
-    bool isInTransaction() const { return !sqlite3_get_autocommit(handle()); }
     bool run(const char* sql) {
         clear();
         return sqlite3_exec(handle(), sql, nullptr, nullptr, nullptr) == SQLITE_OK || failWith(*this, handle());

@@ -19,6 +19,8 @@ class ShrSqlWriter;
 // database's error code. After a success the text may hold a warning.
 struct ShrDbOutcome {
     static constexpr int32_t kNoRow = 1;
+    // The connection broke in the middle of a commit: what was to be saved may be saved.
+    static constexpr int32_t kUncertain = -6;
 
     int32_t status = 0;
     std::u16string errorText;
@@ -108,18 +110,22 @@ public:
 
     virtual size_t parameterCount() const = 0; // how many "?" it has
     virtual bool execute(std::span<const ShrDbBind> values) = 0;
+    // For a statement whose rows nobody reads. A procedure may still have work to do behind the first of them, and
+    // fail.
+    bool executeFully(std::span<const ShrDbBind> values) { return execute(values) && finish(); }
     // Rows that the last execute changed; nothing when the database does not say.
     std::optional<int64_t> affectedRows;
 
     // Like execute, but the database may see several sets of values in one go. Whatever is still waiting runs with
     // executeBatch. A set that writes no row is a failure.
-    virtual bool addToBatch(std::span<const ShrDbBind> values) { return execute(values) && requireRow(); }
+    virtual bool addToBatch(std::span<const ShrDbBind> values) { return executeFully(values) && requireRow(); }
     virtual bool executeBatch() { return true; }
     // After a batch failed: how many sets were added behind the one that caused it.
     size_t setsBehindFailure = 0;
     // Fails when the database says that the last execute wrote nothing.
     bool requireRow() { return affectedRows != 0 || fail(-1, u"The database did not store the row."); }
-    // What the procedure put into a "?" that is an output, counted from 0; nothing for null.
+    // What the procedure put into a "?" that is an output, counted from 0; nothing for null. Known when it has
+    // finished.
     virtual std::optional<std::u16string> output(size_t) { return std::nullopt; }
     // Goes on to the next result of a procedure that gives several.
     virtual bool nextResult() { return fail(-1, u"There is no further result."); }
@@ -127,7 +133,8 @@ public:
     // Says what is wanted of each column of the result. To be called before fetch.
     void fetchAs(std::span<const ShrDbWanted> columns) { m_row.setWanted(columns); }
     void readAs(ShrDbReading reading) { m_row.reading = reading; }
-    // Takes the next row. False when there is none (status 1) or when it could not be read.
+    // Takes the next row. False when there is none (status 1), when it could not be read, or when the statement failed
+    // behind its last row.
     virtual bool fetch() = 0;
     // The row fetched last, valid until the next one.
     std::span<const RFValueView> row() const { return m_row.values(); }
@@ -136,6 +143,8 @@ public:
     virtual void closeCursor() = 0;
 
 protected:
+    // Goes through all that is still to come.
+    virtual bool finish() { return true; }
     bool failColumn(size_t column);                      // the value does not fit what is wanted
     bool checkValues(std::span<const ShrDbBind> values); // as many as there are places, and no broken text
 
@@ -146,8 +155,10 @@ class ShrDbConnection : public ShrDbOutcome, public std::enable_shared_from_this
 public:
     virtual ~ShrDbConnection() = default;
 
-    // Work that nobody committed is undone when the connection closes.
+    // Work that nobody committed is undone when the connection closes. It begins by itself with the first statement
+    // that may change something.
     virtual bool begin() = 0;
+    virtual bool isWorking() const = 0;
     virtual bool commit() = 0;
     virtual bool rollback() = 0;
     virtual bool isAlive() = 0;

@@ -157,10 +157,11 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
 
 bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {
     const auto statement = ShrDbPrepare(transaction, sql);
-    return statement && (statement->execute({}) || transaction.fail(statement->status, statement->errorText));
+    return statement && (statement->executeFully({}) || transaction.fail(statement->status, statement->errorText));
 }
 
 bool ShrDbSetSavepoint(CVTransaction& transaction) {
+    transaction.beganWithSavepoint = transaction.connection && !transaction.connection->isWorking();
     return ShrDbBegin(transaction) &&
            (!transaction.connection->writer().dialect().hasSavepoints || command(transaction, u"savepoint rf_update"));
 }
@@ -176,6 +177,8 @@ bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     if (!ShrDbCheckState(transaction) || !transaction.connection->writer().dialect().hasSavepoints)
         return true;
+    if (transaction.beganWithSavepoint)
+        return ShrDbRollback(transaction);
     if (command(transaction, u"rollback to savepoint rf_update"))
         return ShrDbReleaseSavepoint(transaction);
     // A driver may take the whole transaction back when its very first statement fails. What is left takes no more

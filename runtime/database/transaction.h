@@ -45,6 +45,7 @@ public:
     std::shared_ptr<DBDriver::IDBDriver> driver; // none on the classic road
     ShrDbRules rules;
     bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
+    bool beganWithSavepoint = false;
     CVDescription description;
 
 private:
@@ -54,8 +55,7 @@ private:
 bool ShrDbConnect(CVTransaction&);
 // Whether it can take work now. Its status says why not.
 bool ShrDbCheckState(CVTransaction&);
-// Everything up to the next commit or rollback is one piece of work. A transaction that was not begun begins by itself
-// with the first statement that changes something.
+// Everything up to the next commit or rollback is one piece of work.
 bool ShrDbBegin(CVTransaction&);
 bool ShrDbCommit(CVTransaction&);
 bool ShrDbRollback(CVTransaction&);
@@ -65,8 +65,8 @@ void ShrDbDisconnect(CVTransaction&);
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction&, std::u16string_view sql);
 bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
 
-// A place in the work of a transaction to which a failure goes back, leaving alone what the host did before. Without
-// such places in the database nothing happens, successfully.
+// A place in the work of a transaction to which a failure goes back, leaving alone what the host did before. Where it
+// did nothing, the transaction ends. Without such places in the database nothing happens, successfully.
 bool ShrDbSetSavepoint(CVTransaction&);
 bool ShrDbReleaseSavepoint(CVTransaction&);
 // False when the host's work is gone as well.

@@ -338,6 +338,18 @@ TEST(SqlText, SelectListsEndAtFrom) {
         EXPECT_EQ(ShrSqlIsInSelectList(sql, sql.find(digit)), digit != u'3' && digit != u'5') << int(digit - u'0');
 }
 
+TEST(SqlText, OnlyPlainSelectsOnlyRead) {
+    for (const std::u16string_view sql :
+         {u"select a, count(*) from t where b in (1, 2) and c like 'f(x) for update' group by a;", u" (Select 1)",
+          u"with x as (select Max(a) from t) select a from x -- update"})
+        EXPECT_TRUE(ShrSqlOnlyReads(sql)) << ShrToUtf8(sql);
+    for (const std::u16string_view sql :
+         {u"update t set a = 1", u"select add_row(1)", u"select * from t for update", u"select a into u from t",
+          u"with x as (delete from t returning a) select a from x", u"select 1; drop table t", u"select my.\"f\"(1)",
+          u"call p()", u""})
+        EXPECT_FALSE(ShrSqlOnlyReads(sql)) << ShrToUtf8(sql);
+}
+
 TEST(SqlText, LinesAreJoinedOutsideOfTextsAndComments) {
     EXPECT_TRUE(ShrSqlJoinLines(u"select\r\n'a\nb' -- all\nfrom\nt") == u"select  'a\nb' -- all\nfrom t");
 }

@@ -150,7 +150,7 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
         return false;
     const std::u16string digits = ShrHexFromBytes(*bytes);
     condition->values.insert(condition->values.begin(), {RFValueView::ofText(digits), true});
-    if (!statement->execute(condition->values))
+    if (!statement->executeFully(condition->values))
         return fail(statement->status, statement->errorText);
     if (statement->affectedRows > 1)
         return fail(-1, rfLoadMessage(kMessageKeyNotUnique));

@@ -191,7 +191,10 @@ bool RFUpdateDbi::finish() {
     // Nobody knows which row a constraint objects to that is checked only now.
     m_sql.clear();
     m_currentBuffer = m_currentRow = 0;
-    return (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context)) || fail(*m_context);
+    if (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context))
+        return true;
+    m_isPlainMessage = m_context->status == ShrDbOutcome::kUncertain; // the usual one says that nothing was changed
+    return fail(*m_context);
 }
 
 // The rows are what they were, so that the next try does the same again.

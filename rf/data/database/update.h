@@ -94,6 +94,7 @@ private:
     std::optional<bool> byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
     ShrDbProcedureArgument argumentFor(const Row& row, const RFMethodArgument& source);
     bool callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
+    bool hasKnownKey(const Row& row) const;
 
     bool fail(const ShrDbOutcome& outcome);
     bool failRow(int message);

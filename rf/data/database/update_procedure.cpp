@@ -89,10 +89,25 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
     return argument;
 }
 
+// A new row has none when the procedure that wrote it does not tell.
+bool RFUpdateDbi::hasKnownKey(const Row& row) const {
+    bool hasKey = false, isKnown = false;
+    for (int number = 1; number < m_columns.count(); ++number) {
+        if (!m_columns.columns[number].flags.has(RFColumnFlag::key))
+            continue;
+        hasKey = true;
+        isKnown |= !row.buffer.item(row.index, number, true).isNull();
+    }
+    return isKnown || !hasKey;
+}
+
 bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
     if (m_rules.callsNothingIfUnable && m_context->connection->writer().dialect().calls == ShrSqlDialect::Calls::none)
         return m_sql.clear(), failRow(kMessageRowChanged);
     m_sql = u"execute " + method.procedure + u" ";
+    // Not every database tells that the procedure found no row.
+    if (kind != ShrDbStatementKind::insert && !hasKnownKey(row))
+        return fail({-1, u"The row has no key by which it could be found. Retrieve it first."});
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     if (answer == kStop || answer == kSkip)
         return answer == kSkip && isConnected();

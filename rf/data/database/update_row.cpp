@@ -172,7 +172,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
     bool isDone = false;
     if (kind == ShrDbStatementKind::insert)
         isDone = executeInsert(*statement, row, isOurs);
-    else if (!statement->execute(m_values))
+    else if (!statement->executeFully(m_values))
         fail(*statement);
     else if (statement->affectedRows == 0 && isOurs)
         isDone = executeByKey(row, kind);
@@ -187,7 +187,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
 // those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
 bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
     if (!m_rules.batchesInserts || !isOurs || m_values.empty() || !m_identities.empty() || m_timestamp != 0)
-        return (statement.execute(m_values) && statement.requireRow()) || fail(statement);
+        return (statement.executeFully(m_values) && statement.requireRow()) || fail(statement);
     if (!m_batch) {
         m_batch = &statement;
         m_batchSql = m_sql;

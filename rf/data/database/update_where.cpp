@@ -192,7 +192,7 @@ bool RFUpdateDbi::executeByKey(const Row& row, ShrDbStatementKind kind) {
     appendWhere(row, Match::byKey);
     rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
     ShrDbStatement* const statement = statementFor(m_sql);
-    if (!statement || !statement->execute(m_values))
+    if (!statement || !statement->executeFully(m_values))
         return statement && fail(*statement);
     const bool holdsValuesAlready = kind == ShrDbStatementKind::update && statement->affectedRows == 0 &&
                                     m_context->connection->writer().dialect().countsChangesOnly;

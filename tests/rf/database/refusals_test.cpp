@@ -1,0 +1,66 @@
+// A row counts as saved only when the database has it.
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+#include "tests/support/cut_connection.h"
+#include "tests/support/mariadb_server.h"
+#include "tests/support/postgres_server.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+class Refusals : public ReportTest {};
+INSTANTIATE_TEST_SUITE_P(Database, Refusals, testing::Values(TestDatabaseKind::postgres, TestDatabaseKind::mariaDb),
+                         testDatabaseName);
+
+// The server's error has the state of a warning, and the driver takes it for one.
+TEST_P(Refusals, ValuesThatWouldBeCutAreNotSaved) {
+    if (!isMariaDb())
+        GTEST_SKIP() << "it has no such errors";
+    database.run(u"create table t (id integer primary key, word enum('a', 'b'), words set('a', 'b'), n integer);"
+                 u"insert into t values (1, 'a', 'a', 1), (2, 'b', 'b', 2)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(20) name=word "
+            u"dbname=\"word\" update=yes) column=(type=char(20) name=words dbname=\"words\" update=yes) "
+            u"column=(type=char(20) name=n dbname=\"n\" update=yes) "
+            u"retrieve=\"select id, word, words, concat(n, '') from t order by id\" update=\"t\" updatewhere=0");
+    ASSERT_EQ(report().Retrieve(), 2);
+    const std::string before = database.query(u"select * from t");
+    const std::pair<int, std::u16string_view> values[] = {{2, u"z"}, {3, u"a,z"}, {4, u"5 kg"}};
+    for (const auto& [column, value] : values) {
+        SCOPED_TRACE(column);
+        // In a row of its own, in an old one, and among several new ones that go together.
+        for (const int newRows : {0, 1, 3}) {
+            for (int row = 0; row < newRows; ++row)
+                change(report().InsertRow(0) - 1, 1, ShrIntegerText(10 + row));
+            change(newRows / 2 + (newRows ? 2 : 0), column, value);
+            EXPECT_EQ(report().Update(), -1);
+            EXPECT_THAT(messages.back(), HasSubstr("Data truncated for column"));
+            EXPECT_EQ(database.query(u"select * from t"), before);
+            ASSERT_EQ(report().Retrieve(), 2);
+        }
+    }
+}
+
+// Nobody shall save twice what is saved, nor believe saved what is not.
+TEST_P(Refusals, ACommitWithoutAnAnswerIsNeitherDoneNorUndone) {
+    database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1)");
+    CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+            u"retrieve=\"select id, a from t\" update=\"t\"");
+    std::u16string& settings = *report().table->connection.login.parameters;
+    settings.replace(settings.rfind(u"Port="), settings.npos, u"Port=" + ShrIntegerText(line.port()));
+    for (const CutConnection::When when : {CutConnection::When::beforeCommit, CutConnection::When::afterCommit}) {
+        ASSERT_EQ(report().Retrieve(), 1) << messages.back();
+        change(0, 2, u"2");
+        line.when = when;
+        EXPECT_EQ(report().Update(), -1);
+        line.when = CutConnection::When::never;
+        EXPECT_THAT(messages.back(), HasSubstr("Nobody knows whether the changes are saved"));
+        EXPECT_THAT(messages.back(), testing::Not(HasSubstr("No changes made to database")));
+        EXPECT_EQ(database.query(u"select a from t"), when == CutConnection::When::afterCommit ? "2\n" : "1\n");
+    }
+}
+
+} // namespace
