@@ -58,6 +58,10 @@ std::u16string defaultExpression(BGRText text, BGRBaseType base) {
 
 } // namespace
 
+std::u16string zivNoTitle() {
+    return rfLoadMessage(kNoneText);
+}
+
 BGRGraphLooks::BGRGraphLooks(CVSize size, const QMCPPDRAWCONTEXT& colors)
     : size(size), colors(colors), defaultText(defaultTextOf(size, colors)), titleText(defaultText),
       pieText(defaultText), legend{.text = defaultText}, seriesAxis(BGRAxisKind::series, colors, defaultText),
@@ -85,7 +89,7 @@ BGRGRAPH::~BGRGRAPH() = default;
 void BGRGRAPH::ApplyDefaults() {
     SetGraphType(BGRGraphType::column);
     SetSeriesSort(BGRSort::ascending);
-    title = seriesAxis.title = categoryAxis.title = valueAxis.title = rfLoadMessage(kNoneText);
+    title = seriesAxis.title = categoryAxis.title = valueAxis.title = zivNoTitle();
     EnsureDefaultExpressions();
 }
 

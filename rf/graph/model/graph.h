@@ -52,6 +52,7 @@ struct BGRGraphLooks {
 
     CVSize size; // in pixels
     QMCPPDRAWCONTEXT colors;
+    bool isOnPaper = false; // its ground is left out: transparent, and 0 for hosts
     BGRPalette palette;
     int32_t border = 1;
     int32_t is3D = 0, objects3D = 0, stacked = 0; // follow the type
@@ -152,6 +153,7 @@ public:
     // What InvertPainterObject inverts, from the last drawing; empty when the chart has no such part.
     std::vector<CVPoint> GetPainterOutline(BGRObjectKind);
     std::shared_ptr<QMCPPDRAWROOT> drawRoot; // what drawing keeps from one call to the next
+    double dotsPerPixel = 1;                 // of the device that it is drawn on; a screen has one
     int plotSize = 0;                        // as laid out last; 0 before the first time
 
     // The chart as the outside 3-D module holds it.
@@ -180,6 +182,8 @@ private:
     std::unordered_map<std::u16string_view, int> m_seriesByName;
     std::unique_ptr<BGRAnchor> m_anchor;
 };
+
+std::u16string zivNoTitle(); // what hosts read of a title that nobody has set
 
 // The extremes of what is stacked at one point; never beyond 0 on the other side.
 double zivStackedPositiveMax(const BGRGRAPH&);

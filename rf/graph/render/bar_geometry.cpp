@@ -15,9 +15,16 @@ double BGRBarGeometry::zivBarWidth(int length) const {
     return m_points == 0 ? -1 : length / (bars * m_points + (m_points + 1) * m_graph.gap);
 }
 
+// Bars are as wide as whole pixels. Of those that are thinner, several share one.
+double BGRBarGeometry::zivBarStep(int length) const {
+    const double width = zivBarWidth(length), share = m_graph.objects3D ? 1 : 1 - m_graph.overlap;
+    return width < 1 ? share * width : std::ceil(share * std::floor(width));
+}
+
 double BGRBarGeometry::zivBarGroupWidth(int length) const {
-    const double width = std::floor(zivBarWidth(length));
-    return width + std::ceil((m_graph.objects3D ? 1 : 1 - m_graph.overlap) * width * (m_series - 1));
+    const double width = zivBarWidth(length), share = m_graph.objects3D ? 1 : 1 - m_graph.overlap;
+    return width < 1 ? width + share * width * (m_series - 1)
+                     : std::floor(width) + std::ceil(share * std::floor(width) * (m_series - 1));
 }
 
 double BGRBarGeometry::zivCategoryGap(int length) const {

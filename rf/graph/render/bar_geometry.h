@@ -10,6 +10,7 @@ public:
     explicit BGRBarGeometry(const BGRGRAPH&);
 
     double zivBarWidth(int length) const; // -1 without points
+    double zivBarStep(int length) const;  // from one series to the next
     double zivBarGroupWidth(int length) const;
     double zivCategoryGap(int length) const;
     double zivCategoryStep(int length) const { return zivBarGroupWidth(length) + zivCategoryGap(length); }

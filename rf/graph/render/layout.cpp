@@ -2,6 +2,8 @@
 
 #include "rf/graph/model/graph.h"
 #include "rf/graph/render/bar_geometry.h"
+#include "rf/graph/render/category_names.h"
+#include "rf/graph/render/scale/axis_scale.h"
 #include "rf/graph/render/scene/lettering.h"
 #include "rf/graph/render/texts.h"
 
@@ -12,9 +14,12 @@ int titleStrip(CVSize title, CVSize margin) {
     return title.height > 0 ? title.height : 4 * margin.height / 5;
 }
 
-int automaticHeight(CVSize chart, BGRText text) {
-    const int height = std::min(chart.width, chart.height) / 20;
-    return text == BGRText::title ? int(height * 1.5) : height;
+// Letters grow with a small chart; in a large one they need not be much larger to be read.
+int automaticHeight(const BGRGRAPH& graph, BGRText text) {
+    constexpr int kSmallChart = 300, kUsual = kSmallChart / 20, kPixelsForOneMore = 150;
+    const int side = int(std::min(graph.size.width, graph.size.height) / graph.dotsPerPixel);
+    const double height = side <= kSmallChart ? side / 20 : kUsual + double(side - kSmallChart) / kPixelsForOneMore;
+    return int(height * graph.dotsPerPixel * (text == BGRText::title ? 1.5 : 1));
 }
 
 void moveToX(CVRect& rect, int left) {
@@ -72,10 +77,10 @@ private:
 
     void UpdateTextSizes() {
         if (m_graph.defaultText.isAutoSized)
-            m_graph.defaultText.font.height = automaticHeight(m_graph.size, BGRText::legend);
+            m_graph.defaultText.font.height = automaticHeight(m_graph, BGRText::legend);
         for (const BGRText text : kGraphTexts)
             if (QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(text); look.isAutoSized)
-                look.font.height = automaticHeight(m_graph.size, text);
+                look.font.height = automaticHeight(m_graph, text);
         m_layout.majorTick = m_height / 75;
         m_layout.minorTick = m_height / 150;
     }
@@ -84,7 +89,8 @@ private:
         CVSize& most = m_layout.m_extents[size_t(text)] = {};
         if (m_texts.all(text).empty())
             return most;
-        const BGRLettering lettering(*m_graph.GetDisplayDef(text));
+        const BGRLettering lettering(text == BGRText::categoryLabels ? m_layout.lookOfLabels(m_graph.categoryAxis)
+                                                                     : *m_graph.GetDisplayDef(text));
         for (const BGRShownText& shown : m_texts.all(text)) {
             const CVSize size = lettering.RotatedTextExtent(shown.text);
             most = {std::max(most.width, size.width), std::max(most.height, size.height)};
@@ -199,23 +205,30 @@ private:
 
     void placeAxes() {
         const CVRect all = area(body);
-        const int distance = m_layout.labelDistance(), indent = m_margin.width / 5;
-        int labelsBelow = std::min(m_height / 3, measure(zivLabelsOf(m_horizontal)).height) + distance;
+        const int distance = m_layout.labelDistance(), indent = m_margin.width / 5, mostForLabels = m_height * 2 / 5;
+        if (m_vertical == BGRAxisKind::category)
+            writeNames({.isHorizontal = false, .room = m_width / 3 - distance}, all.height() * 4 / 5);
         int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
-        int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
         int titleBeside = std::min(m_width / 4, measure(zivTitleOf(m_vertical)).width);
         const int seriesLabels = m_graph.is3D ? std::min(m_width / 3, measure(BGRText::seriesLabels).width) : 0;
         const int seriesName = m_graph.is3D ? std::min(m_width / 5, measure(BGRText::seriesTitle).width) : 0;
         int seriesStrip = std::max(seriesLabels, seriesName); // for both
-        leaveRoomForData(all.height(), {&labelsBelow, &titleBelow});
         leaveRoomForData(all.width() - indent - m_gap.width, {&labelsBeside, &titleBeside, &seriesStrip});
         if (m_graph.GetAxis(m_vertical)->dataType() != RFValueType::string) // only names can be cut
             shrink(zivLabelsOf(m_vertical), &CVSize::width, labelsBeside - distance);
         const bool isFlatColumns = m_graph.baseType() == BGRBaseType::column && !m_graph.is3D;
+        int left = all.left + indent + titleBeside + labelsBeside;
+        const int right = all.right - seriesStrip - distance - (isFlatColumns ? 0 : m_gap.width);
 
-        const CVRect& frame = area(plot) = {all.left + indent + titleBeside + labelsBeside, all.top,
-                                            all.right - seriesStrip - distance - (isFlatColumns ? 0 : m_gap.width),
-                                            all.bottom - titleBelow - labelsBelow};
+        if (m_horizontal == BGRAxisKind::category)
+            left += writeNames({.first = double(left - m_layout.besideLegend.left),
+                                .room = mostForLabels,
+                                .spare = m_graph.is3D ? 0 : (right - left) / 6},
+                               right - left);
+        int labelsBelow = std::min(mostForLabels, measure(zivLabelsOf(m_horizontal)).height) + distance;
+        int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
+        leaveRoomForData(all.height(), {&labelsBelow, &titleBelow});
+        const CVRect& frame = area(plot) = {left, all.top, right, all.bottom - titleBelow - labelsBelow};
         area(horizontalPlane) = CVRect::at(frame.left, frame.bottom, frame.width(), labelsBelow);
         area(horizontalTitle) = CVRect::at(frame.left, all.bottom - titleBelow, frame.width(), titleBelow);
         area(verticalPlane) = CVRect::at(frame.left - labelsBeside, frame.top, labelsBeside, frame.height());
@@ -233,6 +246,28 @@ private:
         fitTitle(zivTitleOf(m_horizontal), area(horizontalTitle));
         fitTitle(zivTitleOf(m_vertical), area(verticalTitle));
         fitTitle(BGRText::seriesTitle, area(seriesTitle));
+    }
+
+    // Gives how much room they want beside the frame.
+    int writeNames(BGRNamePlaces places, int length) {
+        constexpr double kSeenIn3D = 0.7; // about
+        if (zivHasScale(m_graph, BGRAxisKind::category))
+            return 0;
+        std::vector<BGRShownText>& names = m_texts.all(BGRText::categoryLabels);
+        const double seen = m_graph.is3D ? kSeenIn3D : 1;
+        if (m_graph.IsAreaBarOrColumnType() && m_graph.baseType() != BGRBaseType::area) {
+            const BGRBarGeometry bars(m_graph);
+            places.spacing = bars.zivCategoryStep(length) * seen;
+            places.first += (bars.zivCategoryGap(length) + bars.zivCategoryStep(length)) / 2;
+        } else {
+            places.spacing = length * seen / std::max<double>(double(names.size()) - 1, 1);
+        }
+        places.spacing *= std::max<int>(m_graph.categoryAxis.labelEveryN, 1);
+        places.length = m_layout.besideLegend.width();
+        places.smallest = int(kSmallestReadable * m_graph.dotsPerPixel);
+        const BGRWrittenNames written = zivWriteNames(m_graph.categoryAxis.labelText, names, places);
+        m_layout.m_names = written.look;
+        return written.beyondEdge;
     }
 
     // One that is turned across its strip, which cannot grow without end. It is cut when it would get too small.
@@ -329,6 +364,8 @@ private:
             if (!axis->labelText.isAutoSized)
                 continue;
             axis->labelText.font.height = int(axis->labelText.font.height * factor + 0.5);
+            if (axis->kind == BGRAxisKind::category && m_layout.m_names)
+                m_layout.m_names->font.height = int(m_layout.m_names->font.height * factor + 0.5);
             measure(zivLabelsOf(axis->kind));
         }
     }
@@ -349,7 +386,7 @@ bool BGRLayout::takesTitle(const BGRGRAPH& graph, std::u16string_view text) {
     const QMCPPDISPLAYDEF& look = graph.titleText;
     const CVSize size = BGRLettering(look).RotatedTextExtent(text);
     const CVRect& box = area(BGRArea::title);
-    const bool hasShrunk = look.isAutoSized && look.font.height != automaticHeight(graph.size, BGRText::title);
+    const bool hasShrunk = look.isAutoSized && look.font.height != automaticHeight(graph, BGRText::title);
     if (hasShrunk || titleStrip(size, margin) != box.height() || size.width > box.width())
         return false;
     m_extents[size_t(BGRText::title)] = size;

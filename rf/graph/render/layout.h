@@ -2,6 +2,7 @@
 // in 3-D. Making it gives the automatic fonts of the chart their heights.
 #pragma once
 
+#include "rf/graph/model/axis.h"
 #include "rf/graph/model/plot_planes.h"
 #include "rf/graph/render/legend_grid.h"
 #include "rf/graph/render/scene/view.h"
@@ -37,6 +38,11 @@ public:
     // The widest and the tallest of these texts, as they are turned.
     CVSize extentOf(BGRText text) const { return m_extents[size_t(text)]; }
 
+    // The categories may be written in another size, or turned.
+    const QMCPPDISPLAYDEF& lookOfLabels(const BGRAXIS& axis) const {
+        return m_names && axis.kind == BGRAxisKind::category ? *m_names : axis.labelText;
+    }
+
     // Whether the title may become this text while all else stays where it is.
     bool takesTitle(const BGRGRAPH&, std::u16string_view);
 
@@ -45,4 +51,5 @@ private:
 
     std::array<CVRect, size_t(BGRArea::plot) + 1> m_areas = {};
     std::array<CVSize, std::size(kGraphTexts) + 1> m_extents = {};
+    std::optional<QMCPPDISPLAYDEF> m_names;
 };

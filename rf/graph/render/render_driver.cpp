@@ -27,7 +27,8 @@ private:
     QMCPPDRAWROOT& m_root;
 };
 
-void takeSize(BGRGRAPH& graph, const CVRect& place) {
+void takeSize(BGRGRAPH& graph, const CVRect& place, double dotsPerPixel = 1) {
+    graph.dotsPerPixel = dotsPerPixel;
     const CVSize size = {std::clamp(place.width(), 0, kLongestSide), std::clamp(place.height(), 0, kLongestSide)};
     if (std::exchange(graph.size, size) == size)
         return;
@@ -98,7 +99,7 @@ int BGRGRAPH::DrawDirect(CVDevice& device, const CVRect& place) {
     if (root.isDrawing)
         return kGraphRefused;
     const Drawing drawing(root);
-    takeSize(*this, place);
+    takeSize(*this, place, device.metrics().dpiX / 96.);
     isDirty |= isTitleDirty; // the layout may differ from that of the cached picture now
     ReleaseDirectXSession();
     root.BuildDrawList();

@@ -7,23 +7,59 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 namespace {
+
+// For numbers from `first` on in equal steps: thousands apart, and the decimals that they need.
+std::u16string formatOfSteps(double first, double step, double largest) {
+    constexpr int kMostZeros = 6, kMostDigits = 3; // behind those zeros
+    constexpr double kMostInWhole = 1e15;
+    const int zeros = step > 0 ? -int(std::floor(std::log10(step) + 1e-9)) : 0;
+    if (std::abs(largest) >= kMostInWhole || zeros > kMostZeros)
+        return u"0.0E+00;-0.0E+00;0";
+    int decimals = 0;
+    auto isWhole = [&](double number) {
+        const double scale = std::pow(10, decimals), scaled = number * scale;
+        return std::abs(scaled - std::round(scaled)) < 1e-3 * std::min(1., step * scale);
+    };
+    while ((!isWhole(step) || !isWhole(first)) && decimals < std::max(zeros, 0) + kMostDigits)
+        decimals++;
+    return decimals == 0 ? u"#,##0" : u"#,##0." + std::u16string(size_t(decimals), u'0');
+}
+
+// Those of a logarithmic axis have no digits in common.
+std::u16string formatOfTick(const BGRAxisScale& scale, double number) {
+    if (scale.isLogarithmic() || scale.ticks.size() < 2)
+        return formatOfSteps(number, number, number);
+    const double first = scale.ticks[0].value.view().number, last = scale.ticks.back().value.view().number;
+    return formatOfSteps(first, scale.ticks[1].value.view().number - first, std::max(std::abs(first), last));
+}
 
 class Reader {
 public:
     explicit Reader(BGRGRAPH& graph) : m_graph(graph), m_anchor(graph.anchor()) {}
 
-    // Only what is said of categories and points may hold escapes: titles, names of series and formats are as written.
     BGRShownText read(BGRText text, bool isOfData = false) const {
+        return read(text, isOfData, *m_graph.GetDisplayDef(text));
+    }
+
+    // Only what is said of categories and points may hold escapes: titles, names of series and formats are as written.
+    BGRShownText read(BGRText text, bool isOfData, const QMCPPDISPLAYDEF& look) const {
         constexpr size_t kLongest = 2047;
         RFValue value = m_anchor.Evaluate(text);
         if (isOfData && value.type() == RFValueType::string && value.view().text.find(u'~') != std::u16string::npos)
             value = RFValueView::ofText(zivExpandTildeEscapes(value.view().text));
-        BGRShownText shown = m_graph.GetDisplayDef(text)->Format(value);
+        BGRShownText shown = look.Format(value);
         shown.text.resize(std::min(shown.text.size(), kLongest));
         return shown;
+    }
+
+    // Hosts read "(None)" where nobody has set a title.
+    BGRShownText readTitle(BGRText text) const {
+        BGRShownText shown = read(text);
+        return shown.text == zivNoTitle() ? BGRShownText() : shown;
     }
 
     std::vector<BGRShownText> ofSeries(BGRText text) const {
@@ -49,8 +85,17 @@ public:
         if (!zivHasScale(m_graph, kind))
             return kind == BGRAxisKind::series ? ofSeries(text) : ofCategories(text);
         const BGRAnchorColumn column = kind == BGRAxisKind::value ? BGRAnchorColumn::value : BGRAnchorColumn::category;
-        return each(text, false, int(scale.ticks.size()),
-                    [&](int number) { m_anchor.WriteAnchorValue(column, scale.ticks[size_t(number) - 1].value); });
+        QMCPPDISPLAYDEF look = *m_graph.GetDisplayDef(text);
+        const bool isPlain = m_graph.GetAxis(kind)->dataType() == RFValueType::number &&
+                             ShrEqualsIgnoringCase(look.displayFormat(), zivGetDefaultNumberFormat());
+        std::vector<BGRShownText> texts;
+        for (const BGRTickValue& tick : scale.ticks) {
+            if (isPlain)
+                look.KeepDisplayFormat(formatOfTick(scale, tick.value.view().number));
+            m_anchor.WriteAnchorValue(column, tick.value);
+            texts.push_back(read(text, false, look));
+        }
+        return texts;
     }
 
 private:
@@ -100,7 +145,7 @@ BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxi
         return m_texts[size_t(text)];
     };
     for (const BGRText text : {title, seriesTitle, categoryTitle, valueTitle})
-        listOf(text) = {reader.read(text)};
+        listOf(text) = {reader.readTitle(text)};
     const bool isPie = graph.baseType() == BGRBaseType::pie;
     if (zivLegendEntryCount(graph) > 0)
         listOf(legend) = isPie ? reader.ofCategories(legend) : reader.ofSeries(legend);
@@ -122,7 +167,7 @@ bool BGRTexts::readTitle(BGRGRAPH& graph) {
     if (std::ranges::any_of(kGraphTexts, namesTitle) || !graph.anchor().BuildExpressionAnchor())
         return false;
     graph.anchor().LoadAnchorGraph();
-    m_texts[size_t(BGRText::title)] = {Reader(graph).read(BGRText::title)};
+    m_texts[size_t(BGRText::title)] = {Reader(graph).readTitle(BGRText::title)};
     return true;
 }
 

@@ -21,6 +21,7 @@ public:
     const std::vector<BGRShownText>& all(BGRText text) const { return m_texts[size_t(text)]; }
     // Counted from 1; empty where there is none.
     const BGRShownText& at(BGRText, int number = 1) const;
+    std::vector<BGRShownText>& all(BGRText text) { return m_texts[size_t(text)]; } // for line breaks
     void swap(BGRText text, std::vector<BGRShownText>& others) { m_texts[size_t(text)].swap(others); }
 
 private:

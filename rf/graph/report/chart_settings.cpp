@@ -102,7 +102,9 @@ private:
         return value == kNullNumber ? std::nullopt : std::optional(value);
     }
     uint32_t color(const RFProperty& property) const { return rfResolveColor(uint32_t(integer(property))); }
-    uint32_t ground(const RFProperty& property) const {
+    uint32_t ground(const RFProperty& property, uint32_t whenLeftOut = kTransparentColor) const {
+        if (!property)
+            return whenLeftOut;
         const auto stored = uint32_t(integer(property));
         return stored & kTransparentColor ? stored : rfResolveColor(stored);
     }
@@ -117,7 +119,8 @@ private:
     void applyLooks() {
         m_graph.SetGraphType(rfGraphTypeOf(m_instance, m_object));
         m_graph.border = 0; // the report draws it
-        m_graph.colors = {color(m_object.color), ground(m_object.backColor), ground(m_object.shadeColor)};
+        m_graph.isOnPaper = !m_object.backColor;
+        m_graph.colors = {color(m_object.color), ground(m_object.backColor), ground(m_object.shadeColor, kBlack)};
         const std::pair<const RFProperty&, int (BGRGRAPH::*)(int)> view[] = {
             {m_object.perspective, &BGRGRAPH::SetPerspective},
             {m_object.rotation, &BGRGRAPH::SetRotation},
@@ -182,12 +185,10 @@ private:
 
     void applyText(BGRText which, const RFGraphDisp& block) const {
         QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(which);
-        // Colours that are left out are black, but black on black could not be read.
+        // Texts that have no colour are black, but black on black could not be read.
         const bool isOnBlack = !block.backColor && m_graph.colors.background == kBlack;
         look.colors.color = !block.textColor && isOnBlack ? kWhite : color(block.textColor);
-        look.colors.background = !block.backColor && (!block.textColor || look.colors.color == kBlack)
-                                     ? kTransparentColor
-                                     : ground(block.backColor);
+        look.colors.background = ground(block.backColor);
         look.isAutoSized = block.autosize ? integer(block.autosize) != 0 : !block.font.height;
         take(look.alignment, block.alignment, kAlignments);
         const CVFontSpec own = std::exchange(look.font, rfDescribeFont(m_instance, block.font));

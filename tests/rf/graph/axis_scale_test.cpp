@@ -43,22 +43,30 @@ TEST(AxisScale, NumbersGetRoundRanges) {
         bool isFixed = false;
     } cases[] = {
         {3, 47, "0 10 20 30 40 50"},
+        {12, 987, "0 200 400 600 800 1000"},
+        {0, 8810, "0 2000 4000 6000 8000 10000"},
+        {0, 0, "0 2 4 6 8 10"},
+        {1, 1, "0 0.2 0.4 0.6 0.8 1"},
+        {0.031, 0.047, "0 0.01 0.02 0.03 0.04 0.05"},
+        {0, 0.35, "0 0.1 0.2 0.3 0.4"},
+        {0, 0.0000002, "0 5e-08 1e-07 1.5e-07 2e-07"},
+        {0, 3e19, "0 1e+19 2e+19 3e+19"},
+        {-1e308, 1e308, "-1e+308 -5e+307 0 5e+307 1e+308"},
         {-30, 70, "-50 0 50 100"},
         {-47, -3, "-50 -40 -30 -20 -10 0"},
+        {-400000, 6900000, "-2000000 0 2000000 4000000 6000000 8000000"},
         {-1, 990, "-250 0 250 500 750 1000", linear, 0, 5},
-        {0, 0, "0 5 10"},
-        {0, 0.35, "0 0.125 0.25 0.375 0.5"},
-        {12, 987, "0 200 400 600 800 1000"},
-        {0, 0.0000002, "0 5e-07 1e-06 1.5e-06 2e-06"},
-        {0, 1, "0 0.3333333 0.6666667 1", linear, 0, 3},
+        {0, 1, "0 0.5 1 1.5", linear, 0, 3},
+        {-90, 0, "-100 -75 -50 -25 0", linear, 0, 4},
         {0, 47, "0 25 50", linear, 25},
-        {0, 1e9, "0 500000000 1000000000", linear, 0.001},
-        {-1e308, 1e308, "-1e+308 -5e+307 0 5e+307 1e+308"},
+        {0, 1e9, "0 200000000 400000000 600000000 800000000 1000000000", linear, 0.001},
         {0, 900, "1 10 100 1000", log10},
         {0.05, 50, "0.01 0.1 1 10 100", log10},
-        {1, 7, "1 2.7182818 7.3890561", logE},
-        {20, 50, "20 25 30 35 40 45 50", linear, 0, 0, true},
+        {0, 1e12, "1 100000 10000000000 1e+15", log10},
+        {1, 7, "1 2.71828182846 7.38905609893", logE},
+        {20, 50, "20 30 40 50", linear, 0, 0, true},
         {-15, 25, "-10 0 10 20", linear, 0, 0, true},
+        {0, 1, "0 0.333333333333 0.666666666667 1", linear, 0, 3, true},
     };
     for (const auto& test : cases) {
         BGRAXIS axis = axisOf(RFValueType::number);
@@ -66,6 +74,25 @@ TEST(AxisScale, NumbersGetRoundRanges) {
         axis.autoScale = !test.isFixed;
         axis.SetMinMaxValue(test.lowest, test.highest);
         EXPECT_EQ(ticksOf(*scaled(axis, test.lowest, test.highest)), test.ticks) << test.lowest << " " << test.highest;
+    }
+}
+
+TEST(AxisScale, LinesAndPointsThatAreFarFromTheOriginLeaveItOut) {
+    const std::tuple<BGRGraphType, double, double, const char*> cases[] = {
+        {BGRGraphType::line, 9810, 9930, "9800 9850 9900 9950"},
+        {BGRGraphType::line, -1013, -990, "-1015 -1010 -1005 -1000 -995 -990"},
+        {BGRGraphType::line, 60, 110, "0 50 100 150"},
+        {BGRGraphType::line, 98, 98, "0 20 40 60 80 100"},
+        {BGRGraphType::column, 9810, 9930, "0 2000 4000 6000 8000 10000"},
+        {BGRGraphType::area, 9810, 9930, "0 2000 4000 6000 8000 10000"},
+    };
+    for (const auto& [type, first, second, ticks] : cases) {
+        const auto graph = emptyChart();
+        graph->SetGraphType(type);
+        BGRSERIES& series = *graph->GetSeries(graph->AppendSeries(u"s"));
+        series.InsertItem(0, u"a", first);
+        series.InsertItem(0, u"b", second);
+        EXPECT_EQ(ticksOf(*zivScaleAxis(*graph, BGRAxisKind::value)), ticks) << int(type) << " " << first;
     }
 }
 

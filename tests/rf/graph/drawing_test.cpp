@@ -90,7 +90,8 @@ TEST(GraphDrawing, HundredsOfPointsKeepTheirColours) {
     DrawnChart line(Type::line, {values});
     line.draw();
     EXPECT_LT(line.count(line.colorOf(1)), 1500);
-    EXPECT_EQ(line.click(line.at(0.5, values[451] / 100)), "2 1 452");
+    const CVPoint marker = line.at(0.5, values[451] / 100);
+    EXPECT_EQ(line.click({marker.x, marker.y + 3}), "2 1 452");
 }
 
 TEST(GraphDrawing, ADenseScreenShowsChartsInAllItsDots) {
@@ -308,7 +309,7 @@ TEST(GraphDrawing, APieNamesEveryRing) { // also one that stays empty
 TEST(GraphDrawing, CategoriesThatAreNumbersAreLeftOutRatherThanCut) {
     DrawnChart chart(Type::column, {{}});
     chart.graph.SetDataType(BGRAxisKind::category, RFValueType::number);
-    for (int year = 2001; year <= 2016; year++) {
+    for (int year = 1917; year <= 2016; year++) {
         const RFValue category = RFValueView::ofNumber(year);
         chart.series(1).InsertItemValues(0, &category, RFValueView::ofNumber(1));
     }
@@ -322,7 +323,7 @@ TEST(GraphDrawing, CategoriesThatAreNumbersAreLeftOutRatherThanCut) {
         shown++;
     }
     EXPECT_GE(shown, 4);
-    EXPECT_LT(shown, 16);
+    EXPECT_LT(shown, 50);
 }
 
 TEST(GraphDrawing, AReportShowsItsRowsAsTheyChange) {

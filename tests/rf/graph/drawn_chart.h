@@ -11,6 +11,24 @@
 inline constexpr std::u16string_view kClassicLook = u"[Graph]\nModernLook=no";
 inline const double kNoValue = std::nan("");
 
+// Of two texts that are turned alike: one is written over the other.
+inline bool liesOn(const BGRPlacedText& text, const BGRPlacedText& other) {
+    auto spanOf = [](const BGRPlacedText& placed, CVPoint way) {
+        std::pair span = {1e9, -1e9};
+        for (const CVPoint corner : placed.lettering->cornersOf(placed.shown.text, placed.at, placed.alignment)) {
+            const double at = (corner.x * double(way.x) + corner.y * double(way.y)) / 1000;
+            span = {std::min(span.first, at), std::max(span.second, at)};
+        }
+        return span;
+    };
+    auto overlaps = [&](CVPoint way) {
+        const auto [start, end] = spanOf(text, way);
+        const auto [otherStart, otherEnd] = spanOf(other, way);
+        return std::min(end, otherEnd) - std::max(start, otherStart) > 3; // lines have air
+    };
+    return overlaps(text.lettering->turned(1000, 0)) && overlaps(text.lettering->turned(0, 1000));
+}
+
 class DrawnChart {
 public:
     DrawnChart(BGRGraphType type, const std::vector<std::vector<double>>& data) {

@@ -115,7 +115,7 @@ TEST(GraphTexts, TheCountOfMissingEntriesIsNeverCut) {
 
 TEST(GraphTexts, NamesAreCutWithAMarkAndNumbersNever) {
     DrawnChart chart(Type::column, {{5e14, 1, 1, 1}});
-    chart.graph.categories.SetAt(1, RFValueView::ofText(u"Mecklenburg-Vorpommern"));
+    chart.graph.categories.SetAt(1, RFValueView::ofText(std::u16string(40, u'm')));
     chart.graph.valueAxis.labelText.KeepDisplayFormat(u"#,##0.00");
     for (const bool isAutoSized : {true, false}) {
         chart.graph.valueAxis.labelText.isAutoSized = isAutoSized;
@@ -135,13 +135,13 @@ TEST(GraphTexts, TheEdgeOfTheChartPushesNoLabelOntoAnother) {
             chart.graph.categories.SetAt(i, RFValueView::ofNumber(100'000'000. + i));
         chart.graph.categoryAxis.TakeDataType(RFValueType::number);
         chart.draw();
-        std::vector<CVRect> labels;
+        std::vector<BGRPlacedText> labels;
         for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
             if (text.shown.text.starts_with(u"1000"))
-                labels.push_back(zivBoundsOf(text.lettering->cornersOf(text.shown.text, text.at, text.alignment)));
+                labels.push_back(text);
         ASSERT_FALSE(labels.empty());
         for (size_t i = 1; i < labels.size(); i++)
-            EXPECT_FALSE(labels[i].intersects(labels[i - 1])) << width << " " << i;
+            EXPECT_FALSE(liesOn(labels[i], labels[i - 1])) << width << " " << i;
     }
 }
 
@@ -201,7 +201,7 @@ TEST(GraphTexts, ANewTitleAloneIsDrawnWhileNothingElseMoves) {
 TEST(GraphTexts, AStatementWithoutColoursForItsTextsCanBeRead) {
     const ChartedReport report(std::string(ChartedReport::kTotals) + "legend.dispattr.textcolor='255'");
     EXPECT_EQ(report.chart()->titleText.colors.background, kTransparentColor);
-    EXPECT_EQ(report.chart()->legend.text.colors.background, kBlack);
+    EXPECT_EQ(report.chart()->legend.text.colors.background, kTransparentColor);
     EXPECT_EQ(report.chart()->titleText.colors.color, kBlack);
     const ChartedReport black(std::string(ChartedReport::kTotals) + "backcolor='0'");
     EXPECT_EQ(black.chart()->titleText.colors.color, kWhite);
@@ -249,36 +249,42 @@ TEST(GraphTexts, LongNamesAreCutInEveryType) {
         }
 }
 
-TEST(GraphTexts, NamesInARowStayWholeOrAtLeastDifferent) {
-    const std::u16string_view countries[] = {u"Germany",     u"France",  u"Italy",   u"Spain",       u"Portugal",
-                                             u"Netherlands", u"Belgium", u"Austria", u"Switzerland", u"Denmark"};
+// On several lines, turned, or only some of them.
+TEST(GraphTexts, NamesInARowStayWhole) {
+    const std::vector<std::u16string> customers = {u"Aurora Trading", u"Birch & Sons",    u"Cedar Valley Foods",
+                                                   u"Delta Works",    u"Elm Street Shop", u"Falcon Logistics"};
     const struct {
         int count, leastShown;
-        std::u16string_view name; // and the number; none: a country
-        bool mayBeCut;
-    } cases[] = {{8, 8, u"Area ", false},
-                 {10, 10, u"", true},
-                 {12, 4, u"Customer ", false},
-                 {400, 3, u"Customer ", false},
-                 {200, 2, u"Customer number ", false}};
+        std::u16string_view name; // and the number; none: that of a customer
+        int turn = 0, mostLines = 1;
+    } cases[] = {{4, 4, u"Area "},
+                 {6, 6, u"", 0, 3},
+                 {12, 12, u"Customer ", 450},
+                 {30, 30, u"Customer ", 900},
+                 {400, 6, u"No "},
+                 {400, 15, u"Customer number ", 450}};
     for (const auto& test : cases) {
         DrawnChart chart(Type::column, {std::vector<double>(size_t(test.count), 1)});
         for (int i = 1; i <= test.count; i++)
             chart.graph.categories.SetAt(
-                i, RFValueView::ofText(test.name.empty() ? std::u16string(countries[i - 1])
+                i, RFValueView::ofText(test.name.empty() ? customers[size_t(i - 1)]
                                                          : std::u16string(test.name) + ShrIntegerText(100 + i)));
         chart.graph.valueAxis.primaryLine = BGRLineStyle::none; // and so without labels
         chart.draw();
-        const std::vector<std::string> texts = chart.texts();
-        SCOPED_TRACE(testing::PrintToString(texts));
-        EXPECT_GE(int(texts.size()), test.leastShown);
-        EXPECT_EQ(std::set(texts.begin(), texts.end()).size(), texts.size());
-        if (!test.mayBeCut) {
-            EXPECT_THAT(texts, Each(Not(EndsWith("…"))));
+        SCOPED_TRACE(testing::PrintToString(chart.texts()));
+        EXPECT_GE(int(chart.texts().size()), test.leastShown);
+        EXPECT_THAT(chart.texts(), Each(Not(EndsWith("…"))));
+        const BGRPlacedText* before = nullptr;
+        int mostLines = 0;
+        for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
+            if (text.shown.text.empty())
+                continue;
+            EXPECT_EQ(text.lettering->escapement(), test.turn);
+            EXPECT_FALSE(before && liesOn(text, *before)) << ShrToUtf8(text.shown.text);
+            mostLines = std::max(mostLines, int(std::ranges::count(text.shown.text, u'\n')) + 1);
+            before = &text;
         }
-        const std::vector<CVRect> blocks = blocksOf(chart);
-        for (size_t i = 1; i < blocks.size(); i++)
-            EXPECT_GT(blocks[i].left, blocks[i - 1].right + 1);
+        EXPECT_EQ(mostLines, test.mostLines);
     }
 }
 

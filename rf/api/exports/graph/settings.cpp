@@ -29,6 +29,8 @@ template <auto Member>
 int32_t setColor(RFGraph graph, uint32_t color, bool refreshesAlways) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         const int result = change(chart, chart.colors.*Member, zivResolveSysColor(color));
+        if constexpr (Member == &QMCPPDRAWCONTEXT::background)
+            chart.isOnPaper = false;
         if (result == kGraphDone || refreshesAlways)
             chart.RefreshSampleData();
         return result;
@@ -218,7 +220,7 @@ uint32_t ZIV_GetColor(RFGraph graph) {
 }
 
 uint32_t ZIV_GetBkColor(RFGraph graph) {
-    return withGraph<uint32_t>(graph, [&](BGRGRAPH& chart) { return chart.colors.background; });
+    return withGraph<uint32_t>(graph, [&](BGRGRAPH& chart) { return chart.isOnPaper ? 0 : chart.colors.background; });
 }
 
 uint32_t ZIV_GetShadeColor(RFGraph graph) {

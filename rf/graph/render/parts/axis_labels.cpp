@@ -11,7 +11,7 @@ class Labels {
 public:
     Labels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction, int edge, int outwards)
         : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
-          m_usual(drawing.scene.lettering(axis.labelText)), m_lettering(&m_usual),
+          m_usual(drawing.scene.lettering(drawing.layout.lookOfLabels(axis))), m_lettering(&m_usual),
           m_isHorizontal(direction.isHorizontal), m_hasScale(zivHasScale(drawing.graph, axis.kind)),
           m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards), m_edge(edge),
           m_extent(drawing.layout.extentOf(m_text)),
@@ -23,8 +23,6 @@ public:
         const double spacing = seenSpacing(stops);
         if (m_areNames && !stops.empty())
             m_ends = {seen(stops.front().at), seen(stops.back().at)};
-        if (m_areNames && spacing >= 1)
-            shrinkNames(spacing);
         const int every = m_areNames && runsAlong() ? everyNthName(spacing) : everyNth(spacing);
         const int width = widthOf(spacing, every);
         for (int number = 1; number <= int(stops.size()); number++)
@@ -63,7 +61,8 @@ private:
 
     int wantedEvery() const { return std::max<int>(m_axis.labelEveryN, 1); }
     int extentAlong() const { return m_isHorizontal ? m_extent.width : m_extent.height; }
-    int air() const { return m_lettering->lineHeight() / 4; } // between two that run along the axis
+    // Between two that run along the axis. Digits look alike on both sides of it.
+    int air() const { return m_lettering->lineHeight() / (m_areNames ? 4 : 2); }
 
     // Labels that would lie on each other take turns: a number that is cut is a wrong number.
     int everyNth(double spacing) const {
@@ -107,19 +106,6 @@ private:
                         : std::min({share, chart.width() / 2., (right - chart.left) / 1.5, (chart.right - left) / 1.5});
         };
         return std::min(roomAt(0), roomAt((last / every - 1) * every));
-    }
-
-    void shrinkNames(double spacing) {
-        auto fit = [&] {
-            return runsAlong() ? extentAlong() + air() <= shareOf(spacing)
-                               : (m_isHorizontal ? m_extent.height : m_extent.width) <= m_room;
-        };
-        if (fit())
-            return;
-        use(m_drawing.letteringThat(m_axis.labelText, [&](const BGRLettering& lettering) {
-            use(lettering);
-            return fit();
-        }));
     }
 
     // Names in a row may be cut to their share of the axis. They take turns when only a few letters would be left, or

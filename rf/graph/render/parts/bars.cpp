@@ -16,7 +16,7 @@ public:
           m_step(drawing.bars.zivCategoryStep(m_direction.length())) {}
 
     void addSideBySide() const {
-        const int offset = int(std::ceil((m_graph.objects3D ? 1 : 1 - m_graph.overlap) * m_thickness));
+        const double offset = m_drawing.bars.zivBarStep(m_direction.length());
         const int leading = m_graph.CountLeadingOverlaySeries();
         int layer = kDataLayer + 10;
         for (int number = m_graph.GetSeriesCount(); number >= 1; number--) {
@@ -78,7 +78,7 @@ private:
     int pixelOf(const BGRITEM& point) const { return m_drawing.values.DataValueToPixel(m_ends, point.y); }
 
     // The left edge of a column, the lower one of a bar.
-    double startOf(int position, int offset = 0) const {
+    double startOf(int position, double offset = 0) const {
         return m_direction.along().start + m_direction.sign() * (m_gap + (position - 1) * m_step + offset);
     }
 

@@ -4,9 +4,9 @@
 
 namespace {
 
-std::unique_ptr<BGRAxisScale> AutoScale(BGRAXIS& axis, const RFValue* lowest, const RFValue* highest) {
+std::unique_ptr<BGRAxisScale> AutoScale(BGRAXIS& axis, const RFValue* lowest, const RFValue* highest, bool hasOrigin) {
     if (axis.dataType() == RFValueType::number)
-        return zivScaleNumbers(axis, lowest, highest);
+        return zivScaleNumbers(axis, lowest, highest, hasOrigin);
     return rfIsDateTime(axis.dataType()) ? zivScaleDateTimes(axis, lowest, highest) : std::make_unique<BGRAxisScale>();
 }
 
@@ -23,9 +23,10 @@ std::unique_ptr<BGRAxisScale> zivScaleAxis(BGRGRAPH& graph, BGRAxisKind kind) {
     const bool isLogarithmic = axis.scale == BGRScale::log10 || axis.scale == BGRScale::logE;
     if (kind == BGRAxisKind::category || !graph.stacked) {
         const BGRExtremes data = kind == BGRAxisKind::category ? graph.extremeX() : graph.extremeValues();
-        return AutoScale(axis, isLogarithmic ? data.smallestPositive : data.smallest, data.largest);
+        return AutoScale(axis, isLogarithmic ? data.smallestPositive : data.smallest, data.largest,
+                         graph.IsAreaBarOrColumnType());
     }
     const RFValue lowest = RFValueView::ofNumber(zivStackedNegativeMin(graph));
     const RFValue highest = RFValueView::ofNumber(zivStackedPositiveMax(graph));
-    return AutoScale(axis, &lowest, &highest);
+    return AutoScale(axis, &lowest, &highest, true);
 }

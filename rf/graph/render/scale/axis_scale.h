@@ -37,6 +37,7 @@ public:
     virtual double shareOf(const RFValueView&) const { return 0; }
     virtual std::optional<double> originShare() const { return std::nullopt; } // of 0, or of 1 on a logarithmic axis
     virtual bool isBelowOrigin() const { return false; }                       // the whole range
+    virtual bool isLogarithmic() const { return false; }
 
     int DataValueToPixel(BGRAxisEnds ends, const RFValueView& value) const { return ends.at(shareOf(value)); }
     int NumberToPixel(BGRAxisEnds ends, double number) const {
@@ -46,8 +47,10 @@ public:
     int baseLine(BGRAxisEnds ends) const { return ends.at(originShare().value_or(isBelowOrigin() ? 1 : 0)); }
 };
 
-// The data may be null. An automatic range is written into the axis.
-std::unique_ptr<BGRAxisScale> zivScaleNumbers(BGRAXIS&, const RFValue* lowest, const RFValue* highest);
+// The data may be null. An automatic range is written into the axis. One of numbers may leave the origin out when the
+// data are far from it and nothing grows from there.
+std::unique_ptr<BGRAxisScale> zivScaleNumbers(BGRAXIS&, const RFValue* lowest, const RFValue* highest,
+                                              bool hasOrigin = true);
 std::unique_ptr<BGRAxisScale> zivScaleDateTimes(BGRAXIS&, const RFValue* lowest, const RFValue* highest);
 
 // The value axis has a scale, and the category axis of a scatter graph.

@@ -3,7 +3,6 @@
 #include "rf/graph/render/scale/axis_scale.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <numbers>
 
@@ -12,56 +11,43 @@ namespace {
 using Wide = long double; // the span between two doubles may be no double
 
 constexpr double kLargest = 1.79e308; // a little more would be null
+constexpr Wide kSlack = 1e-9;         // of a step, which is lost in the last digits
 
 double narrowed(Wide number) {
     return double(std::clamp<Wide>(number, -kLargest, kLargest));
 }
 
-// Takes away what adding up steps leaves behind. Large numbers have no such places, and small ones nothing else.
-double toSevenDecimals(Wide number) {
-    constexpr Wide kPlaces = 1e7;
-    const bool hasThem = std::abs(number) < 1e9 && std::abs(number) >= 0.99 / kPlaces;
-    return narrowed(hasThem ? std::floor((number + 1e-12) * kPlaces + 0.5) / kPlaces : number);
+struct Steps {
+    Wide first, last, size; // counted from 0
+
+    Wide count() const { return last - first; }
+};
+
+Steps stepsAround(Wide low, Wide high, Wide size) {
+    return {std::floor(low / size + kSlack), std::ceil(high / size - kSlack), size};
 }
 
-// What the ends of an automatic range are multiples of.
-Wide roundingUnit(Wide span, BGRScale scale) {
-    if (scale == BGRScale::log10 || !(span > 0))
-        return 1;
-    char digits[32] = {};
-    std::to_chars(digits, digits + sizeof digits - 1, toSevenDecimals(span), std::chars_format::scientific);
-    const int first = digits[0] - '0', point = std::atoi(std::ranges::find(digits, 'e') + 1) + 1;
-    const Wide unit = std::pow(Wide(10), point >= 1 ? point - 1 : std::min(point + 1, 0));
-    if (scale == BGRScale::logE || first > 3)
-        return unit;
-    return unit / (point >= 1 || first == 3 ? 2 : first == 2 ? 5 : 10);
-}
-
-int automaticDivisions(Wide units) {
-    constexpr int kMost = 7, kFactors[] = {2, 3, 5, 7};
-    int count = int(std::clamp<Wide>(units + 0.5, 0, 1e9));
-    if (count == 1)
-        return 4;
-    while (count > kMost) {
-        const auto factor = std::ranges::find_if(kFactors, [&](int candidate) { return count % candidate == 0; });
-        count = factor == std::end(kFactors) ? 5 : count / *factor;
-    }
-    return count;
+// The smallest round steps of which so many hold the range: 1, 2 or 5 times a power of ten, and whole multiples of the
+// unit where there is one. Who asks for a number of steps gets quarters too.
+Steps roundSteps(Wide low, Wide high, int most, Wide unit, bool withQuarters) {
+    const Wide one = unit > 0 ? unit : 1, power = std::floor(std::log10((high - low) / most / one));
+    for (Wide ten = std::pow(Wide(10), unit > 0 ? std::max<Wide>(power, 0) : power);; ten *= 10)
+        for (const Wide lead : {1., 2., 2.5, 5.}) {
+            const Steps steps = stepsAround(low, high, lead * ten * one);
+            if (steps.count() <= most && (lead != 2.5 || (withQuarters && (unit <= 0 || ten > 1))))
+                return steps;
+        }
 }
 
 class NumberScale final : public BGRAxisScale {
 public:
-    NumberScale(BGRAXIS& axis, double lowest, double highest) : m_scale(axis.scale) {
+    NumberScale(BGRAXIS& axis, double lowest, double highest, bool hasOrigin) : m_scale(axis.scale) {
         m_low = ToScale(axis.autoScale ? lowest : axis.minimum);
         m_high = ToScale(axis.autoScale ? highest : axis.maximum);
-        const Wide unit = axis.autoScale ? roundOutwards(axis.roundTo) : roundingUnit(m_high - m_low, m_scale);
-        const int wanted = int16_t(axis.majorDivisions);
-        divisions = wanted > 0 ? wanted : automaticDivisions((m_high - m_low) / unit);
-        m_step = (m_high - m_low) / (divisions > 0 ? divisions : 5);
-        if (axis.autoScale && m_low < 0 && m_high > 0)
-            putOriginOnDivision();
-        m_low = std::max(m_low, isLogarithmic() ? ToScale(1 / kLargest) : -kLargest);
-        m_high = std::min(m_high, ToScale(kLargest));
+        if (axis.autoScale)
+            takeInOrigin(hasOrigin);
+        if (m_high > m_low)
+            divide(axis);
         if (axis.autoScale) {
             axis.minimum = narrowed(FromScale(m_low));
             axis.maximum = narrowed(FromScale(m_high));
@@ -83,8 +69,9 @@ public:
 
     bool isBelowOrigin() const override { return !isLogarithmic() && m_high < 0; }
 
+    bool isLogarithmic() const override { return m_scale == BGRScale::log10 || m_scale == BGRScale::logE; }
+
 private:
-    bool isLogarithmic() const { return m_scale == BGRScale::log10 || m_scale == BGRScale::logE; }
     double shareInScale(Wide at) const { return double((std::clamp(at, m_low, m_high) - m_low) / (m_high - m_low)); }
 
     Wide ToScale(double number) const {
@@ -97,44 +84,49 @@ private:
         return !isLogarithmic() ? at : std::pow(m_scale == BGRScale::log10 ? 10 : std::numbers::e_v<Wide>, at);
     }
 
-    // Takes the origin into the range, and gives the unit that its ends are multiples of now.
-    Wide roundOutwards(double roundTo) {
-        constexpr Wide kAlmostOne = 0.99999;
+    // Unless it may be left out, and the data would lie in a sixth of the axis then.
+    void takeInOrigin(bool isNeeded) {
+        const Wide farthest = std::max(std::abs(m_low), std::abs(m_high));
+        if (!isNeeded && !isLogarithmic() && m_high > m_low && (m_high - m_low) * 6 < farthest)
+            return;
         m_low = std::min<Wide>(m_low, 0);
         m_high = std::max<Wide>(m_high, 0);
         if (m_low == m_high)
             m_high = isLogarithmic() ? 1 : 10;
-        const Wide span = m_high - m_low, wanted = ToScale(roundTo) == 0 ? roundTo : ToScale(roundTo);
-        const bool isUsable = std::isfinite(roundTo) && wanted > 0 && span / wanted <= kMostDivisions;
-        const Wide unit = isUsable ? wanted : roundingUnit(span, m_scale);
-        m_high = std::trunc(m_high / unit + kAlmostOne) * unit;
-        m_low = std::trunc(m_low / unit - kAlmostOne) * unit + 0; // not -0
-        if (m_low == m_high)
-            m_high = ToScale(100);
-        return unit;
     }
 
-    void putOriginOnDivision() {
-        divisions = std::max(divisions, 2);
-        const double share = double(m_high / (m_high - m_low) * divisions);
-        const int above = std::clamp(int(share + 0.5), 1, divisions - 1), below = divisions - above;
-        m_step = std::max(m_high / above, -m_low / below);
-        m_high = above * m_step;
-        m_low = -below * m_step;
+    void divide(const BGRAXIS& axis) {
+        constexpr int kMostSteps = 5;
+        const int wanted = int16_t(axis.majorDivisions);
+        const Steps steps =
+            roundSteps(m_low, m_high, wanted > 0 ? wanted : kMostSteps, unitOf(axis.roundTo), wanted > 0);
+        m_step = axis.autoScale || wanted <= 0 ? steps.size : (m_high - m_low) / wanted;
+        if (axis.autoScale) {
+            const Wide more = std::max<Wide>(wanted - steps.count(), 0); // on the side of the data
+            m_low = (steps.first - (m_high > 0 ? 0 : more)) * m_step;
+            m_high = (steps.last + (m_high > 0 ? more : 0)) * m_step;
+            m_low = std::max(m_low, isLogarithmic() ? ToScale(1 / kLargest) : -kLargest);
+            m_high = std::min(m_high, ToScale(kLargest));
+        }
+        divisions = int((m_high - m_low) / m_step + 0.5);
+    }
+
+    // Logarithmic axes go in whole powers.
+    Wide unitOf(double roundTo) const {
+        const Wide unit = ToScale(roundTo) == 0 ? roundTo : ToScale(roundTo);
+        return std::isfinite(roundTo) && unit > 0 ? unit : isLogarithmic();
     }
 
     // From the origin both ways, or else from the end that is nearest to it. Logarithmic axes count from their minimum.
     void listTicks() {
-        constexpr Wide kSlack = 1e-5;
-        if (!(m_step > 0) || !(m_high > m_low))
+        constexpr Wide kAlmost = 1e-5;
+        if (!(m_step > 0))
             return;
         const Wide start = isLogarithmic() ? m_low : std::clamp<Wide>(0, m_low, m_high);
-        const int first = -int((start - m_low) / m_step + kSlack), last = int((m_high - start) / m_step + kSlack);
-        const bool isFine = !isLogarithmic() && m_step < 1e-7;
+        const int first = -int((start - m_low) / m_step + kAlmost), last = int((m_high - start) / m_step + kAlmost);
         for (int steps = first; steps <= last; steps++) {
             const Wide at = start + steps * m_step;
-            const double value = isFine ? narrowed(at) : toSevenDecimals(FromScale(at));
-            ticks.push_back({RFValueView::ofNumber(value), shareInScale(at), steps});
+            ticks.push_back({RFValueView::ofNumber(narrowed(FromScale(at))), shareInScale(at), steps});
         }
     }
 
@@ -148,6 +140,7 @@ double numberOf(const RFValue* value) {
 
 } // namespace
 
-std::unique_ptr<BGRAxisScale> zivScaleNumbers(BGRAXIS& axis, const RFValue* lowest, const RFValue* highest) {
-    return std::make_unique<NumberScale>(axis, numberOf(lowest), numberOf(highest));
+std::unique_ptr<BGRAxisScale> zivScaleNumbers(BGRAXIS& axis, const RFValue* lowest, const RFValue* highest,
+                                              bool hasOrigin) {
+    return std::make_unique<NumberScale>(axis, numberOf(lowest), numberOf(highest), hasOrigin);
 }

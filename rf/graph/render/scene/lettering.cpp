@@ -138,6 +138,27 @@ int BGRLettering::AvailableLineLength(CVPoint start, const CVRect& box) const {
                     zivChordLength(m_cos, m_sin, {start.x + below.x, start.y + below.y}, box));
 }
 
+std::u16string BGRLettering::wrapped(std::u16string_view text, int width) const {
+    std::u16string lines;
+    size_t start = 0, lastBlank = text.npos;
+    for (size_t at = 0; at <= text.size(); at++) {
+        const bool isEnd = at == text.size();
+        if (!isEnd && text[at] != u' ' && text[at] != u'\n')
+            continue;
+        if (lastBlank != text.npos && m_font.textExtent(text.substr(start, at - start)).width > width) {
+            lines.append(text.substr(start, lastBlank - start)) += u'\n';
+            start = lastBlank + 1;
+        }
+        lastBlank = at;
+        if (isEnd || text[at] == u'\n') {
+            lines.append(text.substr(start, at - start)).append(!isEnd, u'\n');
+            start = at + 1;
+            lastBlank = text.npos;
+        }
+    }
+    return lines;
+}
+
 std::u16string BGRLettering::cut(std::u16string_view text, int length) const {
     std::u16string kept;
     forEachLine(text, [&](std::u16string_view line) {

@@ -34,6 +34,7 @@ public:
     // Where a text starts that is placed in a box by the definition's own alignment, and hangs from its top.
     CVPoint AlignTextPosition(std::u16string_view, const CVRect& box) const;
     int AvailableLineLength(CVPoint start, const CVRect& box) const;
+    std::u16string wrapped(std::u16string_view, int width) const; // at blanks; a longer word stays whole
     // Of every line what fits.
     std::u16string cut(std::u16string_view, int length) const;
     std::u16string shortened(std::u16string_view, int length) const; // likewise, with dots for what is missing

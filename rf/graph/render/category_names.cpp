@@ -1,0 +1,128 @@
+#include "rf/graph/render/category_names.h"
+
+#include "rf/graph/render/scene/lettering.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Names = std::vector<BGRShownText>;
+
+constexpr int kMostLines = 3;
+constexpr int kNarrowest = 3; // of a name that is wrapped, in lines: the words of shorter ones belong together
+constexpr int kLevel = 0, kSlanted = 450, kUpright = 900;
+
+class Writer {
+public:
+    Writer(const QMCPPDISPLAYDEF& usual, Names& names, const BGRNamePlaces& places)
+        : m_usual(usual), m_names(names), m_places(places) {}
+
+    QMCPPDISPLAYDEF write() {
+        constexpr int kFewestLevel = 6;
+        const int own = m_usual.font.escapement;
+        if (m_names.empty() || m_places.spacing <= 0)
+            return m_usual;
+        if (!m_places.isHorizontal || own != kLevel)
+            return inFittingSize(own, false);
+        for (const int turn : {kLevel, kSlanted, kUpright})
+            if (QMCPPDISPLAYDEF look = inFittingSize(turn, true); m_fits)
+                return look;
+        // Only some of them are shown then, or the beginning of each.
+        if (shownWhenLevel() >= kFewestLevel)
+            return m_usual;
+        QMCPPDISPLAYDEF slanted = inFittingSize(kSlanted, false);
+        return m_fits ? slanted : inFittingSize(kUpright, false);
+    }
+
+    int beyondEdge(const QMCPPDISPLAYDEF& look) const {
+        const BGRLettering lettering(look);
+        double most = 0;
+        for (size_t i = 0; lettering.isSlanted() && i < m_names.size(); i++)
+            most = std::max(most, lettering.RotatedTextExtent(m_names[i].text).width - placeOf(i));
+        return int(std::ceil(most));
+    }
+
+private:
+    // In the smallest one when they fit in none.
+    QMCPPDISPLAYDEF inFittingSize(int turn, bool showsAll) {
+        QMCPPDISPLAYDEF look = m_usual;
+        look.font.escapement = turn;
+        auto fits = [&] {
+            const BGRLettering lettering(look);
+            return m_fits = !m_places.isHorizontal ? fitBeside(lettering)
+                            : turn == kLevel       ? fitBelow(lettering)
+                                                   : fitTurned(lettering, showsAll);
+        };
+        zivShrinkUntil(look, fits, m_places.smallest);
+        return look;
+    }
+
+    // Each within its share of the axis; the edges of the chart push the outer ones inwards.
+    bool fitBelow(const BGRLettering& lettering) {
+        const int air = lettering.lineHeight() / 4;
+        const int width = int(std::min(m_places.spacing, m_places.length / double(m_names.size()))) - air;
+        Names names = m_names;
+        double end = -air;
+        for (size_t i = 0; i < names.size(); i++) {
+            if (width >= kNarrowest * lettering.lineHeight())
+                names[i].text = lettering.wrapped(names[i].text, width);
+            const CVSize size = lettering.MeasureTextBlock(names[i].text);
+            const double start = std::clamp(placeOf(i) - size.width / 2., 0., std::max(0., double(m_places.length - size.width)));
+            if (start < end + air || size.height > std::min(m_places.room, kMostLines * lettering.lineHeight()))
+                return false;
+            end = start + size.width;
+        }
+        m_names = std::move(names);
+        return true;
+    }
+
+    bool fitBeside(const BGRLettering& lettering) {
+        Names names = m_names;
+        for (BGRShownText& name : names) {
+            name.text = lettering.wrapped(name.text, m_places.room);
+            const CVSize size = lettering.RotatedTextExtent(name.text);
+            if (size.width > m_places.room || size.height > m_places.spacing)
+                return false;
+        }
+        m_names = std::move(names);
+        return true;
+    }
+
+    // They end at their places and reach to the left.
+    bool fitTurned(const BGRLettering& lettering, bool showsAll) const {
+        const double angle = lettering.escapement() * 3.141592 / 1800;
+        if (showsAll && lettering.lineHeight() > m_places.spacing * std::abs(std::sin(angle)))
+            return false;
+        for (size_t i = 0; i < m_names.size(); i++) {
+            const CVSize size = lettering.RotatedTextExtent(m_names[i].text);
+            if (size.height > m_places.room || size.width > placeOf(i) + m_places.spare)
+                return false;
+        }
+        return true;
+    }
+
+    int shownWhenLevel() const {
+        const BGRLettering lettering(m_usual);
+        int widest = 1;
+        for (const BGRShownText& name : m_names)
+            widest = std::max(widest, lettering.MeasureTextBlock(name.text).width);
+        return int(m_places.spacing * double(m_names.size()) / (widest + lettering.lineHeight() / 4.));
+    }
+
+    double placeOf(size_t name) const { return m_places.first + m_places.spacing * double(name); }
+
+    const QMCPPDISPLAYDEF& m_usual;
+    Names& m_names;
+    const BGRNamePlaces& m_places;
+    bool m_fits = false; // as they were written last
+};
+
+} // namespace
+
+BGRWrittenNames zivWriteNames(const QMCPPDISPLAYDEF& usual, std::vector<BGRShownText>& names,
+                              const BGRNamePlaces& places) {
+    Writer writer(usual, names, places);
+    const QMCPPDISPLAYDEF look = writer.write();
+    return {look, std::min(writer.beyondEdge(look), places.spare)};
+}
