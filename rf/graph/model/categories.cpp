@@ -140,11 +140,13 @@ int BGRCATEGORY::SetSort(BGRSort sort) {
 }
 
 void BGRCATEGORY::sortEntries() {
-    // Values of several types have no order among each other: each type keeps together.
+    // Values of several types have no order among each other: each type keeps together, and null stands last.
     std::vector<int> order(m_entries.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, [&](int a, int b) {
         const RFValue &x = m_entries[size_t(a)]->value, &y = m_entries[size_t(b)]->value;
+        if (x.isNull() || y.isNull())
+            return !x.isNull();
         if (x.type() != y.type())
             return x.type() < y.type();
         return zivCompareValues(x, y) == (m_sort == BGRSort::ascending ? -1 : 1);

@@ -68,7 +68,8 @@ private:
             if (width >= kNarrowest * lettering.lineHeight())
                 names[i].text = lettering.wrapped(names[i].text, width);
             const CVSize size = lettering.MeasureTextBlock(names[i].text);
-            const double start = std::clamp(placeOf(i) - size.width / 2., 0., std::max(0., double(m_places.length - size.width)));
+            const double start =
+                std::clamp(placeOf(i) - size.width / 2., 0., std::max(0., double(m_places.length - size.width)));
             if (start < end + air || size.height > std::min(m_places.room, kMostLines * lettering.lineHeight()))
                 return false;
             end = start + size.width;

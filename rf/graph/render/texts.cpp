@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr std::u16string_view kNoName = u"–"; // of a category or a series that is null
+
 // For numbers from `first` on in equal steps: thousands apart, and the decimals that they need.
 std::u16string formatOfSteps(double first, double step, double largest) {
     constexpr int kMostZeros = 6, kMostDigits = 3; // behind those zeros
@@ -53,6 +55,8 @@ public:
             value = RFValueView::ofText(zivExpandTildeEscapes(value.view().text));
         BGRShownText shown = look.Format(value);
         shown.text.resize(std::min(shown.text.size(), kLongest));
+        if (value.isNull() && isOfData && text != BGRText::pieLabels)
+            shown.text = kNoName;
         return shown;
     }
 
@@ -64,6 +68,15 @@ public:
 
     std::vector<BGRShownText> ofSeries(BGRText text) const {
         return each(text, false, m_graph.GetSeriesCount(), [&](int number) { m_anchor.LoadAnchorSeries(number); });
+    }
+
+    // A chart of one series needs no name for it, but a legend has several.
+    std::vector<BGRShownText> ofLegend() const {
+        std::vector<BGRShownText> names = ofSeries(BGRText::legend);
+        for (size_t i = 0; i < names.size(); i++)
+            if (const BGRSERIES* series = m_graph.GetSeries(int(i) + 1); series && series->label.empty())
+                names[i].text = names[i].text.empty() ? kNoName : names[i].text;
+        return names;
     }
 
     std::vector<BGRShownText> ofCategories(BGRText text) const {
@@ -148,7 +161,7 @@ BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxi
         listOf(text) = {reader.readTitle(text)};
     const bool isPie = graph.baseType() == BGRBaseType::pie;
     if (zivLegendEntryCount(graph) > 0)
-        listOf(legend) = isPie ? reader.ofCategories(legend) : reader.ofSeries(legend);
+        listOf(legend) = isPie ? reader.ofCategories(legend) : reader.ofLegend();
     if (isPie) {
         listOf(pieLabels) = reader.ofSlices();
         return;

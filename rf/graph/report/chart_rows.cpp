@@ -209,6 +209,7 @@ public:
         std::vector<std::vector<int>> positions;
         for (const RFChartSeriesGroup& group : m_data.groups)
             positions.push_back(addCategories(group));
+        addNullCategory(positions);
         for (size_t i = 0; i < m_data.groups.size(); i++)
             addPoints(m_data.groups[i], addSeries(m_data.groups[i]), positions[i]);
         m_graph.categories.SetSort(sort);
@@ -234,6 +235,16 @@ private:
         for (const RFValue& category : isScatter() ? std::span<const RFValue>() : group.categories)
             positions.push_back(m_graph.categories.Insert(fit(category, m_graph.categoryAxis).value_or(RFValue()), 0));
         return positions;
+    }
+
+    // It has a place as well, behind all others: the sum of the chart is that of its rows.
+    void addNullCategory(std::vector<std::vector<int>>& positions) {
+        int place = 0;
+        for (size_t group = 0; group < positions.size(); group++)
+            for (size_t i = 0; i < positions[group].size(); i++)
+                if (m_data.groups[group].categories[i].isNull())
+                    positions[group][i] = place =
+                        place > 0 ? place : m_graph.categories.SetAt(m_graph.categories.GetCount() + 1, {});
     }
 
     // Null for a series too many: each takes room for every category.

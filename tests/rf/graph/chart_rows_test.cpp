@@ -34,14 +34,17 @@ TEST(ChartRows, ListsGiveSeriesCategoriesAndPoints) {
     }
 }
 
-TEST(ChartRows, NullValuesKeepTheirCategoryAndDatesShareAnAxisWithTimes) {
+TEST(ChartRows, NullsKeepTheirPlaceAndDatesShareAnAxisWithTimes) {
     const std::string rows = R"(table(column=(type=char(9) name=a dbname="a") column=(type=number name=n dbname="n")
         column=(type=date name=d dbname="d") column=(type=datetime name=t dbname="t"))
         data("x", null, 2024-01-02, 2024-01-01 10:00:00, null, 5, null, null, "y", 1, 2024-01-01, 2024-01-02 00:00:00,))";
-    EXPECT_EQ(ChartedReport(R"(category="a" values="n")", rows).table(), "x y | : - 1");
+    for (const char* sort : {"0", "1", "2"}) {
+        const ChartedReport report(R"(category="a" values="n" category.sort=")" + std::string(sort) + "\"", rows);
+        EXPECT_EQ(report.table(), *sort == '2' ? "y x - | : 1 - 5" : "x y - | : - 1 5");
+    }
     const ChartedReport mixed(
         R"(series="'d', 't'" category="d, t" category.sort="1" values="7, 8" category.roundtounit="3")", rows);
-    EXPECT_EQ(mixed.table(), "2024-01-01 00:00:00 2024-01-01 10:00:00 2024-01-02 00:00:00 | d: 7 - 7 | t: - 8 8");
+    EXPECT_EQ(mixed.table(), "2024-01-01 00:00:00 2024-01-01 10:00:00 2024-01-02 00:00:00 - | d: 7 - 7 7 | t: - 8 8 8");
     EXPECT_EQ(mixed.chart()->categoryAxis.roundToUnit(), BGRUnit::days);
 }
 

@@ -249,6 +249,26 @@ TEST(GraphTexts, LongNamesAreCutInEveryType) {
         }
 }
 
+TEST(GraphTexts, WhatHasNoNameIsMarkedAndWhatHasNoTitleShowsNone) {
+    const std::string rows = R"(table(column=(type=char(9) name=s dbname="s") column=(type=date name=d dbname="d")
+        column=(type=number name=n dbname="n")) data(null, null, 5, "x", 2024-01-02, 4, "x", null, 8,))";
+    for (const char* type : {"7", "13"}) {
+        ChartedReport report(R"-(series="s" category="d" values="sum(n for graph)" category.dispattr.format="yyyy"
+            legend.dispattr.format="yyyy" pie.dispattr.displayexpression="''" legend="4" graphtype=")-" +
+                                 std::string(type) + "\"",
+                             rows);
+        CVPictureDevice device({300, 160});
+        report.chart()->DrawDirect(device, {0, 0, 300, 160});
+        std::vector<std::string> texts;
+        for (const BGRPlacedText& text : report.chart()->drawRoot->scene().texts())
+            if (!text.shown.text.empty() && text.shown.text[0] != u'1' && text.shown.text[0] != u'0')
+                texts.push_back(ShrToUtf8(text.shown.text));
+        EXPECT_THAT(texts, testing::IsSupersetOf({"–", "2024"})) << type;
+        EXPECT_THAT(texts, Not(Contains("(None)")));
+        EXPECT_EQ(std::ranges::count(texts, "–"), *type == '7' ? 2 : 1);
+    }
+}
+
 // On several lines, turned, or only some of them.
 TEST(GraphTexts, NamesInARowStayWhole) {
     const std::vector<std::u16string> customers = {u"Aurora Trading", u"Birch & Sons",    u"Cedar Valley Foods",

@@ -10,8 +10,6 @@
 
 class BGRGRAPH;
 
-inline constexpr int kMostDivisions = 32'767; // a round-to that asks for more is left aside
-
 // The pixels of the minimum and of the maximum, in either order.
 struct BGRAxisEnds {
     int start = 0, end = 0;
@@ -47,10 +45,14 @@ public:
     int baseLine(BGRAxisEnds ends) const { return ends.at(originShare().value_or(isBelowOrigin() ? 1 : 0)); }
 };
 
-// The data may be null. An automatic range is written into the axis. One of numbers may leave the origin out when the
-// data are far from it and nothing grows from there.
+struct BGRNumberAxis {
+    bool hasOrigin = true; // else it may be left out when the data are far from it
+    int mostSteps = 5;
+};
+
+// The data may be null. An automatic range is written into the axis.
 std::unique_ptr<BGRAxisScale> zivScaleNumbers(BGRAXIS&, const RFValue* lowest, const RFValue* highest,
-                                              bool hasOrigin = true);
+                                              const BGRNumberAxis& = {});
 std::unique_ptr<BGRAxisScale> zivScaleDateTimes(BGRAXIS&, const RFValue* lowest, const RFValue* highest);
 
 // The value axis has a scale, and the category axis of a scatter graph.

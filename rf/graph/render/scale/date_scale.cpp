@@ -11,6 +11,7 @@ using Moment = int64_t;
 
 constexpr Moment kSecond = 1'000'000, kMinute = 60 * kSecond, kHour = 60 * kMinute, kDay = 24 * kHour;
 constexpr int64_t kMonthsOfCalendar = 12 * 10'000;
+constexpr int kMostDivisions = 32'767; // a round-to that asks for more is left aside
 
 struct Step {
     BGRUnit unit;

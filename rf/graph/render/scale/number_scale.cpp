@@ -41,13 +41,13 @@ Steps roundSteps(Wide low, Wide high, int most, Wide unit, bool withQuarters) {
 
 class NumberScale final : public BGRAxisScale {
 public:
-    NumberScale(BGRAXIS& axis, double lowest, double highest, bool hasOrigin) : m_scale(axis.scale) {
+    NumberScale(BGRAXIS& axis, double lowest, double highest, const BGRNumberAxis& wanted) : m_scale(axis.scale) {
         m_low = ToScale(axis.autoScale ? lowest : axis.minimum);
         m_high = ToScale(axis.autoScale ? highest : axis.maximum);
         if (axis.autoScale)
-            takeInOrigin(hasOrigin);
+            takeInOrigin(wanted.hasOrigin);
         if (m_high > m_low)
-            divide(axis);
+            divide(axis, wanted.mostSteps);
         if (axis.autoScale) {
             axis.minimum = narrowed(FromScale(m_low));
             axis.maximum = narrowed(FromScale(m_high));
@@ -95,11 +95,10 @@ private:
             m_high = isLogarithmic() ? 1 : 10;
     }
 
-    void divide(const BGRAXIS& axis) {
-        constexpr int kMostSteps = 5;
+    void divide(const BGRAXIS& axis, int mostSteps) {
         const int wanted = int16_t(axis.majorDivisions);
         const Steps steps =
-            roundSteps(m_low, m_high, wanted > 0 ? wanted : kMostSteps, unitOf(axis.roundTo), wanted > 0);
+            roundSteps(m_low, m_high, wanted > 0 ? wanted : mostSteps, unitOf(axis.roundTo), wanted > 0);
         m_step = axis.autoScale || wanted <= 0 ? steps.size : (m_high - m_low) / wanted;
         if (axis.autoScale) {
             const Wide more = std::max<Wide>(wanted - steps.count(), 0); // on the side of the data
@@ -141,6 +140,6 @@ double numberOf(const RFValue* value) {
 } // namespace
 
 std::unique_ptr<BGRAxisScale> zivScaleNumbers(BGRAXIS& axis, const RFValue* lowest, const RFValue* highest,
-                                              bool hasOrigin) {
-    return std::make_unique<NumberScale>(axis, numberOf(lowest), numberOf(highest), hasOrigin);
+                                              const BGRNumberAxis& wanted) {
+    return std::make_unique<NumberScale>(axis, numberOf(lowest), numberOf(highest), wanted);
 }
