@@ -55,8 +55,8 @@ public:
     BGRLayouter(BGRLayout& layout, BGRGRAPH& graph, BGRTexts& texts)
         : m_layout(layout), m_graph(graph), m_texts(texts), m_width(graph.size.width),
           m_height(graph.size.height), m_margin{int(m_width * 0.08 + 0.5), int(m_height * 0.08 + 0.5)},
-          m_gap{m_margin.width / 3, m_margin.height / 3}, m_horizontal(graph.GetHorizontalAxis().kind),
-          m_vertical(graph.GetVerticalAxis().kind) {}
+          m_gap{m_margin.width / 3, m_margin.height / 3}, m_smallest(int(kSmallestReadable * graph.dotsPerPixel)),
+          m_horizontal(graph.GetHorizontalAxis().kind), m_vertical(graph.GetVerticalAxis().kind) {}
 
     void run() {
         m_layout.margin = m_margin;
@@ -112,8 +112,18 @@ private:
         measure(text);
     }
 
+    // A long title goes on several lines rather than in small letters.
+    void wrapTitle(BGRText text, int length, int mostLines) {
+        const BGRLettering lettering(*m_graph.GetDisplayDef(text));
+        for (BGRShownText& title : m_texts.all(text))
+            if (std::u16string wrapped = lettering.wrapped(title.text, length);
+                std::ranges::count(wrapped, u'\n') < mostLines && title.text.find(u'\n') == title.text.npos)
+                title.text = std::move(wrapped);
+    }
+
     bool LayoutPlotArea() {
         const int room = m_width - 2 * m_margin.width;
+        wrapTitle(BGRText::title, room, 2);
         shrink(BGRText::title, &CVSize::width, room);
         area(title) = CVRect::at(m_margin.width, m_margin.height / 5, room,
                                  titleStrip(m_layout.extentOf(BGRText::title), m_margin));
@@ -190,7 +200,7 @@ private:
             m_layout.legend = zivArrangeLegend(m_graph, m_margin, measure(BGRText::legend), top, true);
             return m_layout.legend.isWhole;
         };
-        zivShrinkUntil(m_graph.legend.text, isWhole, kSmallestReadable - 1);
+        zivShrinkUntil(m_graph.legend.text, isWhole, m_smallest - 1);
         const BGRLettering lettering(m_graph.legend.text);
         auto tellsApart = [&](const BGRLegendGrid& grid) {
             const std::span<const BGRShownText> names = m_texts.all(BGRText::legend);
@@ -206,6 +216,8 @@ private:
     void placeAxes() {
         const CVRect all = area(body);
         const int distance = m_layout.labelDistance(), indent = m_margin.width / 5, mostForLabels = m_height * 2 / 5;
+        wrapTitle(zivTitleOf(m_horizontal), all.width() * 3 / 4, 3);
+        wrapTitle(zivTitleOf(m_vertical), all.height() / 2, 3);
         if (m_vertical == BGRAxisKind::category)
             writeNames({.isHorizontal = false, .room = m_width / 3 - distance}, all.height() * 4 / 5);
         int labelsBeside = std::min(m_width / 3, measure(zivLabelsOf(m_vertical)).width) + distance;
@@ -240,9 +252,9 @@ private:
                                            std::min(seriesName, seriesStrip), frame.height());
         }
         if (m_graph.GetHorizontalAxis().titleText.font.escapement == 0)
-            shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width(), kSmallestReadable);
+            shrink(zivTitleOf(m_horizontal), &CVSize::width, frame.width(), m_smallest);
         if (BGRLettering(m_graph.GetVerticalAxis().titleText).isUpright())
-            shrink(zivTitleOf(m_vertical), &CVSize::height, frame.height(), kSmallestReadable);
+            shrink(zivTitleOf(m_vertical), &CVSize::height, frame.height(), m_smallest);
         fitTitle(zivTitleOf(m_horizontal), area(horizontalTitle));
         fitTitle(zivTitleOf(m_vertical), area(verticalTitle));
         fitTitle(BGRText::seriesTitle, area(seriesTitle));
@@ -264,7 +276,7 @@ private:
         }
         places.spacing *= std::max<int>(m_graph.categoryAxis.labelEveryN, 1);
         places.length = m_layout.besideLegend.width();
-        places.smallest = int(kSmallestReadable * m_graph.dotsPerPixel);
+        places.smallest = m_smallest;
         const BGRWrittenNames written = zivWriteNames(m_graph.categoryAxis.labelText, names, places);
         m_layout.m_names = written.look;
         return written.beyondEdge;
@@ -279,7 +291,7 @@ private:
         const int before = look.font.height;
         if (FitFontToBox(look, m_texts.at(text).text, {box.width(), box.height()}) != kGraphDone)
             return;
-        look.font.height = std::min(before, std::max(look.font.height, kSmallestReadable));
+        look.font.height = std::min(before, std::max(look.font.height, m_smallest));
         measure(text);
     }
 
@@ -287,7 +299,7 @@ private:
     bool placePie() {
         constexpr int kSmallest = 10;
         const int widest = area(body).width() / 4;
-        shrink(BGRText::pieLabels, &CVSize::width, widest, kSmallestReadable);
+        shrink(BGRText::pieLabels, &CVSize::width, widest, m_smallest);
         const CVSize label = m_layout.extentOf(BGRText::pieLabels);
         const int size =
             std::min(area(body).width() - 2 * std::min(label.width, widest), area(body).height() - 2 * label.height);
@@ -375,6 +387,7 @@ private:
     BGRTexts& m_texts;
     const int m_width, m_height;
     const CVSize m_margin, m_gap;
+    const int m_smallest; // height of letters that can be read
     const BGRAxisKind m_horizontal, m_vertical;
 };
 

@@ -125,7 +125,7 @@ TEST(GraphLayout, NamesBesideFlatBarsMayTakeTwoThirds) {
 TEST(GraphLayout, ALongTitleShrinksAndGrowsBack) {
     DrawnChart chart(Type::pie, {});
     chart.graph.border = 0;
-    chart.graph.title = u"A title that is far too long for a chart of this width";
+    chart.graph.title = u"A title that is far too long for a chart of this width, and even for two whole lines of it";
     const CVRect ink = inkOf(chart.draw());
     EXPECT_LT(chart.graph.titleText.font.height, 22);
     EXPECT_TRUE(ink.left >= 32 && ink.right <= 368 && ink.width() > 280);

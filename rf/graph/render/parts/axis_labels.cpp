@@ -11,23 +11,21 @@ class Labels {
 public:
     Labels(const BGRDrawing& drawing, const BGRAXIS& axis, const BGRDirection& direction, int edge, int outwards)
         : m_drawing(drawing), m_axis(axis), m_direction(direction), m_text(zivLabelsOf(axis.kind)),
-          m_usual(drawing.scene.lettering(drawing.layout.lookOfLabels(axis))), m_lettering(&m_usual),
+          m_lettering(drawing.scene.lettering(drawing.layout.lookOfLabels(axis))),
           m_isHorizontal(direction.isHorizontal), m_hasScale(zivHasScale(drawing.graph, axis.kind)),
           m_areNames(!m_hasScale && axis.dataType() == RFValueType::string), m_outwards(outwards), m_edge(edge),
           m_extent(drawing.layout.extentOf(m_text)),
           m_room((m_isHorizontal ? drawing.layout.area(BGRArea::horizontalPlane).height()
                                  : drawing.layout.area(BGRArea::verticalPlane).width()) -
-                 (m_usual.isSlanted() ? 0 : drawing.layout.labelDistance())) {}
+                 (m_lettering.isSlanted() ? 0 : drawing.layout.labelDistance())) {}
 
     int add(std::span<const BGRAxisStop> stops) {
         const double spacing = seenSpacing(stops);
-        if (m_areNames && !stops.empty())
-            m_ends = {seen(stops.front().at), seen(stops.back().at)};
-        const int every = m_areNames && runsAlong() ? everyNthName(spacing) : everyNth(spacing);
-        const int width = widthOf(spacing, every);
+        const int every = standApart(stops) ? wantedEvery() : everyNth(spacing);
+        const int share = int(std::min(spacing * every, 1e6) + 0.5);
         for (int number = 1; number <= int(stops.size()); number++)
             if (const BGRAxisStop& stop = stops[size_t(number) - 1]; zivIsNth(stop.turn, every))
-                addLabel(number, stop.at, width);
+                addLabel(number, stop.at, share);
         return every;
     }
 
@@ -38,7 +36,7 @@ private:
         const int distance = m_outwards * m_drawing.layout.labelDistance();
         return {axis.x + (m_isHorizontal ? 0 : distance), axis.y + (m_isHorizontal ? distance : 0)};
     }
-    bool runsAlong() const { return !m_lettering->isSlanted() && m_lettering->isUpright() != m_isHorizontal; }
+    bool runsAlong() const { return !m_lettering.isSlanted() && m_lettering.isUpright() != m_isHorizontal; }
 
     double seenSpacing(std::span<const BGRAxisStop> stops) const {
         if (stops.size() < 2)
@@ -55,20 +53,20 @@ private:
     // How much of the axis a slanted line takes.
     double slantedWidth() const {
         constexpr int kFine = 1000;
-        const CVPoint way = m_lettering->turned(kFine, 0);
-        return m_lettering->lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
+        const CVPoint way = m_lettering.turned(kFine, 0);
+        return m_lettering.lineHeight() * double(kFine) / std::max(1, std::abs(m_isHorizontal ? way.y : way.x));
     }
 
     int wantedEvery() const { return std::max<int>(m_axis.labelEveryN, 1); }
     int extentAlong() const { return m_isHorizontal ? m_extent.width : m_extent.height; }
     // Between two that run along the axis. Digits look alike on both sides of it.
-    int air() const { return m_lettering->lineHeight() / (m_areNames ? 4 : 2); }
+    int air() const { return m_lettering.lineHeight() / (m_areNames ? 4 : 2); }
 
     // Labels that would lie on each other take turns: a number that is cut is a wrong number.
     int everyNth(double spacing) const {
-        return everyNth(spacing, m_lettering->isSlanted() ? 0.8 * slantedWidth()
-                                 : runsAlong()            ? extentAlong() + air()
-                                                          : extentAlong() - m_lettering->lineHeight() / 5.);
+        return everyNth(spacing, m_lettering.isSlanted() ? 0.8 * slantedWidth()
+                                 : runsAlong()           ? extentAlong() + air()
+                                                         : extentAlong() - m_lettering.lineHeight() / 5.);
     }
 
     int everyNth(double spacing, double needed) const {
@@ -78,74 +76,22 @@ private:
         return int(std::min(double(wantedEvery()) * rounded(int(std::min(std::ceil(needed / given), 1e9))), 1e9));
     }
 
-    int shareOf(double spacing) const { return int(shareOf(spacing, wantedEvery())); }
-    double shareOf(double spacing, int every) const {
-        const double share = std::min(spacing * every, 1e6);
-        return runsAlong() ? std::min(share, roomAtEnds(share, size_t(every))) : share;
-    }
-
-    // The edges of the chart move the outer names inwards, where they must leave their neighbours the place.
-    double roomAtEnds(double share, size_t every) const {
-        const std::span<const BGRShownText> names = m_drawing.texts.all(m_text);
-        const size_t last = names.size() - 1;
-        if (!m_isHorizontal || names.size() <= every || m_ends[0].x >= m_ends[1].x)
-            return share;
+    // In a row, where the edges of the chart push the outer ones inwards.
+    bool standApart(std::span<const BGRAxisStop> stops) const {
+        if (!m_isHorizontal || !runsAlong())
+            return false;
         const CVRect& chart = m_drawing.layout.besideLegend;
-        auto roomAt = [&](size_t name) {
-            auto placeOf = [&](size_t name) {
-                return m_ends[0].x + double(m_ends[1].x - m_ends[0].x) * double(name) / double(last);
-            };
-            auto widthOf = [&](size_t name) {
-                return std::min<double>(m_lettering->MeasureTextBlock(names[name].text).width + air(), share);
-            };
-            const double left = placeOf(name), right = placeOf(name + every);
-            const double leftWidth = widthOf(name), rightWidth = widthOf(name + every);
-            const bool fits = std::max(left + leftWidth / 2, chart.left + leftWidth) <=
-                              std::min(right - rightWidth / 2, chart.right - rightWidth);
-            return fits ? share
-                        : std::min({share, chart.width() / 2., (right - chart.left) / 1.5, (chart.right - left) / 1.5});
-        };
-        return std::min(roomAt(0), roomAt((last / every - 1) * every));
-    }
-
-    // Names in a row may be cut to their share of the axis. They take turns when only a few letters would be left, or
-    // the same ones of several names.
-    int everyNthName(double spacing) {
-        const int share = shareOf(spacing);
-        if (extentAlong() + air() <= share ||
-            (3 * m_lettering->lineHeight() <= share &&
-             m_lettering->tellsApart(m_drawing.texts.all(m_text), share - air(), wantedEvery())))
-            return wantedEvery();
-        if (m_lettering != &m_usual)
-            use(m_usual);
-        // One long name takes no room from all others, as long as they are told apart.
-        int every = 1;
-        auto tellsApartIn = [&](int part) {
-            m_most = std::max(m_direction.length(), 12 * m_lettering->lineHeight()) / part + air();
-            every = everyNth(spacing, std::min<double>(extentAlong() + air(), m_most));
-            return m_lettering->tellsApart(m_drawing.texts.all(m_text), widthOf(spacing, every) - air(), every);
-        };
-        if (tellsApartIn(3) || tellsApartIn(2))
-            return every;
-        m_leavesRoomAtEnds = false; // rather lose a name there than cut all of them to the same letters
-        if (!tellsApartIn(3) && !tellsApartIn(2))
-            tellsApartIn(3);
-        return every;
-    }
-
-    // Of a label and the air behind it, in its share of the axis.
-    int widthOf(double spacing, int every) const {
-        const double share = m_areNames && m_leavesRoomAtEnds ? shareOf(spacing, every) : spacing * every;
-        return int(std::min(share, extentAlong() + air() <= share ? 1e6 : m_most) + 0.5);
-    }
-
-    void use(const BGRLettering& lettering) {
-        m_lettering = &lettering;
-        m_extent = {};
-        for (const BGRShownText& shown : m_drawing.texts.all(m_text)) {
-            const CVSize size = lettering.RotatedTextExtent(shown.text);
-            m_extent = {std::max(m_extent.width, size.width), std::max(m_extent.height, size.height)};
+        int end = chart.left - air();
+        for (size_t i = 0; i < stops.size(); i++) {
+            if (!zivIsNth(stops[i].turn, wantedEvery()))
+                continue;
+            const int width = m_lettering.RotatedTextExtent(m_drawing.texts.at(m_text, int(i) + 1).text).width;
+            const int start = std::max(std::min(seen(stops[i].at).x - width / 2, chart.right - width), chart.left);
+            if (start < end + air())
+                return false;
+            end = start + width;
         }
+        return true;
     }
 
     // People count in tens: 477 becomes 500. Who wants every twelfth label counts in dozens.
@@ -161,11 +107,11 @@ private:
     int slantedLength(const BGRPlacedText& text) const {
         constexpr int kFine = 1000;
         const int sign = text.alignment.horizontal == right ? -kFine : kFine;
-        const CVPoint way = m_lettering->turned(sign, 0);
+        const CVPoint way = m_lettering.turned(sign, 0);
         const CVRect& chart = m_drawing.layout.besideLegend;
         auto reach = [&](int slope, int before, int behind, bool isAcross) {
             const int room = slope < 0 ? before : behind;
-            const int line = m_lettering->lineHeight();
+            const int line = m_lettering.lineHeight();
             const int64_t given = isAcross ? std::min(room - line * 3 / 4, m_room - line / 2) : room;
             return int(std::clamp<int64_t>(given * kFine / std::max(std::abs(slope), 1), 0, 1'000'000));
         };
@@ -174,32 +120,32 @@ private:
     }
 
     BGRTextAlignment alignment() const {
-        const int angle = m_lettering->escapement();
+        const int angle = m_lettering.escapement();
         const bool isUsualSide = (m_outwards > 0) == m_isHorizontal, rises = angle <= 1800;
-        const bool isSteep = m_lettering->isSlanted() && angle > 450 && angle < 3150;
+        const bool isSteep = m_lettering.isSlanted() && angle > 450 && angle < 3150;
         if (angle == 0)
             return m_isHorizontal ? BGRTextAlignment{centre, isUsualSide ? top : bottom}
                                   : BGRTextAlignment{isUsualSide ? right : left, top};
         if (m_isHorizontal)
-            return {rises == isUsualSide ? right : left, isSteep || angle == 1800                  ? baseline
-                                                         : isUsualSide || m_lettering->isUpright() ? top
-                                                                                                   : bottom};
+            return {rises == isUsualSide ? right : left, isSteep || angle == 1800                 ? baseline
+                                                         : isUsualSide || m_lettering.isUpright() ? top
+                                                                                                  : bottom};
         const BGRVerticalAlignment vertical = isSteep || angle == 1800 ? baseline : rises == isUsualSide ? bottom : top;
         // A text that points to the left ends away from the axis.
         const bool pointsRight = angle < 900 || angle > 2700;
-        return {m_lettering->isUpright() ? centre : isUsualSide == pointsRight ? right : left, vertical};
+        return {m_lettering.isUpright() ? centre : isUsualSide == pointsRight ? right : left, vertical};
     }
 
     // The strip that a slanted label may fill, up to the end of the room for labels.
     std::vector<CVPoint> stripOf(const BGRPlacedText& text, int width) const {
-        const auto block = m_lettering->cornersOf(text.shown.text, text.at, text.alignment);
-        const CVPoint way = m_lettering->turned(1000, 0);
+        const auto block = m_lettering.cornersOf(text.shown.text, text.at, text.alignment);
+        const CVPoint way = m_lettering.turned(1000, 0);
         auto along = [&](CVPoint point) { return m_isHorizontal ? point.x : point.y; };
         auto across = [&](CVPoint point) { return m_isHorizontal ? point.y : point.x; };
         const CVPoint middle = {(block[0].x + block[3].x) / 2, (block[0].y + block[3].y) / 2};
         const double slope = across(way) == 0 ? 0 : double(along(way)) / across(way);
         const double half = std::max<double>(width, slantedWidth()) / 2 + 1;
-        const int near = across(text.at) - m_outwards * m_lettering->lineHeight(),
+        const int near = across(text.at) - m_outwards * m_lettering.lineHeight(),
                   far = across(text.at) + m_outwards * m_room;
         auto corner = [&](int at, double side) {
             const double centre = along(middle) + (at - across(middle)) * slope;
@@ -209,18 +155,18 @@ private:
     }
 
     void addLabel(int number, int at, int width) {
-        BGRPlacedText text = {m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
-        const int length = runsAlong() ? width - air() : m_room,
-                  longest = m_lettering->isUpright() ? m_extent.height : m_extent.width;
-        if (m_lettering->isSlanted() && m_areNames)
-            text.shown.text = m_lettering->shortened(text.shown.text, slantedLength(text));
-        if (m_lettering->isSlanted())
+        BGRPlacedText text = {&m_lettering, m_drawing.texts.at(m_text, number), seen(at), alignment()};
+        const int length = runsAlong() ? m_direction.length() : m_room,
+                  longest = m_lettering.isUpright() ? m_extent.height : m_extent.width;
+        if (m_lettering.isSlanted() && m_areNames)
+            text.shown.text = m_lettering.shortened(text.shown.text, slantedLength(text));
+        if (m_lettering.isSlanted())
             text.clip = stripOf(text, width);
         else if (longest > length && m_areNames)
-            text.shown.text = m_lettering->shortened(text.shown.text, length);
+            text.shown.text = m_lettering.shortened(text.shown.text, length);
         // Labels across the axis have their middle at their place.
-        if (!m_lettering->isSlanted() && !runsAlong() && m_lettering->escapement() != 1800) {
-            const CVPoint shift = m_lettering->turned(0, -(m_lettering->MeasureTextBlock(text.shown.text).height / 2));
+        if (!m_lettering.isSlanted() && !runsAlong() && m_lettering.escapement() != 1800) {
+            const CVPoint shift = m_lettering.turned(0, -(m_lettering.MeasureTextBlock(text.shown.text).height / 2));
             text.at = {text.at.x + shift.x, text.at.y + shift.y};
         }
         // The edge of the chart may push the last one back onto the one before.
@@ -238,16 +184,12 @@ private:
     const BGRAXIS& m_axis;
     const BGRDirection& m_direction;
     const BGRText m_text;
-    const BGRLettering& m_usual;
-    const BGRLettering* m_lettering; // that one or a smaller one
+    const BGRLettering& m_lettering;
     const bool m_isHorizontal, m_hasScale, m_areNames;
-    bool m_leavesRoomAtEnds = true;
     const int m_outwards, m_edge;
-    std::array<CVPoint, 2> m_ends; // where the first and the last name stand
-    CVSize m_extent;               // of the longest and the highest one
-    const int m_room;              // across the axis
-    double m_most = 1e6;           // along it
-    CVRect m_before;               // the last label
+    const CVSize m_extent; // of the longest and the highest one
+    const int m_room;      // across the axis
+    CVRect m_before;       // the last label
 };
 
 } // namespace

@@ -28,7 +28,9 @@ struct BGRDrawing {
     template <typename Fits>
     const BGRLettering& letteringThat(QMCPPDISPLAYDEF look, Fits fits) const {
         const BGRLettering* lettering = nullptr;
-        zivShrinkUntil(look, [&] { return fits(*(lettering = &scene.lettering(look))); });
+        zivShrinkUntil(
+            look, [&] { return fits(*(lettering = &scene.lettering(look))); },
+            int(kSmallestReadable * graph.dotsPerPixel));
         return *lettering;
     }
 };

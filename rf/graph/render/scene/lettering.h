@@ -7,7 +7,7 @@
 
 class CVDevice;
 
-inline constexpr int kSmallestReadable = 10; // pixels of a line
+inline constexpr int kSmallestReadable = 10; // pixels of a line, on a screen
 
 // "~n", "~t", "~065", "~h41" and their like become the characters that they stand for.
 std::u16string zivExpandTildeEscapes(std::u16string_view);
@@ -63,7 +63,7 @@ int FitFontToBox(QMCPPDISPLAYDEF&, std::u16string_view text, CVSize box);
 
 // An automatic font gives way a little before texts are cut or left out.
 template <typename Fits>
-void zivShrinkUntil(QMCPPDISPLAYDEF& look, Fits fits, int smallest = kSmallestReadable) {
+void zivShrinkUntil(QMCPPDISPLAYDEF& look, Fits fits, int smallest) {
     const int usual = look.font.height;
     for (const int sixths : {6, 5, 4}) {
         look.font.height = usual * sixths / 6;
