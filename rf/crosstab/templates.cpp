@@ -246,6 +246,15 @@ private:
         return int(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
     }
 
+    // Titles and the pictures beside them are there for all keys, and so is a chart outside the rows.
+    bool isOfReport(const RFGob& object) const {
+        if (object.kind == RFObjectKind::graph)
+            return object.band->kind != RFBandKind::detail;
+        const bool isTitle = object.kind == RFObjectKind::text || object.kind == RFObjectKind::bitmap;
+        return isTitle && object.band->kind == RFBandKind::header && placeOf(*object.band) == 0 &&
+               m_openHeadings.size() > 1;
+    }
+
     RFCrosstabPlaceholders placeholdersOf(const RFGob& object, const Template& column) const {
         if (!column.isRepeated())
             return {};
@@ -284,7 +293,7 @@ private:
         for (const Template::Object& object : column.objects) {
             const RFGob& original = *object.original;
             const bool isSpanning = spans(original, column);
-            if ((column.copyCount > 0 && keyLevelOf(original) == -1 && m_openHeadings.size() > 1) ||
+            if ((column.copyCount > 0 && isOfReport(original)) ||
                 (isSpanning && isCovered(original)))
                 continue;
             const auto name = m_aim.names.find(original.name);

@@ -82,6 +82,21 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
     EXPECT_EQ(frozen.describe(u"n_1.color"), "3");
 }
 
+TEST_F(Crosstab, ChartsAndPicturesAboveAllKeysAreThereOnce) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    const std::string x = host.describe(u"n.x"), place = " x='" + x + "' y='1' width='9' height='9')";
+    EXPECT_EQ(host.modify(ShrFromUtf8("create graph(band=summary name=chart category='region' values='1'" + place +
+                                      " create bitmap(band=header name=logo filename='logo.png'" + place +
+                                      " create ellipse(band=summary name=mark" + place)
+                              .c_str()),
+              "");
+    sales.retrieve(host);
+    EXPECT_EQ(host.describe(u"chart.type logo.type mark.type"), "graph\nbitmap\nellipse");
+    EXPECT_EQ(host.describe(u"chart_1.type logo_1.type mark_1.type"), "!");
+    EXPECT_EQ(host.describe(u"mark_1.type"), "ellipse");
+}
+
 TEST_F(Crosstab, TotalsInAnyExpressionOfACopyTakeItsOwnKeys) {
     const HostedReport host(sales.crosstab({"region", "yr, q"}));
     sales.retrieve(host);
