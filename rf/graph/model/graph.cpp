@@ -201,7 +201,7 @@ BGRAXIS* BGRGRAPH::GetAxis(BGRAxisKind kind) {
 
 int BGRGRAPH::SetTitle(std::u16string_view text) {
     title = std::u16string(text);
-    anchor().RefreshTitles();
+    anchor().WriteAnchorValue(BGRAnchorColumn::title, RFValueView::ofText(title)); // also of one that is made now
     isTitleDirty = true;
     return kGraphDone;
 }

@@ -95,7 +95,11 @@ TEST(Anchor, HostsBorrowItAsAWindow) {
     EXPECT_EQ(ZIV_DestroyExpressionAnchor(graph), 0);
     EXPECT_EQ(rfGetProgram(window), nullptr);
 
+    ZIV_SetTitle(graph, u"New");
     ZIV_GetExpressionAnchor(graph, &window);
+    rfGetItemStringEx(window, 1, 1, &title, 0, 0, 0);
+    EXPECT_EQ(std::u16string_view(title ? title : u""), u"New");
+    rfStgFree(window, title);
     rfDestroyWindow(window);
     EXPECT_EQ(ZIV_GetExpressionAnchor(graph, &window), 0);
     {
