@@ -293,8 +293,7 @@ private:
         for (const Template::Object& object : column.objects) {
             const RFGob& original = *object.original;
             const bool isSpanning = spans(original, column);
-            if ((column.copyCount > 0 && isOfReport(original)) ||
-                (isSpanning && isCovered(original)))
+            if ((column.copyCount > 0 && isOfReport(original)) || (isSpanning && isCovered(original)))
                 continue;
             const auto name = m_aim.names.find(original.name);
             RFGob* const copy =

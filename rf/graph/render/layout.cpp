@@ -262,7 +262,7 @@ private:
 
     // Gives how much room they want beside the frame.
     int writeNames(BGRNamePlaces places, int length) {
-        constexpr double kSeenIn3D = 0.7; // about
+        constexpr double kSeenIn3D = 0.6; // about
         if (zivHasScale(m_graph, BGRAxisKind::category))
             return 0;
         std::vector<BGRShownText>& names = m_texts.all(BGRText::categoryLabels);

@@ -7,6 +7,7 @@
 
 namespace {
 
+constexpr int kMostThatStepAside = 36;
 constexpr double kTop = 1.570796, kHalfTurn = 3.141592, kFullTurn = 6.283184;
 
 CVPoint movedOut(CVPoint from, double distance, double angle, double rounding = 0) {
@@ -61,6 +62,7 @@ private:
         const double radius = radiusOf(number), middle = (start + end) / 2;
         const CVPoint centre = movedOut(m_centre, point.explodePercent / 100. * radius, middle);
         BGRDRAWOBJECT slice = {zivPointMeaning(number, position), series.shownColorsOf(point, position), kBackLayer};
+        slice.isSeamless = (end - start) * radius < kThinnestOutlined;
         if (series.colorsOf(point).color == series.colors.color)
             slice.colors.background = m_graph.palette.sliceBackground.value_or(slice.colors.background);
         if (m_graph.is3D) {
@@ -97,7 +99,7 @@ private:
     CVPoint seen(CVPoint onTop) const { return m_drawing.layout.view.ProjectPoint({onTop.x, onTop.y, m_z}).flat(); }
 
     // With a line from what it names. A label steps away from the pie when another has its place, and is left out when
-    // there is none near by.
+    // there is none near by. Dozens of them would hide the pie behind their lines.
     void addLabel(const BGRMeaning& meaning, int number, uint32_t lineColor, CVPoint from, CVPoint at) {
         BGRShownText shown = m_drawing.texts.at(BGRText::pieLabels, number);
         if (shown.text.empty())
@@ -129,7 +131,8 @@ private:
                                  {0, outwards * 2 * half},
                                  {isAtPole ? -sideways * (block.width() + half) : 0, 0},
                                  {sideways * (block.width() + half), 0}};
-        for (const CVPoint step : steps) {
+        const bool isCrowded = m_graph.GetPointCount() > kMostThatStepAside;
+        for (const CVPoint step : std::span(steps).first(isCrowded ? 1 : std::size(steps))) {
             const CVRect place = block.moved(step.x, step.y);
             if (room.united(place) == room &&
                 std::ranges::none_of(m_labels, [&](const CVRect& other) { return other.intersects(place); }))
