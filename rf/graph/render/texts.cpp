@@ -2,42 +2,16 @@
 
 #include "rf/graph/model/anchor.h"
 #include "rf/graph/model/graph.h"
-#include "rf/graph/render/scale/axis_scale.h"
+#include "rf/graph/render/scale/tick_format.h"
 #include "rf/graph/render/scene/lettering.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 
 namespace {
 
 constexpr std::u16string_view kNoName = u"–"; // of a category or a series that is null
-
-// For numbers from `first` on in equal steps: thousands apart, and the decimals that they need.
-std::u16string formatOfSteps(double first, double step, double largest) {
-    constexpr int kMostZeros = 6, kMostDigits = 3; // behind those zeros
-    constexpr double kMostInWhole = 1e15;
-    const int zeros = step > 0 ? -int(std::floor(std::log10(step) + 1e-9)) : 0;
-    if (std::abs(largest) >= kMostInWhole || zeros > kMostZeros)
-        return u"0.0E+00;-0.0E+00;0";
-    int decimals = 0;
-    auto isWhole = [&](double number) {
-        const double scale = std::pow(10, decimals), scaled = number * scale;
-        return std::abs(scaled - std::round(scaled)) < 1e-3 * std::min(1., step * scale);
-    };
-    while ((!isWhole(step) || !isWhole(first)) && decimals < std::max(zeros, 0) + kMostDigits)
-        decimals++;
-    return decimals == 0 ? u"#,##0" : u"#,##0." + std::u16string(size_t(decimals), u'0');
-}
-
-// Those of a logarithmic axis have no digits in common.
-std::u16string formatOfTick(const BGRAxisScale& scale, double number) {
-    if (scale.isLogarithmic() || scale.ticks.size() < 2)
-        return formatOfSteps(number, number, number);
-    const double first = scale.ticks[0].value.view().number, last = scale.ticks.back().value.view().number;
-    return formatOfSteps(first, scale.ticks[1].value.view().number - first, std::max(std::abs(first), last));
-}
 
 class Reader {
 public:
@@ -104,7 +78,7 @@ public:
         std::vector<BGRShownText> texts;
         for (const BGRTickValue& tick : scale.ticks) {
             if (isPlain)
-                look.KeepDisplayFormat(formatOfTick(scale, tick.value.view().number));
+                look.KeepDisplayFormat(zivFormatOfTick(scale, tick, kind));
             m_anchor.WriteAnchorValue(column, tick.value);
             texts.push_back(read(text, false, look));
         }

@@ -1,4 +1,4 @@
-#include "rf/graph/render/scale/axis_scale.h"
+#include "rf/graph/render/scale/tick_format.h"
 
 #include "rf/graph/model/graph_values.h"
 #include "tests/rf/graph/charted_report.h"
@@ -93,6 +93,40 @@ TEST(AxisScale, LinesAndPointsThatAreFarFromTheOriginLeaveItOut) {
         series.InsertItem(0, u"a", first);
         series.InsertItem(0, u"b", second);
         EXPECT_EQ(ticksOf(*zivScaleAxis(*graph, BGRAxisKind::value)), ticks) << int(type) << " " << first;
+    }
+}
+
+TEST(AxisScale, NumbersAreWrittenWithTheDigitsOfTheirSteps) {
+    const struct {
+        double lowest, highest;
+        const char* labels;
+        BGRAxisKind kind = BGRAxisKind::value;
+        BGRScale scale = BGRScale::linear;
+        uint16_t divisions = 0; // of a fixed range
+    } cases[] = {
+        {-400000, 6900000, "-2,000,000 0 2,000,000 4,000,000 6,000,000 8,000,000"},
+        {0, 1.2, "0.0 0.5 1.0 1.5"},
+        {0, 0.00001, "0.000000 0.000002 0.000004 0.000006 0.000008 0.000010"},
+        {0, 3e-9, "0 1.0E-09 2.0E-09 3.0E-09"},
+        {0, 3e19, "0 1.0E+19 2.0E+19 3.0E+19"},
+        {1900, 2000, "1900 1950 2000", BGRAxisKind::category, BGRScale::linear, 2},
+        {0, 12000, "0 5,000 10,000 15,000", BGRAxisKind::category},
+        {0.05, 500, "0.01 0.1 1 10 100 1,000", BGRAxisKind::value, BGRScale::log10},
+        {0, 1, "0.000 0.333 0.667 1.000", BGRAxisKind::value, BGRScale::linear, 3},
+        {0.5, 3.5, "0.5 1.5 2.5 3.5", BGRAxisKind::value, BGRScale::linear, 3},
+    };
+    for (const auto& test : cases) {
+        BGRAXIS axis = axisOf(RFValueType::number);
+        axis.scale = test.scale, axis.majorDivisions = test.divisions, axis.autoScale = test.divisions == 0;
+        axis.SetMinMaxValue(test.lowest, test.highest);
+        const auto scale = scaled(axis, test.lowest, test.highest);
+        std::string labels;
+        for (const BGRTickValue& tick : scale->ticks) {
+            QMCPPDISPLAYDEF look;
+            look.KeepDisplayFormat(zivFormatOfTick(*scale, tick, test.kind));
+            labels += (labels.empty() ? "" : " ") + ShrToUtf8(look.Format(tick.value).text);
+        }
+        EXPECT_EQ(labels, test.labels);
     }
 }
 
