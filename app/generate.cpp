@@ -1,6 +1,7 @@
 #include "generate.h"
 
 #include "finishing/frame.h"
+#include "finishing/graph.h"
 #include "text.h"
 
 #include <rowframe/crosstabs.h>
@@ -179,6 +180,16 @@ std::string generateAs(const std::string& word, const Transaction& transaction, 
     }
 }
 
+std::string graphOf(const Transaction& transaction, const Options& options, const std::string& style) {
+    Report graph({"--select", generate(transaction, options.select, style)});
+    if (callsProcedure(options.select))
+        fillGraph(graph, graph, options.title);
+    else
+        fillGraph(graph, Report({"--select", generate(transaction, options.select, styleOfWord("grid"))}),
+                  options.title);
+    return graph.describe("rowframe.syntax");
+}
+
 } // namespace
 
 std::string styleOf(const Options& options) {
@@ -194,6 +205,8 @@ std::string generateDefinition(const Options& options, const Login& login) {
     if (strcasecmp(word.c_str(), "crosstab") == 0)
         return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
     std::string style = isWord ? styleOfWord(word) : word;
+    if (strcasecmp(word.c_str(), "graph") == 0)
+        return graphOf(transaction, options, style);
     if (options.groupBy.empty() && (!hasColumnsSideBySide(word) || callsProcedure(options.select)))
         return generateAs(word, transaction, options.select, style);
     const Report form({"--select", generate(transaction, options.select, styleOfWord("form"))});

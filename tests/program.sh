@@ -208,6 +208,8 @@ check "and whole names of what makes its columns" bash -c "$rowframe --db sales.
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
+check "with axes that bear the headings" prints '^Gross & Net$' "$rowframe" --db sales.db --style graph \
+    --select 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label
 check "with its dates in their order" prints '^1$' "$rowframe" --db sales.db --select "select sold, amount from sales" --style graph --describe gr_1.category.sort
 check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy

@@ -2,7 +2,6 @@
 
 #include "app/finishing/crosstab_page.h"
 #include "app/finishing/form_page.h"
-#include "app/finishing/graph.h"
 #include "app/finishing/rows_page.h"
 #include "app/generate.h"
 #include "app/text.h"
@@ -17,13 +16,16 @@ struct Finish {
     void (*layOut)(Report&, const std::string& title);
 };
 constexpr Finish kFinishes[] = {
-    {"grid", layOutRows},    {"tabular", layOutRows},      {"group", layOutRows},
-    {"tree", layOutRows},    {"gridtree", layOutRows},     {"form", layOutForm},
-    {"label", layOutLabels}, {"crosstab", layOutCrosstab}, {"graph", fillGraph},
+    {"grid", layOutRows},     {"tabular", layOutRows}, {"group", layOutRows},   {"tree", layOutRows},
+    {"gridtree", layOutRows}, {"form", layOutForm},    {"label", layOutLabels}, {"crosstab", layOutCrosstab},
 };
 
 bool isLetter(const Report& report) {
     return report.describe("rowframe.processing") == "7"; // each row starts a page of its own
+}
+
+bool isGraph(const Report& report) {
+    return report.describe("rowframe.processing") == "3"; // with a title of its own
 }
 
 } // namespace
@@ -36,7 +38,7 @@ void finishGenerated(Report& report, const Options& options) {
         std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });
     if (finish != std::end(kFinishes))
         finish->layOut(report, options.title);
-    else if (!options.title.empty() && !isLetter(report))
+    else if (!options.title.empty() && !isLetter(report) && !isGraph(report))
         putTitleAbove(report, options.title);
 }
 

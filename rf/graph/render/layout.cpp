@@ -239,6 +239,7 @@ private:
                                right - left);
         int labelsBelow = std::min(mostForLabels, measure(zivLabelsOf(m_horizontal)).height) + distance;
         int titleBelow = std::min(m_height / 3, measure(zivTitleOf(m_horizontal)).height);
+        labelsBelow += titleBelow / 3;
         leaveRoomForData(all.height(), {&labelsBelow, &titleBelow});
         const CVRect& frame = area(plot) = {left, all.top, right, all.bottom - titleBelow - labelsBelow};
         area(horizontalPlane) = CVRect::at(frame.left, frame.bottom, frame.width(), labelsBelow);

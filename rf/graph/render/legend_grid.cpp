@@ -64,7 +64,8 @@ private:
 
     void sizeSymbol() {
         const bool isLine = m_graph.graphType() == BGRGraphType::line;
-        const int height = m_size.height / 25, width = m_isSmooth && !isLine ? height : m_size.width / 25;
+        const int height = std::min(m_size.height / 25, BGRLettering(m_graph.legend.text).lineHeight() * 3 / 4);
+        const int width = m_isSmooth && !isLine ? height : m_size.width / 25;
         m_grid.symbol = !isLine && m_graph.baseType() != BGRBaseType::scatter ? CVSize{width, height}
                         : m_isSmooth ? CVSize{width, std::max(4, height / 4 * 4)}
                                      : CVSize{width * 7 / 8, height * 7 / 8};
@@ -103,8 +104,11 @@ private:
         const int height = line + (m_grid.rows - 1) * m_row;
         const int top = isAbove ? m_top + m_down : m_size.height - height - m_margin.height;
         m_grid.box = CVRect::at(2 * m_across, top, m_size.width - 4 * m_across, height);
-        m_grid.step = {room / m_grid.columns, m_row};
-        m_grid.first = {m_grid.box.left + m_across, top + line - 3 * edgeOf(line)};
+        // Entries stand together in the middle.
+        const int wanted = entryWidth(m_grid.symbol.width, m_text.width) + 2 * m_text.height;
+        m_grid.step = {std::min(room / m_grid.columns, wanted), m_row};
+        m_grid.first = {m_grid.box.left + (m_grid.box.width() - m_grid.columns * m_grid.step.x) / 2,
+                        top + line - 3 * edgeOf(line)};
     }
 
     // Into rows that take a fifth of the chart at most. Beyond that texts are cut, down to a few letters.
