@@ -75,9 +75,9 @@ TEST_F(Bridge, ColumnsAreHandedOverOnceAndAgainAfterAChange) {
     const std::string shown = "SetView -0.349 0.349 2\nSetBkColor 16777215\nShowChart 100 50 200 100\n";
     EXPECT_EQ(show(ZIV_COLUMN_3D),
               "ColumnChart 1 -50 50 50 40 20 78 158 -140 100 2 4\n"
-              "SeriesTic 0 'p' 'p'\nSeriesTic 1 'q' 'q'\nSeriesTitle '(None)'\n"
-              "CategoryTic 0 'p' 'p'\nCategoryTic 1 '' 'q'\nCategoryTitle '(None)'\n"
-              "ValuesTic 0 'p' 'p'\nValuesTic 1 'q' 'q'\nValuesTitle '(None)'\n"
+              "SeriesTic 0 'p' 'p'\nSeriesTic 1 'q' 'q'\nSeriesTitle ''\n"
+              "CategoryTic 0 'p' 'p'\nCategoryTic 1 '' 'q'\nCategoryTitle ''\n"
+              "ValuesTic 0 'p' 'p'\nValuesTic 1 'q' 'q'\nValuesTitle ''\n"
               "ColumnSeries 1 2 118 0\nColumn 1 1 -60 50 30 255 '30'\nColumn 1 2 20 50 10 127 '10'\n" +
                   shown);
     EXPECT_EQ(device.picture().pixel({100, 50}), cvRgb(255, 0, 0));
@@ -106,7 +106,7 @@ TEST_F(Bridge, EachTypeHasItsEntries) {
 TEST_F(Bridge, DrawingLeavesTheBodyToTheModule) {
     ZIV_SetGraphType(graph, ZIV_COLUMN_3D);
     EXPECT_EQ(graph.chart().Draw(device, {0, 0, 400, 300}), 0);
-    EXPECT_THAT(calls(), testing::AllOf(HasSubstr("CategoryTic 1 'b' 'b'"), HasSubstr("ValuesTic 1 '5' '5'"),
+    EXPECT_THAT(calls(), testing::AllOf(HasSubstr("CategoryTic 1 'b' 'b'"), HasSubstr("ValuesTic 1 '10' '10'"),
                                         HasSubstr("Column 1 2 "), HasSubstr("ShowChart")));
     EXPECT_EQ(graph.chart().GetClickedObject({200, 10}).kind, BGRObjectKind::title);
     for (int x = 0; x < 400; x += 5)

@@ -275,7 +275,9 @@ RFValue BGRAnchor::Evaluate(BGRText text) {
     try {
         if (expression->tree && expression->tree->type == RFExprType::boolean)
             return RFValueView::ofText(rfInstanceEvalExprAsText(*anchor, expression));
-        return rfExprEvaluate(*expression, {*anchor, *anchor->columns});
+        RFValue value = rfExprEvaluate(*expression, {*anchor, *anchor->columns});
+        const bool isNoTitle = text < BGRText::seriesLabels && value.view().asText() == zivNoTitle();
+        return isNoTitle ? RFValue() : value;
     } catch (const RFInvalidObjectException&) {
         return {}; // a function of the host made the anchor go
     }

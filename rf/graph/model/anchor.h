@@ -65,7 +65,7 @@ public:
     void WriteAnchorValue(BGRAnchorColumn, const RFValueView&); // a tick of an axis is no point
     void RefreshTitles();                                       // of an anchor that exists
 
-    RFValue Evaluate(BGRText);
+    RFValue Evaluate(BGRText);                           // null for a title that nobody has set
     BGRShownText Text(BGRText);                          // in the display format of that text
     int GetExpressionComputeColumnNumber(BGRText) const; // 0 without an anchor
     RFValueType GetExpressionComputeColumnType(BGRText);

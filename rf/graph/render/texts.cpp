@@ -34,12 +34,6 @@ public:
         return shown;
     }
 
-    // Hosts read "(None)" where nobody has set a title.
-    BGRShownText readTitle(BGRText text) const {
-        BGRShownText shown = read(text);
-        return shown.text == zivNoTitle() ? BGRShownText() : shown;
-    }
-
     std::vector<BGRShownText> ofSeries(BGRText text) const {
         return each(text, false, m_graph.GetSeriesCount(), [&](int number) { m_anchor.LoadAnchorSeries(number); });
     }
@@ -132,7 +126,7 @@ BGRTexts::BGRTexts(BGRGRAPH& graph, const BGRAxisScale& categories, const BGRAxi
         return m_texts[size_t(text)];
     };
     for (const BGRText text : {title, seriesTitle, categoryTitle, valueTitle})
-        listOf(text) = {reader.readTitle(text)};
+        listOf(text) = {reader.read(text)};
     const bool isPie = graph.baseType() == BGRBaseType::pie;
     if (zivLegendEntryCount(graph) > 0)
         listOf(legend) = isPie ? reader.ofCategories(legend) : reader.ofLegend();
@@ -154,7 +148,7 @@ bool BGRTexts::readTitle(BGRGRAPH& graph) {
     if (std::ranges::any_of(kGraphTexts, namesTitle) || !graph.anchor().BuildExpressionAnchor())
         return false;
     graph.anchor().LoadAnchorGraph();
-    m_texts[size_t(BGRText::title)] = {Reader(graph).readTitle(BGRText::title)};
+    m_texts[size_t(BGRText::title)] = {Reader(graph).read(BGRText::title)};
     return true;
 }
 
