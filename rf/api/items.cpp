@@ -3,12 +3,12 @@
 #include "rf/api/entry.h"
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/expr/result_length.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 
@@ -127,8 +127,8 @@ RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe& report, const
     // A format that is an expression is known for shown rows only.
     std::u16string pattern;
     if (format && (place.buffer == RF_PRIMARY || format->isConstant())) {
-        const RFEvaluationRow row(instance, place.buffer == RF_PRIMARY ? place.row - 1 : 0);
-        pattern = rfInstanceEvalStringProperty(instance, format);
+        const int row = place.buffer == RF_PRIMARY ? place.row - 1 : 0;
+        pattern = rfInstanceEvalStringProperty(instance, row, format);
     }
     std::u16string text;
     instance.formats.format(pattern, item.value, text);

@@ -3,9 +3,9 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -195,10 +195,10 @@ constexpr std::pair<RFButtonAction, int (*)(In)> kActions[] = {
 // Nothing for a disabled button.
 std::optional<RFButtonAction> actionOf(RFInstance& instance, const RFButtonGob& button, int row) {
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow evaluation(instance, std::max(0, row));
-    if (!button.isEnabled(instance))
+    row = std::max(0, row);
+    if (!button.isEnabled(instance, row))
         return std::nullopt;
-    return RFButtonAction(int16_t(rfInstanceEvalInteger(instance, button.action)));
+    return RFButtonAction(int16_t(rfInstanceEvalInteger(instance, row, button.action)));
 }
 
 } // namespace

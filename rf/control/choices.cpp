@@ -2,12 +2,12 @@
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/text.h"
@@ -33,10 +33,10 @@ int radioButtonWithMnemonic(const RFInstance& instance, const RFColumnGob& colum
     return found == entries.end() ? -1 : int(found - entries.begin());
 }
 
-bool rfObjectMatchesMnemonic(RFInstance& instance, const RFGob& object, char16_t upperKey) {
+bool rfObjectMatchesMnemonic(RFInstance& instance, const RFGob& object, int row, char16_t upperKey) {
     if (object.kind == RFObjectKind::button)
-        return rfTextHasMnemonic(rfInstanceEvalStringProperty(instance, static_cast<const RFButtonGob&>(object).text),
-                                 upperKey);
+        return rfTextHasMnemonic(
+            rfInstanceEvalStringProperty(instance, row, static_cast<const RFButtonGob&>(object).text), upperKey);
     const auto& column = static_cast<const RFColumnGob&>(object);
     const auto* box = column.editAs<RFCheckBoxSettings>();
     return ShrUpper(column.accelerator) == upperKey || (box && rfTextHasMnemonic(box->text, upperKey)) ||
@@ -45,10 +45,10 @@ bool rfObjectMatchesMnemonic(RFInstance& instance, const RFGob& object, char16_t
 
 const RFGob* findMnemonic(RFInstance& instance, RFObjectKind kind, char16_t upperKey) {
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow row(instance, instance.columns->currentRow);
+    const int row = instance.columns->currentRow;
     const RFGob* found = nullptr;
     instance.rowframe->forEachObject([&](RFGob& object) {
-        if (!found && object.kind == kind && rfObjectMatchesMnemonic(instance, object, upperKey))
+        if (!found && object.kind == kind && rfObjectMatchesMnemonic(instance, object, row, upperKey))
             found = &object;
     });
     return found;

@@ -120,12 +120,13 @@ void RF3DPageView::arrange() {
     drawing.viewCurrentPage = uint32_t(settings.focalPage);
     drawing.viewPageAtPointer = uint32_t(m_placeAtPointer);
     drawing.viewPage = 0;
-    const Edition edition{reportChanges(),
-                          std::clamp(rfInstanceEvalInteger(m_instance, settings.visiblePages, 1), 0, kMostPlaces),
-                          {std::clamp(m_instance.units.toPixelsX(settings.pagesWidth), 1, kLongestSide),
-                           std::clamp(m_instance.units.toPixelsY(settings.pagesHeight), 1, kLongestSide)},
-                          m_control.window()->pictureSize(),
-                          m_density};
+    const Edition edition{
+        reportChanges(),
+        std::clamp(rfInstanceEvalInteger(m_instance, kFirstRow, settings.visiblePages, 1), 0, kMostPlaces),
+        {std::clamp(m_instance.units.toPixelsX(settings.pagesWidth), 1, kLongestSide),
+         std::clamp(m_instance.units.toPixelsY(settings.pagesHeight), 1, kLongestSide)},
+        m_control.window()->pictureSize(),
+        m_density};
     const bool isRemarked = std::exchange(m_isRemarked, false);
     if (std::exchange(m_edition, edition) != edition || isRemarked) {
         m_pages.clear();
@@ -134,7 +135,8 @@ void RF3DPageView::arrange() {
     m_scene = {edition.view,
                {double(settings.cameraDistance), double(settings.cameraRotation), double(settings.cameraElevation),
                 settings.isOrthogonal != 0}};
-    m_firstPage = int64_t(settings.focalPage) - rfInstanceEvalInteger(m_instance, settings.focalPosition, 1) + 1;
+    m_firstPage =
+        int64_t(settings.focalPage) - rfInstanceEvalInteger(m_instance, kFirstRow, settings.focalPosition, 1) + 1;
     BuildPages(m_firstPage);
     for (auto& [number, page] : m_pages) {
         drawing.viewPage = uint32_t(number - m_firstPage + 1);
@@ -205,10 +207,12 @@ CVPicture RF3DPageView::paintPage(int32_t position) {
 CVSceneSheet RF3DPageView::sheetOf(Page& page) {
     const RFViewport3D& settings = m_instance.rowframe->viewport3D;
     const RFUnits& units = m_instance.units;
-    const auto whole = [&](const RFProperty& property) { return rfInstanceEvalInteger(m_instance, property); };
+    const auto whole = [&](const RFProperty& property) {
+        return rfInstanceEvalInteger(m_instance, kFirstRow, property);
+    };
     const auto angle = [&](const RFProperty& property) { return double(whole(property)); };
     const auto factor = [&](const RFProperty& property) {
-        return rfInstanceEvalInteger(m_instance, property, 100) / 100.0;
+        return rfInstanceEvalInteger(m_instance, kFirstRow, property, 100) / 100.0;
     };
     const int reflection = whole(settings.reflection);
     if (reflection > 0 && page.picture && !page.reflection)

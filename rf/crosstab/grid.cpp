@@ -1,7 +1,7 @@
 #include "rf/crosstab/grid.h"
 
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 
@@ -166,9 +166,9 @@ void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
         if (group > 0)
             keys.back().closedLevels = int(levels - 1 - ranking.keys[group].differsAt(ranking.keys[group - 1]));
         RFCrosstabKey& key = keys.emplace_back(RFCrosstabKey{.closedLevels = int(levels) - 1});
-        const RFEvaluationRow row(m_source, ranking.keys[group].firstRow);
+        const int firstRow = ranking.keys[group].firstRow;
         for (const RFProperty& expression : m_lists.columns)
-            key.texts.push_back(withoutTabs(rfInstanceEvalExprAsText(m_source, expression)));
+            key.texts.push_back(withoutTabs(rfInstanceEvalExprAsText(m_source, firstRow, expression)));
     }
     m_groupOfRow = std::move(ranking.rankOfRow);
 }

@@ -6,11 +6,11 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
@@ -121,9 +121,8 @@ bool mayRetrieve(RFInstance& child) {
 // On labels, copies are seen in the place of the object.
 bool isShownWith(const RFReportGob& object, int row) {
     RFInstance& parent = object.band->instance;
-    const RFEvaluationRow evaluation(parent, row);
     return (parent.presentation == RFPresentation::label && object.band->kind == RFBandKind::detail) ||
-           rfIsVisible(parent, object);
+           rfIsVisible(parent, object, row);
 }
 
 bool retrieveFor(RFReportGob& object, int row) {

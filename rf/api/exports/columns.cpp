@@ -4,12 +4,13 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/code_table.h"
 #include "runtime/text/text.h"
@@ -70,7 +71,6 @@ int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
     if (column == columns.end())
         return 0;
     RFInstance& instance = report.instance;
-    const RFEvaluationRow firstRow(instance, 0);
     int widest = 0;
     for (const RFGob* other : column->objects) {
         if (other->kind == RFObjectKind::compute) {
@@ -79,7 +79,7 @@ int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
             const auto& heading = *static_cast<const RFTextualGob*>(other);
             RFShownText buffer;
             const std::u16string_view text = heading.GetText(instance, 0, buffer);
-            widest = std::max(widest, ShrMeasureText(text, 0, heading.GetFont(instance), {}).width);
+            widest = std::max(widest, ShrMeasureText(text, 0, heading.GetFont(instance, kFirstRow), {}).width);
         }
     }
     return widest;
@@ -210,7 +210,7 @@ int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t, cons
         const int values = shown > 0 ? rfMeasureWidestText(instance, *definition.object, 0, shown - 1) : 0;
         int width = std::max({kNarrowest, values, widestInGridColumn(report, *definition.object)});
         if (extra && *extra)
-            width += definition.object->GetFont(instance).textExtent(extra).width;
+            width += definition.object->GetFont(instance, kFirstRow).textExtent(extra).width;
         return rfModifyColumn(report, column, u"width", ShrIntegerText(instance.units.coveringPixelsX(width)));
     });
 }

@@ -1,10 +1,10 @@
 // Exported functions: what lies under a point of the window.
 #include "rf/api/entry.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
@@ -115,7 +115,6 @@ int16_t rfClientToObject(RFWindow window, const char16_t* name, int32_t point[2]
         if (!object)
             return RF_NULL;
         const int index = std::max(std::min(row, instance.columns->primary.rowCount()), 1) - 1;
-        const RFEvaluationRow evaluation(instance, index);
         const RFViewPoint given = pointAt(instance, point[0], point[1]);
         const bool isSecondPane = instance.view.splitX > 0 && given.point().x >= instance.view.splitX;
         const auto place = rfInstanceGetObjectRect(instance, index, *object, isSecondPane);

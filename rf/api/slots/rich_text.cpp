@@ -5,11 +5,11 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "runtime/live.h"
@@ -85,18 +85,18 @@ const Field* listOf(RFRowframe& report, RFObjectKind kind) {
 template <typename Record>
 void describe(RFInstance& instance, const void* handle, const RFDataGob& object, Record& record) {
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow row(instance, std::max(0, instance.columns->currentRow));
+    const int row = std::max(0, instance.columns->currentRow);
     record.name = object.name.c_str();
-    record.flags = uint16_t((rfInstanceEvalInteger(instance, object.alignment) != 0 ? RF_FIELD_NOT_LEFT : 0) |
-                            (rfIsVisible(instance, object) ? RF_FIELD_VISIBLE : 0) |
+    record.flags = uint16_t((rfInstanceEvalInteger(instance, row, object.alignment) != 0 ? RF_FIELD_NOT_LEFT : 0) |
+                            (rfIsVisible(instance, object, row) ? RF_FIELD_VISIBLE : 0) |
                             (object.options.has(RFDataOption::lineRemove) ? RF_FIELD_LINE_REMOVE : 0) |
                             (object.flags.has(RFObjectFlag::widthAutosize) ? 0 : RF_FIELD_FIXED_WIDTH) |
                             (object.options.has(RFDataOption::multiline) ? RF_FIELD_MULTILINE : 0));
-    record.width = int16_t(rfInstanceEvalInteger(instance, object.width));
+    record.width = int16_t(rfInstanceEvalInteger(instance, row, object.width));
     record.field = handle;
     if (object.format)
         record.format =
-            (ShrLive<Field>::find(handle)->format = rfInstanceEvalStringProperty(instance, object.format)).c_str();
+            (ShrLive<Field>::find(handle)->format = rfInstanceEvalStringProperty(instance, row, object.format)).c_str();
 }
 
 // The word processor knows the page, and puts its number in the place of a marker.
@@ -116,7 +116,6 @@ std::u16string rfRichTextSubstitutePageNumber(std::u16string source) {
 
 std::u16string rfRichTextEvaluateExpression(RFInstance& instance, const RFComputeGob& field, int row, bool marksPages) {
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow evaluation(instance, row);
     RFProperty expression = field.expression;
     if (marksPages && expression->kind == RFExprKind::text) {
         RFCompileContext context(instance, u"");
@@ -126,7 +125,7 @@ std::u16string rfRichTextEvaluateExpression(RFInstance& instance, const RFComput
             expression = *marked;
     }
     std::u16string text;
-    rfInstanceEvalFormattedText(instance, expression, field.format, text);
+    rfInstanceEvalFormattedText(instance, row, expression, field.format, text);
     return text;
 }
 

@@ -5,12 +5,12 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
@@ -119,8 +119,8 @@ bool rfElementTakesFocus(RFRowframeCtrl& control, const RFElement& element) {
         !std::ranges::count(rfTabStops(*instance.rowframe), element.object))
         return false;
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow row(instance, rfElementRow(instance, element));
-    return rfObjectTakesFocus(instance, *element.object) &&
+    const int row = rfElementRow(instance, element);
+    return rfObjectTakesFocus(instance, *element.object, row) &&
            (element.object->band->kind != RFBandKind::detail || rfTreeIsRowShown(instance, element.row));
 }
 

@@ -6,7 +6,6 @@
 #include "rf/crosstab/crosstab_object.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -19,6 +18,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/graph/report/graph_object.h"
@@ -78,8 +78,7 @@ class Describer {
 public:
     Describer(RFRowframeCtrl& control, const RFElement& element)
         : m_control(control), m_instance(control.instance()), m_element(element), m_object(*element.object),
-          m_place(rfElementPlace(control, element.cell())), m_row(m_place.row), m_pass(*m_instance.columns),
-          m_evaluation(m_instance, m_row) {}
+          m_place(rfElementPlace(control, element.cell())), m_row(m_place.row), m_pass(*m_instance.columns) {}
 
     CVAccessibleFacts describe() {
         const RFElementKind kind = rfElementKind(m_instance, m_element);
@@ -132,7 +131,7 @@ private:
         set(CVState::invisible, !m_place.isVisible || !m_place.isInView || !m_control.window()->isShown());
         set(CVState::offscreen, m_place.isVisible && !m_place.isInView);
         set(CVState::sizeable, m_object.flags.has(RFObjectFlag::resizeable));
-        set(CVState::disabled, !m_element.column() && rfObjectRefusesFocus(m_instance, m_object));
+        set(CVState::disabled, !m_element.column() && rfObjectRefusesFocus(m_instance, m_object, m_row));
         set(CVState::focusable, rfElementTakesFocus(m_control, m_element));
         set(CVState::focused, rfFocusedElement(m_control) == m_element);
     }
@@ -143,8 +142,8 @@ private:
             m_facts.name = m_instance.columns->columns[size_t(column.column)].name;
         if (column.accelerator)
             m_facts.shortcut = rfLoadMessage(kAlt) + column.accelerator;
-        set(CVState::readOnly, rfObjectRefusesFocus(m_instance, column) || column.tabSequence == kNotInTabOrder ||
-                                   isDisplayOnly(column) || isPassword(column));
+        set(CVState::readOnly, rfObjectRefusesFocus(m_instance, column, m_row) ||
+                                   column.tabSequence == kNotInTabOrder || isDisplayOnly(column) || isPassword(column));
         set(CVState::password, isPassword(column));
     }
 
@@ -158,7 +157,7 @@ private:
     }
 
     void button() {
-        label(rfInstanceEvalStringProperty(m_instance, static_cast<const RFButtonGob&>(m_object).text));
+        label(rfInstanceEvalStringProperty(m_instance, m_row, static_cast<const RFButtonGob&>(m_object).text));
         m_facts.action = rfLoadMessage(kPress);
     }
 
@@ -227,9 +226,9 @@ private:
                 m_object);
         if (!own)
             return;
-        if (const std::u16string_view name = rfInstanceEvalStringProperty(m_instance, own->name); !name.empty())
+        if (const std::u16string_view name = rfInstanceEvalStringProperty(m_instance, m_row, own->name); !name.empty())
             m_facts.name = name;
-        m_facts.description = rfInstanceEvalStringProperty(m_instance, own->description);
+        m_facts.description = rfInstanceEvalStringProperty(m_instance, m_row, own->description);
         if (own->role > 0 && own->role <= int32_t(CVRole::last))
             m_facts.role = CVRole(own->role);
     }
@@ -241,7 +240,6 @@ private:
     const RFElementPlace m_place; // before the pass: the pages of a 3D view are laid out for it
     const int m_row;
     const RFRowPass m_pass;
-    const RFEvaluationRow m_evaluation;
     CVAccessibleFacts m_facts;
 };
 

@@ -3,12 +3,12 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/output/preview/preview.h"
@@ -23,7 +23,6 @@ bool scrollsDown(const RFElement& element) {
 RFElementPlace placeInPane(RFInstance& instance, const RFElement& element, bool isSecondPane) {
     const int row = rfElementRow(instance, element);
     const int line = element.object->band->kind == RFBandKind::detail ? RFStrip(instance).lineOf(row) : row;
-    const RFEvaluationRow evaluation(instance, row);
     const std::optional<CVRect> rect = rfInstancePlaceOfObject(instance, row, *element.object, isSecondPane);
     if (!rect)
         return {.row = row};

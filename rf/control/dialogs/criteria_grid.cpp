@@ -88,7 +88,8 @@ bool takeList(const ColumnRequests& column, const RFInstance& report, const RFCo
 void takeFormat(const ColumnRequests& column, RFInstance& report, const RFColumnGob& object) {
     const RFRowPass pass(*report.columns); // the format may call the host, which could destroy the column
     if (const RFProperty format = rfFormatOfCriteria(object))
-        column.apply(u"#@.edit.format=\"%s\"", {rfSyntaxEscapeText(rfInstanceEvalStringProperty(report, format))});
+        column.apply(u"#@.edit.format=\"%s\"",
+                     {rfSyntaxEscapeText(rfInstanceEvalStringProperty(report, kFirstRow, format))});
 }
 
 // True when it has a list.

@@ -2,7 +2,6 @@
 
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -15,6 +14,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/hosted/controls/open_control.h"
@@ -96,10 +96,11 @@ void planStyle(RFEditorPlan& plan, const auto& settings) {
 }
 
 // A mask that fits no values of the column leaves a plain editor.
-void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& column, const RFEditMaskSettings& edit) {
+void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& column, int row,
+              const RFEditMaskSettings& edit) {
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     const bool spins = edit.options.has(RFEditMaskOption::spin);
-    RFMaskPlan mask{{std::u16string(rfInstanceEvalStringProperty(instance, edit.mask)), type, plan.look.isReadOnly,
+    RFMaskPlan mask{{std::u16string(rfInstanceEvalStringProperty(instance, row, edit.mask)), type, plan.look.isReadOnly,
                      edit.spinIncrement, edit.spinRange},
                     edit.options.has(RFEditMaskOption::autoSkip),
                     spins,
@@ -115,12 +116,12 @@ void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& colum
 }
 
 // A theme leaves alone what depends on the row.
-void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column) {
+void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& column, int row) {
     const auto isPlain = [](const RFProperty& property) { return !property || property->isConstant(); };
-    const CVBackground own = rfReadBackground(instance, column.background);
-    const bool isSeeThrough = own.hasNoColor || rfInstanceEvalInteger(instance, column.background.mode) == 1;
-    look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, column.color)));
-    look.ground = isSeeThrough ? rfDetailBandColor(instance) : own.color;
+    const CVBackground own = rfReadBackground(instance, row, column.background);
+    const bool isSeeThrough = own.hasNoColor || rfInstanceEvalInteger(instance, row, column.background.mode) == 1;
+    look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, column.color)));
+    look.ground = isSeeThrough ? rfDetailBandColor(instance, row) : own.color;
     const std::optional<RFObjectStyle> themed = rfThemeGetReportStyle(instance).column;
     if (themed && isPlain(column.color))
         look.text = themed->text.value_or(look.text);
@@ -128,10 +129,10 @@ void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& col
         look.ground = themed->background.value_or(look.ground);
 }
 
-bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column) {
+bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column, int row) {
     return instance.columns->columns[size_t(column.column)].type == RFValueType::string &&
            (column.flags.has(RFObjectFlag::heightAutosize) ||
-            2 * column.GetLineHeight(instance) < column.GetHeight(instance));
+            2 * column.GetLineHeight(instance, row) < column.GetHeight(instance, row));
 }
 
 void planRichText(RFEditorPlan& plan, RFInstance& instance) {
@@ -163,41 +164,41 @@ const RFColumnGob* rfEditableObject(RFInstance& instance) {
     if (RFOpenControl::of(instance) || (rfIsInputField(*column) && instance.rowframe->settings.richText.isDisplayOnly))
         return nullptr;
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow row(instance, instance.columns->currentRow);
-    if (!rfTreeIsRowShown(instance, instance.columns->currentRow))
+    const int row = instance.columns->currentRow;
+    if (!rfTreeIsRowShown(instance, row))
         return nullptr;
-    return rfIsTabStop(*column) && !rfObjectRefusesFocus(instance, *column) ? column : nullptr;
+    return rfIsTabStop(*column) && !rfObjectRefusesFocus(instance, *column, row) ? column : nullptr;
 }
 
 std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob& column) {
-    if (rfIsChoiceItem(instance, column, instance.evaluationRow))
+    const int row = instance.columns->currentRow;
+    if (rfIsChoiceItem(instance, column, row))
         return std::nullopt;
     RFEditorPlan plan;
-    plan.look.font = column.GetFont(instance);
+    plan.look.font = column.GetFont(instance, row);
     plan.look.isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    plan.look.alignment = plan.look.isRightToLeft ? 1 : rfInstanceEvalInteger(instance, column.alignment);
+    plan.look.alignment = plan.look.isRightToLeft ? 1 : rfInstanceEvalInteger(instance, row, column.alignment);
     if (plan.look.alignment == 0 && rfIsMirrored(instance))
         plan.look.alignment = 1;
     plan.look.limit = std::max<int>(0, column.limit);
-    plan.takesEnter = holdsSeveralLines(instance, column);
-    planColors(plan.look, instance, column);
-    if (const auto place =
-            rfIsInputField(column) ? rfInputFieldPlace(instance, column, instance.evaluationRow) : std::nullopt)
+    plan.takesEnter = holdsSeveralLines(instance, column, row);
+    planColors(plan.look, instance, column, row);
+    if (const auto place = rfIsInputField(column) ? rfInputFieldPlace(instance, column, row) : std::nullopt)
         planInputField(plan, instance, column, *place);
     if (instance.isQueryMode) { // a criterion is one line, and longer than a value
         plan.look.limit = 0;
         plan.takesEnter = false;
     }
-    if (rfIsQuerySortRow(instance, instance.evaluationRow))
+    if (rfIsQuerySortRow(instance, row))
         planStyle(plan, RFDropDownListSettings());
-    else if (rfInstanceUsesQueryPlainEdit(instance, column, instance.evaluationRow))
+    else if (rfInstanceUsesQueryPlainEdit(instance, column, row))
         planStyle(plan, RFEditSettings());
     else if (rfHasImpliedList(instance, column))
         planStyle(plan, RFDropDownListSettings{RFDropDownListOption::allowEdit});
     else
         std::visit([&](const auto& settings) { planStyle(plan, settings); }, column.edit);
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
-        planMask(plan, instance, column, *mask);
+        planMask(plan, instance, column, row, *mask);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
         planRichText(plan, instance);
     return plan;

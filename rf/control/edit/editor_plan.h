@@ -39,5 +39,5 @@ struct RFEditorPlan {
 // The object of the current item when users may change that: not in a report that is read-only, a print preview or a
 // list itself, and not while it is protected.
 const RFColumnGob* rfEditableObject(RFInstance&);
-// For the evaluation row. Nothing for check boxes and radio buttons.
+// For the current row. Nothing for check boxes and radio buttons.
 std::optional<RFEditorPlan> rfEditorPlan(RFInstance&, const RFColumnGob&);

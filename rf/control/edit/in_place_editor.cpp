@@ -5,7 +5,6 @@
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/render/band_places.h"
@@ -14,6 +13,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -68,7 +68,6 @@ void RFInPlaceEditor::follow() {
     std::optional<RFEditorPlan> plan;
     if (object) {
         const RFRowPass pass(*m_instance.columns);
-        const RFEvaluationRow row(m_instance, table.currentRow);
         plan = rfEditorPlan(m_instance, *object);
     }
     if (plan) {

@@ -122,7 +122,9 @@ int RFReportList::wantedHeight() {
         return 0;
     if (m_plan.lines <= 0) {
         const auto& column = static_cast<const RFColumnGob&>(*m_column.get());
-        return kUsualLines * (column.GetFont(m_parent.instance()).metrics().height + 1) - 1;
+        return kUsualLines *
+                   (column.GetFont(m_parent.instance(), m_parent.instance().columns->currentRow).metrics().height + 1) -
+               1;
     }
     child->BringUpToDate();
     const RFInstance& instance = child->instance();

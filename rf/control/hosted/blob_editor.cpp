@@ -35,7 +35,7 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
     const double pixelsPerInch = rfRichLook(m_instance).pixelsPerInch;
     m_editor->setLook({.kind = CVEditorLook::Kind::rich,
                        .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
-                       .ground = rfDetailBandColor(m_instance),
+                       .ground = rfDetailBandColor(m_instance, row),
                        .isReadOnly = blob.editOptions.has(RFBlobEditOption::displayOnly),
                        .hasVerticalBar = blob.editOptions.has(RFBlobEditOption::vScrollBar),
                        .pixelsPerInch = pixelsPerInch});

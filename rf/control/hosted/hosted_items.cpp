@@ -2,11 +2,11 @@
 
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/letter_bars.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -55,10 +55,9 @@ bool RFHostedItems::mayEdit(const RFGob& object, int row) const {
     if (!rfBlobObjectOf(m_instance.rowframe->RowOwner(), rfBlobSourceOf(object)->column))
         return false;
     const RFRowPass pass(*m_instance.columns);
-    const RFEvaluationRow evaluation(m_instance, row);
     return !m_instance.rowframe->settings.isReadOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
            !m_instance.isNestedChild && !m_instance.isDropDownChild && m_instance.columns->primary.isRow(row) &&
-           !rfInstanceObjectDisabled(m_instance, object);
+           !rfInstanceObjectDisabled(m_instance, object, row);
 }
 
 bool RFHostedItems::takeMouse(const CVMouseEvent& event) {

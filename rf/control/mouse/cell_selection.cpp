@@ -2,9 +2,9 @@
 
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
 namespace {
@@ -82,15 +82,14 @@ private:
     // The cells of a grid are as high as their row; so is everything once the range goes over several.
     RFCellRange rangeTo(const Corner& end) const {
         const RFRowPass pass(*m_instance.columns);
-        const RFEvaluationRow row(m_instance, m_start.row);
         const CVPoint a = m_start.point, b = end.point;
         CVRect swept{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x) + 1, std::max(a.y, b.y) + 1};
         if (end.row != m_start.row || rfIsGrid(m_instance.presentation))
             swept = swept.grown(0, INT16_MAX);
         RFCellRange range{m_start.row, end.row};
         for (const auto& object : m_instance.rowframe->detail->objects)
-            if (object->isField() && rfIsVisible(m_instance, *object) &&
-                rfDefinedRect(m_instance, *object).intersects(swept))
+            if (object->isField() && rfIsVisible(m_instance, *object, m_start.row) &&
+                rfDefinedRect(m_instance, *object, m_start.row).intersects(swept))
                 range.objects.push_back(m_marks.watch(object.get()));
         return range;
     }
@@ -108,7 +107,7 @@ private:
 int rfCompareCellObjects(RFInstance& instance, const RFGob& a, const RFGob& b) {
     if (!a.isField() || !b.isField())
         return 0;
-    const int32_t left = a.GetX(instance), right = b.GetX(instance);
+    const int32_t left = a.GetX(instance, kFirstRow), right = b.GetX(instance, kFirstRow);
     return (left > right) - (left < right);
 }
 
@@ -126,10 +125,9 @@ void rfSetCellSelection(RFInstance& instance, std::vector<RFCellRange> ranges) {
             merged.push_back(range);
     }
     for (RFCellRange& range : merged) {
-        const RFEvaluationRow row(instance, range.startRow);
         dropRepeated(range.objects);
-        std::ranges::stable_sort(range.objects, {},
-                                 [&](const RFObjectRef& object) { return object.get()->GetX(instance); });
+        std::ranges::stable_sort(
+            range.objects, {}, [&](const RFObjectRef& object) { return object.get()->GetX(instance, range.startRow); });
     }
     show(instance, std::move(merged));
 }

@@ -1,11 +1,11 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
@@ -41,9 +41,8 @@ std::u16string GetCellSelectionText(const RFRowframe& report) {
 }
 
 std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
-    const RFEvaluationRow evaluation(instance, row);
     if (object.kind == RFObjectKind::compute)
-        return rfInstanceEvalExprAsText(instance, static_cast<const RFComputeGob&>(object).expression);
+        return rfInstanceEvalExprAsText(instance, row, static_cast<const RFComputeGob&>(object).expression);
     if (object.kind != RFObjectKind::column)
         return {};
     return rfInstanceGetEditText(instance, row, static_cast<const RFColumnGob&>(object));

@@ -7,7 +7,6 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -16,6 +15,7 @@
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/output/preview/preview.h"
 
@@ -36,8 +36,8 @@ bool isInSecondPane(const RFInstance& instance, CVPoint point) {
 // Columns take it as items.
 bool rfInstanceObjectTakesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
-    const RFEvaluationRow row(instance, std::max(0, target.row));
-    return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object);
+    const int row = std::max(0, target.row);
+    return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object, row);
 }
 
 } // namespace
@@ -275,7 +275,6 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     int choice = -1;
     lookAt(target.point, [&](CVPoint seen) {
         const int itemRow = target.item.row;
-        const RFEvaluationRow row(m_instance, itemRow);
         if (const auto rect = rfInstanceGetObjectRect(m_instance, itemRow, *column, isInSecondPane(m_instance, seen)))
             choice = rfChoiceAt(rfLayOutChoices(m_instance, *column, itemRow, *rect), seen);
     });
@@ -285,8 +284,8 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
 
 void RFMouse::pressButton(const Target& target) {
     const RFButtonGob* button = asButton(target.object.object.get());
-    const RFEvaluationRow row(m_instance, std::max(0, target.object.row));
-    if (!button || !button->isEnabled(m_instance) ||
+    const int row = std::max(0, target.object.row);
+    if (!button || !button->isEnabled(m_instance, row) ||
         (m_instance.units.isPreview && !m_instance.rowframe->settings.print.previewHasButtons))
         return;
     m_control.marks().pressed = target.object;

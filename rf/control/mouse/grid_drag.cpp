@@ -2,12 +2,13 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/instance.h"
 
 namespace {
 
@@ -25,11 +26,10 @@ std::vector<Stretch> stretchesAt(RFInstance& instance, CVPoint inView) {
     if (!grid)
         return all;
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow row(instance, 0);
     const bool isSecondPane = instance.view.splitX > 0 && inView.x > instance.view.splitX;
     for (const RFGridColumn& column : grid->shown()) {
         const int left = rfInstanceReportToClientX(
-            instance, column.object->GetX(instance) + grid->shiftOnPaper(*column.object), isSecondPane);
+            instance, column.object->GetX(instance, kFirstRow) + grid->shiftOnPaper(*column.object), isSecondPane);
         all.push_back({column.object, left, left + instance.units.toPixelsX(column.width(instance))});
     }
     return all;

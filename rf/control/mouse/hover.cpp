@@ -6,10 +6,10 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/expr/pointers.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/preview/preview.h"
@@ -102,7 +102,6 @@ void RFMouse::showHot(const RFHit& hit, CVPoint inView) {
     int choice = -1;
     if (object && object->kind == RFObjectKind::column &&
         rfIsChoiceItem(m_instance, *static_cast<const RFColumnGob*>(object), hit.row)) {
-        const RFEvaluationRow row(m_instance, std::max(0, hit.row));
         choice = rfChoiceAt(rfLayOutChoices(m_instance, *static_cast<const RFColumnGob*>(object), hit.row, hit.rect),
                             inView);
     }
@@ -122,8 +121,9 @@ void RFMouse::showTooltip(const RFHit& hit, CVPoint point) {
     if (m_tipped.is(hit.object, hit.row))
         return;
     m_tipped = {m_control.marks().watch(hit.object), hit.row};
-    const RFEvaluationRow row(m_instance, std::max(0, hit.row));
-    if (const std::optional<RFTooltipLook> look = hit.object ? rfTooltipLook(m_instance, *hit.object) : std::nullopt)
+    const int row = std::max(0, hit.row);
+    if (const std::optional<RFTooltipLook> look =
+            hit.object ? rfTooltipLook(m_instance, *hit.object, row) : std::nullopt)
         m_tooltip = std::make_unique<RFTooltipWindow>(*m_control.window(), *look, point);
     else if (m_tooltip && !m_tooltip->look().hasCloseButton)
         m_tooltip.reset();

@@ -4,11 +4,11 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
@@ -132,11 +132,12 @@ public:
     bool coversEditor() const override { return m_rect != m_grip.rect; }
 
 private:
+    int row() const { return std::max(0, m_grip.object.row); }
+
     // In its band, were it dragged to that place of the view.
     CVRect definedRect(const RFGob& object, const CVRect& dragged) const {
         const RFRowPass pass(*m_instance.columns);
-        const RFEvaluationRow row(m_instance, std::max(0, m_grip.object.row));
-        const CVRect rect = rfDefinedRect(m_instance, object), &from = m_grip.rect;
+        const CVRect rect = rfDefinedRect(m_instance, object, row()), &from = m_grip.rect;
         return {rect.left + dragged.left - from.left, rect.top + dragged.top - from.top,
                 rect.right + dragged.right - from.right, rect.bottom + dragged.bottom - from.bottom};
     }
@@ -146,14 +147,13 @@ private:
         if (pixels == 0)
             return;
         const RFUnits& units = m_instance.units;
-        const int32_t now = rfInstanceEvalCoordinate(m_instance, length) + pixels;
+        const int32_t now = rfInstanceEvalCoordinate(m_instance, row(), length) + pixels;
         length = rfConstantLength(m_instance,
                                   axis == RFAxis::horizontal ? units.fromPixelsX(now) : units.fromPixelsY(now), axis);
     }
 
     void apply(RFGob& object) const {
         const RFRowPass pass(*m_instance.columns);
-        const RFEvaluationRow row(m_instance, std::max(0, m_grip.object.row));
         const CVRect& from = m_grip.rect;
         const int dx = m_rect.left - from.left, dy = m_rect.top - from.top;
         if (object.kind == RFObjectKind::line) {

@@ -37,17 +37,17 @@ void drawIcon(CVDevice& device, const CVRect& rect, RFTooltipLook::Icon icon) {
 
 } // namespace
 
-std::optional<RFTooltipLook> rfTooltipLook(RFInstance& instance, const RFGob& object) {
+std::optional<RFTooltipLook> rfTooltipLook(RFInstance& instance, const RFGob& object, int row) {
     const RFTooltip& tip = object.tooltip;
     const auto number = [&](const RFProperty& property, int32_t otherwise = 0) {
-        return rfInstanceEvalInteger(instance, property, otherwise);
+        return rfInstanceEvalInteger(instance, row, property, otherwise);
     };
     if (number(tip.enabled) == 0)
         return std::nullopt;
     const int icon = number(tip.icon);
     const int duration = number(tip.delayVisible, kUsualDuration);
-    RFTooltipLook look{.text = std::u16string(rfInstanceEvalStringProperty(instance, tip.tip)),
-                       .title = std::u16string(rfInstanceEvalStringProperty(instance, tip.title)),
+    RFTooltipLook look{.text = std::u16string(rfInstanceEvalStringProperty(instance, row, tip.tip)),
+                       .title = std::u16string(rfInstanceEvalStringProperty(instance, row, tip.title)),
                        .icon = RFTooltipLook::Icon(icon >= 0 && icon <= int(RFTooltipLook::Icon::error) ? icon : 0),
                        .textColor = rfResolveColor(uint32_t(number(tip.textColor, kInfoText))),
                        .ground = rfResolveColor(uint32_t(number(tip.backColor, kInfoGround))),

@@ -18,8 +18,8 @@ struct RFTooltipLook {
     std::chrono::milliseconds delay{0}, duration{0};
 };
 
-// For the evaluation row. Nothing when the object has none, or nothing to say.
-std::optional<RFTooltipLook> rfTooltipLook(RFInstance&, const RFGob&);
+// For a row counted from 0. Nothing when the object has none, or nothing to say.
+std::optional<RFTooltipLook> rfTooltipLook(RFInstance&, const RFGob&, int row);
 
 class RFTooltipWindow final : private CVWindowOwner {
 public:

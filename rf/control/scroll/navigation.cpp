@@ -3,13 +3,13 @@
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -143,7 +143,6 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
     int32_t x = isSecond ? m_instance.view.secondScrollX : m_instance.view.scrollX, y = positionShowing(row, move);
     if (const RFGob* object = currentObject()) {
         const int line = RFStrip(m_instance).lineOf(row), gridLine = rfIsGrid(m_instance.presentation) ? 1 : 0;
-        const RFEvaluationRow evaluation(m_instance, line);
         const CVRect item = rfObjectRowRect(m_instance, *object, line).grown(gridLine, gridLine);
         if (!hasStyle(RF_STAYS_ACROSS) && move != RFNavigation::clickedRow)
             x = movedToShow(x, paneWidth(isSecond), item.left, item.right);

@@ -1,12 +1,12 @@
 // Where the tab key leads: through the stops of a line of rows, those of the bands around it, and on to the next line.
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 
 namespace {
@@ -37,8 +37,8 @@ public:
 
 private:
     bool takesFocus(const RFGob& object, int line) const {
-        const RFEvaluationRow row(m_instance, line + rfPlaceInLine(object));
-        return rfObjectTakesFocus(m_instance, object);
+        const int row = line + rfPlaceInLine(object);
+        return rfObjectTakesFocus(m_instance, object, row);
     }
 
     // What stands before or behind the rows is reached from the first or the last one in view.

@@ -2,7 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/database/blob_value.h"
@@ -118,8 +118,7 @@ bool RFBlobStatements::SelectBlobs(RFDataBuffer& rows, int row) {
         if (!m_instance.columns->isColumn(source.column) ||
             !m_instance.columns->columns[size_t(source.column)].isBlob())
             continue;
-        const RFEvaluationRow evaluation(m_instance, row);
-        const std::u16string pictureColumn(rfInstanceEvalStringProperty(m_instance, source.pictureColumn));
+        const std::u16string pictureColumn(rfInstanceEvalStringProperty(m_instance, row, source.pictureColumn));
         if (!m_transaction.connection)
             return fail(-1, u"The connection was closed.");
         const std::optional<RFKeptBytes> content = select(source, nameOf(source.column), rows, row);

@@ -288,7 +288,7 @@ std::u16string rfDescribeDataText(const RFRowframe& report) {
             const RFValueView item = table.primary.item(row, column);
             std::u16string shown;
             if (object)
-                shown = rfInstanceFormatItem(instance, item, *object);
+                shown = rfInstanceFormatItem(instance, row, item, *object);
             else if (!item.isNull())
                 instance.formats.format({}, item, shown);
             text += shown;

@@ -100,21 +100,24 @@ int rfExprEvalBoolean(const RFPropertyExpr& expression, const RFEvalContext& con
 // The value of a bound total for the context's row, in the total's own type; totals that are stale are computed first.
 RFValueView rfAggregateValue(const RFEvalContext& context, const RFAggregate& aggregate);
 
-// Properties for the instance's evaluation row. A missing property gives 0, an empty text, or what the caller names.
-int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& property); // in pixels along its axis
-int32_t rfInstanceEvalInteger(RFInstance& instance, const RFProperty& property, int32_t otherwise = 0);
-double rfInstanceEvalNumberProperty(RFInstance& instance, const RFProperty& property);
-RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, const RFProperty& property);
-bool rfInstanceEvalBooleanProperty(RFInstance& instance, const RFProperty& property);
+// What belongs to the report as a whole, such as the settings of its output, is evaluated for its first row.
+inline constexpr int kFirstRow = 0;
+
+// Properties for a row, counted from 0. A missing property gives 0, an empty text, or what the caller names.
+int32_t rfInstanceEvalCoordinate(RFInstance& instance, int row, const RFProperty& property); // in pixels along its axis
+int32_t rfInstanceEvalInteger(RFInstance& instance, int row, const RFProperty& property, int32_t otherwise = 0);
+double rfInstanceEvalNumberProperty(RFInstance& instance, int row, const RFProperty& property);
+RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, int row, const RFProperty& property);
+bool rfInstanceEvalBooleanProperty(RFInstance& instance, int row, const RFProperty& property);
 // Valid until the property is evaluated again.
-std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, const RFProperty& property);
+std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, int row, const RFProperty& property);
 // A pointer's name, or that of a picture file; see pointers.h for the pointers that there are.
-std::u16string_view rfInstanceEvalPointer(RFInstance& instance, const RFProperty& property);
+std::u16string_view rfInstanceEvalPointer(RFInstance& instance, int row, const RFProperty& property);
 
 // A value as people see it: in the form of its type, or in a display format. Rows behind the last count as the last.
-std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& property);
+std::u16string rfInstanceEvalExprAsText(RFInstance& instance, int row, const RFProperty& property);
 // Replaces the text, gives the colour that the format names (0 for none). Exports bring formats of their own region.
-uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& value, const RFProperty& format,
+uint32_t rfInstanceEvalFormattedText(RFInstance& instance, int row, const RFProperty& value, const RFProperty& format,
                                      std::u16string& text, RFDisplayFormats* formats = nullptr);
 // The constant part in pixels, nothing evaluated.
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property);

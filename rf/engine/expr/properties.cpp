@@ -1,4 +1,4 @@
-// Values of properties for the row that the instance is evaluating.
+// Values of properties for a row.
 #include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/definition/rowframe.h"
@@ -12,14 +12,14 @@
 
 namespace {
 
-RFEvalContext contextOf(RFInstance& instance) {
-    return {instance, *instance.columns, instance.evaluationRow};
+RFEvalContext contextOf(RFInstance& instance, int row) {
+    return {instance, *instance.columns, row};
 }
 
 // The expression's value; the default when it is null or there is none.
-double numberOf(RFInstance& instance, const RFPropertyExpr& property) {
+double numberOf(RFInstance& instance, int row, const RFPropertyExpr& property) {
     if (std::shared_ptr<RFExprNode> tree = property.tree) {
-        double value = RFExprEvaluator(contextOf(instance)).number(*tree);
+        double value = RFExprEvaluator(contextOf(instance, row)).number(*tree);
         if (!rfIsNull(value))
             return value;
     }
@@ -66,13 +66,13 @@ int rfExprEvalBoolean(const RFPropertyExpr& expression, const RFEvalContext& con
     return tree ? RFExprEvaluator(context).boolean(*tree) : 0;
 }
 
-int32_t rfInstanceEvalCoordinate(RFInstance& instance, const RFProperty& property) {
+int32_t rfInstanceEvalCoordinate(RFInstance& instance, int row, const RFProperty& property) {
     if (!property)
         return 0;
     if (property->isConstant())
         return rfCoordinateConstantToPixels(instance, property);
     RFAxis axis = property->axis;
-    return toPixels(instance, integerOr(numberOf(instance, *property), 0), axis);
+    return toPixels(instance, integerOr(numberOf(instance, row, *property), 0), axis);
 }
 
 int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFProperty& property) {
@@ -87,34 +87,34 @@ int32_t rfCoordinateConstantToPixels(const RFInstance& instance, const RFPropert
     return cache.pixels;
 }
 
-int32_t rfInstanceEvalInteger(RFInstance& instance, const RFProperty& property, int32_t otherwise) {
-    return property ? integerOr(numberOf(instance, *property), otherwise) : otherwise;
+int32_t rfInstanceEvalInteger(RFInstance& instance, int row, const RFProperty& property, int32_t otherwise) {
+    return property ? integerOr(numberOf(instance, row, *property), otherwise) : otherwise;
 }
 
-double rfInstanceEvalNumberProperty(RFInstance& instance, const RFProperty& property) {
-    double value = property ? numberOf(instance, *property) : 0;
+double rfInstanceEvalNumberProperty(RFInstance& instance, int row, const RFProperty& property) {
+    double value = property ? numberOf(instance, row, *property) : 0;
     return rfIsNull(value) ? 0 : value;
 }
 
-RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, const RFProperty& property) {
-    RFValue value = property ? rfExprEvaluate(*property, contextOf(instance)) : RFValue();
+RFDateTime rfInstanceEvalDateTimeProperty(RFInstance& instance, int row, const RFProperty& property) {
+    RFValue value = property ? rfExprEvaluate(*property, contextOf(instance, row)) : RFValue();
     return !value.isNull() && rfIsDateTime(value.type()) ? value.view().dateTime : RFDateTime();
 }
 
-bool rfInstanceEvalBooleanProperty(RFInstance& instance, const RFProperty& property) {
+bool rfInstanceEvalBooleanProperty(RFInstance& instance, int row, const RFProperty& property) {
     if (!property)
         return false;
     bool fallback = property->fallback.view().asNumber() == 1;
-    int value = property->tree ? rfExprEvalBoolean(*property, contextOf(instance)) : -1;
+    int value = property->tree ? rfExprEvalBoolean(*property, contextOf(instance, row)) : -1;
     return value < 0 ? fallback : value != 0;
 }
 
-std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, const RFProperty& property) {
+std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, int row, const RFProperty& property) {
     if (!property)
         return {};
     RFProperty hold = property; // the text lies in the property
     if (std::shared_ptr<RFExprNode> tree = hold->tree) {
-        RFExprEvaluator evaluator(contextOf(instance));
+        RFExprEvaluator evaluator(contextOf(instance, row));
         RFValueView value = evaluator.value(*tree);
         if (hold.use_count() == 1) {
             // Host code replaced the property, but the caller still reads the text.
@@ -130,8 +130,8 @@ std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, const RFP
     return !fallback.isNull() && rfIsText(fallback.type) ? fallback.text : std::u16string_view();
 }
 
-std::u16string_view rfInstanceEvalPointer(RFInstance& instance, const RFProperty& property) {
-    return rfInstanceEvalStringProperty(instance, property);
+std::u16string_view rfInstanceEvalPointer(RFInstance& instance, int row, const RFProperty& property) {
+    return rfInstanceEvalStringProperty(instance, row, property);
 }
 
 namespace {
@@ -141,11 +141,10 @@ bool isBoolean(const RFPropertyExpr& property) {
 }
 
 // Of a text the text itself, of a condition "true" or "false".
-RFValue valueToShow(RFInstance& instance, const RFPropertyExpr& property) {
-    RFEvalContext context = contextOf(instance);
-    context.row = std::min(context.row, std::max(0, instance.columns->primary.rowCount() - 1));
+RFValue valueToShow(RFInstance& instance, int row, const RFPropertyExpr& property) {
+    const int lastRow = std::max(0, instance.columns->primary.rowCount() - 1);
     bool isTruth = isBoolean(property);
-    RFValue value = rfExprEvaluate(property, context);
+    RFValue value = rfExprEvaluate(property, contextOf(instance, std::min(row, lastRow)));
     if (isTruth)
         return RFValueView::ofText(value.view().asNumber() == 1 ? u"true" : u"false");
     return value;
@@ -153,11 +152,11 @@ RFValue valueToShow(RFInstance& instance, const RFPropertyExpr& property) {
 
 } // namespace
 
-std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& property) {
+std::u16string rfInstanceEvalExprAsText(RFInstance& instance, int row, const RFProperty& property) {
     if (!property)
         return {};
     std::u16string text;
-    RFValue value = valueToShow(instance, *property);
+    RFValue value = valueToShow(instance, row, *property);
     if (rfIsText(value.type()))
         return value.isNull() ? text : std::u16string(value.view().text);
     instance.formats.format({}, value, text);
@@ -173,12 +172,12 @@ std::u16string rfInstanceEvalExprAsText(RFInstance& instance, const RFProperty& 
     return text;
 }
 
-uint32_t rfInstanceEvalFormattedText(RFInstance& instance, const RFProperty& value, const RFProperty& format,
+uint32_t rfInstanceEvalFormattedText(RFInstance& instance, int row, const RFProperty& value, const RFProperty& format,
                                      std::u16string& text, RFDisplayFormats* formats) {
     text.clear();
     if (!value)
         return 0;
-    RFValue shown = valueToShow(instance, *value);
-    std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
+    RFValue shown = valueToShow(instance, row, *value);
+    std::u16string_view pattern = rfInstanceEvalStringProperty(instance, row, format);
     return (formats ? *formats : instance.formats).format(pattern, shown, text);
 }

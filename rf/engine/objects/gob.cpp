@@ -121,24 +121,24 @@ bool RFGob::widenContent(RFInstance& instance, int32_t borderStyle) const {
     return true;
 }
 
-int32_t RFBoxGob::GetX(RFInstance& instance) const {
-    return rfInstanceEvalCoordinate(instance, x);
+int32_t RFBoxGob::GetX(RFInstance& instance, int row) const {
+    return rfInstanceEvalCoordinate(instance, row, x);
 }
 
-int32_t RFBoxGob::GetY(RFInstance& instance) const {
-    return rfInstanceEvalCoordinate(instance, y);
+int32_t RFBoxGob::GetY(RFInstance& instance, int row) const {
+    return rfInstanceEvalCoordinate(instance, row, y);
 }
 
-int32_t RFBoxGob::GetWidth(RFInstance& instance) const {
-    return gridWidth ? instance.units.toPixelsX(*gridWidth) : rfInstanceEvalCoordinate(instance, width);
+int32_t RFBoxGob::GetWidth(RFInstance& instance, int row) const {
+    return gridWidth ? instance.units.toPixelsX(*gridWidth) : rfInstanceEvalCoordinate(instance, row, width);
 }
 
-int32_t RFBoxGob::GetHeight(RFInstance& instance) const {
-    return rfInstanceEvalCoordinate(instance, height);
+int32_t RFBoxGob::GetHeight(RFInstance& instance, int row) const {
+    return rfInstanceEvalCoordinate(instance, row, height);
 }
 
-int32_t RFBoxGob::GetBorderStyle(RFInstance& instance) const {
-    return rfInstanceEvalInteger(instance, border);
+int32_t RFBoxGob::GetBorderStyle(RFInstance& instance, int row) const {
+    return rfInstanceEvalInteger(instance, row, border);
 }
 
 int32_t RFBoxGob::GetUnitX(const RFInstance& instance) const {
@@ -175,6 +175,6 @@ bool RFTextualGob::finishStatement(RFCompileContext& context) {
     return RFLetteredGob::finishStatement(context);
 }
 
-bool rfIsVisible(RFInstance& instance, const RFGob& object) {
-    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, object.visible) != 0);
+bool rfIsVisible(RFInstance& instance, const RFGob& object, int row) {
+    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, row, object.visible) != 0);
 }

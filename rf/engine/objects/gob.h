@@ -90,15 +90,15 @@ public:
     int16_t slideGroup = 0;         // only objects of one group make room for each other: the copies of a label are one
     RFGob* labelOriginal = nullptr; // of a copy on a sheet of labels: the object of the definition
 
-    // Position and size for the instance's evaluation row, in pixels of the band.
-    virtual int32_t GetX(RFInstance&) const = 0;
-    virtual int32_t GetY(RFInstance&) const = 0;
-    virtual int32_t GetWidth(RFInstance&) const = 0;
-    virtual int32_t GetHeight(RFInstance&) const = 0;
-    // What the content needs in a row counted from 0.
-    virtual int32_t GetAutoHeight(RFInstance& instance, int /*row*/) const { return GetHeight(instance); }
-    virtual int32_t GetRowWidth(RFInstance& instance, int /*row*/) const { return GetWidth(instance); }
-    virtual int32_t GetBorderStyle(RFInstance&) const { return 0; }
+    // Position and size in a row counted from 0, in pixels of the band.
+    virtual int32_t GetX(RFInstance&, int row) const = 0;
+    virtual int32_t GetY(RFInstance&, int row) const = 0;
+    virtual int32_t GetWidth(RFInstance&, int row) const = 0;
+    virtual int32_t GetHeight(RFInstance&, int row) const = 0;
+    // What the content needs.
+    virtual int32_t GetAutoHeight(RFInstance& instance, int row) const { return GetHeight(instance, row); }
+    virtual int32_t GetRowWidth(RFInstance& instance, int row) const { return GetWidth(instance, row); }
+    virtual int32_t GetBorderStyle(RFInstance&, int /*row*/) const { return 0; }
     // As designed, without evaluating anything; in pixels.
     virtual int32_t GetUnitX(const RFInstance&) const = 0;
     virtual int32_t GetUnitWidth(const RFInstance&) const = 0;
@@ -126,11 +126,11 @@ public:
     RFProperty border; // kinds that have one: 0 none, 1 shadow, 2 box, 3 sizing frame, 4 underline, 5 lowered, 6 raised
     std::optional<int32_t> gridWidth; // in report units: of a grid column that is shown wider than defined
 
-    int32_t GetX(RFInstance&) const override;
-    int32_t GetY(RFInstance&) const override;
-    int32_t GetWidth(RFInstance&) const override;
-    int32_t GetHeight(RFInstance&) const override;
-    int32_t GetBorderStyle(RFInstance&) const override;
+    int32_t GetX(RFInstance&, int row) const override;
+    int32_t GetY(RFInstance&, int row) const override;
+    int32_t GetWidth(RFInstance&, int row) const override;
+    int32_t GetHeight(RFInstance&, int row) const override;
+    int32_t GetBorderStyle(RFInstance&, int row) const override;
     int32_t GetUnitX(const RFInstance&) const override;
     int32_t GetUnitWidth(const RFInstance&) const override;
     int32_t designedRight() const override;
@@ -145,8 +145,8 @@ class RFLetteredGob : public RFBoxGob {
 public:
     using RFBoxGob::RFBoxGob;
 
-    // For the evaluation row, in the size that the report is shown in now. Valid until the next call.
-    const CVFont& GetFont(RFInstance&) const;
+    // In the size that the report is shown in now. Valid until the next call.
+    const CVFont& GetFont(RFInstance&, int row) const;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
 
     RFFont font;
@@ -175,7 +175,7 @@ public:
     virtual std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const = 0;
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
-    int32_t GetLineHeight(RFInstance&) const; // of the text when it is wrapped
+    int32_t GetLineHeight(RFInstance&, int row) const; // of the text when it is wrapped
 
     RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
     RFHtmlLink htmlLink;
@@ -215,7 +215,7 @@ public:
 int32_t rfMeasureWidestText(RFInstance&, const RFDataGob&, int firstRow, int lastRow);
 
 // Everybody counts as visible who does not say otherwise.
-bool rfIsVisible(RFInstance& instance, const RFGob& object);
+bool rfIsVisible(RFInstance&, const RFGob& object, int row);
 
 // The constant part of a position, size or style; 0 for none.
 int32_t rfDesignedValue(const RFProperty&);

@@ -8,7 +8,7 @@
 struct RFFont;
 struct RFInstance;
 
-// For the evaluation row, in the size that the report is shown in now.
-CVFontSpec rfDescribeFont(RFInstance&, const RFFont&);
+// In a row counted from 0, in the size that the report is shown in now.
+CVFontSpec rfDescribeFont(RFInstance&, int row, const RFFont&);
 // On paper, for users who want lines to end where they do in the window.
-std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance&, const RFFont&);
+std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance&, int row, const RFFont&);

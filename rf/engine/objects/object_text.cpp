@@ -2,7 +2,6 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_text.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -48,12 +47,12 @@ bool isConstant(const RFFont& font) {
     return true;
 }
 
-CVTextFlags wrappedFlags(RFInstance& instance, const RFTextualGob& object) {
+CVTextFlags wrappedFlags(RFInstance& instance, int row, const RFTextualGob& object) {
     CVTextFlags flags = {CVTextBit::wordBreak, CVTextBit::noClip, CVTextBit::noPrefix};
     if (object.kind == RFObjectKind::column &&
         static_cast<const RFColumnGob&>(object).options.has(RFDataOption::useInternalLeading))
         flags.set(CVTextBit::externalLeading);
-    const int32_t alignment = rfInstanceEvalInteger(instance, object.alignment);
+    const int32_t alignment = rfInstanceEvalInteger(instance, row, object.alignment);
     if (alignment == 1)
         flags.set(CVTextBit::right);
     else if (alignment == 2)
@@ -70,8 +69,8 @@ bool isBlank(std::u16string_view text) {
 constexpr int kCheckBoxSize = 13; // of the system's own boxes, in pixels
 
 // Box and gap of a check box or radio button: half as much as the box is wide lies between the two.
-int32_t boxWidth(RFInstance& instance, const RFColumnGob& column, bool isScaled) {
-    const CVTextMetrics& metrics = column.GetFont(instance).metrics();
+int32_t boxWidth(RFInstance& instance, int row, const RFColumnGob& column, bool isScaled) {
+    const CVTextMetrics& metrics = column.GetFont(instance, row).metrics();
     int box = isScaled || instance.units.isOnPaper() ? metrics.height + metrics.externalLeading : kCheckBoxSize;
     return box * 3 / 2;
 }
@@ -82,14 +81,14 @@ int32_t lineWidth(std::u16string_view text, const CVFont& font) {
 
 } // namespace
 
-CVFontSpec rfDescribeFont(RFInstance& instance, const RFFont& font) {
-    auto integer = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, property); };
+CVFontSpec rfDescribeFont(RFInstance& instance, int row, const RFFont& font) {
+    auto integer = [&](const RFProperty& property) { return rfInstanceEvalInteger(instance, row, property); };
     CVFontSpec spec;
-    spec.face = rfInstanceEvalStringProperty(instance, font.face);
+    spec.face = rfInstanceEvalStringProperty(instance, row, font.face);
     const int32_t height = integer(font.height);
     spec.height = fontHeight(instance.units, height);
     spec.exactSize = exactFontSize(instance.units, height, spec.height);
-    spec.width = std::min(rfInstanceEvalCoordinate(instance, font.width), kLargestFont);
+    spec.width = std::min(rfInstanceEvalCoordinate(instance, row, font.width), kLargestFont);
     spec.weight = integer(font.weight);
     spec.isItalic = integer(font.italic) != 0;
     spec.isUnderlined = integer(font.underline) != 0;
@@ -101,7 +100,7 @@ CVFontSpec rfDescribeFont(RFInstance& instance, const RFFont& font) {
     return spec;
 }
 
-std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance& instance, const RFFont& font) {
+std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance& instance, int row, const RFFont& font) {
     static const char* const value = std::getenv("CV_ForcePrintLineBreakSame");
     static const bool isAskedFor = value && std::atoi(value) != 0;
     if (!isAskedFor || !instance.units.isOnPaper())
@@ -109,33 +108,31 @@ std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance& instance, const RFF
     RFUnits window = instance.units;
     window.isPrinting = window.isPreview = false;
     const double scale = double(window.screenX) / window.printerX;
-    CVFontSpec spec = rfDescribeFont(instance, font);
-    spec.height = fontHeight(window, rfInstanceEvalInteger(instance, font.height));
+    CVFontSpec spec = rfDescribeFont(instance, row, font);
+    spec.height = fontHeight(window, rfInstanceEvalInteger(instance, row, font.height));
     spec.exactSize = 0;
     spec.width = int(std::lround(spec.width * scale));
     return CVLineBreaks{CVFont(spec), scale};
 }
 
-const CVFont& RFLetteredGob::GetFont(RFInstance& instance) const {
+const CVFont& RFLetteredGob::GetFont(RFInstance& instance, int row) const {
     if (m_font && m_fontGeneration == instance.metricsGeneration)
         return *m_font;
-    m_font.emplace(rfDescribeFont(instance, font));
+    m_font.emplace(rfDescribeFont(instance, row, font));
     m_fontGeneration = isConstant(font) ? instance.metricsGeneration : 0;
     return *m_font;
 }
 
 std::u16string_view RFTextGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     buffer.formatColor = 0;
-    RFEvaluationRow evaluation(instance, row);
-    return rfInstanceEvalStringProperty(instance, text);
+    return rfInstanceEvalStringProperty(instance, row, text);
 }
 
 // Behind the last row, fields show the last row's values.
 std::u16string_view RFComputeGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     row = std::min(row, std::max(instance.columns->primary.rowCount() - 1, 0));
-    RFEvaluationRow evaluation(instance, row);
     RFEvalContext context{instance, *instance.columns, row};
-    std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
+    std::u16string_view pattern = rfInstanceEvalStringProperty(instance, row, format);
     if (expression->kind == RFExprKind::boolean) {
         int value = rfExprEvalBoolean(*expression, context);
         RFValueView text =
@@ -154,72 +151,67 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     std::u16string_view text = GetText(instance, row, buffer);
     if (kind == RFObjectKind::column && instance.rowframe->settings.replacesTabWithSpace)
         text = buffer.text = rfWithBlanksForTabs(text);
-    RFEvaluationRow evaluation(instance, row);
     int32_t height = 0;
     if (!isBlank(text)) {
-        const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, font);
-        height = ShrMeasureText(text, GetWidth(instance), GetFont(instance), wrappedFlags(instance, *this),
-                                breaks ? &*breaks : nullptr)
+        const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, row, font);
+        height = ShrMeasureText(text, GetWidth(instance, row), GetFont(instance, row),
+                                wrappedFlags(instance, row, *this), breaks ? &*breaks : nullptr)
                      .height;
     }
-    return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance)) : height;
+    return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance, row)) : height;
 }
 
-int32_t RFTextualGob::GetLineHeight(RFInstance& instance) const {
-    const CVTextFlags textFlags = wrappedFlags(instance, *this);
-    return ShrMeasureText(u"x", GetWidth(instance), GetFont(instance), textFlags).height;
+int32_t RFTextualGob::GetLineHeight(RFInstance& instance, int row) const {
+    const CVTextFlags textFlags = wrappedFlags(instance, row, *this);
+    return ShrMeasureText(u"x", GetWidth(instance, row), GetFont(instance, row), textFlags).height;
 }
 
 int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
-    RFEvaluationRow evaluation(instance, row);
-    int32_t side = rfInstanceEvalInteger(instance, alignment);
+    int32_t side = rfInstanceEvalInteger(instance, row, alignment);
     if ((side >= 1 && side <= 3) || rfShowsRichText(instance, *this))
-        return GetWidth(instance);
+        return GetWidth(instance, row);
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
     // In labels "&" marks a letter and takes no room.
     CVTextFlags textFlags = kind == RFObjectKind::text ? CVTextFlags() : CVTextBit::noPrefix;
-    return ShrMeasureText(text, 0, GetFont(instance), textFlags).width;
+    return ShrMeasureText(text, 0, GetFont(instance, row), textFlags).width;
 }
 
 int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {
     if (editAs<RFCheckBoxSettings>() || editAs<RFRadioButtonsSettings>())
         return GetUnitWidth(instance);
     bool isBehindLastRow = row + rowInDetail >= instance.columns->primary.rowCount();
-    RFEvaluationRow evaluation(instance, row);
-    return isBehindLastRow ? GetWidth(instance) : RFDataGob::GetRowWidth(instance, row);
+    return isBehindLastRow ? GetWidth(instance, row) : RFDataGob::GetRowWidth(instance, row);
 }
 
 int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int firstRow, int lastRow) {
     if (firstRow > lastRow)
         return 0;
-    RFEvaluationRow evaluation(instance, firstRow);
     const auto* column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(&object) : nullptr;
     if (const auto* box = column ? column->editAs<RFCheckBoxSettings>() : nullptr)
-        return lineWidth(box->text, object.GetFont(instance)) +
-               boxWidth(instance, *column, box->options.has(RFCheckBoxOption::scale));
+        return lineWidth(box->text, object.GetFont(instance, firstRow)) +
+               boxWidth(instance, firstRow, *column, box->options.has(RFCheckBoxOption::scale));
     if (const auto* buttons = column ? column->editAs<RFRadioButtonsSettings>() : nullptr) {
         int32_t widest = 0;
         for (const RFCodeTableEntry& entry : column->codeTable(instance).entries)
-            widest = std::max(widest, lineWidth(entry.display, object.GetFont(instance)));
-        return widest + boxWidth(instance, *column, buttons->options.has(RFRadioButtonsOption::scale));
+            widest = std::max(widest, lineWidth(entry.display, object.GetFont(instance, firstRow)));
+        return widest + boxWidth(instance, firstRow, *column, buttons->options.has(RFRadioButtonsOption::scale));
     }
 
     if (object.kind == RFObjectKind::compute) {
         RFExprKind value = static_cast<const RFComputeGob&>(object).expression->kind;
         if (value == RFExprKind::bitmap || value == RFExprKind::paint)
-            return object.GetWidth(instance);
+            return object.GetWidth(instance, firstRow);
     }
 
     if (rfShowsRichText(instance, object))
-        return object.GetWidth(instance);
+        return object.GetWidth(instance, firstRow);
 
     int32_t widest = 0;
     RFShownText buffer;
     for (int row = firstRow; row <= lastRow; ++row) {
-        instance.evaluationRow = row;
         std::u16string_view text = object.GetText(instance, row, buffer);
-        widest = std::max(widest, lineWidth(text, object.GetFont(instance)));
+        widest = std::max(widest, lineWidth(text, object.GetFont(instance, row)));
     }
     return widest;
 }

@@ -3,12 +3,12 @@
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <cmath>
@@ -84,8 +84,7 @@ CVRichText rfRichTextOf(RFInstance& instance, const RFGob& object, int row) {
 
 std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance& instance, const RFGob& object, int row) {
     Content content = contentOf(instance, object, row);
-    const RFEvaluationRow evaluation(instance, row);
-    CVRichLook look = rfRichLook(instance, &object);
+    CVRichLook look = rfRichLook(instance, object, row);
     LastLayouts::Entry& last = instance.states.of<LastLayouts>().byObject[&object];
     if (!last.layout || last.content != content || last.look.width != look.width || last.look.format != look.format ||
         last.look.pixelsPerInch != look.pixelsPerInch) {
@@ -98,18 +97,23 @@ std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance& instance, const RFGob
 
 int32_t rfRichTextHeight(RFInstance& instance, const RFGob& object, int row) {
     const int32_t height = isSwitchedOff(instance) ? 0 : rfLayOutRichText(instance, object, row)->height();
-    const RFEvaluationRow evaluation(instance, row);
-    return object.flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, object.GetHeight(instance)) : height;
+    return object.flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, object.GetHeight(instance, row))
+                                                              : height;
 }
 
-CVRichLook rfRichLook(RFInstance& instance, const RFGob* object) {
+CVRichLook rfRichLook(const RFInstance& instance) {
     const RFUnits& units = instance.units;
     CVRichLook look;
     look.pixelsPerInch =
         std::max(1., (units.isOnPaper() ? units.printerY : units.screenY) * (units.zoom > 0 ? units.zoom / 100. : 1));
-    look.width = object ? object->GetWidth(instance) : 0;
-    if (const auto* lettered = dynamic_cast<const RFLetteredGob*>(object)) {
-        const CVFont font = lettered->GetFont(instance);
+    return look;
+}
+
+CVRichLook rfRichLook(RFInstance& instance, const RFGob& object, int row) {
+    CVRichLook look = rfRichLook(instance);
+    look.width = object.GetWidth(instance, row);
+    if (const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object)) {
+        const CVFont font = lettered->GetFont(instance, row);
         const CVFontSpec& spec = font.spec();
         const double size = spec.exactSize > 0 ? spec.exactSize
                             : spec.height < 0  ? -spec.height
@@ -117,7 +121,7 @@ CVRichLook rfRichLook(RFInstance& instance, const RFGob* object) {
         look.format = {.face = spec.face,
                        .family = spec.family,
                        .halfPoints = int(std::lround(size * 144 / look.pixelsPerInch)),
-                       .color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, lettered->color)))};
+                       .color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, lettered->color)))};
     }
     return look;
 }

@@ -13,7 +13,9 @@ std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance&, const RFGob&, int ro
 // What the text needs, or the object's own height if that is its least.
 int32_t rfRichTextHeight(RFInstance&, const RFGob&, int row);
 
-// At the report's present resolution and zoom. An object gives the font and colour that its text leaves open.
-CVRichLook rfRichLook(RFInstance&, const RFGob* object = nullptr);
+// At the report's present resolution and zoom.
+CVRichLook rfRichLook(const RFInstance&);
+// The same with the object's width, and the font and colour that its text leaves open.
+CVRichLook rfRichLook(RFInstance&, const RFGob&, int row);
 // Empty when the host has switched rich text off.
 std::u16string rfReportRichTextPlainText(RFInstance&, std::u16string_view richText);

@@ -1,10 +1,10 @@
 // The cells of query mode: what they may hold, and how a text gets there.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
@@ -55,8 +55,7 @@ bool RFQueryMode::isShown(int column) const {
     const RFColumnGob* object =
         m_instance.columns->isColumn(column) ? m_instance.columns->columns[size_t(column)].object : nullptr;
     const RFRowPass pass(*m_instance.columns);
-    const RFEvaluationRow row(m_instance, 0);
-    return object && (!object->visible || rfInstanceEvalInteger(m_instance, object->visible) != 0);
+    return object && (!object->visible || rfInstanceEvalInteger(m_instance, kFirstRow, object->visible) != 0);
 }
 
 int RFQueryMode::CriteriaRowCount() const {

@@ -2,12 +2,13 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/merge_clauses.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
@@ -82,8 +83,8 @@ private:
         std::optional<RFValue> moment;
         if (rfIsDateTime(definition.type)) { // typed in the order in which the column shows its dates
             RFInstance& instance = m_instance.rowframe->instance;
-            const RFEvaluationRow row(instance, 0);
-            moment = ShrParseValue(text, definition.type, rfRegionOfEditor(instance, *definition.object, true));
+            moment =
+                ShrParseValue(text, definition.type, rfRegionOfEditor(instance, kFirstRow, *definition.object, true));
         }
         return m_writer.appendLiteral(m_sql,
                                       {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});

@@ -3,7 +3,6 @@
 #include "platform/draw/color.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/line.h"
@@ -28,10 +27,10 @@ int frameWidth() {
 }
 
 // A line is easily missed: up to 8 pixels beside it count, and 4 behind its ends.
-bool isOnLine(RFInstance& instance, const RFLineGob& line, CVPoint point) {
+bool isOnLine(RFInstance& instance, const RFLineGob& line, int row, CVPoint point) {
     constexpr int kReach = 8;
-    const CVPoint a{rfInstanceEvalCoordinate(instance, line.x1), rfInstanceEvalCoordinate(instance, line.y1)};
-    const CVPoint b{rfInstanceEvalCoordinate(instance, line.x2), rfInstanceEvalCoordinate(instance, line.y2)};
+    const CVPoint a{rfInstanceEvalCoordinate(instance, row, line.x1), rfInstanceEvalCoordinate(instance, row, line.y1)};
+    const CVPoint b{rfInstanceEvalCoordinate(instance, row, line.x2), rfInstanceEvalCoordinate(instance, row, line.y2)};
     const auto widened = [](int from, int to, int& low, int& high) {
         low = std::min(from, to);
         high = std::max(from, to);
@@ -60,8 +59,9 @@ bool isHit(RFInstance& instance, const RFGob& object, CVPoint inBand, int row, C
         return false;
     rect = rfObjectRowRect(instance, object, row);
     if (object.kind == RFObjectKind::line) {
-        const CVPoint slid{inBand.x - rect.left + object.GetX(instance), inBand.y - rect.top + object.GetY(instance)};
-        return isOnLine(instance, static_cast<const RFLineGob&>(object), slid);
+        const CVPoint slid{inBand.x - rect.left + object.GetX(instance, row),
+                           inBand.y - rect.top + object.GetY(instance, row)};
+        return isOnLine(instance, static_cast<const RFLineGob&>(object), row, slid);
     }
     if (object.flags.has(RFObjectFlag::resizeable))
         rect = rect.grown(frameWidth(), frameWidth());
@@ -137,7 +137,6 @@ RFGob* asDefined(RFGob* object) {
 
 RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint point, CVPoint origin, int row,
                                CVRect* rect) {
-    const RFEvaluationRow evaluation(instance, row);
     const RFRowPass pass(*instance.columns);
     const CVPoint inBand{point.x - origin.x, point.y - origin.y};
     rfLayoutOf(instance).sliding.beginRow();
@@ -145,7 +144,7 @@ RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint
         for (const auto& object : band.objects) {
             CVRect found;
             if ((object->kind == RFObjectKind::groupBox) != wantsGroupBox ||
-                rfInstanceObjectDisabled(instance, *object) || !isHit(instance, *object, inBand, row, found))
+                rfInstanceObjectDisabled(instance, *object, row) || !isHit(instance, *object, inBand, row, found))
                 continue;
             if (rect)
                 *rect = found.moved(origin.x, origin.y);
@@ -223,11 +222,10 @@ RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, con
     const int rim = instance.rowframe->selectsByMouse() ? 3 : 0;
     if (!line || point.y < line->top + rim || point.y > line->bottom - rim)
         return nullptr;
-    const RFEvaluationRow evaluation(instance, row);
     const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
     for (const RFGridColumn& column : grid->shown()) {
         const int32_t left = rfObjectRowX(instance, *column.object, row) + rim;
-        const int32_t right = left + column.object->GetWidth(instance) - 2 * rim;
+        const int32_t right = left + column.object->GetWidth(instance, row) - 2 * rim;
         if (x < left || x > right || (left == right && &column != grid->shown().data()))
             continue;
         const bool counts =
@@ -247,8 +245,7 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instanc
         return std::nullopt;
     const RFColumnTable& table = *instance.columns;
     const bool isCurrent = table.currentRow == hit.row && table.currentColumn == hit.column->column;
-    const RFEvaluationRow evaluation(instance, hit.row);
-    if (!isCurrent && rfInstanceEvalInteger(instance, hit.column->protect) != 0)
+    if (!isCurrent && rfInstanceEvalInteger(instance, hit.row, hit.column->protect) != 0)
         return std::nullopt;
     return hit;
 }
@@ -266,8 +263,7 @@ RFEdges rfEdgesAtPoint(const RFHit& hit, CVPoint point) {
 
 std::u16string rfInstancePointerForHit(RFInstance& instance, const RFHit& hit) {
     const auto named = [&](const RFProperty& pointer, int row) {
-        const RFEvaluationRow evaluation(instance, std::max(0, row));
-        return std::u16string(rfInstanceEvalPointer(instance, pointer));
+        return std::u16string(rfInstanceEvalPointer(instance, std::max(0, row), pointer));
     };
     std::u16string name;
     if (hit.object)

@@ -1,7 +1,6 @@
 // Finds what must be painted again when one object changes.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -83,10 +82,10 @@ bool isDropDown(const RFColumnGob& column) {
 }
 
 // The border that is painted around the object. Columns with a drop-down arrow have a frame at least.
-int32_t paintedBorder(RFInstance& instance, const RFGob& object) {
+int32_t paintedBorder(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind == RFObjectKind::groupBox)
-        return rfInstanceEvalInteger(instance, static_cast<const RFBoxGob&>(object).border);
-    int32_t border = object.GetBorderStyle(instance);
+        return rfInstanceEvalInteger(instance, row, static_cast<const RFBoxGob&>(object).border);
+    int32_t border = object.GetBorderStyle(instance, row);
     if (object.kind != RFObjectKind::column || !isDropDown(static_cast<const RFColumnGob&>(object)))
         return border;
     if (border == 4)
@@ -94,14 +93,14 @@ int32_t paintedBorder(RFInstance& instance, const RFGob& object) {
     return border >= 1 && border <= 6 ? border : 2;
 }
 
-CVRect paintedRect(RFInstance& instance, const RFGob& object, const CVRect& rect) {
+CVRect paintedRect(RFInstance& instance, const RFGob& object, int row, const CVRect& rect) {
     if (const RFPen* pen = penOf(object)) {
-        int32_t width = rfInstanceEvalCoordinate(instance, pen->width) + 1;
+        int32_t width = rfInstanceEvalCoordinate(instance, row, pen->width) + 1;
         return rect.grown(width, width);
     }
     // A theme may frame anything.
     const int32_t ofTheme = int32_t(rfRendererOf(instance).theme() ? RFBorderStyle::lowered : RFBorderStyle::none);
-    return InflateByBorder(instance, rect, paintedBorder(instance, object))
+    return InflateByBorder(instance, rect, paintedBorder(instance, object, row))
         .united(InflateByBorder(instance, rect, ofTheme));
 }
 
@@ -124,12 +123,11 @@ void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
 
     const int rowCount = m_instance.columns->primary.rowCount();
     for (int shown = std::max(rows->first, 0); shown <= rows->last && shown < std::max(rowCount, 1); ++shown) {
-        RFEvaluationRow evaluation(m_instance, shown);
         for (bool isSecondPane : {false, true}) {
             if (isSecondPane && m_instance.view.splitX == 0)
                 continue;
             if (auto rect = rfInstanceGetObjectRect(m_instance, shown, object, isSecondPane))
-                Invalidate(paintedRect(m_instance, object, *rect).grown(margin, margin));
+                Invalidate(paintedRect(m_instance, object, shown, *rect).grown(margin, margin));
         }
     }
 }

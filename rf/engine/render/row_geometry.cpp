@@ -1,7 +1,6 @@
 #include "rf/engine/render/row_geometry.h"
 
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
@@ -189,7 +188,6 @@ std::optional<CVRect> rfInstanceGetColumnRect(RFInstance& instance, int row, con
     std::optional<CVRect> rect = rfInstanceGetObjectRect(instance, row, column, isSecondPane);
     if (!rect)
         return std::nullopt;
-    const RFEvaluationRow evaluation(instance, row);
     if (!rfIsVisibleInLine(instance, column, RFStrip(instance).lineOf(row)))
         return std::nullopt;
     constexpr int kLeastHeight = 2;
@@ -201,10 +199,10 @@ std::optional<CVRect> rfInstanceGetColumnRect(RFInstance& instance, int row, con
 
     if (const RFBand* foreground = instance.rowframe->foreground.get()) {
         for (const auto& object : foreground->objects) {
-            if (!rfIsVisible(instance, *object))
+            if (!rfIsVisible(instance, *object, row))
                 continue;
             const std::optional<CVRect> above = rfInstanceGetObjectRect(instance, row, *object, isSecondPane);
-            const CVRect covered = InflateByBorder(instance, *above, object->GetBorderStyle(instance));
+            const CVRect covered = InflateByBorder(instance, *above, object->GetBorderStyle(instance, row));
             if (covered.intersects(*rect) && !cutBeside(*rect, covered))
                 return std::nullopt;
         }

@@ -68,7 +68,6 @@ struct RFInstance {
     RFDateTime printStart;                            // while printing: the moment at which it began
     RFRunningJob* printJob = nullptr;                 // the one that runs
     uint32_t changeCount = 0;                         // grows with every change of rows or definition
-    int evaluationRow = 0;                            // the row that properties are evaluated for, counted from 0
     bool isQuiet = false;                             // no message boxes
     bool isDataStore = false;
     bool selectsCurrentRow = false; // the selection follows the current row

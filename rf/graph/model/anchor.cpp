@@ -274,8 +274,8 @@ RFValue BGRAnchor::Evaluate(BGRText text) {
         return {};
     try {
         if (expression->tree && expression->tree->type == RFExprType::boolean)
-            return RFValueView::ofText(rfInstanceEvalExprAsText(*anchor, expression));
-        RFValue value = rfExprEvaluate(*expression, {*anchor, *anchor->columns});
+            return RFValueView::ofText(rfInstanceEvalExprAsText(*anchor, kFirstRow, expression));
+        RFValue value = rfExprEvaluate(*expression, {*anchor, *anchor->columns, kFirstRow});
         const bool isNoTitle = text < BGRText::seriesLabels && value.view().asText() == zivNoTitle();
         return isNoTitle ? RFValue() : value;
     } catch (const RFInvalidObjectException&) {

@@ -1,6 +1,6 @@
 #include "rf/graph/report/chart_rows.h"
 
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
@@ -82,11 +82,11 @@ private:
 // Reads one group of series: which rows make a point, then the value of each.
 class GroupReader {
 public:
-    GroupReader(RFInstance& instance, const RFGraphGob& object, int index, RFRowRange rows)
+    GroupReader(RFInstance& instance, const RFGraphGob& object, BGRGraphType type, int index, RFRowRange rows)
         : m_instance(instance), m_rows(rows), m_series(elementOf(object.series, index)),
           m_category(elementOf(object.category, index)), m_value(elementOf(object.values, index)),
-          m_isScatter(rfGraphTypeOf(instance, object) == BGRGraphType::scatter),
-          m_isTotal(rfExprContainsAggregate(*m_value->tree)), m_evaluator({instance, *instance.columns}) {}
+          m_isScatter(type == BGRGraphType::scatter), m_isTotal(rfExprContainsAggregate(*m_value->tree)),
+          m_evaluator({instance, *instance.columns}) {}
 
     RFChartSeriesGroup read() && {
         readKeys();
@@ -117,8 +117,7 @@ private:
 
     // Values that read alike, such as null and the empty text, are one series.
     int seriesAt(int row) {
-        const RFEvaluationRow evaluation(m_instance, row);
-        std::u16string name(rfInstanceEvalExprAsText(m_instance, m_series));
+        std::u16string name(rfInstanceEvalExprAsText(m_instance, row, m_series));
         const auto [known, isNew] = m_seriesByName.try_emplace(name, int(m_group.names.size()));
         if (isNew)
             m_group.names.push_back(std::move(name));
@@ -291,13 +290,14 @@ private:
 
 } // namespace
 
-RFChartData rfGraphGobReadRows(RFInstance& instance, const RFGraphGob& object, RFRowRange rows) {
+RFChartData rfGraphGobReadRows(RFInstance& instance, int row, const RFGraphGob& object, RFRowRange rows) {
     RFChartData data;
     const size_t count = object.series ? std::max<size_t>(object.series->elements.size(), 1) : 1;
     // Functions of the host may change the lists meanwhile.
     for (size_t index = 0; index < count && rows.first < rows.end; index++)
         if (elementOf(object.category, 0) && elementOf(object.values, 0))
-            data.groups.push_back(GroupReader(instance, object, int(index), rows).read());
+            data.groups.push_back(
+                GroupReader(instance, object, rfGraphTypeOf(instance, row, object), int(index), rows).read());
     findTypes(data, object);
     return data;
 }
@@ -320,5 +320,5 @@ RFGraphRowOrder rfGraphCompareRows(RFInstance& instance, const RFGraphGob& objec
         return {order, true};
     if (const int order = compareBy(elementOf(object.category, group)))
         return {order};
-    return {rfGraphTypeOf(instance, object) == BGRGraphType::scatter ? -1 : 0};
+    return {rfGraphTypeOf(instance, kFirstRow, object) == BGRGraphType::scatter ? -1 : 0};
 }

@@ -26,7 +26,8 @@ struct RFChartData {
     RFValueType categoryType = RFValueType::none, valueType = RFValueType::none;
 };
 
-RFChartData rfGraphGobReadRows(RFInstance&, const RFGraphGob&, RFRowRange rows);
+// The object's own properties are those of one row.
+RFChartData rfGraphGobReadRows(RFInstance&, int row, const RFGraphGob&, RFRowRange rows);
 // Into an empty chart that has its settings. The name of the object is for warnings.
 void rfGraphGobAddData(const RFChartData&, BGRGRAPH&, std::u16string_view name);
 

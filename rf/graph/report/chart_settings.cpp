@@ -69,8 +69,8 @@ std::vector<std::pair<BGRText, const RFGraphDisp*>> blocksOf(const RFGraphGob& o
 
 class Settings {
 public:
-    Settings(RFInstance& instance, const RFGraphGob& object, BGRGRAPH& graph)
-        : m_instance(instance), m_object(object), m_graph(graph) {}
+    Settings(RFInstance& instance, int row, const RFGraphGob& object, BGRGRAPH& graph)
+        : m_instance(instance), m_row(row), m_object(object), m_graph(graph) {}
 
     void apply(const RFChartData& data) {
         applyLooks();
@@ -93,12 +93,12 @@ public:
     }
 
 private:
-    int32_t integer(const RFProperty& property) const { return rfInstanceEvalInteger(m_instance, property); }
+    int32_t integer(const RFProperty& property) const { return rfInstanceEvalInteger(m_instance, m_row, property); }
     std::u16string text(const RFProperty& property) const {
-        return std::u16string(rfInstanceEvalStringProperty(m_instance, property));
+        return std::u16string(rfInstanceEvalStringProperty(m_instance, m_row, property));
     }
     std::optional<double> number(const RFProperty& property) const {
-        const double value = property ? rfInstanceEvalNumberProperty(m_instance, property) : kNullNumber;
+        const double value = property ? rfInstanceEvalNumberProperty(m_instance, m_row, property) : kNullNumber;
         return value == kNullNumber ? std::nullopt : std::optional(value);
     }
     uint32_t color(const RFProperty& property) const { return rfResolveColor(uint32_t(integer(property))); }
@@ -117,7 +117,7 @@ private:
     }
 
     void applyLooks() {
-        m_graph.SetGraphType(rfGraphTypeOf(m_instance, m_object));
+        m_graph.SetGraphType(rfGraphTypeOf(m_instance, m_row, m_object));
         m_graph.border = 0; // the report draws it
         m_graph.isOnPaper = !m_object.backColor;
         m_graph.colors = {color(m_object.color), ground(m_object.backColor), ground(m_object.shadeColor, kBlack)};
@@ -172,8 +172,8 @@ private:
         else if (lowest || highest)
             lowest ? axis.SetMinValue(*lowest) : axis.SetMaxValue(*highest);
 
-        const RFDateTime first = rfInstanceEvalDateTimeProperty(m_instance, given.minimumDateTime);
-        const RFDateTime last = rfInstanceEvalDateTimeProperty(m_instance, given.maximumDateTime);
+        const RFDateTime first = rfInstanceEvalDateTimeProperty(m_instance, m_row, given.minimumDateTime);
+        const RFDateTime last = rfInstanceEvalDateTimeProperty(m_instance, m_row, given.maximumDateTime);
         auto onAxis = [&](const RFDateTime& limit) {
             return axis.dataType() == RFValueType::time ? limit.timeOnly() : limit;
         };
@@ -191,7 +191,7 @@ private:
         look.colors.background = ground(block.backColor);
         look.isAutoSized = block.autosize ? integer(block.autosize) != 0 : !block.font.height;
         take(look.alignment, block.alignment, kAlignments);
-        const CVFontSpec own = std::exchange(look.font, rfDescribeFont(m_instance, block.font));
+        const CVFontSpec own = std::exchange(look.font, rfDescribeFont(m_instance, m_row, block.font));
         look.font.exactSize = 0; // charts scale their fonts by the height
         if (look.font.face.empty())
             look.font.face = zivGetDefaultFont().face;
@@ -206,22 +206,24 @@ private:
     }
 
     RFInstance& m_instance;
+    const int m_row;
     const RFGraphGob& m_object;
     BGRGRAPH& m_graph;
 };
 
 } // namespace
 
-BGRGraphType rfGraphTypeOf(RFInstance& instance, const RFGraphGob& object) {
-    return kTypes(rfInstanceEvalInteger(instance, object.graphType));
+BGRGraphType rfGraphTypeOf(RFInstance& instance, int row, const RFGraphGob& object) {
+    return kTypes(rfInstanceEvalInteger(instance, row, object.graphType));
 }
 
-void rfGraphGobApplySettings(RFInstance& instance, const RFGraphGob& object, const RFChartData& data, BGRGRAPH& graph) {
-    Settings(instance, object, graph).apply(data);
+void rfGraphGobApplySettings(RFInstance& instance, int row, const RFGraphGob& object, const RFChartData& data,
+                             BGRGRAPH& graph) {
+    Settings(instance, row, object, graph).apply(data);
 }
 
-void rfGraphGobApplyFontHeights(RFInstance& instance, const RFGraphGob& object, BGRGRAPH& graph) {
+void rfGraphGobApplyFontHeights(RFInstance& instance, int row, const RFGraphGob& object, BGRGRAPH& graph) {
     for (const auto& [text, block] : blocksOf(object, graph))
-        graph.GetDisplayDef(text)->font.height = rfDescribeFont(instance, block->font).height;
+        graph.GetDisplayDef(text)->font.height = rfDescribeFont(instance, row, block->font).height;
     graph.MarkChanged();
 }

@@ -26,7 +26,7 @@ bool wantsSamples(const RFInstance& instance) {
            (!instance.isNestedChild || instance.columns->primary.rowCount() == 0);
 }
 
-RFRowRange rowsOf(RFInstance& instance, int range) {
+RFRowRange rowsOf(RFInstance& instance, int range, int row) {
     const int count = instance.columns->primary.rowCount();
     if (range < 0) {
         const RFRowRange page = instance.totals->rowsOfPage();
@@ -37,7 +37,7 @@ RFRowRange rowsOf(RFInstance& instance, int range) {
         return {0, count};
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
-    return totals.group(level, totals.groupOfRow(level, std::clamp(instance.evaluationRow, 0, count - 1)));
+    return totals.group(level, totals.groupOfRow(level, std::clamp(row, 0, count - 1)));
 }
 
 // The expressions of the computed fields that an object names, and of those that they name.
@@ -114,7 +114,7 @@ struct RFGraphGob::Chart final : RFRowDigest {
     BGRHandle handle = BGRHandle::none;
     bool isBusy = false;
     RFRowRange rows;
-    int evaluationRow = 0;
+    int row = 0;                    // that it was asked for
     uint32_t metricsGeneration = 0; // of its fonts
     FieldExpressions fields;
 };
@@ -145,30 +145,30 @@ void RFGraphGob::DestroyGraphs() {
         m_chart->drop();
 }
 
-BGRHandle RFGraphGob::BuildGraph(RFInstance& instance, CVSize size) {
+BGRHandle RFGraphGob::BuildGraph(RFInstance& instance, int row, CVSize size) {
     if (!m_chart || m_chart->isBusy)
         return m_chart ? m_chart->handle : BGRHandle::none;
     Chart& chart = *m_chart;
     const RFRowPass pass(*instance.columns); // neither rows nor objects go meanwhile
-    const RFRowRange rows = rowsOf(instance, range);
+    const RFRowRange rows = rowsOf(instance, range, row);
     const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(chart.handle);
     // A report inside another one gets other rows for each of its places, and is not told.
-    const bool isCurrent = graph && !instance.isNestedChild && chart.fieldsAreUnchanged() &&
-                           (range == 0 || (rows.first == chart.rows.first && rows.end == chart.rows.end &&
-                                           instance.evaluationRow == chart.evaluationRow));
+    const bool isCurrent =
+        graph && !instance.isNestedChild && chart.fieldsAreUnchanged() &&
+        (range == 0 || (rows.first == chart.rows.first && rows.end == chart.rows.end && row == chart.row));
     const bool hasCurrentFonts =
         std::exchange(chart.metricsGeneration, instance.metricsGeneration) == instance.metricsGeneration;
     if (isCurrent && !hasCurrentFonts)
-        rfGraphGobApplyFontHeights(instance, *this, *graph);
+        rfGraphGobApplyFontHeights(instance, row, *this, *graph);
     if (!isCurrent) {
         chart.rows = rows;
-        build(instance, size, graph && range == 1);
+        build(instance, row, size, graph && range == 1);
     }
     return chart.handle;
 }
 
 // The groups of the first level take turns in one chart, of which the host hears once.
-void RFGraphGob::build(RFInstance& instance, CVSize size, bool reuses) {
+void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) {
     Chart& chart = *m_chart;
     if (!reuses) {
         chart.drop();
@@ -180,12 +180,12 @@ void RFGraphGob::build(RFInstance& instance, CVSize size, bool reuses) {
     const Chart::Busy busy(m_chart);
     const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(chart.handle);
     graph->Reset(BGRReset::all);
-    chart.evaluationRow = instance.evaluationRow;
+    chart.row = row;
     chart.fields = fieldsOf(*instance.rowframe, *this);
 
     const bool showsSamples = wantsSamples(instance);
-    const RFChartData data = rfGraphGobReadRows(instance, *this, showsSamples ? RFRowRange() : chart.rows);
-    rfGraphGobApplySettings(instance, *this, data, *graph);
+    const RFChartData data = rfGraphGobReadRows(instance, row, *this, showsSamples ? RFRowRange() : chart.rows);
+    rfGraphGobApplySettings(instance, row, *this, data, *graph);
     if (showsSamples)
         graph->CreateSampleData(series ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
     else
@@ -204,13 +204,13 @@ BGRHandle RFGraphGob::EnsureGraph(RFInstance& instance) {
     if (range < 0 && instance.isLayoutStale)
         instance.rowframe->Relayout(false);
     const RFRowPass pass(*instance.columns);
-    return BuildGraph(instance, {GetWidth(instance), GetHeight(instance)});
+    return BuildGraph(instance, kFirstRow, {GetWidth(instance, kFirstRow), GetHeight(instance, kFirstRow)});
 }
 
-void RFGraphGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
+void RFGraphGob::Paint(RFInstance& instance, int row, CVDevice& device, const CVRect& place) {
     if (!m_chart || m_chart->isBusy)
         return;
-    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(BuildGraph(instance, {place.width(), place.height()}));
+    const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(BuildGraph(instance, row, {place.width(), place.height()}));
     if (!graph)
         return;
     const Chart::Busy busy(m_chart);

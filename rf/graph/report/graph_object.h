@@ -24,13 +24,13 @@ public:
     const RFAttributeTable& attributes() const override;
     void Bind(RFCompileContext&) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
-    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+    void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
     int16_t& placeInTabOrder() override { return tabSequence; }
     const RFProperty& enabledProperty() const override { return enabled; }
 
-    // The chart of the rows that the range means for the evaluation row. The host hears of a new one (event 2328) and
+    // The chart of the rows that the range means for a row counted from 0. The host hears of a new one (event 2328) and
     // may destroy it there: the handle finds nothing then.
-    BGRHandle BuildGraph(RFInstance&, CVSize);
+    BGRHandle BuildGraph(RFInstance&, int row, CVSize);
     BGRHandle EnsureGraph(RFInstance&); // the one that it has, of whatever rows; else a new one
     bool hasGraph() const;
     void DestroyGraphs();
@@ -48,7 +48,7 @@ public:
 
 private:
     struct Chart;
-    void build(RFInstance&, CVSize, bool reuses);
+    void build(RFInstance&, int row, CVSize, bool reuses);
 
     std::shared_ptr<Chart> m_chart; // from Bind on
 };

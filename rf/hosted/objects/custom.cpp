@@ -90,9 +90,9 @@ void RFWpfGob::WriteSyntax(RFSyntaxWriter& writer) const {
     writer.raw(u"text=\"\" )\r\n");
 }
 
-void RFWpfGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
+void RFWpfGob::Paint(RFInstance& instance, int firstRow, CVDevice& device, const CVRect& place) {
     const RFColumnTable& table = *instance.columns;
-    const int row = instance.evaluationRow + rfPlaceInLine(*this);
+    const int row = firstRow + rfPlaceInLine(*this);
     if (!table.primary.isRow(row) || column < 0 || column >= table.count())
         return;
     // Objects of one column share the control of the first.

@@ -12,7 +12,7 @@ public:
     const RFAttributeTable& attributes() const override;
     RFOutcome Describe(RFDescribeContext&, std::u16string_view name) const override;
     void WriteSyntax(RFSyntaxWriter&) const override; // as an empty text in the same place
-    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+    void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
     std::u16string contentProperty, itemsProperty, markup;
     std::u16string reservedTexts[2]; // only images bring them

@@ -146,8 +146,8 @@ void RFInkPicGob::paintPicture(RFInstance& instance, CVDevice& device, const CVR
     device.drawPicture(picture, rect);
 }
 
-void RFInkPicGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
-    const int row = rfRowOfBlob(*this, instance.evaluationRow);
+void RFInkPicGob::Paint(RFInstance& instance, int firstRow, CVDevice& device, const CVRect& place) {
+    const int row = rfRowOfBlob(*this, firstRow);
     const CVColor ground = backColor != 0 ? rfResolveColor(uint32_t(backColor)) : kWhite;
     const CVSavedState saved(device);
     device.clip(place);

@@ -18,7 +18,7 @@ public:
     RFOutcome Describe(RFDescribeContext&, std::u16string_view name) const override;
     RFOutcome Modify(RFModifyContext&, std::u16string_view name) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
-    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+    void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
     bool takesPen() const;
     RFInkPen pen() const;

@@ -169,14 +169,14 @@ std::shared_ptr<RFControlContainer> RFOleGob::ControlForRow(RFInstance& instance
     return control;
 }
 
-void RFOleGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
-    if (std::shared_ptr<RFControlContainer> control = ControlForRow(instance, instance.evaluationRow)) {
+void RFOleGob::Paint(RFInstance& instance, int row, CVDevice& device, const CVRect& place) {
+    if (std::shared_ptr<RFControlContainer> control = ControlForRow(instance, row)) {
         control->VmOleDraw(device, place);
         if (!keepsControl(instance))
             releaseControl(instance);
         return RFControlContainer::VmOleRelease(control);
     }
-    const RFRowRange rows = rowsOfRange(instance, instance.evaluationRow);
+    const RFRowRange rows = rowsOfRange(instance, row);
     if (const std::u16string name = RFStoredObject::of(data()).className;
         !dataBlock.empty() && (!target || rows.first < rows.end))
         rfDrawLabelledFrame(instance, device, place, name.empty() ? u"Object" : name);

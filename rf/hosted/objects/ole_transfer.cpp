@@ -1,7 +1,7 @@
 #include "rf/hosted/objects/ole_transfer.h"
 
 #include "platform/richtext/rtf.h"
-#include "rf/engine/expr/evaluation_row.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/text.h"
 
@@ -70,11 +70,11 @@ std::vector<Line> readLines(RFInstance& instance, const RFOleGob& object, const 
         while (isGrouped && joinsGroups && end < rows.size() && !isBefore(rows[first], rows[end]))
             ++end;
         instance.totals->setObjectRows(std::span(rows).subspan(first, end - first));
-        const RFEvaluationRow evaluation(instance, rows[first]);
+        const int row = rows[first]; // it stands for the others
         Line& line = lines.emplace_back();
         for (const RFProperty& item : target.elements) {
-            const bool isNull = rfExprEvaluate(*item, {instance, *instance.columns, rows[first]}).isNull();
-            line.push_back(isNull ? std::nullopt : std::optional(rfInstanceEvalExprAsText(instance, item)));
+            const bool isNull = rfExprEvaluate(*item, {instance, *instance.columns, row}).isNull();
+            line.push_back(isNull ? std::nullopt : std::optional(rfInstanceEvalExprAsText(instance, row, item)));
         }
     }
     instance.totals->setObjectRows(std::span<const int>());

@@ -2,10 +2,10 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/rich_texts.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/hosted/controls/open_control.h"
@@ -78,28 +78,28 @@ void RFTableBlobGob::afterChange(RFModifyContext& context, const RFAttribute& at
 
 // Only rich text has a height of its own.
 int32_t RFTableBlobGob::GetAutoHeight(RFInstance& instance, int row) const {
-    return fileType == RFBlobFileType::rtf ? rfRichTextHeight(instance, *this, row) : GetHeight(instance);
+    return fileType == RFBlobFileType::rtf ? rfRichTextHeight(instance, *this, row) : GetHeight(instance, row);
 }
 
 // Bytes that do not name their class may be of the one that the definition names.
-RFStoredObject RFTableBlobGob::storedObject(RFInstance& instance, std::string_view bytes) const {
+RFStoredObject RFTableBlobGob::storedObject(RFInstance& instance, int row, std::string_view bytes) const {
     if (fileType == RFBlobFileType::xps)
         return {std::u16string(kXpsClass), bytes};
     RFStoredObject object = RFStoredObject::of(bytes);
     if (object.className.empty())
-        object.className = rfInstanceEvalStringProperty(instance, oleClass);
+        object.className = rfInstanceEvalStringProperty(instance, row, oleClass);
     return object;
 }
 
-RFControlContainer::Options RFTableBlobGob::controlOptions(RFInstance& instance) const {
-    const std::u16string name(rfInstanceEvalStringProperty(instance, clientName));
+RFControlContainer::Options RFTableBlobGob::controlOptions(RFInstance& instance, int row) const {
+    const std::u16string name(rfInstanceEvalStringProperty(instance, row, clientName));
     return {name.empty() ? u"No Name" : name};
 }
 
-void RFTableBlobGob::Paint(RFInstance& instance, CVDevice& device, const CVRect& place) {
+void RFTableBlobGob::Paint(RFInstance& instance, int firstRow, CVDevice& device, const CVRect& place) {
     if (fileType == RFBlobFileType::rtf)
-        return rfPaintRichText(instance, device, *this, instance.evaluationRow, place);
-    const int row = rfRowOfBlob(*this, instance.evaluationRow);
+        return rfPaintRichText(instance, device, *this, firstRow, place);
+    const int row = rfRowOfBlob(*this, firstRow);
     if (const auto control = RFOpenControl::of(instance);
         control && control->object == this && instance.states.of<RFOpenControl>().row == row)
         return control->VmOleDraw(device, place);
@@ -108,8 +108,8 @@ void RFTableBlobGob::Paint(RFInstance& instance, CVDevice& device, const CVRect&
         return;
     if (bytes && fileType != RFBlobFileType::img) {
         const int shift = fileType == RFBlobFileType::xps ? 1 : 0;
-        return rfDrawStoredObject(instance, device, place.moved(shift, shift), storedObject(instance, *bytes),
-                                  controlOptions(instance));
+        return rfDrawStoredObject(instance, device, place.moved(shift, shift), storedObject(instance, firstRow, *bytes),
+                                  controlOptions(instance, firstRow));
     }
     if (const CVPicture picture = bytes ? CVPicture::load(std::as_bytes(std::span(*bytes))) : CVPicture())
         device.drawPicture(picture, rfFittedRect(picture.size(), place));
@@ -121,15 +121,14 @@ bool RFTableBlobGob::ShowControl(RFInstance& instance, int row, int verb, const 
     std::shared_ptr<RFControlContainer> control;
     {
         const RFRowPass pass(*instance.columns);
-        const RFEvaluationRow evaluation(instance, row);
         std::optional<std::string> bytes = bytesOf(instance, row);
         if (!bytes || fileType == RFBlobFileType::img || (bytes->empty() && fileType != RFBlobFileType::ole))
             return false;
-        if (const std::u16string file(rfInstanceEvalStringProperty(instance, templateFile));
+        if (const std::u16string file(rfInstanceEvalStringProperty(instance, row, templateFile));
             bytes->empty() && !file.empty())
             bytes = cvReadFile(instance.rowframe->ResolveResourceName(file));
-        if (!bytes ||
-            !(control = RFControlContainer::open(instance, storedObject(instance, *bytes), controlOptions(instance))))
+        if (!bytes || !(control = RFControlContainer::open(instance, storedObject(instance, row, *bytes),
+                                                           controlOptions(instance, row))))
             return false;
         control->object = this;
         control->isBlob = true;

@@ -14,7 +14,7 @@ public:
     const RFAttributeTable& attributes() const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     int32_t GetAutoHeight(RFInstance&, int row) const override;
-    void Paint(RFInstance&, CVDevice&, const CVRect& place) override;
+    void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
     // Opens the hosted object of a row counted from 0, or a new one from template or class. False when there is none
     // that can be edited here.
@@ -29,8 +29,8 @@ protected:
     bool finishStatement(RFCompileContext&) override;
 
 private:
-    RFStoredObject storedObject(RFInstance&, std::string_view bytes) const;
-    RFControlContainer::Options controlOptions(RFInstance&) const;
+    RFStoredObject storedObject(RFInstance&, int row, std::string_view bytes) const;
+    RFControlContainer::Options controlOptions(RFInstance&, int row) const;
 };
 
 void rfImageTableBlob(RFImageRecord, RFTableBlobGob&);

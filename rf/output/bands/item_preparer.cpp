@@ -3,7 +3,6 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -24,11 +23,6 @@
 namespace {
 
 constexpr int kScreenPerInch = 96;
-
-// The expressions of other objects than columns name the row that they mean.
-int evaluationRowOf(const RFGob& object, int firstRow) {
-    return object.kind == RFObjectKind::column ? firstRow + rfPlaceInLine(object) : firstRow;
-}
 
 bool looksOtherByRow(const RFGob& object) {
     using enum RFObjectFlag;
@@ -57,8 +51,7 @@ void RFItemPreparer::beginBand(const RFBand& band, int row, int rowLimit) {
     m_band = &band;
     m_row = row;
     m_rowLimit = std::min(rowLimit, m_instance.columns->primary.rowCount());
-    const RFEvaluationRow evaluation(m_instance, row);
-    m_bandColor = uint32_t(rfInstanceEvalInteger(m_instance, band.background.color, int32_t(kNoColor)));
+    m_bandColor = uint32_t(rfInstanceEvalInteger(m_instance, row, band.background.color, int32_t(kNoColor)));
     rfLayoutOf(m_instance).sliding.beginRow();
     if (band.kind == RFBandKind::detail && m_repeated.isUsed() && row >= 0 && row < m_rowLimit)
         m_repeated.moveTo(row);
@@ -94,12 +87,16 @@ int32_t RFItemPreparer::fromLayout(int32_t pixels) const {
 }
 
 int32_t RFItemPreparer::textWidth(const RFLetteredGob& object, std::u16string_view text) const {
-    return fromLayout(object.GetFont(m_instance).textExtent(text).width);
+    return fromLayout(object.GetFont(m_instance, rowOf(object)).textExtent(text).width);
 }
 
 const RFWebFont* RFItemPreparer::font(RFWebFont font) {
     std::erase_if(font.face, [](char16_t c) { return c < u' ' || std::u16string_view(u"<>\"\\;{}").find(c) + 1; });
     return &*m_fonts.insert(std::move(font)).first;
+}
+
+int RFItemPreparer::rowOf(const RFGob& object) const {
+    return rfRowMeantBy(object, m_row);
 }
 
 bool RFItemPreparer::hasRow(const RFGob& object) const {
@@ -110,14 +107,12 @@ bool RFItemPreparer::hasRow(const RFGob& object) const {
 bool RFItemPreparer::isVisible(const RFGob& object) const {
     if (!object.visible)
         return !object.isInHiddenColumn;
-    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
-    return rfIsVisible(m_instance, object);
+    return rfIsVisible(m_instance, object, rowOf(object));
 }
 
 std::u16string_view RFItemPreparer::text(const RFGob& object) {
     const auto evaluated = [&](const RFProperty& property) {
-        const RFEvaluationRow evaluation(m_instance, m_row);
-        return rfInstanceEvalStringProperty(m_instance, property);
+        return rfInstanceEvalStringProperty(m_instance, m_row, property);
     };
     const bool showsDefinition = m_instance.rowframe->settings.showsDefinition;
     m_shown.formatColor = 0;
@@ -179,7 +174,6 @@ bool RFItemPreparer::variesByRow(const RFGob& object) {
 RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     Known& own = known(object);
     if (own.varies || own.forBandColor != m_bandColor) {
-        const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
         own.style = styleOf(object);
         own.forBandColor = m_bandColor;
     }

@@ -91,7 +91,8 @@ private:
     Known& known(const RFGob&);
     RFWebStyle styleOf(const RFGob&);
     int tabRank(const RFColumnGob&) const;
-    int32_t number(const RFProperty&) const;
+    int rowOf(const RFGob&) const; // that its properties mean
+    int32_t number(const RFGob&, const RFProperty&, int32_t otherwise = 0) const;
     int32_t fromLayout(int32_t pixels) const;
     int32_t hairline() const { return fromPixels(1) + !isInPixels(); } // a pixel at least, wherever it lies
     void setCorner(RFWebStyle&, const RFGob&, int32_t x, int32_t y) const;

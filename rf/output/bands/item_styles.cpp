@@ -1,4 +1,4 @@
-// The look and the place of each kind of object, for the evaluation row.
+// The look and the place of each kind of object.
 #include "rf/output/bands/item_preparer.h"
 
 #include "rf/engine/definition/rowframe.h"
@@ -42,8 +42,8 @@ const BorderRoom& roomOf(const RFWebStyle& style) {
 
 } // namespace
 
-int32_t RFItemPreparer::number(const RFProperty& property) const {
-    return rfInstanceEvalInteger(m_instance, property);
+int32_t RFItemPreparer::number(const RFGob& object, const RFProperty& property, int32_t otherwise) const {
+    return rfInstanceEvalInteger(m_instance, rowOf(object), property, otherwise);
 }
 
 void RFItemPreparer::setBorderLines(RFWebStyle& style) const {
@@ -89,9 +89,9 @@ void RFItemPreparer::setCorner(RFWebStyle& style, const RFGob& object, int32_t x
 }
 
 void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
-    setCorner(style, box, fromUnitsX(number(box.x)), fromUnitsY(number(box.y)));
-    style.width = std::max(fromUnitsX(box.gridWidth ? *box.gridWidth : number(box.width)), 0);
-    style.height = std::max(fromUnitsY(number(box.height)), 0);
+    setCorner(style, box, fromUnitsX(number(box, box.x)), fromUnitsY(number(box, box.y)));
+    style.width = std::max(fromUnitsX(box.gridWidth ? *box.gridWidth : number(box, box.width)), 0);
+    style.height = std::max(fromUnitsY(number(box, box.height)), 0);
     if (box.flags.has(RFObjectFlag::heightAutosize))
         style.height = std::max(style.height, fromLayout(rfObjectRowHeight(m_instance, box, m_row)));
 }
@@ -99,22 +99,22 @@ void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
 void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object) {
     constexpr int kPointsPerInch = 72, kUsualPoints = 9, kMostPoints = 4000;
     const RFFont& defined = object.font;
-    const int64_t height = number(defined.height);
+    const int64_t height = number(object, defined.height);
     const RFUnits unzoomed{.kind = m_units.kind};
     int64_t points =
         height < 0 ? -height : int64_t(unzoomed.toPixelsY(int32_t(height))) * kPointsPerInch / unzoomed.screenY;
     points = std::min<int64_t>((height ? points : kUsualPoints) * (m_units.zoom > 0 ? m_units.zoom : 100) / 100,
                                kMostPoints);
-    style.font =
-        font({std::u16string(rfInstanceEvalStringProperty(m_instance, defined.face)), int(points),
-              number(defined.family), number(defined.pitch), number(defined.weight), number(defined.italic) != 0,
-              number(defined.underline) != 0, number(defined.strikethrough) != 0});
+    style.font = font({std::u16string(rfInstanceEvalStringProperty(m_instance, rowOf(object), defined.face)),
+                       int(points), number(object, defined.family), number(object, defined.pitch),
+                       number(object, defined.weight), number(object, defined.italic) != 0,
+                       number(object, defined.underline) != 0, number(object, defined.strikethrough) != 0});
     style.fontHeight = std::max(int(points) * m_units.screenY / kPointsPerInch, 1);
     style.averageCharWidth = std::max(style.fontHeight * (m_rules.isNetscape ? 90 : 60) / 100, 1);
 
-    style.textColor = rfResolveColor(uint32_t(number(object.color)));
-    auto background = uint32_t(rfInstanceEvalInteger(m_instance, object.background.color, int32_t(kNoColor)));
-    style.isTransparent = number(object.background.mode) == 1 || (background & kNoColor);
+    style.textColor = rfResolveColor(uint32_t(number(object, object.color)));
+    auto background = uint32_t(number(object, object.background.color, int32_t(kNoColor)));
+    style.isTransparent = number(object, object.background.mode) == 1 || (background & kNoColor);
     if (style.isTransparent)
         background = m_bandColor & kNoColor ? uint32_t(m_instance.rowframe->settings.background.color) : m_bandColor;
     style.backgroundColor = rfResolveColor(background);
@@ -124,9 +124,9 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
     setBox(style, object);
     if (object.kind == RFObjectKind::compute && !m_rules.clipsText)
         style.height = kUnset;
-    setBorder(style, number(object.border));
+    setBorder(style, number(object, object.border));
     setLettering(style, object);
-    const int32_t alignment = number(object.alignment);
+    const int32_t alignment = number(object, object.alignment);
     style.alignment = RFWebAlignment(alignment >= 0 && alignment <= 3 ? alignment : 0);
     style.isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft);
     if (style.border >= kBox && style.border <= kUnderline)
@@ -136,11 +136,11 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
 void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) const {
     const bool isStop = rfIsTabStop(column);
     const bool isDisplayOnly = rfIsDisplayOnly(column) && !rfInstanceUsesQueryPlainEdit(m_instance, column, m_row);
-    style.isReadOnly = isDisplayOnly || number(column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
+    style.isReadOnly = isDisplayOnly || number(column, column.protect) != 0 || (!isStop && !m_rules.hasDocumentModel);
     if (!isStop && m_rules.hasDocumentModel)
         style.tabIndex = kNotInTabOrder;
 
-    const int32_t lineHeight = std::max(fromLayout(column.GetFont(m_instance).metrics().height), 1);
+    const int32_t lineHeight = std::max(fromLayout(column.GetFont(m_instance, rowOf(column)).metrics().height), 1);
     const auto* edit = column.editAs<RFEditSettings>();
     style.isMultiLine = style.height >= 2 * lineHeight;
     if (style.isMultiLine)
@@ -150,7 +150,7 @@ void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) con
 
 void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) const {
     setBox(style, picture);
-    const int border = std::clamp(number(picture.border), kUnset, kGroove);
+    const int border = std::clamp(number(picture, picture.border), kUnset, kGroove);
     style.border = int16_t(border == kShadowBox ? kBox : border == kResize ? kRaised : border);
     style.borderWidth = style.border >= kLowered ? 2 : 1;
     if (style.border >= kLowered && m_rules.dialect != Dialect::xslfo)
@@ -160,7 +160,7 @@ void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) cons
 void RFItemPreparer::setGroupBox(RFWebStyle& style, const RFLetteredGob& box) {
     setBox(style, box);
     setLettering(style, box);
-    style.border = int16_t(std::clamp(number(box.border), kUnset, kGroove));
+    style.border = int16_t(std::clamp(number(box, box.border), kUnset, kGroove));
     style.borderWidth = 1;
     if (m_rules.dialect != Dialect::html || style.border == kBox)
         return;
@@ -205,14 +205,15 @@ RFGroupBoxStyles RFItemPreparer::groupBoxStyles(const RFLetteredGob& box, const 
 // Elements are boxes: a slanted line has no height, and neither has one that is not drawn through.
 void RFItemPreparer::setLine(RFWebStyle& style, const RFLineGob& line) const {
     constexpr int kSolid = 0, kNoPen = 5;
-    const int32_t x1 = fromUnitsX(number(line.x1)), x2 = fromUnitsX(number(line.x2));
-    const int32_t y1 = fromUnitsY(number(line.y1)), y2 = fromUnitsY(number(line.y2));
+    const int32_t x1 = fromUnitsX(number(line, line.x1)), x2 = fromUnitsX(number(line, line.x2));
+    const int32_t y1 = fromUnitsY(number(line, line.y1)), y2 = fromUnitsY(number(line, line.y2));
     setCorner(style, line, std::min(x1, x2), std::min(y1, y2));
     style.width = std::abs(x2 - x1);
     style.height = std::abs(y2 - y1);
-    style.textColor = rfResolveColor(uint32_t(number(line.pen.color)));
+    style.textColor = rfResolveColor(uint32_t(number(line, line.pen.color)));
     style.isColorOnly = true;
-    const int32_t pen = number(line.pen.style), thickness = std::max(fromUnitsX(number(line.pen.width)), hairline());
+    const int32_t pen = number(line, line.pen.style),
+                  thickness = std::max(fromUnitsX(number(line, line.pen.width)), hairline());
     if (m_rules.dialect == Dialect::xslfo)
         return;
     if (m_rules.dialect == Dialect::xhtml)
@@ -227,15 +228,16 @@ void RFItemPreparer::setRectangle(RFWebStyle& style, const RFShapeGob& shape) {
     constexpr int kNoBrush = 7, kGroundAsBrush = 8, kLastDashedPen = 4;
     setBox(style, shape);
     style.font = font({.isPlaceholder = true});
-    style.textColor = rfResolveColor(uint32_t(number(shape.pen.color)));
-    const int32_t hatch = rfInstanceEvalInteger(m_instance, shape.brush.hatch, kNoBrush);
-    const auto fill = uint32_t(number(hatch == kGroundAsBrush ? shape.background.color : shape.brush.color));
+    style.textColor = rfResolveColor(uint32_t(number(shape, shape.pen.color)));
+    const int32_t hatch = number(shape, shape.brush.hatch, kNoBrush);
+    const auto fill = uint32_t(number(shape, hatch == kGroundAsBrush ? shape.background.color : shape.brush.color));
     style.backgroundColor = rfResolveColor(fill);
     style.isTransparent = hatch == kNoBrush || (hatch == kGroundAsBrush && (fill & kNoColor));
     style.isColorOnly = true;
-    const int32_t pen = number(shape.pen.style);
+    const int32_t pen = number(shape, shape.pen.style);
     style.border = pen >= 0 && pen <= kLastDashedPen ? kBox : kNone;
-    style.borderWidth = int16_t(pen == 0 ? std::clamp(toPixels(fromUnitsX(number(shape.pen.width))), 1, 1000) : 1);
+    style.borderWidth =
+        int16_t(pen == 0 ? std::clamp(toPixels(fromUnitsX(number(shape, shape.pen.width))), 1, 1000) : 1);
 }
 
 RFWebStyle RFItemPreparer::styleOf(const RFGob& object) {
@@ -254,7 +256,7 @@ RFWebStyle RFItemPreparer::styleOf(const RFGob& object) {
         const auto& button = static_cast<const RFButtonGob&>(object);
         setBox(style, button);
         setLettering(style, button);
-        const int32_t alignment = number(button.horizontalAlignment);
+        const int32_t alignment = number(button, button.horizontalAlignment);
         style.alignment = alignment == 1 ? left : alignment == 2 ? right : center;
         break;
     }
@@ -274,7 +276,7 @@ RFWebStyle RFItemPreparer::styleOf(const RFGob& object) {
         break;
     default:
         setBox(style, static_cast<const RFBoxGob&>(object));
-        setBorder(style, number(static_cast<const RFBoxGob&>(object).border));
+        setBorder(style, number(object, static_cast<const RFBoxGob&>(object).border));
     }
     return style;
 }

@@ -2,7 +2,6 @@
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -74,7 +73,6 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
     int last = range.first - range.step;
     for (int row = range.first, end = 0; row < range.end; last = row, row = end) {
         end = rfEndOfLine(report, row, range);
-        m_instance.evaluationRow = row;
         m_renderer.BeginBlock(row, false);
         m_renderer.BeginRow();
         const size_t beginning = row == range.first ? 0 : rfFirstGroupAt(report, row, &RFGroupBreak::firstBeginning);
@@ -88,9 +86,8 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
         for (size_t level = trailers.size(); level-- > ending;)
             if (rfIsGroupBandShown(report.groups[level]->trailer))
                 trailers[level]->Render(row, false, INT_MAX);
-        if (ending < trailers.size() && report.groups[ending]->startsPage && end < range.end &&
-            m_renderer.WantsPageBreaks())
-            m_renderer.RenderBand(*report.detail, kPageBreakRow, false);
+        if (ending < trailers.size() && report.groups[ending]->startsPage && end < range.end)
+            m_renderer.BreakPage(row);
         m_renderer.EndBlock(row, false);
     }
     return last;
@@ -100,7 +97,6 @@ void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
     const RFRowframe& report = *m_instance.rowframe;
     const RFOutputLocale locale(m_instance);
     const RFRowPass pass(*m_instance.columns);
-    const RFEvaluationRow evaluation(m_instance, m_instance.evaluationRow);
     const int rowCount = m_instance.columns->primary.rowCount();
 
     m_renderer.Begin(m_instance);
@@ -108,7 +104,6 @@ void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
     range.first = std::clamp(range.first, 0, rowCount);
     range.end = std::clamp(range.end, range.first, rowCount);
     range.step = std::max(range.step, 1);
-    m_instance.evaluationRow = range.first;
     m_renderer.BeginDocument();
 
     m_renderer.BeginBlock(range.first, true);

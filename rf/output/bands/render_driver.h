@@ -13,9 +13,6 @@ class RFRowframe;
 struct RFGroupBreak;
 struct RFInstance;
 
-// Stands for the row when a group asks for a new page.
-inline constexpr int kPageBreakRow = -99999;
-
 // Renders one band for any row. Rows count from 0.
 class RFTextRegion {
 public:
@@ -40,11 +37,12 @@ public:
     virtual void BeginBlock(int row, bool isOuter) = 0;
     virtual void BeginRow() {}
     virtual void EndBlock(int /*row*/, bool /*isOuter*/) {}
+    // A group asks for a new page behind the line that begins with the row.
+    virtual void BreakPage(int /*row*/) {}
     virtual void EndDocument(std::u16string& output) = 0;
 
     virtual bool WantsBackground() const { return false; }
     virtual bool WantsForeground() const { return false; }
-    virtual bool WantsPageBreaks() const { return false; } // as RenderBand(detail, kPageBreakRow, false)
 
     virtual std::unique_ptr<RFTextRegion> CreateRegion(const RFBand&) = 0;
     // For bands that stand once.

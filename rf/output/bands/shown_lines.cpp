@@ -21,8 +21,8 @@ bool isInDetail(const Cell& cell) {
 
 // An object that some rows hide keeps its column, whatever the first row says.
 bool canBeShown(RFInstance& instance, const RFGob& object) {
-    return !object.isInHiddenColumn && object.GetWidth(instance) != 0 &&
-           ((object.visible && !object.visible->isConstant()) || rfIsVisible(instance, object));
+    return !object.isInHiddenColumn && object.GetWidth(instance, kFirstRow) != 0 &&
+           ((object.visible && !object.visible->isConstant()) || rfIsVisible(instance, object, kFirstRow));
 }
 
 // The detail band makes the columns; other objects go to the one that their middle stands in.
@@ -126,12 +126,13 @@ public:
     void Begin(RFInstance&) override {}
     RFRenderedRows GetRowRange() override { return rfAllRows(m_instance); }
     void BeginDocument() override {
-        m_table.CollectCells(m_instance);
+        m_table.CollectCells(m_instance, kFirstRow);
         m_table.BuildColumns(m_instance);
     }
     void BeginBlock(int, bool) override {}
     void EndDocument(std::u16string&) override {}
-    bool WantsPageBreaks() const override { return true; }
+    // The texts of the detail band stand there once more, without a row.
+    void BreakPage(int row) override { Region(*this, *m_instance.rowframe->detail).write(row, false, true, INT_MAX); }
 
     std::unique_ptr<RFTextRegion> CreateRegion(const RFBand& band) override {
         return std::make_unique<Region>(*this, band);
@@ -147,9 +148,10 @@ private:
         Region(RFDataRenderer& owner, const RFBand& band)
             : m_owner(owner), m_band(band), m_lines(linesOf(owner.m_instance, owner.m_table, band)) {}
 
-        void Render(int row, bool isHeading, int rowLimit) override {
-            const bool isPageBreak = row == kPageBreakRow;
-            m_owner.m_items.beginBand(m_band, isPageBreak ? m_owner.m_instance.evaluationRow : row, rowLimit);
+        void Render(int row, bool isHeading, int rowLimit) override { write(row, isHeading, false, rowLimit); }
+
+        void write(int row, bool isHeading, bool isPageBreak, int rowLimit) {
+            m_owner.m_items.beginBand(m_band, row, rowLimit);
             for (const Places& places : m_lines) {
                 RFShownLine line{.isHeading = isHeading, .isPageBreak = isPageBreak};
                 line.texts.resize(places.size());
@@ -160,7 +162,7 @@ private:
                     line.texts[at] =
                         isPageBreak && object.kind != RFObjectKind::text ? u"" : m_owner.textOf(object, row);
                 }
-                if (row == 0 && m_band.kind == RFBandKind::detail)
+                if (row == 0 && m_band.kind == RFBandKind::detail && !isPageBreak)
                     line.widths = widthsOf(places);
                 m_owner.m_take(line);
             }

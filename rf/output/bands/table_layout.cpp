@@ -116,7 +116,7 @@ bool RFSGMLTableRenderer::AcceptsObject(const RFGob& object) const {
     return m_options.lastColumn < 0 || (number >= m_options.firstColumn && number <= m_options.lastColumn);
 }
 
-void RFSGMLTableRenderer::CollectCells(RFInstance& instance) {
+void RFSGMLTableRenderer::CollectCells(RFInstance& instance, int firstRow) {
     constexpr int32_t kFarthest = 1 << 16, kFarthestUnit = 1 << 29, kScreenPerInch = 96;
     const RFUnits grid{.kind = instance.units.kind,
                        .screenX = m_options.stepsAcross,
@@ -130,7 +130,7 @@ void RFSGMLTableRenderer::CollectCells(RFInstance& instance) {
         return std::pair(int32_t(from), int32_t(std::clamp<int64_t>(to, from + 1, kFarthest + 1)));
     };
     const auto number = [&](const RFProperty& property) {
-        return std::clamp(rfInstanceEvalInteger(instance, property), -kFarthestUnit, kFarthestUnit);
+        return std::clamp(rfInstanceEvalInteger(instance, firstRow, property), -kFarthestUnit, kFarthestUnit);
     };
     const bool isLabel = instance.presentation == RFPresentation::label;
     instance.rowframe->forEachObject([&](RFGob& object) {
@@ -196,7 +196,7 @@ RFSGMLBandGrid::RFSGMLBandGrid(RFInstance& instance, const RFSGMLTableRenderer& 
     const bool isCrosstabHeader = instance.presentation == RFPresentation::crosstab && band.kind == RFBandKind::header;
     for (const Cell* cell : cells) {
         const auto* text = isCrosstabHeader ? dynamic_cast<const RFTextGob*>(cell->object) : nullptr;
-        place(*cell, text && rfInstanceEvalStringProperty(instance, text->text).empty());
+        place(*cell, text && rfInstanceEvalStringProperty(instance, kFirstRow, text->text).empty());
     }
 }
 

@@ -35,8 +35,8 @@ public:
     explicit RFSGMLTableRenderer(const Options& options) : m_options(options) {}
     virtual ~RFSGMLTableRenderer() = default;
 
-    // First this, for the evaluation row; then the columns.
-    void CollectCells(RFInstance&);
+    // First this, with the places that the objects have in the first row; then the columns.
+    void CollectCells(RFInstance&, int firstRow);
     // Moves objects of a band apart that overlap, and cuts the width at their edges.
     virtual void BuildColumns(RFInstance&);
 

@@ -38,12 +38,12 @@ RFHTMLGenArgs::RFHTMLGenArgs(RFInstance& report) : RFWebGenArgs(report), isLive(
     noWrap = rfWebSwitch(report, table.isNotWrapped, false);
     hasStyleSheet = rfWebSwitch(report, table.generatesCss, false);
     if (!isLive || gridStyle)
-        border = rfInstanceEvalInteger(report, table.border, kUnset);
-    cellSpacing = rfInstanceEvalInteger(report, table.cellSpacing, kUnset);
-    cellPadding = rfInstanceEvalInteger(report, table.cellPadding, kUnset);
-    hasWidth = rfInstanceEvalInteger(report, table.width) != kUnset;
+        border = rfInstanceEvalInteger(report, kFirstRow, table.border, kUnset);
+    cellSpacing = rfInstanceEvalInteger(report, kFirstRow, table.cellSpacing, kUnset);
+    cellPadding = rfInstanceEvalInteger(report, kFirstRow, table.cellPadding, kUnset);
+    hasWidth = rfInstanceEvalInteger(report, kFirstRow, table.width) != kUnset;
 
-    browser = RFWebBrowser::detect(rfInstanceEvalStringProperty(report, gen.browser));
+    browser = RFWebBrowser::detect(rfInstanceEvalStringProperty(report, kFirstRow, gen.browser));
     for (const Ability& ability : kAbilities) {
         if (ability.browser != browser.kind || browser.version < ability.from || browser.version > ability.to)
             continue;
@@ -52,7 +52,7 @@ RFHTMLGenArgs::RFHTMLGenArgs(RFInstance& report) : RFWebGenArgs(report), isLive(
         scriptLevel4 = ability.level4 != Level4::no;
         isLevel4 = ability.level4 == Level4::yes || (scriptLevel4 && rfWebSwitch(report, gen.netscapeLayers, false));
     }
-    if (browser.kind == Browser::none && rfInstanceEvalStringProperty(report, gen.htmlVersion) == u"4.0")
+    if (browser.kind == Browser::none && rfInstanceEvalStringProperty(report, kFirstRow, gen.htmlVersion) == u"4.0")
         generateScript = hasStyleSheet = scriptLevel4 = isLevel4 = true;
     if (isLive && !generateScript)
         inputForm = false;

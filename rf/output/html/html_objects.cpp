@@ -4,7 +4,6 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -23,28 +22,26 @@
 
 namespace {
 
-int evaluationRowOf(const RFGob& object, int lineRow) {
-    return std::max(lineRow, 0) + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0);
-}
-
-RFButtonAction actionOf(RFInstance& instance, const RFGob& button) {
-    return RFButtonAction(rfInstanceEvalInteger(instance, static_cast<const RFButtonGob&>(button).action));
+RFButtonAction actionOf(RFInstance& instance, const RFGob& button, int row) {
+    return RFButtonAction(rfInstanceEvalInteger(instance, row, static_cast<const RFButtonGob&>(button).action));
 }
 
 } // namespace
 
+int RFHTMLRenderer::rowOf(const RFGob& object) const {
+    return rfRowMeantBy(object, std::max(m_row, 0));
+}
+
 std::u16string_view RFHTMLRenderer::evaluated(const RFProperty& property, const RFGob& object) {
     if (!property)
         return {};
-    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
-    return rfInstanceEvalStringProperty(m_instance, property);
+    return rfInstanceEvalStringProperty(m_instance, rowOf(object), property);
 }
 
 bool RFHTMLRenderer::isValueHtml(const RFTextualGob& object) {
     if (!object.valueIsHtml)
         return false;
-    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
-    return rfInstanceEvalBooleanProperty(m_instance, object.valueIsHtml);
+    return rfInstanceEvalBooleanProperty(m_instance, rowOf(object), object.valueIsHtml);
 }
 
 std::u16string_view RFHTMLRenderer::GetElementName(const RFGob& object, int row, int index) {
@@ -93,8 +90,7 @@ std::u16string_view RFHTMLRenderer::writeEvents(const RFGob& object, std::u16str
 }
 
 std::optional<std::u16string> RFHTMLRenderer::addressOf(const RFHtmlLink& link, const RFGob& object) {
-    const RFEvaluationRow evaluation(m_instance, evaluationRowOf(object, m_row));
-    return rfWebLinkAddress(m_instance, link);
+    return rfWebLinkAddress(m_instance, rowOf(object), link);
 }
 
 bool RFHTMLRenderer::IsObjectKindRendered(const RFGob& object, const RFWebItem& item) const {
@@ -113,7 +109,7 @@ bool RFHTMLRenderer::IsObjectKindRendered(const RFGob& object, const RFWebItem& 
     case RFObjectKind::button:
         if (args.displayOnly && !args.isLive) // as on paper
             return m_instance.rowframe->settings.print.hasButtons;
-        return rfIsButtonOnPage(actionOf(m_instance, object), args);
+        return rfIsButtonOnPage(actionOf(m_instance, object, rowOf(object)), args);
     default:
         return false;
     }
@@ -294,9 +290,9 @@ void RFHTMLRenderer::writePostBackLink(const RFButtonGob& button, const RFWebIte
 }
 
 void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
-    const RFButtonAction code = actionOf(m_instance, button);
+    const RFButtonAction code = actionOf(m_instance, button, rowOf(button));
     const std::u16string_view action = rfWebActionName(code, args);
-    item.style.isEnabled = button.isEnabled(m_instance);
+    item.style.isEnabled = button.isEnabled(m_instance, rowOf(button));
     if (args.isLive && !args.generateScript && !action.empty() && item.style.isEnabled)
         return writePostBackLink(button, item, action);
     if (args.isLive ? !args.generateScript : !args.inputForm) {
@@ -308,7 +304,7 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     }
 
     const std::u16string caption = rfCaptionText(item.text);
-    const std::u16string picture = rfWebButtonPicture(args, button, action);
+    const std::u16string picture = rfWebButtonPicture(args, button, rowOf(button), action);
     const RFControlTag tag{{&item.style, events(button, item.row, u"ButtonEvents", {.a = action},
                                                 rfJoined(u" rfaction=\"", action, u'"'))},
                            args.isLive ? GetElementName(button, item.row) : button.name,

@@ -75,8 +75,8 @@ void RFHTMLRenderer::addScript(const RFMarkup& script) {
 }
 
 void RFHTMLRenderer::writeSubmitForm() {
-    m_writer->WriteForm(args.objectName + u"_submitForm", u"POST", rfWebSelfLink(m_instance));
-    for (const auto& [name, value] : rfWebPostedFields(args))
+    m_writer->WriteForm(args.objectName + u"_submitForm", u"POST", rfWebSelfLink(m_instance, m_range.first));
+    for (const auto& [name, value] : rfWebPostedFields(args, m_range.first))
         m_writer->WriteHidden(name, value);
     m_out << u"</FORM>\r\n";
 }
@@ -202,8 +202,7 @@ RFWebStyle RFHTMLRenderer::beginBand(const RFBand& band, int row, int rowLimit) 
     const RFDataBuffer& rows = m_instance.columns->primary;
     const bool isDetail = band.kind == RFBandKind::detail;
     m_row = rows.isRow(row) ? row : -1;
-    m_instance.evaluationRow = std::max(m_row, 0);
-    m_items.beginBand(band, m_instance.evaluationRow, rowLimit);
+    m_items.beginBand(band, std::max(m_row, 0), rowLimit);
     if (isDetail && args.hasEvents())
         writeClientRows(row, rowLimit);
 

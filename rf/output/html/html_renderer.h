@@ -50,7 +50,8 @@ protected:
     RFItemPreparer m_items;
     const bool m_placesObjects;
     const bool m_clipsText;
-    int m_row = -1; // the first of the line; -1 in a report without rows
+    RFRenderedRows m_range; // of the page
+    int m_row = -1;         // the first of the line; -1 in a report without rows
     bool m_isHeading = false;
 
 private:
@@ -72,6 +73,7 @@ private:
                                std::u16string_view hookAttributes = {});
     std::u16string_view writeEvents(const RFGob&, std::u16string_view section, RFHTMLTemplateArgs,
                                     std::u16string_view hookAttributes);
+    int rowOf(const RFGob&) const; // that its properties mean
     std::u16string_view evaluated(const RFProperty&, const RFGob&);
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
 
@@ -111,7 +113,6 @@ private:
     void writeDropDownFrame(const RFColumnGob&, const RFWebStyle& field, std::span<const ListEntry>);
 
     RFClientScript m_script;
-    RFRenderedRows m_range;
     bool m_isSelected = false;
     struct KeptEvents { // before and behind the number of the row
         const RFGob* object = nullptr;

@@ -54,7 +54,7 @@ void RFHTMLTableRenderer::writeTableStart() {
 
 void RFHTMLTableRenderer::BeginDocument() {
     RFHTMLRenderer::BeginDocument();
-    CollectCells(m_instance);
+    CollectCells(m_instance, m_range.first);
     BuildColumns(m_instance);
     writeTableStart();
 }
@@ -136,9 +136,9 @@ bool RFHTMLGridRenderer::suits(const RFHTMLGenArgs& args) {
         return false;
     const RFGob& head = *heads->front();
     return std::ranges::none_of(instance.layout->objectsOfGridColumn(head), [&](const RFGob* object) {
-        const int32_t shift = object->GetX(instance) - head.GetX(instance);
+        const int32_t shift = object->GetX(instance, kFirstRow) - head.GetX(instance, kFirstRow);
         return object->band->kind != RFBandKind::footer && shift > 1 &&
-               shift + object->GetWidth(instance) > head.GetWidth(instance) + 1;
+               shift + object->GetWidth(instance, kFirstRow) > head.GetWidth(instance, kFirstRow) + 1;
     });
 }
 

@@ -86,7 +86,7 @@ private:
         if (settings.instance) {
             openTrace();
             const RFProperty choice = importSettings().useTemplate;
-            name = rfInstanceEvalStringProperty(*settings.instance, choice);
+            name = rfInstanceEvalStringProperty(*settings.instance, kFirstRow, choice);
         }
         const int result = name.empty() ? prepareByPlace() : prepareTemplate(name);
         return result != 0 ? result : load();

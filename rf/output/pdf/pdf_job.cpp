@@ -145,7 +145,7 @@ private:
 
 bool printIntoDocument(RFInstance& instance, RFNativePdfRequest& request) {
     const bool usesItsPrinter =
-        rfInstanceEvalInteger(instance, instance.rowframe->output->pdfExport->customPostScript) != 0;
+        rfInstanceEvalInteger(instance, kFirstRow, instance.rowframe->output->pdfExport->customPostScript) != 0;
     const RFPrintSettings& print = instance.rowframe->settings.print;
     if (usesItsPrinter && !rfPrinterSettings(instance)) {
         ShrLog(ShrLogSeverity::error, u"distill.customPostScript prints on the report's printer, and there is none.");

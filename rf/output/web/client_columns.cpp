@@ -105,7 +105,7 @@ std::u16string RFClientScript::WriteExprFunction(RFMarkup& out, std::u16string_v
 std::u16string RFClientScript::formatOf(RFMarkup& out, const RFDataGob& object, const RFProperty& format,
                                         std::u16string_view purpose) {
     if (format && format->isConstant())
-        return rfScriptString(rfInstanceEvalStringProperty(m_instance, format));
+        return rfScriptString(rfInstanceEvalStringProperty(m_instance, kFirstRow, format));
     return WriteExprFunction(out, nameOf(object), purpose, format);
 }
 
@@ -172,8 +172,8 @@ void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& 
                             .s = formats.function};
     sections.ExpandSection(out, u"DefineColumnGob", args);
     if (mask && mask->mask && m_args.hasResourceCallback) {
-        const RFClientMask client = rfClientMask(rfInstanceEvalStringProperty(m_instance, mask->mask), column.type,
-                                                 m_instance.formats.region());
+        const RFClientMask client = rfClientMask(rfInstanceEvalStringProperty(m_instance, kFirstRow, mask->mask),
+                                                 column.type, m_instance.formats.region());
         sections.ExpandSection(out, u"EditmaskFunctions",
                                {.object = name,
                                 .e = mask->mask->isConstant() ? rfScriptString(client.mask) : formats.edit,

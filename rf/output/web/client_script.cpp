@@ -4,7 +4,6 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/paint/backgrounds.h"
@@ -188,9 +187,8 @@ void RFClientScript::WriteClientRowInfo(RFMarkup& out, int row, bool hasRow) {
         writeRowKey(out, row);
     out << u',' << m_instance.columns->primary.row(row).id;
     if (rfIsRowSelected(*m_instance.rowframe, row + 1) == 1) {
-        const RFEvaluationRow evaluation(m_instance, row);
         const auto color =
-            uint32_t(rfInstanceEvalInteger(m_instance, m_instance.rowframe->detail->background.color, kNoColor));
+            uint32_t(rfInstanceEvalInteger(m_instance, row, m_instance.rowframe->detail->background.color, kNoColor));
         out << u",\"" << (color & kNoColor ? u"transparent" : rfWebColorText(color)) << u"\",1";
     }
     out << u");\r\n";

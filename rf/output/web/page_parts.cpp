@@ -21,10 +21,10 @@ RFMarkup& beginArgument(RFMarkup& address) {
     return address << (address.view().find(u'?') + 1 ? u'&' : u'?');
 }
 
-void AppendLinkArguments(RFInstance& instance, RFMarkup& address, const RFHtmlLink& link) {
+void AppendLinkArguments(RFInstance& instance, int row, RFMarkup& address, const RFHtmlLink& link) {
     for (const RFHtmlLink::Argument& argument : link.arguments)
         beginArgument(address) << RFUrlText{argument.name} << u'='
-                               << RFUrlText{rfWebArgumentText(instance, argument.value)};
+                               << RFUrlText{rfWebArgumentText(instance, row, argument.value)};
 }
 
 template <typename Option>
@@ -49,32 +49,31 @@ RFWebFieldOptions optionsOf(RFFlags<Option> given) {
 
 } // namespace
 
-std::u16string rfWebArgumentText(RFInstance& instance, const RFProperty& property) {
-    const RFValue value =
-        property ? rfExprEvaluate(*property, {instance, *instance.columns, instance.evaluationRow}) : RFValue();
+std::u16string rfWebArgumentText(RFInstance& instance, int row, const RFProperty& property) {
+    const RFValue value = property ? rfExprEvaluate(*property, {instance, *instance.columns, row}) : RFValue();
     return value.isNull() ? u"NULL" : value.view().asText();
 }
 
-std::optional<std::u16string> rfWebLinkAddress(RFInstance& instance, const RFHtmlLink& link) {
-    const std::u16string_view base = link.link ? rfInstanceEvalStringProperty(instance, link.link) : u"";
+std::optional<std::u16string> rfWebLinkAddress(RFInstance& instance, int row, const RFHtmlLink& link) {
+    const std::u16string_view base = link.link ? rfInstanceEvalStringProperty(instance, row, link.link) : u"";
     if (base.empty() || !rfIsHarmlessAddress(base, link.link->source))
         return std::nullopt;
     RFMarkup address;
-    AppendLinkArguments(instance, address << base, link);
+    AppendLinkArguments(instance, row, address << base, link);
     return std::u16string(address.view());
 }
 
-std::u16string rfWebSelfLink(RFInstance& instance) {
+std::u16string rfWebSelfLink(RFInstance& instance, int row) {
     const RFProperty link = instance.rowframe->output->htmlGen->selfLink.link;
-    const std::u16string_view address = rfInstanceEvalStringProperty(instance, link);
+    const std::u16string_view address = rfInstanceEvalStringProperty(instance, row, link);
     const bool isGiven = !address.empty() && rfIsHarmlessAddress(address, link->source);
     return std::u16string(isGiven ? address : u"****** ERROR NO SELF LINK SPECIFIED! ******");
 }
 
-std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs& args) {
+std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs& args, int row) {
     std::vector<RFWebPostedField> fields;
     for (const RFHtmlLink::Argument& argument : args.instance->rowframe->output->htmlGen->selfLink.arguments) {
-        const std::u16string value = rfWebArgumentText(*args.instance, argument.value);
+        const std::u16string value = rfWebArgumentText(*args.instance, row, argument.value);
         fields.push_back({argument.name, args.encodeSelfLinkArgs ? value : rfJoined(RFScriptText{value, 0})});
     }
     fields.push_back({args.objectName + u"_action", u"none"});
@@ -91,16 +90,18 @@ std::u16string rfWebPostBackAddress(const RFWebGenArgs& args, const RFButtonGob&
         rfAppendRowKey(context << u"((Row " << row << u" (", *instance.columns, instance.columns->primary.row(row));
         context << u")))";
     }
-    AppendLinkArguments(instance, address << rfWebSelfLink(instance), instance.rowframe->output->htmlGen->selfLink);
+    AppendLinkArguments(instance, row, address << rfWebSelfLink(instance, row),
+                        instance.rowframe->output->htmlGen->selfLink);
     beginArgument(address) << args.objectName << u"_action=" << RFUrlText{action} << u'&' << args.objectName
                            << u"_context=" << RFUrlText{context.view()};
     return std::u16string(address.view());
 }
 
-std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& button, std::u16string_view action) {
+std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& button, int row,
+                                  std::u16string_view action) {
     if (!action.empty() && button.defaultPicture)
         return args.ResolveResourcePath(rfJoined(action, u".gif"));
-    const std::u16string picture(rfInstanceEvalStringProperty(*args.instance, button.fileName));
+    const std::u16string picture(rfInstanceEvalStringProperty(*args.instance, row, button.fileName));
     if (picture.empty())
         return {};
     const std::u16string mapped = args.ResolveResourceName(picture);

@@ -9,21 +9,21 @@
 
 class RFButtonGob;
 
-// Addresses, for the evaluation row
-std::u16string rfWebArgumentText(RFInstance&, const RFProperty&);
+// Addresses, for a row counted from 0
+std::u16string rfWebArgumentText(RFInstance&, int row, const RFProperty&);
 // Nothing when there is none, or when a row's value would make it run script.
-std::optional<std::u16string> rfWebLinkAddress(RFInstance&, const RFHtmlLink&);
-std::u16string rfWebSelfLink(RFInstance&);
+std::optional<std::u16string> rfWebLinkAddress(RFInstance&, int row, const RFHtmlLink&);
+std::u16string rfWebSelfLink(RFInstance&, int row);
 // What the form of a live page posts: the link's own arguments, the action, and the context that the script fills in.
 struct RFWebPostedField {
     std::u16string name, value = {};
 };
-std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs&);
+std::vector<RFWebPostedField> rfWebPostedFields(const RFWebGenArgs&, int row);
 // What a button of a page without script leads to.
 std::u16string rfWebPostBackAddress(const RFWebGenArgs&, const RFButtonGob&, int row, std::u16string_view action,
                                     std::u16string_view context);
 // Empty for a button without a picture.
-std::u16string rfWebButtonPicture(const RFWebGenArgs&, const RFButtonGob&, std::u16string_view action);
+std::u16string rfWebButtonPicture(const RFWebGenArgs&, const RFButtonGob&, int row, std::u16string_view action);
 
 // What the styles that edit a text have in common.
 struct RFWebFieldOptions {

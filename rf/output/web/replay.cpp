@@ -2,7 +2,6 @@
 
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -134,12 +133,11 @@ private:
     bool isOpen(int column, RFBufferKind buffer, int row) const {
         if (m_isTrusted || m_isScriptable)
             return true;
-        const RFEvaluationRow evaluation(m_instance, row);
         bool hasEditor = false;
         m_report.forEachObject([&](RFGob& object) {
             const auto* shown = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
             hasEditor |= shown && shown->column == column && rfIsTabStop(object) && !rfIsDisplayOnly(*shown) &&
-                         rfObjectTakesFocus(m_instance, object);
+                         rfObjectTakesFocus(m_instance, object, row);
         });
         return hasEditor && buffer == RFBufferKind::primary;
     }

@@ -36,7 +36,7 @@ int numberBehind(std::u16string_view text, size_t position) {
 }
 
 int pageSizeOf(RFInstance& instance) {
-    return std::max(rfInstanceEvalInteger(instance, instance.rowframe->output->htmlGen->pageSize), 0);
+    return std::max(rfInstanceEvalInteger(instance, kFirstRow, instance.rowframe->output->htmlGen->pageSize), 0);
 }
 
 } // namespace
@@ -69,7 +69,7 @@ RFWebBrowser RFWebBrowser::detect(std::u16string_view text) {
 }
 
 bool rfWebSwitch(RFInstance& instance, const RFProperty& setting, bool otherwise) {
-    return setting ? rfInstanceEvalBooleanProperty(instance, setting) : otherwise;
+    return setting ? rfInstanceEvalBooleanProperty(instance, kFirstRow, setting) : otherwise;
 }
 
 int rfWebPageStep(RFInstance& instance) {
@@ -86,7 +86,7 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& report)
     : RFHtmlGenRuntimeOptions(report.rowframe->output->htmlGen->runtime), instance(&report) {
     const RFHTMLGen& gen = *report.rowframe->output->htmlGen;
     const auto text = [&](const RFProperty& setting) {
-        return std::u16string(rfInstanceEvalStringProperty(report, setting));
+        return std::u16string(rfInstanceEvalStringProperty(report, kFirstRow, setting));
     };
     resourceBase = text(gen.resourceBase);
     scriptFiles = {text(gen.commonJSFile), text(gen.dateJSFile), text(gen.numberJSFile), text(gen.stringJSFile),
@@ -125,7 +125,7 @@ RFWebGenArgs::RFWebGenArgs(RFInstance& report)
     encodeSelfLinkArgs = rfWebSwitch(report, gen.encodeSelfLinkArgs, true);
     pagingMethod = gen.paging;
     pageSize = pageSizeOf(report);
-    tabIndexBase = rfInstanceEvalInteger(report, gen.tabIndexBase);
+    tabIndexBase = rfInstanceEvalInteger(report, kFirstRow, gen.tabIndexBase);
 }
 
 bool RFWebGenArgs::hasListener() const {

@@ -30,7 +30,7 @@ std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize si
     const std::u16string name = object.name;
     const RFInstanceGuard guard(instance);
     CVPictureDevice device(size);
-    object.Paint(instance, device, {0, 0, size.width, size.height});
+    object.Paint(instance, std::max(row, 0), device, {0, 0, size.width, size.height});
     guard.requireAlive();
 
     const auto* host = instance.states.find<RFHostSettings>();

@@ -11,6 +11,6 @@ struct RFInstance;
 
 // An address that holds the picture itself.
 std::u16string rfPictureAddress(const CVPicture&);
-// Paints an object for the evaluation row. Gives the address under which the host keeps the picture; without a host
-// that does, one that holds it.
+// Paints an object for a row counted from 0, or below 0 where there are none. Gives the address under which the host
+// keeps the picture; without a host that does, one that holds it.
 std::u16string rfPaintForWeb(RFInstance&, RFAddedGob&, CVSize pixels, int row);

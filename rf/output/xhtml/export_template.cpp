@@ -142,7 +142,7 @@ std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::of(RFInstance& ins
     RFInstance* design = rfDesignCopyOf(instance);
     RFInstance& owner = design && !design->rowframe->output->xhtmlExport->templates.empty() ? *design : instance;
     const RFXHTMLExport& settings = *owner.rowframe->output->xhtmlExport;
-    const std::u16string_view name = rfInstanceEvalStringProperty(owner, settings.useTemplate);
+    const std::u16string_view name = rfInstanceEvalStringProperty(owner, kFirstRow, settings.useTemplate);
     const RFExportTemplate* found = name.empty() ? nullptr : rfFindTemplate(settings.templates, name);
     if (!found)
         return nullptr;

@@ -70,8 +70,8 @@ RFPublisher::RFPublisher(RFInstance& instance, bool hasOldDialect, std::u16strin
     m_isForSession = rfWebSwitch(owner, output.cssGen->isForSession, false);
     for (size_t kind = 0; kind < kPublishedKinds; ++kind) {
         Place& place = m_places[kind];
-        place.folder = rfInstanceEvalStringProperty(owner, settings[kind]->publishPath);
-        place.base = rfInstanceEvalStringProperty(owner, settings[kind]->resourceBase);
+        place.folder = rfInstanceEvalStringProperty(owner, kFirstRow, settings[kind]->publishPath);
+        place.base = rfInstanceEvalStringProperty(owner, kFirstRow, settings[kind]->resourceBase);
         place.prefix = filePrefixOf(instance);
         place.isComplete = !place.folder.empty() && !place.base.empty();
         std::error_code error;

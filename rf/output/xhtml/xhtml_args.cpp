@@ -15,7 +15,7 @@ namespace {
 std::u16string browserTextOf(RFInstance& report) {
     const RFOutputSettings& output = *report.rowframe->output;
     for (const RFProperty& setting : {output.xhtmlGen->browser, output.htmlGen->browser})
-        if (const std::u16string_view text = rfInstanceEvalStringProperty(report, setting); !text.empty())
+        if (const std::u16string_view text = rfInstanceEvalStringProperty(report, kFirstRow, setting); !text.empty())
             return std::u16string(text);
     RFInstance* parent = rfNestedParent(report);
     return parent ? browserTextOf(*parent) : u"";

@@ -45,7 +45,7 @@ void RFXHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
         return WriteListColumn(column, item);
     // A script may open it later.
     if (!isProtected(style) || (args.hasDocumentModel() && !isValueHtml(column) &&
-                                rfInstanceEvalStringProperty(m_instance, column.htmlLink.link).empty()))
+                                rfInstanceEvalStringProperty(m_instance, rowOf(column), column.htmlLink.link).empty()))
         return WriteEditColumn(column, item);
     WriteText(column, item);
 }
@@ -62,7 +62,7 @@ void RFXHTMLRenderer::finishControl(ShrXmlNode& control, const RFColumnGob& colu
         control.setAttribute(u"disabled", u"disabled");
     of.column = column.column;
     addEvents(control, column, section, of);
-    addAppended(control, column.appendedHtml);
+    addAppended(control, column, column.appendedHtml);
 }
 
 void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {

@@ -1,4 +1,4 @@
-// The elements of every kind of object but columns. The evaluation row is the object's.
+// The elements of every kind of object but columns.
 #include "rf/output/xhtml/xhtml_renderer.h"
 
 #include "rf/engine/definition/rowframe.h"
@@ -9,6 +9,7 @@
 #include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -21,8 +22,8 @@
 
 namespace {
 
-RFButtonAction actionOf(RFInstance& instance, const RFGob& button) {
-    return RFButtonAction(rfInstanceEvalInteger(instance, static_cast<const RFButtonGob&>(button).action));
+RFButtonAction actionOf(RFInstance& instance, const RFGob& button, int row) {
+    return RFButtonAction(rfInstanceEvalInteger(instance, row, static_cast<const RFButtonGob&>(button).action));
 }
 
 std::u16string plainCaption(std::u16string_view text) {
@@ -117,9 +118,14 @@ void RFXHTMLRenderer::addEvents(ShrXmlNode& element, const RFGob& object, std::u
     element.setAttribute(u"gobname", script.nameOf(object));
 }
 
-void RFXHTMLRenderer::addAppended(ShrXmlNode& element, const RFProperty& appended) {
+int RFXHTMLRenderer::rowOf(const RFGob& object) const {
+    return rfRowMeantBy(object, std::max(m_row, 0));
+}
+
+void RFXHTMLRenderer::addAppended(ShrXmlNode& element, const RFGob& object, const RFProperty& appended) {
     if (appended && !args.buildingTemplate)
-        rfApplyAttributeText(element, rfInstanceEvalStringProperty(m_instance, appended), args.xmlWeb ? kOfRow : u"");
+        rfApplyAttributeText(element, rfInstanceEvalStringProperty(m_instance, rowOf(object), appended),
+                             args.xmlWeb ? kOfRow : u"");
 }
 
 void RFXHTMLRenderer::addValue(ShrXmlNode& element, std::u16string_view text) const {
@@ -127,18 +133,18 @@ void RFXHTMLRenderer::addValue(ShrXmlNode& element, std::u16string_view text) co
 }
 
 // An export template holds no row's address: it would become that of all rows.
-bool RFXHTMLRenderer::addLink(ShrXmlNode& anchor, const RFHtmlLink& link) {
-    const std::optional<std::u16string> address = rfWebLinkAddress(m_instance, link);
+bool RFXHTMLRenderer::addLink(ShrXmlNode& anchor, const RFGob& object, const RFHtmlLink& link) {
+    const std::optional<std::u16string> address = rfWebLinkAddress(m_instance, rowOf(object), link);
     if (address && !args.buildingTemplate)
         anchor.setAttribute(u"href", *address);
     anchor.setAttribute(u"name", GetElementName() + u"_a");
     if (address && link.target && !args.buildingTemplate)
-        anchor.setAttribute(u"target", rfInstanceEvalStringProperty(m_instance, link.target));
+        anchor.setAttribute(u"target", rfInstanceEvalStringProperty(m_instance, rowOf(object), link.target));
     return address.has_value();
 }
 
 bool RFXHTMLRenderer::isValueHtml(const RFTextualGob& object) {
-    return object.valueIsHtml && rfInstanceEvalBooleanProperty(m_instance, object.valueIsHtml);
+    return object.valueIsHtml && rfInstanceEvalBooleanProperty(m_instance, rowOf(object), object.valueIsHtml);
 }
 
 bool RFXHTMLRenderer::ShouldRenderObject(const RFGob& object, const RFWebItem& item, int32_t bandHeight) const {
@@ -160,7 +166,7 @@ bool RFXHTMLRenderer::ShouldRenderObject(const RFGob& object, const RFWebItem& i
     case RFObjectKind::graph:
         return args.renderGraph;
     case RFObjectKind::button:
-        return rfIsButtonOnPage(actionOf(m_instance, object), args);
+        return rfIsButtonOnPage(actionOf(m_instance, object, rowOf(object)), args);
     default:
         return false;
     }
@@ -203,10 +209,10 @@ bool RFXHTMLRenderer::addSortEvents(ShrXmlNode& element, const RFGob& heading, R
     if (!args.xmlWeb || !args.gridStyle || heading.kind != RFObjectKind::text ||
         heading.band->kind != RFBandKind::header || !report.groups.empty() || m_instance.rowsPerDetail > 1)
         return false;
-    const int32_t x = rfInstanceEvalInteger(m_instance, static_cast<const RFTextualGob&>(heading).x);
+    const int32_t x = rfInstanceEvalInteger(m_instance, rowOf(heading), static_cast<const RFTextualGob&>(heading).x);
     for (size_t index = 0; index < report.detail->objects.size(); ++index) {
         const auto* field = dynamic_cast<const RFTextualGob*>(&*report.detail->objects[index]);
-        if (!field || rfInstanceEvalInteger(m_instance, field->x) != x)
+        if (!field || rfInstanceEvalInteger(m_instance, rowOf(*field), field->x) != x)
             continue;
         const auto* column = dynamic_cast<const RFColumnGob*>(field);
         const auto* compute = dynamic_cast<const RFComputeGob*>(field);
@@ -233,10 +239,10 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
     if (!addSortEvents(box, object, style))
         addEvents(box, object, u"TextEvents");
     SetCommonAttributes(box, style, {}, style.breaksAnywhere ? u"" : u"white-space:pre-wrap;");
-    addAppended(box, textual.appendedHtml);
+    addAppended(box, textual, textual.appendedHtml);
 
     ShrXmlNode* holder = &box;
-    if (textual.htmlLink.link && (addLink(box.addElement(u"a"), textual.htmlLink) || args.buildingTemplate))
+    if (textual.htmlLink.link && (addLink(box.addElement(u"a"), textual, textual.htmlLink) || args.buildingTemplate))
         holder = &box.children.back();
     else
         box.children.clear();
@@ -260,13 +266,13 @@ void RFXHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
     if (field.expression->kind == RFExprKind::bitmap && !args.buildingTemplate)
         return WritePictureElement(field, item, field.htmlLink, field.appendedHtml);
     if (!args.inputForm || !script.isDefined(field) || isValueHtml(field) || rfShowsRichText(m_instance, field) ||
-        !rfInstanceEvalStringProperty(m_instance, field.htmlLink.link).empty())
+        !rfInstanceEvalStringProperty(m_instance, rowOf(field), field.htmlLink.link).empty())
         return WriteText(field, item);
     ShrXmlNode& input = addField(u"input").setAttribute(u"type", u"text").setAttribute(u"name", GetElementName());
     SetCommonAttributes(input.setAttribute(u"value", item.text), item.style);
     input.setAttribute(u"tabindex", rfJoined(1 - kNotInTabOrder)).setAttribute(u"readonly", u"readonly");
     addEvents(input, field, u"ComputeEvents");
-    addAppended(input, field.appendedHtml);
+    addAppended(input, field, field.appendedHtml);
 }
 
 void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, const RFHtmlLink& link,
@@ -275,7 +281,7 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
         return;
     const std::u16string source = args.ResolveResourceName(item.text);
     ShrXmlNode& outer = addField(u"a");
-    const bool isLinked = link.link && addLink(outer, link);
+    const bool isLinked = link.link && addLink(outer, object, link);
     if (!isLinked)
         outer.name = u"img", outer.removeAttribute(u"name");
     ShrXmlNode& image = isLinked ? outer.addElement(u"img") : outer;
@@ -286,7 +292,7 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
     else if (args.xmlWeb && args.treeView && object.visible && !object.visible->isConstant())
         image.setAttribute(u"visexp", u"visexp");
     addEvents(outer, object, isLinked ? u"AnchorEvents" : u"ImgEvents");
-    addAppended(outer, appendedHtml);
+    addAppended(outer, object, appendedHtml);
 }
 
 void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item) {
@@ -296,9 +302,9 @@ void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item)
 }
 
 void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
-    const std::u16string_view action = rfWebActionName(actionOf(m_instance, button), args);
+    const std::u16string_view action = rfWebActionName(actionOf(m_instance, button, rowOf(button)), args);
     const std::u16string caption = plainCaption(item.text);
-    const bool isEnabled = button.isEnabled(m_instance) || args.buildingTemplate;
+    const bool isEnabled = button.isEnabled(m_instance, rowOf(button)) || args.buildingTemplate;
     if (!args.hasEvents() && !args.buildingTemplate) {
         ShrXmlNode& link = addField(u"a");
         if (!action.empty() && isEnabled && !args.nestedGeneration)
@@ -307,7 +313,7 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
         return addValue(link, caption);
     }
 
-    const std::u16string picture = rfWebButtonPicture(args, button, action);
+    const std::u16string picture = rfWebButtonPicture(args, button, rowOf(button), action);
     ShrXmlNode& element = addField(picture.empty() ? u"input" : u"button").setAttribute(u"type", u"button");
     element.setAttribute(u"name", GetElementName());
     element.setAttribute(picture.empty() || !m_differsByRow ? u"value" : rfJoined(kOfRow, u"value"), caption);

@@ -276,8 +276,8 @@ private:
     void writeSubmitForm() {
         ShrXmlNode form(ShrXmlNode::Kind::element, u"form");
         form.setAttribute(u"name", m_args.objectName + u"_submitForm").setAttribute(u"method", u"POST");
-        form.setAttribute(u"action", rfWebSelfLink(m_instance)).setAttribute(u"style", u"margin:0");
-        for (const auto& [name, value] : rfWebPostedFields(m_args)) {
+        form.setAttribute(u"action", rfWebSelfLink(m_instance, kFirstRow)).setAttribute(u"style", u"margin:0");
+        for (const auto& [name, value] : rfWebPostedFields(m_args, kFirstRow)) {
             ShrXmlNode& input = form.addElement(u"input").setAttribute(u"type", u"hidden");
             input.setAttribute(u"name", name).setAttribute(u"value", value);
         }

@@ -6,7 +6,6 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -17,6 +16,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/host/host_settings.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/page_context.h"
@@ -100,7 +100,6 @@ void RFXHTMLRenderer::BeginBlock(int row, bool isOuter) {
 
 void RFXHTMLRenderer::renderSpareRow(int row) {
     const RFRowPass pass(*m_instance.columns);
-    const RFEvaluationRow evaluation(m_instance, row);
     m_isSpare = true;
     RenderLine(*m_instance.rowframe->detail, row, row + 1);
 }
@@ -285,7 +284,8 @@ void RFXHTMLRenderer::measureGrowth(const RFBand& band) {
         Grown grown = report ? MeasureNestedReport(*report, style)
                              : Grown{&object, CVRect::at(style.x, style.y, style.width, style.height), 0, nullptr};
         if (grows && band.heightAutosize)
-            grown.by = grown.place.height() - m_items.fromUnitsY(rfInstanceEvalInteger(m_instance, box->height));
+            grown.by = grown.place.height() -
+                       m_items.fromUnitsY(rfInstanceEvalInteger(m_instance, rowOf(object), box->height));
         grown.beyondLayout = grown.place.height() - style.height;
         m_grown.push_back(std::move(grown));
     }
@@ -340,7 +340,6 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     m_differsByRow = differsByRow(object);
     if (object.kind == RFObjectKind::line && !args.xmlWeb)
         nameLine(object);
-    const RFEvaluationRow evaluation(m_instance, object.kind == RFObjectKind::column ? item.row : std::max(m_row, 0));
     const size_t before = m_band->children.size();
     WriteObject(object, item);
     if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
@@ -429,8 +428,9 @@ void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about
     if (!tree->showsIcons || size_t(level) >= tree->levels.size())
         return;
     const RFTreeLevel& icons = *tree->levels[size_t(level)];
-    const std::u16string collapsed(rfInstanceEvalStringProperty(m_instance, icons.collapsedIcon));
-    const std::u16string expanded(rfInstanceEvalStringProperty(m_instance, icons.expandedIcon));
+    const int row = std::max(m_row, 0);
+    const std::u16string collapsed(rfInstanceEvalStringProperty(m_instance, row, icons.collapsedIcon));
+    const std::u16string expanded(rfInstanceEvalStringProperty(m_instance, row, icons.expandedIcon));
     if (!collapsed.empty() && (about.node || expanded.empty()))
         addIcon(u"clpsdicon", args.ResolveResourceName(collapsed), kStateLeft, kStateSize);
     if (!expanded.empty())
@@ -443,8 +443,7 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     if (args.nestedGeneration && rows.rowCount() == 0 && !rfIsLayerBand(band))
         return;
     m_row = rows.isRow(row) ? row : -1;
-    m_instance.evaluationRow = std::max(m_row, 0);
-    m_items.beginBand(band, m_instance.evaluationRow, rowLimit);
+    m_items.beginBand(band, std::max(m_row, 0), rowLimit);
     if (isDetail && takeRows && !m_isSpare)
         takeRows(row, rowLimit);
     int32_t height = rfIsLayerBand(band) ? 0 : std::clamp(m_items.bandHeight(), 0, kTallest);

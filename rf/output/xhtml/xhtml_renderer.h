@@ -85,9 +85,10 @@ private:
     void SetCommonAttributes(ShrXmlNode&, const RFWebStyle&, std::u16string_view part = {},
                              std::u16string_view more = {});
     void addEvents(ShrXmlNode&, const RFGob&, std::u16string_view section, RFHTMLTemplateArgs = {});
-    void addAppended(ShrXmlNode&, const RFProperty&);
+    int rowOf(const RFGob&) const; // that its properties mean
+    void addAppended(ShrXmlNode&, const RFGob&, const RFProperty&);
     void addValue(ShrXmlNode&, std::u16string_view text) const;
-    bool addLink(ShrXmlNode& anchor, const RFHtmlLink&);
+    bool addLink(ShrXmlNode& anchor, const RFGob&, const RFHtmlLink&);
     bool isValueHtml(const RFTextualGob&);
 
     bool ShouldRenderObject(const RFGob&, const RFWebItem&, int32_t bandHeight) const;

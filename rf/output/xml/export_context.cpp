@@ -10,13 +10,13 @@
 RFXMLExportContext::RFXMLExportContext(RFInstance& instance) : instance(instance) {
     const auto settings = [&]() -> const RFXMLExport& { return *instance.rowframe->output->xmlExport; };
     const auto isOn = [&](RFProperty property, bool otherwise) {
-        return rfInstanceEvalInteger(instance, property, otherwise) != 0;
+        return rfInstanceEvalInteger(instance, kFirstRow, property, otherwise) != 0;
     };
     headGroups = isOn(settings().headGroups, true);
     includesWhitespace = isOn(settings().includesWhitespace, false);
     expandsEmptyTags = isOn(settings().expandsEmptyTags, false);
     const RFProperty choice = settings().useTemplate;
-    const std::u16string name(rfInstanceEvalStringProperty(instance, choice));
+    const std::u16string name(rfInstanceEvalStringProperty(instance, kFirstRow, choice));
     metadata = settings().metadata;
     savesMetadataApart = settings().savesMetadataApart != 0;
 

@@ -2,7 +2,6 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
@@ -70,8 +70,7 @@ std::u16string_view RFXMLValueTexts::of(const RFXMLValue& value, int row, bool i
         return expressionText(value, row, isTyped);
     case caption:
     case pictureName: {
-        const RFEvaluationRow evaluation(m_instance, row);
-        m_text = rfInstanceEvalStringProperty(m_instance, value.property);
+        m_text = rfInstanceEvalStringProperty(m_instance, row, value.property);
         if (value.kind == pictureName)
             std::ranges::replace(m_text, u'\\', u'/');
         return m_text;
@@ -121,7 +120,6 @@ std::u16string_view RFXMLValueTexts::blobText(int column, int row) {
 }
 
 std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, int row, bool isTyped) {
-    const RFEvaluationRow evaluation(m_instance, row);
     const RFEvalContext context{m_instance, *m_instance.columns, row};
     const bool isField = source.kind == RFXMLValue::Kind::compute;
     const RFValue value =
@@ -139,7 +137,7 @@ std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, in
     }
     const bool isFormatted = isField && (rfIsText(type) || (type == RFValueType::time && !isTyped));
     if (isFormatted) {
-        m_instance.formats.format(rfInstanceEvalStringProperty(m_instance, source.format), value, m_text);
+        m_instance.formats.format(rfInstanceEvalStringProperty(m_instance, row, source.format), value, m_text);
         return m_text;
     }
     if (value.isNull())

@@ -3,9 +3,9 @@
 #include "include/rowframe.h"
 #include "platform/files.h"
 #include "rf/engine/definition/requests/report_answers.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/bands/output_locale.h"
 #include "rf/output/xml/rows.h"
@@ -52,7 +52,7 @@ public:
     // The file names the root, and the file of the schema. Without a kind of metadata the settings count.
     Export(RFInstance& instance, std::u16string_view file, std::optional<RFXMLMetadata> metadata = {})
         : m_dataRows(instance), m_locale(instance), m_connection(instance), m_pass(*instance.columns),
-          m_evaluation(instance, 0), m_context(contextFor(instance, file, metadata)), m_template(m_context) {
+          m_context(contextFor(instance, file, metadata)), m_template(m_context) {
         if (!ShrXmlEncoder(encoding()).isKnown())
             throw RFXMLFailure{u"The XML template names the unknown encoding '" + encoding() + u"'."};
     }
@@ -164,7 +164,6 @@ private:
     const RFOutputLocale m_locale;
     const RFKeptConnection m_connection;
     const RFRowPass m_pass;
-    const RFEvaluationRow m_evaluation;
     const RFXMLExportContext m_context;
     const RFXMLReadTemplate m_template;
 };

@@ -2,7 +2,6 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
@@ -90,8 +90,7 @@ int32_t RFXSLFOObjects::inInches(int32_t length) const {
 }
 
 int32_t RFXSLFOObjects::number(const RFProperty& property, int row) const {
-    const RFEvaluationRow evaluation(m_instance, row);
-    return rfInstanceEvalInteger(m_instance, property);
+    return rfInstanceEvalInteger(m_instance, row, property);
 }
 
 int32_t RFXSLFOObjects::heightOf(const RFBand& band, int row) {
@@ -267,9 +266,8 @@ void RFXSLFOObjects::writeRadioButtons(const RFColumnGob& column, const Item& it
 void RFXSLFOObjects::writeButton(const RFButtonGob& button, const Item& item) {
     const std::u16string label = withoutMnemonics(item.text);
     Text picture = button.defaultPicture ? pictureOf(RFButtonAction(number(button.action, item.row))) : Text();
-    const RFEvaluationRow evaluation(m_instance, item.row);
     if (picture.empty())
-        picture = rfInstanceEvalStringProperty(m_instance, button.fileName);
+        picture = rfInstanceEvalStringProperty(m_instance, item.row, button.fileName);
     if (picture.empty())
         m_writer.WriteButton(forLabel(item.style, label), item.top, label);
     else

@@ -39,7 +39,7 @@ public:
             m_room -= std::max(m_objects.heightOf(*m_report.footer, m_rows.end - 1) - kFreeFooterRoom, 0);
     }
     void BeginBlock(int row, bool) override { m_row = row; }
-    bool WantsPageBreaks() const override { return true; }
+    void BreakPage(int) override { breakPage(); }
     void EndDocument(std::u16string&) override { m_writer.EndDocument(m_objects.contentWidth, m_footerExtent, m_sink); }
 
     // A row stays with its headers and trailers. The groups that go on get their headers again.
@@ -60,9 +60,7 @@ public:
 private:
     struct Region final : RFTextRegion {
         Region(RFXSLFOAbsPositionRenderer& renderer, const RFBand& band) : renderer(renderer), band(band) {}
-        void Render(int row, bool, int rowLimit) override {
-            row == kPageBreakRow ? renderer.breakPage() : renderer.render(band, row, rowLimit);
-        }
+        void Render(int row, bool, int rowLimit) override { renderer.render(band, row, rowLimit); }
         RFXSLFOAbsPositionRenderer& renderer;
         const RFBand& band;
     };

@@ -7,7 +7,6 @@
 #include "rf/crosstab/crosstab_object.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/storage/image/image.h"
@@ -62,12 +61,12 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
     for (int round = 0; round < 2; ++round, sales.retrieve(host)) {
         EXPECT_EQ(cellsOf(host), "|||64|128|64\nNorth|7|14|32|64|39\nSouth|16|32|8|16|24\n");
         EXPECT_EQ(evaluated(host, "most") + " " + evaluated(host, "most_1"), "32 128");
-        const RFEvaluationRow north(*host.report, 1);
+        constexpr int kNorth = 1;
         for (const auto& [name, color] : {std::pair(u"n", 1), {u"n_1", 255}})
-            EXPECT_EQ(
-                rfInstanceEvalInteger(
-                    *host.report, static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
-                color);
+            EXPECT_EQ(rfInstanceEvalInteger(
+                          *host.report, kNorth,
+                          static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
+                      color);
         EXPECT_NEAR(std::stoi(host.describe(u"rule_1.x1")), std::stoi(host.describe(u"n_1.x")), 1);
     }
     EXPECT_NE(host.modify(u"n_1.color=3"), "");
@@ -101,11 +100,12 @@ TEST_F(Crosstab, TotalsInAnyExpressionOfACopyTakeItsOwnKeys) {
     const HostedReport host(sales.crosstab({"region", "yr, q"}));
     sales.retrieve(host);
     EXPECT_EQ(host.modify(uR"x(n.color="0~t1000 * crosstabsum(1, 2, '@yr') + crosstabsum(1, 1, '@q')")x"), "");
-    const RFEvaluationRow north(*host.report, 1);
+    constexpr int kNorth = 1;
     for (const auto& [name, color] : {std::pair(u"n", 7003), {u"n_1", 7004}, {u"n_2", 32003}, {u"n_3", 32032}})
-        EXPECT_EQ(rfInstanceEvalInteger(
-                      *host.report, static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
-                  color);
+        EXPECT_EQ(
+            rfInstanceEvalInteger(*host.report, kNorth,
+                                  static_cast<RFLetteredGob*>(host.report->rowframe->FindObjectByName(name))->color),
+            color);
 }
 
 TEST_F(Crosstab, WhatUsersDraggedOutlivesAChangeOfTheTemplates) {

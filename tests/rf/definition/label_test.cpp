@@ -51,15 +51,15 @@ TEST(Labels, EveryLabelGetsItsCopiesOfTheObjects) {
     RFInstance& instance = *report.instance;
     auto& column = static_cast<RFColumnGob&>(*copies[4]); // of the fifth label
     EXPECT_EQ(column.rowInDetail, 4);
-    EXPECT_EQ(std::tuple(column.GetX(instance), column.GetY(instance), column.GetWidth(instance)),
+    EXPECT_EQ(std::tuple(column.GetX(instance, 0), column.GetY(instance, 0), column.GetWidth(instance, 0)),
               std::tuple(115, 60, 96));
     RFGob& beyond = *copies[6 + 1];
-    EXPECT_EQ(rfInstanceEvalInteger(instance, beyond.visible), 0);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, 0, beyond.visible), 0);
     RFGob& line = *copies[12 + 1];
-    EXPECT_EQ(std::pair(line.GetX(instance), line.GetWidth(instance)), std::pair(110, 102));
+    EXPECT_EQ(std::pair(line.GetX(instance, 0), line.GetWidth(instance, 0)), std::pair(110, 102));
     // Four rows fill four labels.
-    EXPECT_EQ(rfInstanceEvalInteger(instance, copies[12 + 3]->visible), 1);
-    EXPECT_EQ(rfInstanceEvalInteger(instance, copies[12 + 4]->visible), 0);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, 0, copies[12 + 3]->visible), 1);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, 0, copies[12 + 4]->visible), 0);
 
     rfPrepareLabelLayout(report.report());
     EXPECT_EQ(copiesOf(report).size(), 18u) << "copies take the place of former ones";
@@ -78,7 +78,7 @@ TEST(Labels, FollowTheirDefinition) {
     EXPECT_EQ(copiesOf(report).size(), 2u);
     EXPECT_EQ(rfInstanceModify(*report.instance, u"t.text=\"new\" t.width=20"), std::nullopt);
     ASSERT_EQ(copiesOf(report).size(), 2u);
-    EXPECT_EQ(copiesOf(report)[1]->GetWidth(*report.instance), 20);
+    EXPECT_EQ(copiesOf(report)[1]->GetWidth(*report.instance, 0), 20);
     EXPECT_EQ(rfInstanceModify(*report.instance, u"rowframe.label.columns=30000 rowframe.label.rows=30000"),
               std::nullopt);
     EXPECT_EQ(copiesOf(report).size(), 1024u) << "no sheet has more";

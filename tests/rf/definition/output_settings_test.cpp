@@ -141,8 +141,9 @@ TEST(OutputSettings, EndADefinitionOfTheField) {
     ASSERT_TRUE(report) << report.error;
     EXPECT_EQ(report.describe("print.margin.left"), "110");
     EXPECT_EQ(report.describe("htmlgen.generatejavascript"), "1");
-    EXPECT_TRUE(rfInstanceEvalBooleanProperty(*report.instance, report.report().output->htmlGen->generateJavaScript));
-    EXPECT_FALSE(rfInstanceEvalBooleanProperty(*report.instance, report.report().output->xmlGen->isInline));
+    EXPECT_TRUE(
+        rfInstanceEvalBooleanProperty(*report.instance, 0, report.report().output->htmlGen->generateJavaScript));
+    EXPECT_FALSE(rfInstanceEvalBooleanProperty(*report.instance, 0, report.report().output->xmlGen->isInline));
 
     std::u16string written = rfSyntaxOf(report.report()), error;
     auto again = rfCompile(written, error);

@@ -83,11 +83,9 @@ TEST_F(ExprTest, DefaultsStandBeforeATab) {
 
     auto varying = compile(u"255\tif(id = 1, 0, amount)", RFExprKind::longInteger, kForm);
     ASSERT_TRUE(varying && varying->tree);
-    EXPECT_EQ(rfInstanceEvalInteger(instance, varying), 0);
-    instance.evaluationRow = 1;
-    EXPECT_EQ(rfInstanceEvalInteger(instance, varying), -3);
-    instance.evaluationRow = 2;
-    EXPECT_EQ(rfInstanceEvalInteger(instance, varying), 255);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, 0, varying), 0);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, 1, varying), -3);
+    EXPECT_EQ(rfInstanceEvalInteger(instance, 2, varying), 255);
 
     EXPECT_EQ(compileError(u"red", RFExprKind::longInteger, kForm), "Expecting NUMBER expression.");
     EXPECT_EQ(compileError(u"1\t1 +", RFExprKind::longInteger, kForm), "Expression is not valid.");
@@ -95,17 +93,17 @@ TEST_F(ExprTest, DefaultsStandBeforeATab) {
     EXPECT_FALSE(compile(u"", RFExprKind::longInteger, kForm));
     EXPECT_FALSE(compile(u""));
     EXPECT_EQ(compileError(u""), "");
-    EXPECT_TRUE(rfInstanceEvalBooleanProperty(instance, compile(u"yes", RFExprKind::boolean, kForm)));
+    EXPECT_TRUE(rfInstanceEvalBooleanProperty(instance, 0, compile(u"yes", RFExprKind::boolean, kForm)));
 }
 
 TEST_F(ExprTest, PositionsFollowTheMetrics) {
     auto constant = std::make_shared<RFPropertyExpr>(RFExprKind::longInteger, RFAxis::horizontal);
     constant->fallback = RFValueView::ofLong(1000);
     instance.units.kind = RFUnitKind::thousandthsInch;
-    EXPECT_EQ(rfInstanceEvalCoordinate(instance, constant), 96);
+    EXPECT_EQ(rfInstanceEvalCoordinate(instance, 0, constant), 96);
     instance.units.zoom = 200;
     instance.metricsGeneration++;
-    EXPECT_EQ(rfInstanceEvalCoordinate(instance, constant), 192);
+    EXPECT_EQ(rfInstanceEvalCoordinate(instance, 0, constant), 192);
 }
 
 TEST_F(ExprTest, DeepNestingIsRefusedAndLongChainsAreNot) {

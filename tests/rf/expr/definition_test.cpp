@@ -31,8 +31,7 @@ public:
         return *static_cast<const RFComputeGob*>(instance->rowframe->FindObjectByName(name));
     }
     std::string value(std::u16string_view name, int row) {
-        instance->evaluationRow = row;
-        return ShrToUtf8(rfInstanceEvalExprAsText(*instance, field(name).expression));
+        return ShrToUtf8(rfInstanceEvalExprAsText(*instance, row, field(name).expression));
     }
 
     std::unique_ptr<RFInstance> instance;
@@ -42,8 +41,7 @@ TEST_F(DefinitionExpressions, FieldsMayComeBeforeWhatTheyUse) {
     EXPECT_EQ(value(u"tax", 0), "5");
     EXPECT_EQ(value(u"tax", 1), "10.25");
     EXPECT_EQ(value(u"tax", 2), "");
-    instance->evaluationRow = 1;
-    EXPECT_EQ(rfInstanceEvalInteger(*instance, field(u"gross").color), 255);
+    EXPECT_EQ(rfInstanceEvalInteger(*instance, 1, field(u"gross").color), 255);
 }
 
 TEST_F(DefinitionExpressions, RequestsMayMakeRings) {
@@ -66,7 +64,7 @@ compute(band=detail alignment="0" expression="lookupdisplay(state) + '!'" border
     ASSERT_TRUE(instance) << ShrToUtf8(error);
     const auto* field = static_cast<const RFComputeGob*>(instance->rowframe->FindObjectByName(u"shown"));
     ASSERT_TRUE(field);
-    EXPECT_EQ(rfInstanceEvalExprAsText(*instance, field->expression), u"closed!");
+    EXPECT_EQ(rfInstanceEvalExprAsText(*instance, 0, field->expression), u"closed!");
 }
 
 } // namespace

@@ -110,7 +110,7 @@ TEST_F(ExprTest, HostFunctionsMayChangeEverything) {
     property = compile(u"name + rename()");
     EXPECT_EQ(rfExprEvaluate(*property, {instance, *table}).view().text, u"Anna  !");
     property = compile(u"name + rename()", RFExprKind::text);
-    EXPECT_EQ(rfInstanceEvalStringProperty(instance, property), u"a much longer name than before!");
+    EXPECT_EQ(rfInstanceEvalStringProperty(instance, 0, property), u"a much longer name than before!");
     EXPECT_EQ(evaluate(u"clear() + name"), "null");
 }
 
@@ -211,21 +211,19 @@ TEST_F(ExprTest, PropertiesCanBeMovedToOtherRowsAndCompiledAgain) {
 }
 
 TEST_F(ExprTest, ShowsValues) {
-    auto text = [&](std::u16string_view expression) {
-        return ShrToUtf8(rfInstanceEvalExprAsText(instance, compile(expression)));
+    auto text = [&](std::u16string_view expression, int row = 0) {
+        return ShrToUtf8(rfInstanceEvalExprAsText(instance, row, compile(expression)));
     };
     EXPECT_EQ(text(u"id = 1"), "true");
     EXPECT_EQ(text(u"amount"), "12.5");
     EXPECT_EQ(text(u"name"), "Anna  ");
     EXPECT_EQ(text(u"10:20:30.250000"), "10:20:30:25");
-    instance.evaluationRow = 99; // as for the last row
-    EXPECT_EQ(text(u"id"), "3");
-    EXPECT_EQ(text(u"name"), "");
+    EXPECT_EQ(text(u"id", 99), "3") << "as for the last row";
+    EXPECT_EQ(text(u"name", 99), "");
 
-    instance.evaluationRow = 0;
     std::u16string shown;
     auto format =
         compile(u"0.00\tif(id = 1, '[red]0.0', '0')", RFExprKind::displayFormat, RFExprForm::defaultAndExpression);
-    EXPECT_EQ(rfInstanceEvalFormattedText(instance, compile(u"amount"), format, shown), 255u);
+    EXPECT_EQ(rfInstanceEvalFormattedText(instance, 0, compile(u"amount"), format, shown), 255u);
     EXPECT_EQ(shown, u"12.5");
 }

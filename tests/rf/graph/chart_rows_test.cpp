@@ -1,5 +1,4 @@
 // From the rows of a report to its chart.
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/expr/web_paging.h"
 #include "tests/rf/graph/charted_report.h"
 #include "tests/support/test_database.h"
@@ -81,9 +80,8 @@ TEST(ChartRows, RangesAreTheGroupOrThePage) {
         ChartedReport::kSales + std::string(R"( group(level=1 header.height=0 trailer.height=0 by=("region")))");
     ChartedReport report(kTotals + "range=1", grouped);
     auto tableAt = [&](int row) {
-        const RFEvaluationRow evaluation(*report.report, row);
         return tableOf(
-            *zivFindGraph(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, {})));
+            *zivFindGraph(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, row, {})));
     };
     EXPECT_EQ(tableAt(1), "pears apples | south: 4 3");
     EXPECT_EQ(tableAt(3), "pears apples | north: 12 1");

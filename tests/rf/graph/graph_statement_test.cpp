@@ -127,7 +127,7 @@ TEST(GraphStatement, AxesAndTextsReachTheChart) {
         EXPECT_EQ(found.titleText.font.height, -12);
         const BGRHandle before = report.handle();
         report.modify(u"rowframe.zoom=200");
-        EXPECT_EQ(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, {}), before);
+        EXPECT_EQ(rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, 0, {}), before);
         EXPECT_EQ(found.titleText.font.height, -24);
     }
 }

@@ -36,7 +36,7 @@ public:
     // Left edge and width as painted.
     std::string place(const char* name) {
         const RFGob& object = *report().FindObjectByName(ShrFromUtf8(name));
-        return std::to_string(object.GetX(*instance)) + "+" + std::to_string(object.GetWidth(*instance));
+        return std::to_string(object.GetX(*instance, 0)) + "+" + std::to_string(object.GetWidth(*instance, 0));
     }
     std::string places(std::initializer_list<const char*> names) {
         std::string result;
@@ -44,7 +44,7 @@ public:
             result += (result.empty() ? "" : " ") + place(name);
         return result;
     }
-    bool shows(const char* name) { return rfIsVisible(*instance, *report().FindObjectByName(ShrFromUtf8(name))); }
+    bool shows(const char* name) { return rfIsVisible(*instance, *report().FindObjectByName(ShrFromUtf8(name)), 0); }
 };
 
 TEST(GridColumns, StandSideBySideWithWhatBelongsToThem) {
@@ -128,7 +128,7 @@ TEST(GridColumns, AreAsWideAsTheirTexts) {
         rfInstanceRowsChanged(*grid.instance, {RFRowsChange::itemChanged, 0, 1});
         grid.layOut(600, 300);
         const RFGob& name = *grid.report().FindObjectByName(u"name");
-        const int wide = name.GetWidth(*grid.instance);
+        const int wide = name.GetWidth(*grid.instance, 0);
         EXPECT_EQ(wide > 200, mode != 0) << mode;
         EXPECT_EQ(grid.place("name_t"), "2+" + std::to_string(wide));
         EXPECT_EQ(grid.place("city"), std::to_string(wide + 4) + "+50") << mode;
@@ -137,7 +137,7 @@ TEST(GridColumns, AreAsWideAsTheirTexts) {
         grid.instance->columns->primary.PutItem(0, 1, RFValueView::ofText(u"b"));
         rfInstanceRowsChanged(*grid.instance, {RFRowsChange::replaced});
         grid.layOut(600, 300);
-        EXPECT_EQ(name.GetWidth(*grid.instance), mode == 2 ? 60 : wide) << "only the second way shrinks";
+        EXPECT_EQ(name.GetWidth(*grid.instance, 0), mode == 2 ? 60 : wide) << "only the second way shrinks";
         grid.modify("name.width=70");
         EXPECT_EQ(grid.place("name"), "2+70");
     }

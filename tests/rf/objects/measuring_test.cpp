@@ -44,7 +44,7 @@ TEST(Measuring, TheUsualFontIsAsLargeOnEveryScreenAndPaper) {
     MeasuringTest report(uR"(text(band=detail text="x")");
     ASSERT_TRUE(report) << ShrToUtf8(report.error);
     RFInstance& instance = *report.instance;
-    auto height = [&] { return rfDescribeFont(instance, {}).height; };
+    auto height = [&] { return rfDescribeFont(instance, 0, {}).height; };
     const int usual = height();
     EXPECT_EQ(CVFont(CVFontSpec{.height = usual}).metrics().height, CVFont(CVFontSpec()).metrics().height);
     instance.units.zoom = 200;

@@ -5,7 +5,6 @@
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/paper.h"
@@ -56,8 +55,7 @@ bool describeEvaluation(RFDescribeContext& context) {
     rfLayOutIfAskedForPages(context.instance, *expression);
     const RFColumnTable& table = *context.instance.columns;
     int index = int(std::clamp<int64_t>(number, 1, std::max(table.primary.rowCount(), 1))) - 1;
-    RFEvaluationRow evaluation(context.instance, index);
-    context.answerText(rfInstanceEvalExprAsText(context.instance, expression));
+    context.answerText(rfInstanceEvalExprAsText(context.instance, index, expression));
     return true;
 }
 

@@ -56,9 +56,12 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
         const int row = e.context.row + item.rowOffset - column.object->rowInDetail;
         return e.texts.copy(column.object->GetText(instance, row, shown));
     }
-    RFValue value = rfExprEvalValue(item, e);
-    std::u16string_view format = column.object ? rfInstanceEvalStringProperty(instance, column.object->format) : u"";
-    instance.formats.format(format, value, e.formatted);
+    const RFValue value = rfExprEvalValue(item, e);
+    RFEvalContext itsRow = e.context;
+    itsRow.row += item.rowOffset;
+    const RFProperty format = column.object ? column.object->format : nullptr;
+    const RFValue pattern = format ? rfExprEvaluate(*format, itsRow) : RFValue();
+    instance.formats.format(rfIsText(pattern.type()) ? pattern.view().text : u"", value, e.formatted);
     return e.texts.copy(e.formatted);
 }
 
@@ -77,7 +80,7 @@ double fontHeight(const RFExprNode& node, RFExprEvaluator& e) {
     if (!object || !object->font.height || RFWebPaging::of(e.context.instance))
         return kWithoutFont;
     RFInstance& instance = e.context.instance;
-    int32_t height = rfInstanceEvalInteger(instance, object->font.height);
+    int32_t height = rfInstanceEvalInteger(instance, e.context.row, object->font.height);
     return height >= 0 ? height : instance.units.fromPixelsY(-height * instance.units.screenY / kPointsPerInch);
 }
 

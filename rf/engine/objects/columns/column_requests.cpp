@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -40,7 +41,7 @@ int rfGetBorderStyle(RFRowframe& report, int column) {
     if (!table.isColumn(column))
         return RF_NO_COLUMN;
     const RFColumnGob* object = table.columns[size_t(column)].object;
-    return object ? object->GetBorderStyle(report.instance) : RF_WRONG_TYPE;
+    return object ? object->GetBorderStyle(report.instance, kFirstRow) : RF_WRONG_TYPE;
 }
 
 int rfSetBorderStyle(RFRowframe& report, int column, int style) {

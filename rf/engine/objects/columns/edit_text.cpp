@@ -55,7 +55,8 @@ std::u16string rfInstanceDateTimeText(RFInstance& instance, const RFValueView& v
     return read && RFDateTime::compareTimes(*read, value.dateTime) == 0 ? exact : text;
 }
 
-std::u16string rfInstanceFormatItem(RFInstance& instance, const RFValueView& value, const RFColumnGob& column) {
+std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValueView& value,
+                                    const RFColumnGob& column) {
     if (instance.isQueryMode)
         return rfInstanceValueDataText(instance, value);
     if (value.isNull())
@@ -63,7 +64,7 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, const RFValueView& val
     std::u16string text;
     const auto* edit = column.editAs<RFEditSettings>();
     if (edit && edit->format) {
-        instance.formats.format(rfInstanceEvalStringProperty(instance, edit->format), value, text);
+        instance.formats.format(rfInstanceEvalStringProperty(instance, row, edit->format), value, text);
         return text;
     }
     const bool isMasked = column.editAs<RFEditMaskSettings>();
@@ -82,7 +83,7 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
         return entry >= 0 ? table.entries[size_t(entry)].display : std::u16string();
     }
     return column.editAs<RFDropDownSettings>() ? rfInstanceValueDataText(instance, item)
-                                               : rfInstanceFormatItem(instance, item, column);
+                                               : rfInstanceFormatItem(instance, row, item, column);
 }
 
 RFProperty rfFormatOfCriteria(const RFColumnGob& column) {
@@ -91,7 +92,7 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column) {
     return edit ? edit->format : mask ? mask->mask : nullptr;
 }
 
-ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column, bool isCriterion) {
+ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& column, bool isCriterion) {
     ShrRegion region = instance.formats.region();
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     const auto* edit = column.editAs<RFEditSettings>();
@@ -103,7 +104,8 @@ ShrRegion rfRegionOfEditor(RFInstance& instance, const RFColumnGob& column, bool
     const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     const RFDateTime day = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
     std::u16string text;
-    instance.formats.format(rfInstanceEvalStringProperty(instance, format), RFValueView::ofDateTime(day, type), text);
+    instance.formats.format(rfInstanceEvalStringProperty(instance, row, format), RFValueView::ofDateTime(day, type),
+                            text);
     const std::u16string usual = region.shortDate;
     for (const std::u16string& order :
          {usual, std::u16string(u"dmy"), std::u16string(u"mdy"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {

@@ -14,8 +14,8 @@ struct RFInstance;
 std::u16string rfInstanceValueDataText(RFInstance&, const RFValueView& value);
 // A date, a time or both in the form of the user's region: no time at midnight, and a fraction where there is one.
 std::u16string rfInstanceDateTimeText(RFInstance&, const RFValueView& value, bool forEditing);
-// A value in the column's format for editing, else in that of its type.
-std::u16string rfInstanceFormatItem(RFInstance&, const RFValueView& value, const RFColumnGob& column);
+// A value in the format for editing that the column has in a row, else in that of its type.
+std::u16string rfInstanceFormatItem(RFInstance&, int row, const RFValueView& value, const RFColumnGob& column);
 // The item of a column in a row counted from 0, as an editor shows it.
 std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
 // The format in which people type criteria for the column; null: as the region writes them.
@@ -23,4 +23,4 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 // How the texts that people type into a column are read: as the report's region writes them, but a date whose format
 // for editing puts day, month and year in another order is typed in that one. So is a criterion for a column with a
 // mask; what is typed into the mask itself has been read already.
-ShrRegion rfRegionOfEditor(RFInstance&, const RFColumnGob& column, bool isCriterion = false);
+ShrRegion rfRegionOfEditor(RFInstance&, int row, const RFColumnGob& column, bool isCriterion = false);

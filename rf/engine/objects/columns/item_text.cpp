@@ -1,7 +1,6 @@
 #include "rf/engine/objects/columns/item_text.h"
 
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -28,12 +27,12 @@ bool isGeneral(std::u16string_view format) {
 }
 
 // A mask shows numbers and dates as a display format of the same text does.
-uint32_t formatWithMask(RFInstance& instance, const RFEditMaskSettings& edit, std::u16string_view format,
+uint32_t formatWithMask(RFInstance& instance, int row, const RFEditMaskSettings& edit, std::u16string_view format,
                         const RFValueView& item, std::u16string& text) {
     const bool usesFormat = edit.options.has(RFEditMaskOption::useFormat) && !isGeneral(format);
     if (usesFormat || !edit.mask)
         return instance.formats.format(format, item, text);
-    const std::u16string mask(rfInstanceEvalStringProperty(instance, edit.mask));
+    const std::u16string mask(rfInstanceEvalStringProperty(instance, row, edit.mask));
     if (!rfIsText(item.type))
         return instance.formats.format(mask, item, text);
     instance.formats.format(u"", item, text);
@@ -86,15 +85,15 @@ const RFCodeTable& RFColumnGob::codeTable(const RFInstance& instance) const {
 }
 
 std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
-    const RFEvaluationRow evaluation(instance, row + rowInDetail);
-    const RFValueView item = instance.columns->primary.item(row + rowInDetail, column);
+    const int itemRow = row + rowInDetail;
+    const RFValueView item = instance.columns->primary.item(itemRow, column);
     if (instance.isQueryMode) {
         buffer.formatColor = 0;
         return buffer.text = criterionText(instance, *this, row, item);
     }
-    const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, format);
+    const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, itemRow, format);
     if (const auto* mask = editAs<RFEditMaskSettings>())
-        buffer.formatColor = formatWithMask(instance, *mask, pattern, item, buffer.text);
+        buffer.formatColor = formatWithMask(instance, itemRow, *mask, pattern, item, buffer.text);
     else
         buffer.formatColor = instance.formats.format(pattern, item, buffer.text);
 

@@ -59,9 +59,9 @@ bool rfIsTabStop(const RFGob& object) {
     return sequence > 0 && sequence < kNotInTabOrder && !object.labelOriginal;
 }
 
-bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
+bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object, int row) {
     const auto isOff = [&](const RFProperty& enabled) {
-        return enabled && rfInstanceEvalInteger(instance, enabled) == 0;
+        return enabled && rfInstanceEvalInteger(instance, row, enabled) == 0;
     };
     switch (object.kind) {
     case RFObjectKind::bitmap:
@@ -78,17 +78,17 @@ bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object) {
     }
 }
 
-bool rfObjectRefusesFocus(RFInstance& instance, const RFGob& object) {
+bool rfObjectRefusesFocus(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind == RFObjectKind::column)
-        return rfInstanceEvalInteger(instance, static_cast<const RFColumnGob&>(object).protect) != 0;
+        return rfInstanceEvalInteger(instance, row, static_cast<const RFColumnGob&>(object).protect) != 0;
     if (object.kind == RFObjectKind::button)
-        return !static_cast<const RFButtonGob&>(object).isEnabled(instance);
-    return rfInstanceObjectDisabled(instance, object);
+        return !static_cast<const RFButtonGob&>(object).isEnabled(instance, row);
+    return rfInstanceObjectDisabled(instance, object, row);
 }
 
-bool rfObjectTakesFocus(RFInstance& instance, const RFGob& object) {
-    const bool hasRoom = instance.presentation == RFPresentation::richText || object.GetWidth(instance) > 0;
-    return hasRoom && !rfObjectRefusesFocus(instance, object) && rfIsVisible(instance, object);
+bool rfObjectTakesFocus(RFInstance& instance, const RFGob& object, int row) {
+    const bool hasRoom = instance.presentation == RFPresentation::richText || object.GetWidth(instance, row) > 0;
+    return hasRoom && !rfObjectRefusesFocus(instance, object, row) && rfIsVisible(instance, object, row);
 }
 
 std::vector<RFGob*> rfTabStops(const RFRowframe& report) {

@@ -16,10 +16,10 @@ int rfTabSequence(const RFGob&);
 void rfSetTabSequence(RFGob&, int16_t place);
 bool rfIsTabStop(const RFGob&);
 
-// For the evaluation row
-bool rfInstanceObjectDisabled(RFInstance&, const RFGob&); // a picture or text says that it is not enabled
-bool rfObjectRefusesFocus(RFInstance&, const RFGob&);     // that, a protected column or a disabled button
-bool rfObjectTakesFocus(RFInstance&, const RFGob&);       // it does not, and can be seen
+// In a row counted from 0
+bool rfInstanceObjectDisabled(RFInstance&, const RFGob&, int row); // a picture or text says that it is not enabled
+bool rfObjectRefusesFocus(RFInstance&, const RFGob&, int row);     // that, a protected column or a disabled button
+bool rfObjectTakesFocus(RFInstance&, const RFGob&, int row);       // it does not, and can be seen
 
 // A line of the report may show several rows side by side. Then an item of the data is an object of the line. Rows
 // count from 0, column 0 is none.

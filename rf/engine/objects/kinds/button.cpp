@@ -80,15 +80,15 @@ int RFButtonGob::Accept(IRFVisitor& visitor) {
     return visitor.VisitButton(*this);
 }
 
-bool RFButtonGob::isEnabled(RFInstance& instance) const {
-    return enabled ? rfInstanceEvalInteger(instance, enabled) != 0 : isEnabledByDefault;
+bool RFButtonGob::isEnabled(RFInstance& instance, int row) const {
+    return enabled ? rfInstanceEvalInteger(instance, row, enabled) != 0 : isEnabledByDefault;
 }
 
 void RFButtonGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
     if (originalSize && !defaultPicture)
         rfTakePictureSize(context, *this, fileName);
     if (originalSize && defaultPicture) {
-        const int32_t code = rfInstanceEvalInteger(context.instance, action);
+        const int32_t code = rfInstanceEvalInteger(context.instance, kFirstRow, action);
         if (code > int32_t(RFButtonAction::none) && code <= int32_t(RFButtonAction::queryClear))
             rfTakePictureSize(context, *this, kActionPictureSize);
     }

@@ -36,8 +36,8 @@ public:
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     int32_t designedBorder() const override { return 0; }
     // A border is accepted in definitions but never drawn.
-    int32_t GetBorderStyle(RFInstance&) const override { return 0; }
-    bool isEnabled(RFInstance&) const; // for the evaluation row
+    int32_t GetBorderStyle(RFInstance&, int /*row*/) const override { return 0; }
+    bool isEnabled(RFInstance&, int row) const;
 
     RFProperty text;
     RFProperty action;                                 // an RFButtonAction

@@ -10,7 +10,7 @@ public:
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
     // The border is painted as the frame itself and takes no room around the object.
-    int32_t GetBorderStyle(RFInstance&) const override { return 0; }
+    int32_t GetBorderStyle(RFInstance&, int /*row*/) const override { return 0; }
 
     RFProperty text; // the caption
 };

@@ -35,20 +35,20 @@ int RFLineGob::Accept(IRFVisitor& visitor) {
     return visitor.VisitLine(*this);
 }
 
-int32_t RFLineGob::GetX(RFInstance& instance) const {
-    return std::min(rfInstanceEvalCoordinate(instance, x1), rfInstanceEvalCoordinate(instance, x2));
+int32_t RFLineGob::GetX(RFInstance& instance, int row) const {
+    return std::min(rfInstanceEvalCoordinate(instance, row, x1), rfInstanceEvalCoordinate(instance, row, x2));
 }
 
-int32_t RFLineGob::GetY(RFInstance& instance) const {
-    return std::min(rfInstanceEvalCoordinate(instance, y1), rfInstanceEvalCoordinate(instance, y2));
+int32_t RFLineGob::GetY(RFInstance& instance, int row) const {
+    return std::min(rfInstanceEvalCoordinate(instance, row, y1), rfInstanceEvalCoordinate(instance, row, y2));
 }
 
-int32_t RFLineGob::GetWidth(RFInstance& instance) const {
-    return std::abs(rfInstanceEvalCoordinate(instance, x1) - rfInstanceEvalCoordinate(instance, x2)) + 1;
+int32_t RFLineGob::GetWidth(RFInstance& instance, int row) const {
+    return std::abs(rfInstanceEvalCoordinate(instance, row, x1) - rfInstanceEvalCoordinate(instance, row, x2)) + 1;
 }
 
-int32_t RFLineGob::GetHeight(RFInstance& instance) const {
-    return std::abs(rfInstanceEvalCoordinate(instance, y1) - rfInstanceEvalCoordinate(instance, y2)) + 1;
+int32_t RFLineGob::GetHeight(RFInstance& instance, int row) const {
+    return std::abs(rfInstanceEvalCoordinate(instance, row, y1) - rfInstanceEvalCoordinate(instance, row, y2)) + 1;
 }
 
 int32_t RFLineGob::GetUnitX(const RFInstance& instance) const {

@@ -14,10 +14,10 @@ public:
     RFPen pen;
     RFProperty x1, y1, x2, y2; // in any order
 
-    int32_t GetX(RFInstance&) const override;
-    int32_t GetY(RFInstance&) const override;
-    int32_t GetWidth(RFInstance&) const override;
-    int32_t GetHeight(RFInstance&) const override;
+    int32_t GetX(RFInstance&, int row) const override;
+    int32_t GetY(RFInstance&, int row) const override;
+    int32_t GetWidth(RFInstance&, int row) const override;
+    int32_t GetHeight(RFInstance&, int row) const override;
     int32_t GetUnitX(const RFInstance&) const override;
     int32_t GetUnitWidth(const RFInstance&) const override;
     int32_t designedRight() const override;

@@ -66,7 +66,7 @@ void RFBitmapGob::afterChange(RFModifyContext& context, const RFAttribute& attri
 }
 
 void rfTakePictureSize(RFCompileContext& context, RFBoxGob& object, const RFProperty& fileName) {
-    const std::u16string name(rfInstanceEvalStringProperty(context.instance, fileName));
+    const std::u16string name(rfInstanceEvalStringProperty(context.instance, kFirstRow, fileName));
     if (const CVPicture picture = CVPicture::load(rfPictureFile(context.instance, name)))
         rfTakePictureSize(context, object, picture.size());
 }
@@ -78,8 +78,8 @@ void rfTakePictureSize(RFCompileContext& context, RFBoxGob& object, CVSize pixel
     };
     int width = pixels.width + kPictureMargin;
     int height = pixels.height + kPictureMargin;
-    if (object.GetWidth(instance) != width)
+    if (object.GetWidth(instance, kFirstRow) != width)
         object.width = constant(instance.units.fromPixelsX(width), RFAxis::horizontal);
-    if (object.GetHeight(instance) != height)
+    if (object.GetHeight(instance, kFirstRow) != height)
         object.height = constant(instance.units.fromPixelsY(height), RFAxis::vertical);
 }

@@ -197,7 +197,7 @@ int32_t RFReportGob::GetRowWidth(RFInstance& parent, int row) const {
     if (nested && nested.child().rowframe->RowCount() == 0 && nested.entry().failure.empty())
         return 0;
     if (!nested || !flags.has(RFObjectFlag::slideLeft) || !rfIsGrid(nested.child().presentation))
-        return GetWidth(parent);
+        return GetWidth(parent, row);
     RFUnits units = parent.units;
     units.kind = nested.child().units.kind;
     return units.toPixelsX(nested.child().contentWidth);

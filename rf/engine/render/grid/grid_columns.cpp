@@ -3,7 +3,6 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
@@ -32,8 +32,7 @@ struct Span {
 
 // Positions that depend on the row are those of the first one.
 int32_t unitsOf(RFInstance& instance, const RFProperty& position) {
-    const RFEvaluationRow firstRow(instance, 0);
-    return rfInstanceEvalInteger(instance, position);
+    return rfInstanceEvalInteger(instance, kFirstRow, position);
 }
 
 Span spanOf(RFInstance& instance, const RFGob& object) {

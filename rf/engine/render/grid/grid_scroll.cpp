@@ -1,10 +1,10 @@
 #include "rf/engine/render/grid/grid_scroll.h"
 
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 #include <vector>
@@ -19,11 +19,11 @@ public:
         : m_hasTreeAtLeft(instance.presentation == RFPresentation::treeGrid && !rfIsMirrored(instance)),
           m_position(isSecondPane ? instance.view.secondScrollX : instance.view.scrollX),
           m_width(rfPaneRect(instance, isSecondPane).width()), m_usual(usual) {
-        const RFEvaluationRow evaluation(instance, std::max(0, instance.view.firstRow));
+        const int row = std::max(0, instance.view.firstRow);
         for (const RFGridColumn& column : rfLayoutOf(instance).gridColumns->shown()) {
-            const int32_t width = column.object->GetWidth(instance);
+            const int32_t width = column.object->GetWidth(instance, row);
             if (width > 0)
-                m_columns.push_back({rfMirroredX(instance, column.object->GetX(instance), width), width});
+                m_columns.push_back({rfMirroredX(instance, column.object->GetX(instance, row), width), width});
         }
         if (rfIsMirrored(instance))
             std::ranges::reverse(m_columns);

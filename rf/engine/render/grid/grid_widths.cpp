@@ -81,7 +81,8 @@ void RFGridColumns::SizeToRows() {
         const RFDataGob& object = *column.object;
         if (sizingOf(column) == Sizing::none)
             return !object.width->isConstant();
-        return isAllNew || rfMeasureWidestText(m_instance, object, m_firstChanged, last) > object.GetWidth(m_instance);
+        return isAllNew ||
+               rfMeasureWidestText(m_instance, object, m_firstChanged, last) > object.GetWidth(m_instance, kFirstRow);
     };
     if (std::ranges::any_of(m_columns, isOutdated))
         Place();

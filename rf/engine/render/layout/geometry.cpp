@@ -3,7 +3,6 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -15,6 +14,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
@@ -30,6 +30,10 @@ int rfPlaceInLine(const RFGob& object) {
     return object.labelOriginal ? object.slideGroup - 1 : 0;
 }
 
+int rfRowMeantBy(const RFGob& object, int firstRow) {
+    return object.kind == RFObjectKind::column ? firstRow + rfPlaceInLine(object) : firstRow;
+}
+
 bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow) {
     if (const int place = rfPlaceInLine(object); place > 0) {
         const RFDataBuffer& rows = instance.columns->primary;
@@ -39,40 +43,35 @@ bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow) 
     }
     if (!object.visible)
         return !object.isInHiddenColumn;
-    // The expressions of other objects than columns name the row that they mean.
-    const RFEvaluationRow evaluation(instance,
-                                     firstRow + (object.kind == RFObjectKind::column ? rfPlaceInLine(object) : 0));
-    return rfIsVisible(instance, object);
+    return rfIsVisible(instance, object, rfRowMeantBy(object, firstRow));
 }
 
-RFRect rfDefinedRect(RFInstance& instance, const RFGob& object) {
-    int32_t x = object.GetX(instance);
-    int32_t y = object.GetY(instance);
-    return {x, y, x + object.GetWidth(instance), y + object.GetHeight(instance)};
+RFRect rfDefinedRect(RFInstance& instance, const RFGob& object, int row) {
+    int32_t x = object.GetX(instance, row);
+    int32_t y = object.GetY(instance, row);
+    return {x, y, x + object.GetWidth(instance, row), y + object.GetHeight(instance, row)};
 }
 
 RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row) {
     if (instance.presentation == RFPresentation::richText && rfIsInputField(object))
         return rfInputFieldPlace(instance, object, row).value_or(RFFieldPlace()).rect;
-    RFEvaluationRow evaluation(instance, row);
     int32_t x = rfObjectRowX(instance, object, row);
     int32_t y = rfObjectRowY(instance, object, row);
-    return {x, y, x + object.GetWidth(instance), y + rfObjectRowHeight(instance, object, row)};
+    return {x, y, x + object.GetWidth(instance, row), y + rfObjectRowHeight(instance, object, row)};
 }
 
 int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row) {
     const int32_t shift = rfShiftOnPaper(instance, object);
-    RFEvaluationRow evaluation(instance, row);
     const bool slides = object.flags.has(RFObjectFlag::slideLeft);
-    const int32_t x = (slides ? rfLayoutOf(instance).sliding.slideLeftX(object, row) : object.GetX(instance)) + shift;
-    return instance.rowframe->tree ? rfMirroredX(instance, x, object.GetWidth(instance)) : x;
+    const int32_t x =
+        (slides ? rfLayoutOf(instance).sliding.slideLeftX(object, row) : object.GetX(instance, row)) + shift;
+    return instance.rowframe->tree ? rfMirroredX(instance, x, object.GetWidth(instance, row)) : x;
 }
 
 int32_t rfObjectRowY(RFInstance& instance, const RFGob& object, int row) {
     if (object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove}))
         return rfLayoutOf(instance).sliding.slideUpY(object, row);
-    RFEvaluationRow evaluation(instance, row);
-    return object.GetY(instance);
+    return object.GetY(instance, row);
 }
 
 int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
@@ -84,8 +83,7 @@ int32_t rfObjectRowHeight(RFInstance& instance, const RFGob& object, int row) {
         const std::optional<RFTextOverPages> text = RFTextOverPages::of(instance, object, row);
         return text ? text->height() : rfLayoutOf(instance).sliding.autoHeight(object, row);
     }
-    RFEvaluationRow evaluation(instance, row);
-    return object.GetHeight(instance);
+    return object.GetHeight(instance, row);
 }
 
 int32_t rfBorderExtent(int borderStyle) {
@@ -105,7 +103,6 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
         return defined;
     }
 
-    RFEvaluationRow evaluation(instance, row);
     rfLayoutOf(instance).sliding.beginRow();
 
     // The space below the lowest object as defined stays below the lowest object as it is in this row.
@@ -114,8 +111,9 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     for (const auto& object : band.objects) {
         if (!rfIsVisibleInLine(instance, *object, row))
             continue;
-        int32_t border = rfBorderExtent(object->GetBorderStyle(instance));
-        lowestDefined = std::max(lowestDefined, object->GetY(instance) + object->GetHeight(instance) + border);
+        int32_t border = rfBorderExtent(object->GetBorderStyle(instance, row));
+        lowestDefined =
+            std::max(lowestDefined, object->GetY(instance, row) + object->GetHeight(instance, row) + border);
         int32_t bottom = rfObjectRowY(instance, *object, row) + rfObjectRowHeight(instance, *object, row);
         lowest = std::max(lowest, object->kind == RFObjectKind::column ? bottom + border : bottom);
         lowestBorder = std::max(lowestBorder, bottom + border);

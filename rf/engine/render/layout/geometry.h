@@ -8,12 +8,15 @@ inline constexpr int32_t kTallestBand = 1 << 28;
 
 // Of several rows side by side, the one that an object shows: 0 for the first, and for objects that show none.
 int rfPlaceInLine(const RFGob& object);
+// The row that an object's properties mean in the line that begins with a row. Columns mean the row that they show; the
+// expressions of all others name the row.
+int rfRowMeantBy(const RFGob& object, int firstRow);
 // The line that begins with the row has the row that the object shows, and the object is visible there.
 bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow);
 
-// The object's rectangle in its band as defined, for the evaluation row.
-RFRect rfDefinedRect(RFInstance& instance, const RFGob& object);
-// The same after sliding and growing, for a row counted from 0.
+// The object's rectangle in its band as defined, for a row counted from 0.
+RFRect rfDefinedRect(RFInstance& instance, const RFGob& object, int row);
+// The same after sliding and growing.
 RFRect rfObjectRowRect(RFInstance& instance, const RFGob& object, int row);
 // Left and top edge in a row, after sliding.
 int32_t rfObjectRowX(RFInstance& instance, const RFGob& object, int row);

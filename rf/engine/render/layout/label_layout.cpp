@@ -4,13 +4,13 @@
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/dependencies.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/report/instance.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -93,8 +93,7 @@ private:
 
     // Positions that depend on the row are those of the first row, on every sheet.
     int32_t unitsOf(const RFProperty& position) {
-        RFEvaluationRow firstRow(m_instance, 0);
-        return std::clamp(rfInstanceEvalInteger(m_instance, position), -kFarthest, kFarthest);
+        return std::clamp(rfInstanceEvalInteger(m_instance, kFirstRow, position), -kFarthest, kFarthest);
     }
 
     RFProperty horizontal(int32_t units) { return number(ShrIntegerText(units), RFAxis::horizontal); }

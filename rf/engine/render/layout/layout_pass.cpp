@@ -1,7 +1,6 @@
 #include "rf/engine/render/layout/layout_pass.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -211,7 +211,6 @@ RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::op
         const int32_t height = rfBandHeightForRow(m_instance, band, row);
         return {limited(height, heightOfLongTexts(band, row, height))};
     }
-    const RFEvaluationRow evaluation(m_instance, row);
     rfLayoutOf(m_instance).measuredBandTop = top;
     const int32_t height = rfBandHeightForRow(m_instance, band, row);
     const RFNestedBreaks breaks = rfNestedBreaksOf(m_instance, band, row, *top);
@@ -263,12 +262,11 @@ int32_t RFLayoutPass::heightOfLongTexts(const RFBand& band, int row, int32_t hei
     int32_t tallest = 0;
     if (height == limited(height))
         return tallest;
-    const RFEvaluationRow evaluation(m_instance, row);
     for (const auto& object : band.objects)
         if (object->flags.has(RFObjectFlag::heightAutosize) && !rfAsNestedReport(object.get()) &&
             rfIsVisibleInLine(m_instance, *object, row))
             if (const int32_t grown = rfObjectRowHeight(m_instance, *object, row);
-                grown > object->GetHeight(m_instance))
+                grown > object->GetHeight(m_instance, row))
                 tallest = std::max(tallest, grown);
     return std::min(tallest, kTallest);
 }
@@ -437,7 +435,6 @@ void RFLayoutPass::finishLastPage() {
 int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
     if (rfIsLetterBand(*band.band))
         return band.bottom - band.top;
-    const RFEvaluationRow evaluation(m_instance, band.row);
     rfLayoutOf(m_instance).sliding.beginRow();
     int32_t lowest = 0;
     for (const auto& object : band.band->objects) {
@@ -446,7 +443,7 @@ int32_t RFLayoutPass::lowestInk(const RFStripBand& band) const {
         const RFRect rect = rfObjectRowRect(m_instance, *object, band.row);
         if (rfAsNestedReport(object.get()) && rect.height() == 0)
             continue; // it has no rows
-        const int32_t border = rfBorderExtent(object->GetBorderStyle(m_instance));
+        const int32_t border = rfBorderExtent(object->GetBorderStyle(m_instance, band.row));
         lowest = std::max({lowest, rect.top + 1, rect.bottom + border});
     }
     return std::min(lowest, band.bottom - band.top);

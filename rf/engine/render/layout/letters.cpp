@@ -4,11 +4,11 @@
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/paint/letter_bars.h"
 #include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
@@ -64,7 +64,7 @@ CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, i
         return {withLineEnds(shown.text, u' ')};
     }
     std::u16string text;
-    if (instance.columns->primary.isRow(row) && rfIsVisible(instance, *field))
+    if (instance.columns->primary.isRow(row) && rfIsVisible(instance, *field, row))
         text = rfShowsRichText(instance, *field) ? rfRichTextOf(instance, *field, row).plainText()
                                                  : field->GetText(instance, row, shown);
     const bool isBlank = text.find_first_not_of(u' ') == text.npos;
@@ -73,21 +73,21 @@ CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, i
             shown.formatColor ? std::optional(shown.formatColor) : std::nullopt};
 }
 
-CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name) {
+CVRichLook::FieldRoom roomOf(RFInstance& instance, std::u16string_view name, int row) {
     const RFDataGob* field = fieldNamed(instance, name);
     if (!field || field->flags.has(RFObjectFlag::widthAutosize) || field->options.has(RFDataOption::multiline))
         return {};
-    const int32_t side = rfInstanceEvalInteger(instance, field->alignment);
-    return {instance.units.toPixelsX(rfInstanceEvalInteger(instance, field->width)),
+    const int32_t side = rfInstanceEvalInteger(instance, row, field->alignment);
+    return {instance.units.toPixelsX(rfInstanceEvalInteger(instance, row, field->width)),
             CVAlignment(side == 1 || side == 2 ? side : 0)};
 }
 
 // What helps while people work is not for paper.
-CVRichLook lookOf(RFInstance& instance) {
+CVRichLook lookOf(RFInstance& instance, int row) {
     const RFRichTextSettings& settings = instance.rowframe->settings.richText;
     const RFView& view = instance.view;
     CVRichLook look = rfRichLook(instance);
-    look.roomOf = [&instance](std::u16string_view name) { return roomOf(instance, name); };
+    look.roomOf = [&instance, row](std::u16string_view name) { return roomOf(instance, name, row); };
     look.width = view.width - (instance.units.isOnPaper() ? view.marginLeft : 2 * kLetterRim);
     if (look.width < 1)
         look.width = rfUsualLetterWidth(instance) - 2 * kLetterRim;
@@ -139,12 +139,11 @@ void rfPrepareLetters(RFRowframe& report) {
 
 RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const RFRowPass pass(*instance.columns);
-    const RFEvaluationRow evaluation(instance, row);
     const bool isDetail = band.kind == RFBandKind::detail;
     CVRichText text =
         isDetail || instance.rowframe->settings.richText.hasHeaderFooter ? textOf(instance, band) : CVRichText();
     text.fillFields([&](std::u16string_view name) { return valueOf(instance, name, row); });
-    RFLetter letter{std::make_unique<CVRichLayout>(std::move(text), lookOf(instance))};
+    RFLetter letter{std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row))};
     const int32_t pageHeight = instance.pages.pageHeight;
     if (!instance.units.isOnPaper())
         letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +

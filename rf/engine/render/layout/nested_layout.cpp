@@ -1,13 +1,13 @@
 #include "rf/engine/render/layout/nested_layout.h"
 
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/instance.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -48,10 +48,8 @@ int columnsOf(const RFInstance& child) {
 // Only the layout pass knows where a band stands. Whoever asks later gets what it found.
 RFNestedFrame frameFor(const RFReportGob& object, int row, const RFNestedRowEntry* entry) {
     RFInstance& parent = object.band->instance;
-    if (!grows(object)) {
-        const RFEvaluationRow evaluation(parent, row);
-        return {Kind::box, std::clamp(object.GetHeight(parent), 0, kTallestBand)};
-    }
+    if (!grows(object))
+        return {Kind::box, std::clamp(object.GetHeight(parent, row), 0, kTallestBand)};
     if (!rfGrowsOverPages(parent, object))
         return {};
     const std::optional<int32_t> top = rfLayoutOf(parent).measuredBandTop;
@@ -74,11 +72,11 @@ int32_t heightInOnePiece(RFInstance& child) {
 }
 
 // A child begins on the next page when this one has no room for its header, its first row and its footer.
-int32_t heightOverPages(const RFReportGob& object, RFInstance& child, RFNestedPlace& place) {
+int32_t heightOverPages(const RFReportGob& object, int row, RFInstance& child, RFNestedPlace& place) {
     constexpr int kLeastShare = 20; // of a page that rows must get: else they would be spread over endless pages
     const int32_t page = place.frame.height, offset = place.frame.offset;
     const RFPages& pages = child.pages;
-    place.skipsPage = offset > 0 && rfStartsPage(object);
+    place.skipsPage = offset > 0 && rfStartsPage(object, row);
     placeRows(child, Kind::pages, page, place.skipsPage ? 0 : offset);
     if (pages.pageHeight <= page / kLeastShare) {
         place.skipsPage = false;
@@ -98,19 +96,19 @@ int32_t heightOverPages(const RFReportGob& object, RFInstance& child, RFNestedPl
     return int32_t(std::min<int64_t>(sheets * page - unused - offset, kTallestBand));
 }
 
-void layOut(const RFReportGob& object, const RFNestedReport& nested, const RFNestedFrame& frame) {
+void layOut(const RFReportGob& object, int row, const RFNestedReport& nested, const RFNestedFrame& frame) {
     RFInstance& parent = object.band->instance;
     RFInstance& child = nested.child();
     rfNestedInheritSettings(child, parent);
     RFNestedPlace place{.generation = generationOf(parent), .frame = frame};
     if (!nested.entry().failure.empty()) {
-        place.height = object.GetHeight(parent);
+        place.height = object.GetHeight(parent, row);
     } else if (child.rowframe->RowCount() == 0) {
         place.height = 0;
     } else if (frame.kind == Kind::box) {
         placeRows(child, Kind::box, place.height = frame.height, 0);
     } else {
-        place.height = frame.kind == Kind::pages ? heightOverPages(object, child, place) : heightInOnePiece(child);
+        place.height = frame.kind == Kind::pages ? heightOverPages(object, row, child, place) : heightInOnePiece(child);
     }
     place.pages = child.pages;
     child.rowframe->forEachBand([&](const RFBand& band) { place.bandHeights.push_back(band.laidOutHeight); });
@@ -122,11 +120,12 @@ bool isPlaced(const RFNestedRowEntry& entry, const RFNestedFrame& frame, const R
 }
 
 // False when the host ended the child meanwhile.
-bool layOutIfDue(const RFReportGob& object, const RFNestedReport& nested, const RFNestedFrame& frame, bool isForced) {
+bool layOutIfDue(const RFReportGob& object, int row, const RFNestedReport& nested, const RFNestedFrame& frame,
+                 bool isForced) {
     const RFInstanceGuard parent(object.band->instance);
     try {
         if (nested && (isForced || !isPlaced(nested.entry(), frame, object.band->instance)))
-            layOut(object, nested, frame);
+            layOut(object, row, nested, frame);
     } catch (const RFInvalidObjectException&) {
         parent.requireAlive();
     }
@@ -157,13 +156,13 @@ void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent) {
     child.printStart = parent.printStart;
 }
 
-bool rfStartsPage(const RFGob& object) {
+bool rfStartsPage(const RFGob& object, int row) {
     const RFReportGob* nested = rfAsNestedReport(&object);
     if (!nested || !nested->options.has(RFReportOption::startsPage) || !isPartOfComposite(*nested))
         return false;
     return std::ranges::any_of(object.band->instance.rowframe->nestedReports, [&](const RFReportGob* other) {
         return other->band == object.band && rfDesignedValue(other->y) < rfDesignedValue(nested->y) &&
-               rfIsVisible(object.band->instance, *other);
+               rfIsVisible(object.band->instance, *other, row);
     });
 }
 
@@ -185,7 +184,7 @@ int32_t rfNestedHeight(RFReportGob& object, int row) {
         entry && isPlaced(*entry, frame, parent))
         return entry->place.height;
     const RFNestedReport nested(object.defined(), rowOf(object, row));
-    return layOutIfDue(object, nested, frame, false) ? nested.entry().place.height : 0;
+    return layOutIfDue(object, row, nested, frame, false) ? nested.entry().place.height : 0;
 }
 
 RFNestedBreaks rfNestedBreaksOf(RFInstance& parent, const RFBand& band, int row, int32_t top) {
@@ -215,7 +214,7 @@ RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place)
     RFInstance& parent = object.band->instance;
     // Rows that are shared have one layout for all rows of the parent.
     const bool isShared = m_nested && !child().columns->ownsRows() && parent.rowframe->RowCount() > 1;
-    if (!m_nested || !layOutIfDue(object, m_nested, frameFor(object, row, &m_nested.entry()), isShared))
+    if (!m_nested || !layOutIfDue(object, row, m_nested, frameFor(object, row, &m_nested.entry()), isShared))
         return;
     const RFNestedPlace& found = m_nested.entry().place;
     rfNestedInheritSettings(child(), parent);

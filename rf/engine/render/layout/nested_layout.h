@@ -9,7 +9,7 @@ void rfNestedInheritSettings(RFInstance& child, const RFInstance& parent);
 // On paper: it grows in a band that grows and comes with the rows, so it may go on over many pages.
 bool rfGrowsOverPages(const RFInstance& parent, const RFGob&);
 // A part of a composite that wants a page of its own. The first part has one already.
-bool rfStartsPage(const RFGob&);
+bool rfStartsPage(const RFGob&, int row);
 // For a row counted from 0, in pixels. A child without rows takes no room.
 int32_t rfNestedHeight(RFReportGob&, int row);
 

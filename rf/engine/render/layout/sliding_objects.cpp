@@ -2,11 +2,11 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
@@ -27,18 +27,17 @@ bool mayBeNeighbours(const RFGob& a, const RFGob& b) {
 bool isNeighbourShown(RFInstance& instance, const RFGob& neighbour, int firstRow) {
     if (!neighbour.labelOriginal)
         return rfIsVisibleInLine(instance, neighbour, firstRow);
-    const int row = firstRow + rfPlaceInLine(neighbour);
-    const RFEvaluationRow evaluation(instance, neighbour.kind == RFObjectKind::column ? row : firstRow);
-    return instance.columns->primary.isRow(row) && rfIsVisible(instance, neighbour);
+    return instance.columns->primary.isRow(firstRow + rfPlaceInLine(neighbour)) &&
+           rfIsVisible(instance, neighbour, rfRowMeantBy(neighbour, firstRow));
 }
 
 // Boxes that touch as defined do so at every resolution, however their edges are rounded.
-bool endsAbove(RFInstance& instance, const RFGob& upper, const RFGob& lower) {
-    if (upper.GetY(instance) + upper.GetHeight(instance) <= lower.GetY(instance))
+bool endsAbove(RFInstance& instance, int row, const RFGob& upper, const RFGob& lower) {
+    if (upper.GetY(instance, row) + upper.GetHeight(instance, row) <= lower.GetY(instance, row))
         return true;
     if (upper.kind == RFObjectKind::line || lower.kind == RFObjectKind::line)
         return false;
-    const auto units = [&](const RFProperty& length) { return int64_t(rfInstanceEvalInteger(instance, length)); };
+    const auto units = [&](const RFProperty& length) { return int64_t(rfInstanceEvalInteger(instance, row, length)); };
     const auto& box = static_cast<const RFBoxGob&>(upper);
     return units(box.y) + units(box.height) <= units(static_cast<const RFBoxGob&>(lower).y);
 }
@@ -70,15 +69,15 @@ RFSlidingObjects::Measures& RFSlidingObjects::measuresOf(const RFGob& object, in
     return measures;
 }
 
-RFSlidingObjects::Neighbours RFSlidingObjects::neighboursAbove(const RFGob& object) {
+RFSlidingObjects::Neighbours RFSlidingObjects::neighboursAbove(const RFGob& object, int row) {
     if (const std::optional<Neighbours>& known = stateOf(object).above)
         return *known;
-    const RFRect own = rfDefinedRect(m_instance, object);
+    const RFRect own = rfDefinedRect(m_instance, object, row);
     Neighbours above;
     for (const auto& other : object.band->objects) {
-        if (!mayBeNeighbours(object, *other) || !endsAbove(m_instance, *other, object))
+        if (!mayBeNeighbours(object, *other) || !endsAbove(m_instance, row, *other, object))
             continue;
-        const RFRect rect = rfDefinedRect(m_instance, *other);
+        const RFRect rect = rfDefinedRect(m_instance, *other, row);
         if (object.flags.has(RFObjectFlag::slideUpAllAbove) || (rect.right >= own.left && rect.left <= own.right))
             above.push_back(other.get());
     }
@@ -88,15 +87,15 @@ RFSlidingObjects::Neighbours RFSlidingObjects::neighboursAbove(const RFGob& obje
     return above;
 }
 
-RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& object) {
+RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& object, int row) {
     if (const std::optional<Neighbours>& known = stateOf(object).left)
         return *known;
-    const RFRect own = rfDefinedRect(m_instance, object);
+    const RFRect own = rfDefinedRect(m_instance, object, row);
     Neighbours left;
     for (const auto& other : object.band->objects) {
         if (!mayBeNeighbours(object, *other))
             continue;
-        const RFRect rect = rfDefinedRect(m_instance, *other);
+        const RFRect rect = rfDefinedRect(m_instance, *other, row);
         if (rect.right < own.left && rect.right >= 0 && rect.bottom >= own.top && rect.top <= own.bottom)
             left.push_back(other.get());
     }
@@ -107,7 +106,6 @@ RFSlidingObjects::Neighbours RFSlidingObjects::neighboursLeft(const RFGob& objec
 int32_t RFSlidingObjects::autoHeight(const RFGob& object, int row) {
     if (const std::optional<int32_t> known = measuresOf(object, row).height)
         return *known;
-    const RFEvaluationRow evaluation(m_instance, row);
     const int32_t height = withinReach(std::max(0, object.GetAutoHeight(m_instance, row)));
     measuresOf(object, row).height = height;
     return height;
@@ -116,14 +114,13 @@ int32_t RFSlidingObjects::autoHeight(const RFGob& object, int row) {
 int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
     if (const std::optional<int32_t> known = measuresOf(object, row).y)
         return *known;
-    const RFEvaluationRow evaluation(m_instance, row);
-    int32_t y = object.GetY(m_instance);
+    int32_t y = object.GetY(m_instance, row);
     measuresOf(object, row).y = y; // for a neighbour that waits for this object in turn
 
     const RFGob* lowest = nullptr;
     int32_t lowestBottom = INT32_MIN, lowestHeight = 0;
-    const bool startsPage = rfStartsPage(object); // behind whatever there is, at no distance
-    for (const RFGob* neighbour : neighboursAbove(object)) {
+    const bool startsPage = rfStartsPage(object, row); // behind whatever there is, at no distance
+    for (const RFGob* neighbour : neighboursAbove(object, row)) {
         if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;
         const int32_t height = rfObjectRowHeight(m_instance, *neighbour, row);
@@ -131,7 +128,7 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
         // Of two that end together, the one that was to end lower has made more room.
         if (bottom > lowestBottom ||
             (lowest && bottom == lowestBottom &&
-             rfDefinedRect(m_instance, *neighbour).bottom > rfDefinedRect(m_instance, *lowest).bottom)) {
+             rfDefinedRect(m_instance, *neighbour, row).bottom > rfDefinedRect(m_instance, *lowest, row).bottom)) {
             lowest = neighbour;
             lowestBottom = bottom;
             lowestHeight = height;
@@ -140,7 +137,7 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
     // The distance to the lowest neighbour stays as defined, unless nothing is left of that one.
     if (lowest)
         y = lowestHeight == 0 || startsPage ? lowestBottom
-                                            : y + lowestBottom - rfDefinedRect(m_instance, *lowest).bottom;
+                                            : y + lowestBottom - rfDefinedRect(m_instance, *lowest, row).bottom;
     y = pushToNextPage(object, row, withinReach(y));
     measuresOf(object, row).y = y;
     return y;
@@ -149,20 +146,19 @@ int32_t RFSlidingObjects::slideUpY(const RFGob& object, int row) {
 int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
     if (const std::optional<int32_t> known = measuresOf(object, row).x)
         return *known;
-    const RFEvaluationRow evaluation(m_instance, row);
-    int32_t x = object.GetX(m_instance);
+    int32_t x = object.GetX(m_instance, row);
     measuresOf(object, row).x = x; // for a neighbour that waits for this object in turn
 
     const RFGob* rightmost = nullptr;
     int32_t rightmostEdge = INT32_MIN;
-    for (const RFGob* neighbour : neighboursLeft(object)) {
+    for (const RFGob* neighbour : neighboursLeft(object, row)) {
         if (!isNeighbourShown(m_instance, *neighbour, row))
             continue;
         int32_t width = neighbour->GetRowWidth(m_instance, row);
         if (neighbour->isField())
             width = std::min(width, neighbour->GetUnitWidth(m_instance));
         const bool slides = neighbour->flags.has(RFObjectFlag::slideLeft);
-        const int32_t edge = (slides ? slideLeftX(*neighbour, row) : neighbour->GetX(m_instance)) + width;
+        const int32_t edge = (slides ? slideLeftX(*neighbour, row) : neighbour->GetX(m_instance, row)) + width;
         if (edge > rightmostEdge) {
             rightmost = neighbour;
             rightmostEdge = edge;
@@ -190,7 +186,7 @@ int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y
     if (!top)
         return y;
     const bool isMeasured = object.flags.has(RFObjectFlag::heightAutosize) && object.kind != RFObjectKind::report;
-    const int32_t height = isMeasured ? autoHeight(object, row) : object.GetHeight(m_instance);
+    const int32_t height = isMeasured ? autoHeight(object, row) : object.GetHeight(m_instance, row);
     const int32_t onPage = (y + *top) % pageHeight;
     return height < pageHeight && onPage + height + 1 > pageHeight ? y + pageHeight + 1 - onPage : y;
 }

@@ -36,8 +36,8 @@ private:
     // Measuring one object measures others and may run host code: no reference into a state outlives that.
     State& stateOf(const RFGob& object);
     Measures& measuresOf(const RFGob& object, int row);
-    Neighbours neighboursAbove(const RFGob& object);
-    Neighbours neighboursLeft(const RFGob& object);
+    Neighbours neighboursAbove(const RFGob& object, int row);
+    Neighbours neighboursLeft(const RFGob& object, int row);
     int32_t pushToNextPage(const RFGob& object, int row, int32_t y);
 
     RFInstance& m_instance;

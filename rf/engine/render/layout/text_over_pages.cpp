@@ -1,11 +1,11 @@
 #include "rf/engine/render/layout/text_over_pages.h"
 
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {
@@ -27,8 +27,7 @@ std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const R
     const int32_t textHeight = rfLayoutOf(instance).sliding.autoHeight(object, row);
     if (top < 0 || textHeight <= pageHeight - top % pageHeight)
         return std::nullopt;
-    const RFEvaluationRow evaluation(instance, row);
-    const int32_t lineHeight = static_cast<const RFTextualGob&>(object).GetLineHeight(instance);
+    const int32_t lineHeight = static_cast<const RFTextualGob&>(object).GetLineHeight(instance, row);
     if (lineHeight < 1 || lineHeight > pageHeight)
         return std::nullopt;
     return RFTextOverPages(top, textHeight, lineHeight, pageHeight);

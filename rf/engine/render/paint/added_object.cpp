@@ -5,15 +5,15 @@
 int RFPaintService::VisitAdded(RFAddedGob& object) {
     if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
         if (const CVRect view = rfViewFillingRect(m_instance, m_isSecondPane); needsPaint(view))
-            object.Paint(m_instance, m_device, view);
+            object.Paint(m_instance, m_place.row, m_device, view);
         return 1;
     }
-    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance));
+    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance, m_place.row));
     const std::optional<CVRect> place = findPlace(object, border.border);
     if (!place || place->isEmpty())
         return 1;
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
     DrawBorder(m_device, m_instance, *place, border);
-    object.Paint(m_instance, m_device, *place);
+    object.Paint(m_instance, m_place.row, m_device, *place);
     return 1;
 }

@@ -11,6 +11,7 @@ public:
     using RFBoxGob::RFBoxGob;
 
     int Accept(IRFVisitor& visitor) final { return visitor.VisitAdded(*this); }
-    // Into its place on the device, for the evaluation row. What reaches out of its band is cut.
-    virtual void Paint(RFInstance&, CVDevice&, const CVRect& place) = 0;
+    // Into its place on the device, for a row counted from 0; of several in a line, the first. What reaches out of its
+    // band is cut.
+    virtual void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) = 0;
 };

@@ -51,15 +51,15 @@ CVBackground rfReportBackground(const RFInstance& instance) {
     return background;
 }
 
-CVColor rfDetailBandColor(RFInstance& instance) {
+CVColor rfDetailBandColor(RFInstance& instance, int row) {
     const RFProperty& own = instance.rowframe->detail->background.color;
-    const uint32_t color = uint32_t(rfInstanceEvalInteger(instance, own, int32_t(kNoColor)));
+    const uint32_t color = uint32_t(rfInstanceEvalInteger(instance, row, own, int32_t(kNoColor)));
     return color & kNoColor ? rfReportBackground(instance).color : rfResolveColor(color);
 }
 
-CVBackground rfReadBackground(RFInstance& instance, const RFBackground& from) {
+CVBackground rfReadBackground(RFInstance& instance, int row, const RFBackground& from) {
     const auto read = [&](const RFProperty& property, int otherwise = 0) {
-        return rfInstanceEvalInteger(instance, property, otherwise);
+        return rfInstanceEvalInteger(instance, row, property, otherwise);
     };
     CVBackground background;
     background.mode = brushMode(read(from.brushMode));

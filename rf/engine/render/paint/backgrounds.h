@@ -11,10 +11,10 @@ inline constexpr uint32_t kNoColor = 1u << 29;
 
 // In a window the theme's colour may stand for it.
 CVBackground rfReportBackground(const RFInstance& instance);
-// What is seen behind the evaluation row: lines must stand out against it.
-CVColor rfDetailBandColor(RFInstance& instance);
-// Of a band or an object, for the evaluation row.
-CVBackground rfReadBackground(RFInstance& instance, const RFBackground& background);
+// What is seen behind a row: lines must stand out against it.
+CVColor rfDetailBandColor(RFInstance& instance, int row);
+// Of a band or an object in a row.
+CVBackground rfReadBackground(RFInstance& instance, int row, const RFBackground& background);
 
 void rfPaintBackground(const RFInstance& instance, CVDevice& device, const CVBackground& background,
                        const CVShape& shape, double angle = 0, CVPoint about = {});

@@ -1,7 +1,6 @@
 // The walk over the bands: which of them are seen, what lies behind them, and their objects.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/band_places.h"
@@ -16,6 +15,7 @@
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/report/above/paper.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -108,7 +108,8 @@ int RFPaintService::VisitHeaderBand(RFBand& band) {
     const CVRect& place = m_places.headers[level];
     // The heading of a total reaches down to the rows: no line covers what lies between the bands there.
     if (m_instance.presentation == RFPresentation::crosstab && level + 1 < m_places.headers.size())
-        paintBandBackground(band, {place.left, place.bottom, place.right, m_places.headers[level + 1].top}, false);
+        paintBandBackground(band, kFirstRow, {place.left, place.bottom, place.right, m_places.headers[level + 1].top},
+                            false);
     paintFixedBand(band, place, m_instance.view.firstRow);
     return 1;
 }
@@ -135,10 +136,10 @@ int RFPaintService::VisitDetailBand(RFBand&) {
 void RFPaintService::paintFixedBand(RFBand& band, const CVRect& rect, int row) {
     if (!needsPaint(rect))
         return;
-    const RFEvaluationRow evaluation(m_instance, rowWithin(m_instance, row));
-    paintBandBackground(band, rect, false);
+    row = rowWithin(m_instance, row);
+    paintBandBackground(band, row, rect, false);
     const CVPoint origin{rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top};
-    paintObjects(band, {.origin = origin, .clip = rect, .row = rowWithin(m_instance, row)});
+    paintObjects(band, {.origin = origin, .clip = rect, .row = row});
 }
 
 void RFPaintService::paintStripBand(const RFStripBand& band) {
@@ -153,9 +154,9 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     const bool isSelected = isDetail && m_instance.columns->primary.layout(band.row).isSelected;
     const bool isHighlighted = isSelected && isAlone && !isOnPaper();
 
-    const RFEvaluationRow evaluation(m_instance, band.row);
     const bool isNode = isSelectedNode(band);
-    paintBandBackground(*band.band, rect, isHighlighted || (isNode && (isDetail || band.band->background.color)));
+    paintBandBackground(*band.band, band.row, rect,
+                        isHighlighted || (isNode && (isDetail || band.band->background.color)));
     Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top},
                 .clip = {rect.left, rect.top - 1, rect.right, rect.bottom},
                 .row = band.row,
@@ -173,16 +174,16 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
         rfPaintLabelGuides(m_device, *m_instance.rowframe, place.origin);
     // Only the headers that groups repeat make pages something to be seen.
     if (band.startsPage && !m_instance.rowframe->groups.empty() && !m_instance.rowframe->settings.hidesGrayLine)
-        paintPageLine(isDetail ? rect.top : rect.top - 2);
+        paintPageLine(isDetail ? rect.top : rect.top - 2, band.row);
 }
 
-void RFPaintService::paintBandBackground(const RFBand& band, const CVRect& rect, bool isHighlighted) {
+void RFPaintService::paintBandBackground(const RFBand& band, int row, const CVRect& rect, bool isHighlighted) {
     if (!paintsBackgrounds(m_instance))
         return;
     if (const RFThemeColor color = isHighlighted ? selectionColor() : themeColorOf(band))
         m_device.fillRect(rect, *color);
     else
-        rfPaintBackground(m_instance, m_device, rfReadBackground(m_instance, band.background),
+        rfPaintBackground(m_instance, m_device, rfReadBackground(m_instance, row, band.background),
                           CVShape::rectangle(rect));
 }
 
@@ -204,8 +205,8 @@ RFThemeColor RFPaintService::themeColorOf(const RFBand& band) const {
 }
 
 // Where a page ends, as the screen shows it between the rows.
-void RFPaintService::paintPageLine(int32_t y) {
-    const CVColor ground = rfDetailBandColor(m_instance);
+void RFPaintService::paintPageLine(int32_t y, int row) {
+    const CVColor ground = rfDetailBandColor(m_instance, row);
     const auto otherThanGround = [&](CVSystemColor usual, CVSystemColor instead) {
         return GetSysColor(usual) == ground ? GetSysColor(instead) : GetSysColor(usual);
     };
@@ -223,7 +224,6 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         return;
     m_place = place;
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
-    const RFEvaluationRow evaluation(m_instance, place.row);
     rfLayoutOf(m_instance).sliding.beginRow();
     const bool isMarked = marks() != nullptr;
     const bool hidesRepeated = band.kind == RFBandKind::detail && !m_instance.isQueryMode;

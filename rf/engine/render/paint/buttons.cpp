@@ -38,12 +38,12 @@ struct GroupBoxParts {
     CVRect inside;
 };
 
-GroupBoxParts layOutGroupBox(RFInstance& instance, const RFGroupBoxGob& box, const CVRect& rect, int border,
+GroupBoxParts layOutGroupBox(RFInstance& instance, const RFGroupBoxGob& box, int row, const CVRect& rect, int border,
                              std::u16string_view text) {
     const int indent = rfZoomedMetric(instance, {8, 8}).width, half = indent / 2;
     GroupBoxParts parts{.caption = {rect.left, rect.top, rect.right, rect.top}};
     if (!text.empty()) {
-        const CVSize size = ShrMeasureText(text, 0, box.GetFont(instance), CVTextBit::singleLine);
+        const CVSize size = ShrMeasureText(text, 0, box.GetFont(instance, row), CVTextBit::singleLine);
         if (box.flags.has(RFObjectFlag::rightToLeft)) {
             parts.caption.right = rect.right - indent;
             parts.caption.left = std::max(rect.left, parts.caption.right - size.width - half);
@@ -63,16 +63,17 @@ GroupBoxParts layOutGroupBox(RFInstance& instance, const RFGroupBoxGob& box, con
 } // namespace
 
 int RFPaintService::VisitButton(RFButtonGob& button) {
+    const int row = m_place.row;
     const std::optional<CVRect> place = showsButtons(m_instance) ? findPlace(button) : std::nullopt;
     if (!place || place->isEmpty())
         return 1;
     const Cut cut(*this, *place);
-    const bool isDown = marks() && marks()->isPressedDown && marks()->pressed.is(&button, m_place.row);
+    const bool isDown = marks() && marks()->isPressedDown && marks()->pressed.is(&button, row);
     const int border = int(isDown ? RFBorderStyle::buttonDown : RFBorderStyle::buttonUp);
     const int frame = GetBorderMetrics(m_instance, int(RFBorderStyle::buttonUp)).left;
     const CVRect face = place->grown(-frame, -frame);
     const bool wasHighlighted = std::exchange(m_place.isHighlighted, false);
-    const bool isEnabled = button.isEnabled(m_instance);
+    const bool isEnabled = button.isEnabled(m_instance, row);
     if (m_style.controls) {
         m_style.controls->DrawPushButton(m_device, *place,
                                          !isEnabled         ? RFControlState::disabled
@@ -87,13 +88,13 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
     }
     paintButtonPicture(button, face, isEnabled);
 
-    RFRenderingEngine::Text text{rfInstanceEvalStringProperty(m_instance, button.text),
+    RFRenderingEngine::Text text{rfInstanceEvalStringProperty(m_instance, row, button.text),
                                  isDown ? face.moved(1, 1) : face,
-                                 button.GetFont(m_instance),
-                                 captionFlags(rfInstanceEvalInteger(m_instance, button.horizontalAlignment),
-                                              rfInstanceEvalInteger(m_instance, button.verticalAlignment)),
+                                 button.GetFont(m_instance, row),
+                                 captionFlags(rfInstanceEvalInteger(m_instance, row, button.horizontalAlignment),
+                                              rfInstanceEvalInteger(m_instance, row, button.verticalAlignment)),
                                  textColor(button),
-                                 rfInstanceEvalInteger(m_instance, button.effects.transparency)};
+                                 rfInstanceEvalInteger(m_instance, row, button.effects.transparency)};
     if (!isEnabled && m_style.controls) {
         text.color = m_style.controls->pushButtons.disabled;
     } else if (!isEnabled) { // as if pressed into the face
@@ -109,32 +110,35 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
 }
 
 void RFPaintService::paintButtonPicture(const RFButtonGob& button, const CVRect& face, bool isEnabled) {
+    const int row = m_place.row;
     if (button.defaultPicture) {
         const int margin = rfZoomedMetric(m_instance, {2, 2}).width;
         rfDrawActionPicture(m_device, face.grown(-margin, -margin),
-                            RFButtonAction(rfInstanceEvalInteger(m_instance, button.action)),
+                            RFButtonAction(rfInstanceEvalInteger(m_instance, row, button.action)),
                             isEnabled ? textColor(button) : GetSysColor(CVSystemColor::grayText));
         return;
     }
-    PictureLook look{.page = rfInstanceEvalInteger(m_instance, button.page),
-                     .turn = rfInstanceEvalInteger(m_instance, button.rotation),
+    PictureLook look{.page = rfInstanceEvalInteger(m_instance, row, button.page),
+                     .turn = rfInstanceEvalInteger(m_instance, row, button.rotation),
                      .isDisabled = !isEnabled,
                      .isOriginalSize = button.originalSize};
     if (button.transparentColor)
-        look.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, button.transparentColor)));
-    paintPicture(button, rfInstanceEvalStringProperty(m_instance, button.fileName), face, look);
+        look.transparentColor =
+            rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, row, button.transparentColor)));
+    paintPicture(button, rfInstanceEvalStringProperty(m_instance, row, button.fileName), face, look);
 }
 
 int RFPaintService::VisitGroupBox(RFGroupBoxGob& box) {
+    const int row = m_place.row;
     const bool isFlat = m_style.controls && !m_style.groupBox;
     RFBorderLook border =
-        borderOf(box, isFlat ? int(RFBorderStyle::box) : rfInstanceEvalInteger(m_instance, box.border));
+        borderOf(box, isFlat ? int(RFBorderStyle::box) : rfInstanceEvalInteger(m_instance, row, box.border));
     const std::optional<CVRect> place = findPlace(box, border.border);
     if (!place || place->isEmpty())
         return 1;
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
-    const std::u16string text(rfInstanceEvalStringProperty(m_instance, box.text));
-    const GroupBoxParts parts = layOutGroupBox(m_instance, box, *place, border.border, text);
+    const std::u16string text(rfInstanceEvalStringProperty(m_instance, row, box.text));
+    const GroupBoxParts parts = layOutGroupBox(m_instance, box, row, *place, border.border, text);
     paintGround(box, parts.inside, {});
     paintGround(box, parts.caption, {});
     border.gap = parts.caption;

@@ -43,9 +43,9 @@ RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
     return style.isScaled ? RFChoiceLook::plain : RFChoiceLook::flat;
 }
 
-int boxSize(RFInstance& instance, const RFColumnGob& column) {
+int boxSize(RFInstance& instance, const RFColumnGob& column, int row) {
     if (lookOf(instance, column) == RFChoiceLook::plain)
-        return lineHeight(column.GetFont(instance));
+        return lineHeight(column.GetFont(instance, row));
     return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
 }
 
@@ -72,14 +72,14 @@ int middleOf(const CVRect& rect, int height) {
     return std::max(rect.top, rect.top + (rect.height() - height) / 2);
 }
 
-RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, const CVRect& rect) {
+RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
     const RFCheckBoxSettings& settings = *column.editAs<RFCheckBoxSettings>();
-    const int size = boxSize(instance, column);
+    const int size = boxSize(instance, column, row);
     const int gap = size / 2;
     RFChoice choice{.label = settings.text, .cell = rect, .look = lookOf(instance, column)};
-    const int width = ShrMeasureText(choice.label, 0, column.GetFont(instance), CVTextBit::singleLine).width;
+    const int width = ShrMeasureText(choice.label, 0, column.GetFont(instance, row), CVTextBit::singleLine).width;
     const int whole = choice.label.empty() ? size : size + gap + width;
-    const bool isCentered = rfInstanceEvalInteger(instance, column.alignment) == 2;
+    const bool isCentered = rfInstanceEvalInteger(instance, row, column.alignment) == 2;
     const bool hasTextLeft = styleOf(column).hasTextLeft;
 
     int left = rect.left;
@@ -94,7 +94,7 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, const C
     return choice;
 }
 
-std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob& column, const CVRect& rect) {
+std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
     const std::vector<RFCodeTableEntry>& entries = column.codeTable(instance).entries;
     if (entries.size() < 2 || column.limit < 1)
         return {};
@@ -105,7 +105,7 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
     if (width <= 0 || height <= 0)
         return {};
 
-    const int size = boxSize(instance, column), line = lineHeight(column.GetFont(instance));
+    const int size = boxSize(instance, column, row), line = lineHeight(column.GetFont(instance, row));
     const int inset = rfZoomedMetric(instance, {3, 3}).width;
     const bool hasTextLeft = styleOf(column).hasTextLeft;
     std::vector<RFChoice> choices;
@@ -149,11 +149,11 @@ bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int r
 
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
     if (column.editAs<RFCheckBoxSettings>()) {
-        RFChoice choice = layOutCheckBox(instance, column, rect);
+        RFChoice choice = layOutCheckBox(instance, column, row, rect);
         choice.state = checkBoxState(instance, column, row);
         return {choice};
     }
-    std::vector<RFChoice> choices = layOutRadioButtons(instance, column, rect);
+    std::vector<RFChoice> choices = layOutRadioButtons(instance, column, row, rect);
     const int chosen = rfFindCode(instance, column, rfChoiceItemText(instance, column, row));
     if (chosen >= 0 && chosen < int(choices.size()))
         choices[size_t(chosen)].state = RFChoiceState::chosen;

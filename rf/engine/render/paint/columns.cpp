@@ -2,7 +2,6 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/item_text.h"
@@ -32,24 +31,25 @@ bool alignsRightToLeft() {
     return isOn;
 }
 
-bool isProtected(RFInstance& instance, const RFColumnGob& column) {
-    return column.tabSequence == kNotInTabOrder || rfInstanceEvalInteger(instance, column.protect) != 0;
+bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
+    return column.tabSequence == kNotInTabOrder || rfInstanceEvalInteger(instance, row, column.protect) != 0;
 }
 
 } // namespace
 
 RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) const {
+    const int row = rowOf(column);
     const auto dropDown = [&]<typename Option>(RFFlags<Option> options) {
-        const bool isShown = options.has(Option::useAsBorder) || (hasFocus(column) && !isProtected(m_instance, column));
+        const bool isShown =
+            options.has(Option::useAsBorder) || (hasFocus(column) && !isProtected(m_instance, column, row));
         return ItemStyle{.isDropDown = isShown,
                          .isAlwaysDropDown = options.has(Option::useAsBorder),
                          .isEditable = options.has(Option::allowEdit),
                          .hasArrow = isShown && !options.has(Option::showList),
                          .scrollsAcross = isShown || options.has(Option::autoHScroll)};
     };
-    if (rfInstanceUsesQueryPlainEdit(m_instance, column, m_instance.evaluationRow))
-        return rfIsQuerySortRow(m_instance, m_instance.evaluationRow) ? dropDown(RFFlags<RFDropDownListOption>())
-                                                                      : ItemStyle();
+    if (rfInstanceUsesQueryPlainEdit(m_instance, column, row))
+        return rfIsQuerySortRow(m_instance, row) ? dropDown(RFFlags<RFDropDownListOption>()) : ItemStyle();
     if (hasFocus(column) && rfHasImpliedList(m_instance, column))
         return dropDown(RFFlags(RFDropDownListOption::allowEdit));
     if (const auto* edit = column.editAs<RFEditSettings>())
@@ -71,18 +71,17 @@ RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) con
 }
 
 int RFPaintService::VisitColumn(RFColumnGob& column) {
-    const int row = m_place.row + column.rowInDetail;
+    const int row = rowOf(column);
     const bool isInDetail = column.band->kind == RFBandKind::detail;
     if ((isInDetail && column.rowInDetail >= m_place.rowsInLine) || !m_instance.columns->primary.isRow(row))
         return 1;
-    const RFEvaluationRow evaluation(m_instance, row);
     const ItemStyle style = styleOf(column);
     const bool isChoice = rfIsChoiceItem(m_instance, column, row);
-    int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance);
+    int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance, row);
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
         defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
     const RFBorderLook border = borderOf(column, defined);
-    const bool isTurned = column.GetFont(m_instance).spec().escapement != 0;
+    const bool isTurned = column.GetFont(m_instance, row).spec().escapement != 0;
     const std::optional<CVRect> place = findPlace(column, border.border, isTurned);
     if (!place)
         return 1;
@@ -102,30 +101,32 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     // Over the ground: viewers of a PDF round the edge of that, and would hide a thin line beside it.
     if (border.border != 0)
         paintFieldBorder(*place, border,
-                         isProtected(m_instance, column) ? RFControlState::disabled
-                         : hasFocus(column)              ? RFControlState::selected
-                         : isHot(column)                 ? RFControlState::hot
-                                                         : RFControlState::normal);
+                         isProtected(m_instance, column, row) ? RFControlState::disabled
+                         : hasFocus(column)                   ? RFControlState::selected
+                         : isHot(column)                      ? RFControlState::hot
+                                                              : RFControlState::normal);
     m_place.isHighlighted = wasHighlighted;
     return 1;
 }
 
 void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style, const CVRect& place) {
+    const int row = rowOf(column);
     const RFReportSettings& settings = m_instance.rowframe->settings;
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
     if (isRightToLeft && (style.isDropDown || alignsRightToLeft()))
         lettering.alignment = 1;
     else if (!style.isDropDown && !settings.showsDefinition)
-        lettering.alignment = rfInstanceEvalInteger(m_instance, column.alignment);
-    const CVFont& font = column.GetFont(m_instance);
+        lettering.alignment = rfInstanceEvalInteger(m_instance, row, column.alignment);
+    const CVFont& font = column.GetFont(m_instance, row);
     lettering.flags = lineFlags(font, place, !style.scrollsAcross || isRightToLeft) | CVTextBit::noPrefix;
     if (style.useEllipsis)
         lettering.flags.set(CVTextBit::endEllipsis);
     if (column.options.has(RFDataOption::useInternalLeading))
         lettering.flags.set(CVTextBit::externalLeading);
     paintGround(column, place, lettering);
-    lettering.rect = paintItemButtons(style, place, isRightToLeft, isHot(column) && !isProtected(m_instance, column));
+    lettering.rect =
+        paintItemButtons(style, place, isRightToLeft, isHot(column) && !isProtected(m_instance, column, row));
 
     if (settings.showsDefinition) {
         showDefinition(lettering,
@@ -177,12 +178,13 @@ CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& pl
 }
 
 void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place) {
+    const int row = rowOf(column);
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     const bool isRadio = column.editAs<RFRadioButtonsSettings>();
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
     lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
     lettering.alignment =
-        isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, column.alignment) != 2) ? 1 : 0;
+        isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2) ? 1 : 0;
     const std::optional<CVColor> ground = paintGround(column, place, lettering);
     RFPartColors colors{textColor(column), ground ? *ground : rfReportBackground(m_instance).color};
     if (m_place.isHighlighted && !isRadio)
@@ -190,8 +192,8 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
     else if (m_place.isHighlighted && colors.mark == colors.ground)
         colors.mark = selectionColor();
 
-    const std::vector<RFChoice> choices = rfLayOutChoices(m_instance, column, m_instance.evaluationRow, place);
-    const int hot = isHot(column) && !isProtected(m_instance, column) ? marks()->hotChoice : -1;
+    const std::vector<RFChoice> choices = rfLayOutChoices(m_instance, column, row, place);
+    const int hot = isHot(column) && !isProtected(m_instance, column, row) ? marks()->hotChoice : -1;
     for (const RFChoice& choice : choices) {
         lettering.text = choice.label;
         lettering.rect = choice.labelRect;

@@ -1,7 +1,6 @@
 // The lines between the rows and columns of grids.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>
@@ -23,13 +23,14 @@ struct GridColumn {
 
 // Of the detail band, as they stand side by side on the surface.
 std::vector<GridColumn> gridColumns(RFInstance& instance, int left) {
-    const RFEvaluationRow evaluation(instance, std::max(0, instance.view.firstRow));
+    const int row = std::max(0, instance.view.firstRow);
     std::vector<GridColumn> columns;
     for (const auto& object : instance.rowframe->detail->objects) {
-        if (!object->isField() || !rfIsVisible(instance, *object))
+        if (!object->isField() || !rfIsVisible(instance, *object, row))
             continue;
-        const int width = object->GetWidth(instance);
-        const int x = left + rfMirroredX(instance, object->GetX(instance) + rfShiftOnPaper(instance, *object), width);
+        const int width = object->GetWidth(instance, row);
+        const int x =
+            left + rfMirroredX(instance, object->GetX(instance, row) + rfShiftOnPaper(instance, *object), width);
         if (width > 0)
             columns.push_back({object.get(), x, x + width});
     }
@@ -64,7 +65,7 @@ CVColor lineColor(RFInstance& instance) {
     if (!(uint32_t(own) & kNoColor))
         return rfResolveColor(uint32_t(own));
     const CVColor face = GetSysColor(CVSystemColor::buttonFace);
-    return rfDetailBandColor(instance) == face ? GetSysColor(CVSystemColor::buttonShadow) : face;
+    return rfDetailBandColor(instance, kFirstRow) == face ? GetSysColor(CVSystemColor::buttonShadow) : face;
 }
 
 class GridLines {

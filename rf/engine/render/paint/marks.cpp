@@ -77,7 +77,8 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
 // Check boxes and radio buttons mark their label; the flat frame of a field changes its colour.
 void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
     if (object.kind == RFObjectKind::column) {
-        const bool isFramed = m_style.controls && object.GetBorderStyle(m_instance) == int(RFBorderStyle::lowered);
+        const bool isFramed =
+            m_style.controls && object.GetBorderStyle(m_instance, rowOf(object)) == int(RFBorderStyle::lowered);
         if (wantsFocusRectangle(static_cast<const RFColumnGob&>(object)) && !isFramed)
             m_device.drawFocusRect(place.grown(1, 1));
     } else if (object.kind == RFObjectKind::button) {
@@ -88,7 +89,8 @@ void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
 }
 
 void RFPaintService::paintChoiceFocus(const RFColumnGob& column, const RFChoice& choice) {
-    const CVSize size = ShrMeasureText(choice.label, 0, column.GetFont(m_instance), CVTextBit::singleLine);
+    const CVSize size =
+        ShrMeasureText(choice.label, 0, column.GetFont(m_instance, rowOf(column)), CVTextBit::singleLine);
     const CVRect& room = choice.labelRect;
     const int left = column.flags.has(RFObjectFlag::rightToLeft) ? room.right - size.width : room.left;
     const CVRect label = CVRect::at(left, room.top + (room.height() - size.height) / 2, size.width, size.height);

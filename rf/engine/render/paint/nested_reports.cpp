@@ -1,5 +1,6 @@
 // A report inside a band: the child is painted like any other, with a part of the parent's surface as its view.
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/nested_width.h"
@@ -16,7 +17,7 @@ void paintFailure(CVDevice& device, const RFNestedView& view) {
     CVFont font;
     view.child().rowframe->forEachObject([&](const RFGob& object) {
         if (object.kind == RFObjectKind::column)
-            font = static_cast<const RFLetteredGob&>(object).GetFont(view.child());
+            font = static_cast<const RFLetteredGob&>(object).GetFont(view.child(), kFirstRow);
     });
     ShrDrawText(device, view.failure(), view.area(), font, CVTextBit::wordBreak, kRed);
 }
@@ -33,7 +34,7 @@ void warnIfCut(RFInstance& parent, const RFReportGob& object, const RFNestedView
 } // namespace
 
 int RFPaintService::VisitReport(RFReportGob& object) {
-    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance));
+    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance, m_place.row));
     const CVRect place = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
     const CVRect seen = m_place.clip.intersected(m_updateBounds);
     const CVRect reach = InflateByBorder(m_instance, place, border.border);

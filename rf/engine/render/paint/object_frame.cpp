@@ -2,6 +2,10 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 
+int RFPaintService::rowOf(const RFGob& object) const {
+    return rfRowMeantBy(object, m_place.row);
+}
+
 std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {
     const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
     if (!isTurned && !needsPaint(InflateByBorder(m_instance, rect, border)))

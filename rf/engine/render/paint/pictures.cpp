@@ -45,8 +45,9 @@ CVRect withoutMargin(const RFInstance& instance, CVSize size, const CVRect& rect
 } // namespace
 
 int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
-    const RFBorderLook border = borderOf(bitmap, bitmap.GetBorderStyle(m_instance));
-    const int turn = rfInstanceEvalInteger(m_instance, bitmap.rotation);
+    const int row = m_place.row;
+    const RFBorderLook border = borderOf(bitmap, bitmap.GetBorderStyle(m_instance, row));
+    const int turn = rfInstanceEvalInteger(m_instance, row, bitmap.rotation);
     const std::optional<CVRect> place = findPlace(bitmap, border.border, turn != 0);
     if (!place || place->isEmpty())
         return 1;
@@ -55,14 +56,15 @@ int RFPaintService::VisitBitmap(RFBitmapGob& bitmap) {
 
     PictureLook look;
     if (bitmap.transparentColor)
-        look.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, bitmap.transparentColor)));
-    look.page = rfInstanceEvalInteger(m_instance, bitmap.page);
-    look.mode = CVPictureMode(rfInstanceEvalInteger(m_instance, bitmap.stretch));
+        look.transparentColor =
+            rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, row, bitmap.transparentColor)));
+    look.page = rfInstanceEvalInteger(m_instance, row, bitmap.page);
+    look.mode = CVPictureMode(rfInstanceEvalInteger(m_instance, row, bitmap.stretch));
     look.turn = turn;
     look.isOriginalSize = bitmap.originalSize;
-    look.transparency = rfInstanceEvalInteger(m_instance, bitmap.effects.transparency);
-    paintPicture(bitmap, rfInstanceEvalStringProperty(m_instance, bitmap.fileName), *place, look);
-    if (rfInstanceEvalInteger(m_instance, bitmap.invert) != 0)
+    look.transparency = rfInstanceEvalInteger(m_instance, row, bitmap.effects.transparency);
+    paintPicture(bitmap, rfInstanceEvalStringProperty(m_instance, row, bitmap.fileName), *place, look);
+    if (rfInstanceEvalInteger(m_instance, row, bitmap.invert) != 0)
         m_device.invertRect(*place);
     return 1;
 }

@@ -65,9 +65,9 @@ private:
     void paintPane(RFRowframe&, bool isSecond);
     void paintFixedBand(RFBand&, const CVRect& rect, int row);
     void paintStripBand(const RFStripBand&);
-    void paintBandBackground(const RFBand&, const CVRect& rect, bool isHighlighted);
+    void paintBandBackground(const RFBand&, int row, const CVRect& rect, bool isHighlighted);
     RFThemeColor themeColorOf(const RFBand&) const;
-    void paintPageLine(int32_t y);
+    void paintPageLine(int32_t y, int row);
     void paintObjects(RFBand&, const Place&);
     void paintGridLines();
     void paintCurrentRowMark(); // row_mark.cpp
@@ -84,6 +84,8 @@ private:
     void paintFocus(const RFGob&, const CVRect& place);
     void paintChoiceFocus(const RFColumnGob&, const RFChoice&);
 
+    // The row that the properties of an object in this place mean.
+    int rowOf(const RFGob&) const;
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
 

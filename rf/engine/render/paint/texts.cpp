@@ -73,7 +73,8 @@ CVColor RFPaintService::textColor(const RFLetteredGob& object, CVColor formatCol
     CVColor color = formatColor;
     if (formatColor == 0) {
         const RFThemeColor themed = themeTextColor(object);
-        color = themed ? *themed : rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, object.color)));
+        color =
+            themed ? *themed : rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, rowOf(object), object.color)));
     }
     // Without colours a pale text would be lost.
     return m_device.metrics().isColor || color == kWhite ? color : kBlack;
@@ -94,17 +95,18 @@ RFThemeColor RFPaintService::themeTextColor(const RFLetteredGob& object) const {
 
 std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, const CVRect& rect,
                                                    const Lettering& lettering) {
+    const int row = rowOf(object);
     const RFObjectStyle* style = m_style.of(object.kind);
     // The headings of a grid stand on the theme's header.
     if (m_place.isHighlighted || (style && isHeading(object) && rfIsGrid(m_instance.presentation)))
         return std::nullopt;
-    CVBackground ground = rfReadBackground(m_instance, object.background);
+    CVBackground ground = rfReadBackground(m_instance, row, object.background);
     const bool isPlain = !ShrBackgroundNeedsPaint(ground);
-    if (isPlain && (ground.hasNoColor || rfInstanceEvalInteger(m_instance, object.background.mode) == 1))
+    if (isPlain && (ground.hasNoColor || rfInstanceEvalInteger(m_instance, row, object.background.mode) == 1))
         return std::nullopt;
     if (style && isPlain && isPlainValue(object.background.color))
         ground.color = style->background.value_or(ground.color);
-    const double turn = turnOf(object.GetFont(m_instance));
+    const double turn = turnOf(object.GetFont(m_instance, row));
     if (isPlain && turn == 0)
         m_device.fillRect(rect, ground.color);
     else
@@ -119,12 +121,14 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     if (rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition)
         return rfPaintRichText(m_instance, m_device, object, m_place.row, lettering.rect,
                                m_place.isHighlighted ? std::optional(textColor(object)) : std::nullopt);
-    const CVFont& font = object.GetFont(m_instance);
+    const int row = rowOf(object);
+    const CVFont& font = object.GetFont(m_instance, row);
     const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
     CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
     if (lettering.isRightToLeft)
         flags.set(CVTextBit::rightToLeft);
-    const int transparency = m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, object.effects.transparency);
+    const int transparency =
+        m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, row, object.effects.transparency);
     CVRect rect = lettering.rect;
     std::optional<CVSavedState> saved;
     if (const auto overPages = RFTextOverPages::of(m_instance, object, m_place.row)) {
@@ -133,7 +137,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         m_device.clip(CVRect{m_place.clip.left, rect.top + part.top, m_place.clip.right, rect.top + part.bottom});
         rect.top += part.shift;
     }
-    const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(m_instance, object.font);
+    const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(m_instance, row, object.font);
     const RFRenderingEngine::Text text{lettering.text,
                                        rect,
                                        font,
@@ -171,7 +175,7 @@ int RFPaintService::VisitCompute(RFComputeGob& object) {
 }
 
 void RFPaintService::paintPictureField(const RFComputeGob& field) {
-    const RFBorderLook border = borderOf(field, field.GetBorderStyle(m_instance));
+    const RFBorderLook border = borderOf(field, field.GetBorderStyle(m_instance, m_place.row));
     const std::optional<CVRect> place = findPlace(field, border.border);
     if (!place)
         return;
@@ -198,8 +202,9 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
 }
 
 void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags flags) {
-    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance));
-    const CVFont& font = object.GetFont(m_instance);
+    const int row = m_place.row;
+    const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance, row));
+    const CVFont& font = object.GetFont(m_instance, row);
     const bool isTurned = font.spec().escapement != 0;
     const std::optional<CVRect> place = findPlace(object, border.border, isTurned);
     if (!place)
@@ -207,7 +212,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border), isTurned);
     Lettering lettering{.rect = *place,
                         .flags = flags | lineFlags(font, *place, true),
-                        .alignment = rfInstanceEvalInteger(m_instance, object.alignment),
+                        .alignment = rfInstanceEvalInteger(m_instance, row, object.alignment),
                         .isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft)};
     const auto* field = object.kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(&object) : nullptr;
     bool hasGround = true;
@@ -215,7 +220,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
         showDefinition(lettering, field->expression->source);
     } else {
         const bool isByHost = field && field->expression->kind == RFExprKind::paint;
-        lettering.text = isByHost ? paintByHost(*field, *place) : object.GetText(m_instance, m_place.row, m_text);
+        lettering.text = isByHost ? paintByHost(*field, *place) : object.GetText(m_instance, row, m_text);
         lettering.formatColor = m_text.formatColor;
         hasGround = !isByHost || !lettering.text.empty();
     }

@@ -62,8 +62,8 @@ public:
             return;
         const RFTreeLevel& level = *m_tree.levels[size_t(node.level)];
         const RFProperty color = node.isCollapsed ? level.collapsedTransparentColor : level.expandedTransparentColor;
-        std::u16string file(
-            rfInstanceEvalStringProperty(m_instance, node.isCollapsed ? level.collapsedIcon : level.expandedIcon));
+        std::u16string file(rfInstanceEvalStringProperty(m_instance, m_band.row,
+                                                         node.isCollapsed ? level.collapsedIcon : level.expandedIcon));
         if (m_instance.units.isPrinting)
             file = m_instance.rowframe->ResolveResourceName(file);
         if (file.empty())
@@ -71,7 +71,7 @@ public:
         file = rfPictureFile(m_instance, file);
         RFPictures::Request request{file};
         if (color)
-            request.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, color)));
+            request.transparentColor = rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, m_band.row, color)));
         if (const CVPicture picture = rfRendererOf(m_instance).pictures.find(request))
             m_device.drawPicture(picture, rfTreePictureRect(m_instance, centreOf(node.level + 1)));
         else if (m_instance.states.of<MissingPictures>().levels.insert(node.level).second)

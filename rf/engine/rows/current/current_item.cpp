@@ -1,7 +1,6 @@
 #include "rf/engine/rows/current/current_item.h"
 
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/report/above/data_table.h"
@@ -33,9 +32,8 @@ std::vector<RFColumnGob*> stopsOfRow(const RFRowframe& report, int row) {
 
 // The first of them that can be seen and edited; 0 for none.
 int firstOpenColumn(RFInstance& instance, int row, std::span<RFColumnGob* const> stops) {
-    const RFEvaluationRow evaluation(instance, row - 1);
     for (const RFColumnGob* stop : stops)
-        if (rfObjectTakesFocus(instance, *stop))
+        if (rfObjectTakesFocus(instance, *stop, row - 1))
             return stop->column;
     return 0;
 }
@@ -100,10 +98,9 @@ int rfCurrentColumn(const RFRowframe& report) {
 }
 
 std::vector<const RFColumnGob*> rfOpenColumns(RFRowframe& report, int row) {
-    const RFEvaluationRow evaluation(report.instance, row - 1);
     std::vector<const RFColumnGob*> columns;
     for (const RFColumnGob* stop : stopsOfRow(report, row))
-        if (rfObjectTakesFocus(report.instance, *stop))
+        if (rfObjectTakesFocus(report.instance, *stop, row - 1))
             columns.push_back(stop);
     return columns;
 }
@@ -118,12 +115,11 @@ RFColumnGob* rfCurrentObject(const RFRowframe& report) {
     if (!first || !table.columns[size_t(column)].hasSeveralObjects)
         return first;
     // The user is in the one that they went to, if it can be edited in this row.
-    const RFEvaluationRow row(instance, table.currentRow);
     RFColumnGob* open = nullptr;
     for (RFGob* stop : rfTabStops(report)) {
         auto* object = stop->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(stop) : nullptr;
         if (!object || object->column != column || object->rowInDetail != first->rowInDetail ||
-            !rfObjectTakesFocus(instance, *object))
+            !rfObjectTakesFocus(instance, *object, table.currentRow))
             continue;
         if (object == table.currentObject)
             return object;

@@ -1,7 +1,6 @@
 #include "rf/engine/rows/current/typed_text.h"
 
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -10,6 +9,7 @@
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/validation_message.h"
@@ -118,10 +118,9 @@ private:
         const RFColumnGob* object = definition().object;
         if (!object)
             return ShrParseValue(text, definition().type, m_instance.formats.region());
-        const RFEvaluationRow row(m_instance, m_row - 1);
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
-        const ShrRegion region = rfRegionOfEditor(m_instance, *object);
+        const ShrRegion region = rfRegionOfEditor(m_instance, m_row - 1, *object);
         const std::optional<RFValue> value = ShrParseValue(text, definition().type, region);
         if (value && !value->isNull() && region.shortDate != m_instance.formats.region().shortDate)
             m_checkedText = value->view().asText(); // the rule reads dates in the usual order, or with the year first
@@ -150,8 +149,9 @@ private:
                 : m_report.FireEvent(RFEventCode::itemChanging, {m_row, m_object.asArgument(), eventText(), m_column});
         if (answer == kRefuseValue) {
             if (!isGone() && definition().object) // the host hears what would have been stored
-                m_text = value.isNull() ? std::nullopt
-                                        : std::optional(rfInstanceFormatItem(m_instance, value, *definition().object));
+                m_text = value.isNull()
+                             ? std::nullopt
+                             : std::optional(rfInstanceFormatItem(m_instance, m_row - 1, value, *definition().object));
             return refuse(kMessageNotValid) == kDropText && drop();
         }
         if (answer == kDropValue || isGone())
@@ -237,7 +237,6 @@ RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
 std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     const RFColumnTable& table = *report.instance.columns;
     const RFColumnGob& object = *rfCurrentObject(report);
-    const RFEvaluationRow row(report.instance, table.currentRow);
     const std::u16string text =
         table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
     if (text.empty() && rfEmptyTextIsNull(object))
@@ -255,7 +254,6 @@ std::u16string rfEditorText(const RFRowframe& report) {
     const RFColumnGob& object = *rfCurrentObject(report);
     if (table.typed && table.typed->code)
         return table.typed->text;
-    const RFEvaluationRow row(report.instance, table.currentRow);
     const std::u16string text =
         table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
     return rfWordForCode(report.instance, object, text).value_or(text);

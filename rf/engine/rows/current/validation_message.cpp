@@ -2,7 +2,6 @@
 
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/expr/evaluation_row.h"
 #include "rf/engine/report/instance.h"
 
 RFProperty rfValidationMessageExpression(RFInstance& instance, RFProperty message) {
@@ -17,6 +16,5 @@ RFProperty rfValidationMessageExpression(RFInstance& instance, RFProperty messag
 
 std::u16string rfValidationMessage(RFInstance& instance, RFProperty message, int row) {
     message = rfValidationMessageExpression(instance, std::move(message));
-    const RFEvaluationRow evaluated(instance, row);
-    return std::u16string(rfInstanceEvalStringProperty(instance, message));
+    return std::u16string(rfInstanceEvalStringProperty(instance, row, message));
 }
