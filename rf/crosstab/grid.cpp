@@ -3,7 +3,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
-#include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/totals/object_rows.h"
 
 #include <algorithm>
 #include <numeric>
@@ -130,19 +130,6 @@ std::vector<int> sortedByRank(const std::vector<int>& rows, const std::vector<in
     return sorted;
 }
 
-// Totals "for crosstab" go over the rows of one cell while it lives.
-class CellRows {
-public:
-    CellRows(RFInstance& source, std::span<const int> rows) : m_source(source) { source.totals->setObjectRows(rows); }
-    ~CellRows() {
-        if (std::uncaught_exceptions() == 0 || rfInstanceIsAlive(&m_source))
-            m_source.totals->setObjectRows(RFRowRange());
-    }
-
-private:
-    RFInstance& m_source;
-};
-
 } // namespace
 
 int rfCrosstabCompareKeys(const RFValueView& a, const RFValueView& b) {
@@ -182,6 +169,7 @@ void RFCrosstabGrid::FillRows() {
 
     std::vector<int> rowOfRank(ranking.keys.size(), -1);
     RFExprEvaluator evaluator({m_source, *m_source.columns});
+    RFObjectRows totals(m_source);
     for (auto first = order.begin(), end = first; first != order.end(); first = end) {
         const int group = m_groupOfRow[size_t(*first)], rank = ranking.rankOfRow[size_t(*first)];
         end = std::find_if(first, order.end(), [&](int row) {
@@ -192,7 +180,7 @@ void RFCrosstabGrid::FillRows() {
             std::ranges::move(ranking.keys[size_t(rank)].values, std::back_inserter(rowKeys));
         }
         cells.push_back({rowOfRank[size_t(rank)], group});
-        const CellRows cellRows(m_source, {first, end});
+        totals.moveTo({first, end});
         evaluator.moveTo(end[-1]);
         for (const RFProperty& value : m_lists.values)
             values.emplace_back(valueOf(evaluator, *value));

@@ -13,6 +13,7 @@
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -28,22 +29,6 @@ constexpr int kRefusedByHost = -9;
 
 // What the host may answer when a retrieve starts.
 enum StartAnswer { kReplaceRows = 0, kDoNotRetrieve = 1 };
-
-// While it lives, the report takes no second retrieve.
-class RetrieveMark {
-public:
-    explicit RetrieveMark(RFInstance& instance) : m_instance(instance), m_guard(instance) {
-        instance.isRetrieving = true;
-    }
-    ~RetrieveMark() {
-        if (m_guard.isAlive())
-            m_instance.isRetrieving = false;
-    }
-
-private:
-    RFInstance& m_instance;
-    RFInstanceGuard m_guard;
-};
 
 void tellEnd(RFRowframe& rowframe) {
     const RFColumnTable& columns = *rowframe.instance.columns;
@@ -128,7 +113,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     RFRowframe& owner = report.RowOwner();
     if (owner.instance.isRetrieving)
         return kBusy;
-    const RetrieveMark mark(owner.instance);
+    const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
     const RFArgumentPrompts prompts;
     try {
         return retrieve(owner, tellsEveryRow, arguments);
@@ -142,7 +127,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve || owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return 0;
-    const RetrieveMark mark(owner.instance);
+    const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
     try {
         const RFCursor patience(owner.instance);
         const bool isDone =

@@ -1,7 +1,7 @@
 #include "rf/graph/report/chart_rows.h"
 
 #include "rf/engine/report/instance.h"
-#include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/totals/object_rows.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/model/graph_values.h"
 #include "rf/graph/report/chart_settings.h"
@@ -62,21 +62,6 @@ private:
     const std::shared_ptr<RFExprNode> m_tree;
     const int m_column;
     std::unordered_map<RFValueView, int, Hash, Equal> m_numbers;
-};
-
-// Totals "for graph" are those of some rows while it lives.
-class ObjectRows {
-public:
-    explicit ObjectRows(RFInstance& instance) : m_instance(instance), m_guard(instance) {}
-    ~ObjectRows() {
-        if (m_guard.isAlive())
-            set({});
-    }
-    void set(std::span<const int> rows) { m_instance.totals->setObjectRows(rows); }
-
-private:
-    RFInstance& m_instance;
-    RFInstanceGuard m_guard;
 };
 
 // Reads one group of series: which rows make a point, then the value of each.
@@ -149,10 +134,10 @@ private:
         for (size_t i = rows.size(); i-- > 0;)
             rows[size_t(--starts[size_t(m_pointOfRow[i])])] = m_rows.first + int(i);
 
-        ObjectRows totals(m_instance);
+        RFObjectRows totals(m_instance);
         for (size_t point = 0; point < m_group.points.size(); point++) {
             const std::span<const int> own(rows.begin() + starts[point], rows.begin() + starts[point + 1]);
-            totals.set(own);
+            totals.moveTo(own);
             m_evaluator.moveTo(own.front());
             m_group.points[point].value = chartValueOf(m_evaluator.value(*m_value->tree), *m_value->tree);
         }

@@ -2,7 +2,7 @@
 
 #include "platform/richtext/rtf.h"
 #include "rf/engine/report/instance.h"
-#include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/totals/object_rows.h"
 #include "runtime/text/text.h"
 
 #include <numeric>
@@ -66,10 +66,11 @@ std::vector<Line> readLines(RFInstance& instance, const RFOleGob& object, const 
     if (isGrouped)
         std::ranges::stable_sort(rows, isBefore);
     std::vector<Line> lines;
+    RFObjectRows totals(instance);
     for (size_t first = 0, end = 1; first < rows.size(); first = end++) {
         while (isGrouped && joinsGroups && end < rows.size() && !isBefore(rows[first], rows[end]))
             ++end;
-        instance.totals->setObjectRows(std::span(rows).subspan(first, end - first));
+        totals.moveTo(std::span(rows).subspan(first, end - first));
         const int row = rows[first]; // it stands for the others
         Line& line = lines.emplace_back();
         for (const RFProperty& item : target.elements) {
@@ -77,7 +78,6 @@ std::vector<Line> readLines(RFInstance& instance, const RFOleGob& object, const 
             line.push_back(isNull ? std::nullopt : std::optional(rfInstanceEvalExprAsText(instance, row, item)));
         }
     }
-    instance.totals->setObjectRows(std::span<const int>());
     return lines;
 }
 

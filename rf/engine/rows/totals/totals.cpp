@@ -25,15 +25,9 @@ void RFTotals::pageChanged() {
     m_page.markStale();
 }
 
-void RFTotals::setObjectRows(RFRowRange rows) {
-    m_objectRows = rows;
-    m_objectRowList = {};
-    m_object.markStale();
-}
-
 void RFTotals::setObjectRows(std::span<const int> rows) {
-    setObjectRows(rows.empty() ? RFRowRange() : RFRowRange{rows[0], rows[0] + int(rows.size())});
-    m_objectRowList = rows;
+    m_objectRows = rows;
+    m_object.markStale();
 }
 
 void RFTotals::rowsChanged(const RFRowsEvent& event) {
@@ -83,7 +77,8 @@ std::vector<RFRowRange> RFTotals::rangesOf(int range) const {
     case kOverPage:
         return {rowsOfPage()};
     case kOverObject:
-        return {m_objectRows};
+        // As long as the list that stands for it.
+        return {{0, int(m_objectRows.size())}};
     default:
         std::vector<RFRowRange> groups;
         for (int index = 0; index < groupCount(range); index++)
@@ -108,8 +103,8 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
         compute(known, total, results);
 
     size_t index = 0;
-    if (total.kind == RFAggregateKind::runningSum && total.range == kOverObject && !m_objectRowList.empty())
-        index = size_t(std::ranges::find(m_objectRowList, row) - m_objectRowList.begin());
+    if (total.kind == RFAggregateKind::runningSum && total.range == kOverObject && !m_objectRows.empty())
+        index = size_t(std::ranges::find(m_objectRows, row) - m_objectRows.begin());
     else if (total.kind == RFAggregateKind::runningSum)
         index = size_t(row - slot.firstRow);
     else if (total.range >= 0)
@@ -163,7 +158,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
     RFRowPass pass(*m_instance.columns);
     RFTotalsPass work(m_instance, computed);
     for (RFRowRange range : ranges) {
-        work.run(range, wanted.range == kOverObject ? m_objectRowList : std::span<const int>());
+        work.run(range, wanted.range == kOverObject ? m_objectRows : std::span<const int>());
         for (size_t i = 0; i < computed.size(); i++) {
             Slot& slot = results.slots[computed[i]->slot];
             if (computed[i]->kind == RFAggregateKind::runningSum) {

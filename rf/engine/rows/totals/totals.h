@@ -24,10 +24,8 @@ public:
 
     void markStale();
     void rowsChanged(const RFRowsEvent& event);
-    void pageChanged(); // other rows are on the page now
-    // The rows that the totals of a graph, crosstab or embedded object are taken over from now on.
-    void setObjectRows(RFRowRange rows);
-    void setObjectRows(std::span<const int> rows); // wherever they stand; the list must last until the next call
+    void pageChanged();                            // other rows are on the page now
+    void setObjectRows(std::span<const int> rows); // see RFObjectRows
 
     // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
     // of their own are put into it first, rows and all.
@@ -67,8 +65,7 @@ private:
     RFInstance& m_instance;
     Results m_report, m_page, m_object;
     std::deque<Results> m_groups;
-    RFRowRange m_objectRows;
-    std::span<const int> m_objectRowList;        // when it has any, instead of the range
+    std::span<const int> m_objectRows;
     std::vector<std::vector<int>> m_groupStarts; // by level: the first row of each group
     bool m_groupsAreStale = true;
 };
