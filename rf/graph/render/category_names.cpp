@@ -9,7 +9,7 @@ namespace {
 
 using Names = std::vector<BGRShownText>;
 
-constexpr int kMostLines = 3;
+constexpr int kMostLines = 4;
 constexpr int kNarrowest = 3; // of a name that is wrapped, in lines: the words of shorter ones belong together
 constexpr int kLevel = 0, kSlanted = 450, kUpright = 900;
 
@@ -23,11 +23,15 @@ public:
         const int own = m_usual.font.escapement;
         if (m_names.empty() || m_places.spacing <= 0)
             return m_usual;
-        if (!m_places.isHorizontal || own != kLevel)
+        if (m_places.isHorizontal && own != kLevel)
             return inFittingSize(own, false);
         for (const int turn : {kLevel, kSlanted, kUpright})
-            if (QMCPPDISPLAYDEF look = inFittingSize(turn, true); m_fits)
-                return look;
+            if (m_places.isHorizontal || turn == kLevel)
+                if (QMCPPDISPLAYDEF look = inFittingSize(turn, true); m_fits)
+                    return look;
+        m_breaksWords = true;
+        if (QMCPPDISPLAYDEF look = inFittingSize(own, true); m_fits || !m_places.isHorizontal)
+            return look;
         // Only some of them are shown then, or the beginning of each.
         if (shownWhenLevel() >= kFewestLevel)
             return m_usual;
@@ -58,6 +62,10 @@ private:
         return look;
     }
 
+    std::u16string wrapped(const BGRLettering& lettering, std::u16string_view name, int width) const {
+        return m_breaksWords ? lettering.wrappedAnywhere(name, width) : lettering.wrapped(name, width);
+    }
+
     // Each within its share of the axis; the edges of the chart push the outer ones inwards.
     bool fitBelow(const BGRLettering& lettering) {
         const int air = lettering.lineHeight() / 4;
@@ -66,7 +74,7 @@ private:
         double end = -air;
         for (size_t i = 0; i < names.size(); i++) {
             if (width >= kNarrowest * lettering.lineHeight())
-                names[i].text = lettering.wrapped(names[i].text, width);
+                names[i].text = wrapped(lettering, names[i].text, width);
             const CVSize size = lettering.MeasureTextBlock(names[i].text);
             const double start =
                 std::clamp(placeOf(i) - size.width / 2., 0., std::max(0., double(m_places.length - size.width)));
@@ -81,7 +89,7 @@ private:
     bool fitBeside(const BGRLettering& lettering) {
         Names names = m_names;
         for (BGRShownText& name : names) {
-            name.text = lettering.wrapped(name.text, m_places.room);
+            name.text = wrapped(lettering, name.text, m_places.room);
             const CVSize size = lettering.RotatedTextExtent(name.text);
             if (size.width > m_places.room || size.height > m_places.spacing)
                 return false;
@@ -117,6 +125,7 @@ private:
     Names& m_names;
     const BGRNamePlaces& m_places;
     bool m_fits = false; // as they were written last
+    bool m_breaksWords = false;
 };
 
 } // namespace

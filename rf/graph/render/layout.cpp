@@ -186,10 +186,10 @@ private:
         for (BGRShownText& name : names)
             name.text = zivOnOneLine(name.text);
         const int shrunk = std::exchange(height, usual);
-        m_texts.swap(BGRText::legend, names);
+        m_texts.all(BGRText::legend).swap(names);
         if (fitLegend(top).shown > asWritten.shown)
             return m_layout.legend.box;
-        m_texts.swap(BGRText::legend, names);
+        m_texts.all(BGRText::legend).swap(names);
         height = shrunk;
         return (m_layout.legend = asWritten).box;
     }

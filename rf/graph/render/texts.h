@@ -22,7 +22,6 @@ public:
     // Counted from 1; empty where there is none.
     const BGRShownText& at(BGRText, int number = 1) const;
     std::vector<BGRShownText>& all(BGRText text) { return m_texts[size_t(text)]; } // for line breaks
-    void swap(BGRText text, std::vector<BGRShownText>& others) { m_texts[size_t(text)].swap(others); }
 
 private:
     std::array<std::vector<BGRShownText>, std::size(kGraphTexts) + 1> m_texts;

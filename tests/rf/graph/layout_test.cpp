@@ -114,7 +114,7 @@ TEST(GraphLayout, NamesBesideFlatBarsMayTakeTwoThirds) {
     chart.graph.categoryAxis.title = u"Region";
     chart.graph.categoryAxis.titleText.font.height = 40;
     chart.graph.categoryAxis.titleText.isAutoSized = false;
-    chart.graph.categories.SetAt(1, RFValueView::ofText(u"One_of_the_longest_names"));
+    chart.graph.categories.SetAt(1, RFValueView::ofText(std::u16string(200, u'm')));
     chart.draw();
     const BGRLayout& layout = chart.layout();
     const int names = layout.area(BGRArea::verticalPlane).width() + layout.area(BGRArea::verticalTitle).width();

@@ -281,6 +281,7 @@ TEST(GraphTexts, NamesInARowStayWhole) {
                  {6, 6, u"", 0, 3},
                  {12, 12, u"Customer ", 450},
                  {30, 30, u"Customer ", 900},
+                 {3, 3, u"Donaudampfschifffahrtsgesellschaft ", 0, 4},
                  {400, 6, u"No "},
                  {400, 15, u"Customer number ", 450}};
     for (const auto& test : cases) {

@@ -159,6 +159,21 @@ std::u16string BGRLettering::wrapped(std::u16string_view text, int width) const 
     return lines;
 }
 
+// The parts of a word are about equally long.
+std::u16string BGRLettering::wrappedAnywhere(std::u16string_view text, int width) const {
+    std::u16string lines;
+    forEachLine(wrapped(text, width), [&](std::u16string_view line) {
+        const int length = m_font.textExtent(line).width, parts = (length + width - 1) / std::max(width, 1);
+        const int share = std::min(width, length / std::max(parts, 1) + lineHeight() / 2);
+        for (std::u16string part; !line.empty(); line.remove_prefix(part.size())) {
+            part = cut(line, share);
+            part = part.empty() ? std::u16string(line) : part;
+            (lines += part) += u'\n';
+        }
+    });
+    return lines.substr(0, lines.empty() ? 0 : lines.size() - 1);
+}
+
 std::u16string BGRLettering::cut(std::u16string_view text, int length) const {
     std::u16string kept;
     forEachLine(text, [&](std::u16string_view line) {

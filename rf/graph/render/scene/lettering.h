@@ -35,6 +35,7 @@ public:
     CVPoint AlignTextPosition(std::u16string_view, const CVRect& box) const;
     int AvailableLineLength(CVPoint start, const CVRect& box) const;
     std::u16string wrapped(std::u16string_view, int width) const; // at blanks; a longer word stays whole
+    std::u16string wrappedAnywhere(std::u16string_view, int width) const;
     // Of every line what fits.
     std::u16string cut(std::u16string_view, int length) const;
     std::u16string shortened(std::u16string_view, int length) const; // likewise, with dots for what is missing
