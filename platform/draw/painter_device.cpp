@@ -189,6 +189,14 @@ void CVPainterDevice::drawTextLine(std::u16string_view text, double x, double ba
         });
 }
 
+static std::unique_ptr<QImage> denseImage(CVSize size, double density, QImage::Format format) {
+    cvEnsureApplication();
+    auto image =
+        std::make_unique<QImage>((QSizeF(size.width, size.height) * density).toSize().expandedTo({1, 1}), format);
+    image->fill(image->hasAlphaChannel() ? Qt::transparent : Qt::white);
+    return image;
+}
+
 CVPictureDevice::CVPictureDevice(CVSize size, int dpi, CVColor ground)
     : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size, size}) {
     cvEnsureApplication();
@@ -217,11 +225,11 @@ CVPictureDevice::CVPictureDevice(std::unique_ptr<QImage> image, CVSize size, dou
 }
 
 CVPictureDevice CVPictureDevice::dense(CVSize size, double density) {
-    cvEnsureApplication();
-    const QSize dots = (QSizeF(size.width, size.height) * density).toSize().expandedTo({1, 1});
-    auto image = std::make_unique<QImage>(dots, QImage::Format_RGB32);
-    image->fill(Qt::white);
-    return {std::move(image), size, density};
+    return {denseImage(size, density, QImage::Format_RGB32), size, density};
+}
+
+CVPictureDevice CVPictureDevice::withoutGround(CVSize size, double density) {
+    return {denseImage(size, density, QImage::Format_ARGB32_Premultiplied), size, density};
 }
 
 CVPictureDevice::~CVPictureDevice() {

@@ -58,6 +58,7 @@ public:
     explicit CVPictureDevice(CVSize size, int dpi = 96, CVColor ground = kWhite);
     // With `density` dots along each pixel, to be shown on a device that has as many.
     static CVPictureDevice dense(CVSize size, double density);
+    static CVPictureDevice withoutGround(CVSize size, double density); // what lies under the picture shows through
     // Draws on pixels that stay the caller's: 0xFFRRGGBB each, line after line from the top.
     CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi = 96);
     // On an image that may have more pixels than that, for a dense screen. For the platform itself.

@@ -64,7 +64,8 @@ void QMCPPDRAWROOT::paint(CVDevice& device) {
 }
 
 bool QMCPPDRAWROOT::redrawTitle() {
-    if (m_isForModule || m_graph.transparency > 0 || !m_texts.readTitle(m_graph) || m_graph.isDirty ||
+    if (m_isForModule || m_graph.transparency > 0 || m_graph.colors.background & kTransparentColor ||
+        !m_texts.readTitle(m_graph) || m_graph.isDirty ||
         !m_layout.takesTitle(m_graph, m_texts.at(BGRText::title).text))
         return false;
     m_scene.replaceText(BGRObjectKind::title, m_texts.at(BGRText::title));

@@ -27,8 +27,8 @@ private:
     QMCPPDRAWROOT& m_root;
 };
 
-void takeSize(BGRGRAPH& graph, const CVRect& place, double dotsPerPixel = 1) {
-    graph.dotsPerPixel = dotsPerPixel;
+void takeSize(BGRGRAPH& graph, const CVRect& place, double dotsPerPixel) {
+    graph.isDirty |= std::exchange(graph.dotsPerPixel, dotsPerPixel) != dotsPerPixel;
     const CVSize size = {std::clamp(place.width(), 0, kLongestSide), std::clamp(place.height(), 0, kLongestSide)};
     if (std::exchange(graph.size, size) == size)
         return;
@@ -60,27 +60,27 @@ int BGRGRAPH::RenderToCache() {
     const Drawing drawing(root);
     const uint64_t drawn = version();
     const CVRect whole = CVRect::at(0, 0, size.width, size.height);
+    const auto surface =
+        colors.background & kTransparentColor ? CVPictureDevice::withoutGround : CVPictureDevice::dense;
     root.BuildDrawList();
-    CVPictureDevice device = CVPictureDevice::dense({whole.right, whole.bottom}, root.density);
+    CVPictureDevice device = surface(size, root.density);
     root.paint(device);
-    if (transparency > 0) {
-        const CVPicture opaque = device.picture();
-        device.fillRect(whole, kWhite);
-        root.FillBackground(device);
-        device.drawPicture(opaque, whole, CVRect::at(0, 0, opaque.size().width, opaque.size().height), transparency);
-    }
     root.cachedPicture = device.picture();
+    if (transparency > 0) {
+        CVPictureDevice faded = surface(size, root.density);
+        const CVSize dots = root.cachedPicture.size();
+        root.FillBackground(faded);
+        faded.drawPicture(root.cachedPicture, whole, CVRect::at(0, 0, dots.width, dots.height), transparency);
+        root.cachedPicture = faded.picture();
+    }
     isDirty = version() != drawn;
     return kGraphDone;
 }
 
-// A picture cannot let the ground through.
 int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
     if (rootOf(*this).isDrawing)
         return kGraphRefused;
-    if (colors.background & kTransparentColor)
-        return DrawDirect(device, place);
-    takeSize(*this, place);
+    takeSize(*this, place, device.metrics().dpiX / 96.);
     const double density = cvDensityOf(device);
     isDirty |= std::exchange(drawRoot->density, density) != density; // on another screen now
     if (!isCached(*this)) {
@@ -116,7 +116,9 @@ int BGRGRAPH::DrawDirect(CVDevice& device, const CVRect& place) {
 int BGRGRAPH::CopyToClipboard() {
     if (!isCached(*this) && RenderToCache() != kGraphDone)
         return kGraphRefused;
-    return cvSetClipboardPicture(drawRoot->cachedPicture) ? kGraphDone : kNoClipboard;
+    CVPictureDevice device = CVPictureDevice::dense(size, drawRoot->density); // other programs may not see through it
+    device.drawPicture(drawRoot->cachedPicture, CVRect::at(0, 0, size.width, size.height));
+    return cvSetClipboardPicture(device.picture()) ? kGraphDone : kNoClipboard;
 }
 
 BGRClickedObject BGRGRAPH::GetClickedObject(CVPoint point) {

@@ -94,6 +94,19 @@ TEST(GraphDrawing, HundredsOfPointsKeepTheirColours) {
     EXPECT_EQ(line.click({marker.x, marker.y + 3}), "2 1 452");
 }
 
+TEST(GraphDrawing, APointMayHaveItsOwnSymbol) {
+    constexpr int kHollow = 1, kSolid = 8; // boxes
+    for (const int count : {3, 900}) {
+        DrawnChart line(Type::line, {std::vector<double>(size_t(count), 50)});
+        line.series(1).SetBitmapEnum(kHollow);
+        line.series(1).SetItemBitmapEnum(count / 2 + 1, kSolid);
+        line.draw();
+        const CVPoint middle = line.at(0.5, 1);
+        EXPECT_EQ(line.picture.pixel({middle.x, middle.y + 2}), line.colorOf(1)) << count;
+        EXPECT_NE(line.picture.pixel({middle.x + 40, middle.y + 2}), line.colorOf(1)) << count;
+    }
+}
+
 TEST(GraphDrawing, ADenseScreenShowsChartsInAllItsDots) {
     DrawnChart chart(Type::pie, {{1, 2, 3}});
     const CVRect place = {10, 20, 410, 320};
@@ -405,7 +418,12 @@ TEST(GraphDrawing, ThePictureIsKeptUntilTheChartChanges) {
     chart.graph.MarkDirty();
     EXPECT_NEAR(cvRed(shown().pixel({230, 150})), 128, 1);
     chart.graph.colors.background = kTransparentColor;
+    chart.graph.MarkDirty();
     EXPECT_EQ(shown(kGrey).pixel({100, 150}), kGrey);
+    EXPECT_NEAR(cvRed(shown(kGrey).pixel({230, 150})), cvRed(kGrey) / 2, 1);
+    chart.graph.transparency = 0;
+    chart.graph.MarkDirty();
+    EXPECT_EQ(shown(kGrey).pixel({230, 150}), kBlack);
 
     chart.graph.size = {32'767, 32'767};
     chart.graph.MarkDirty();

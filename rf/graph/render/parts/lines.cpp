@@ -37,7 +37,7 @@ private:
     int m_first;
 };
 
-// The modern look knows only the symbol of the series, and fills a hollow one with `ground`.
+// The modern look fills a hollow symbol with `ground`.
 void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES& series, const BGRITEM& point,
                CVPoint at, int size, uint32_t ground) {
     if (!drawing.rules.isSmooth) {
@@ -45,7 +45,7 @@ void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES&
         return drawing.scene.addStamp(marker, at, size, series.symbolOf(point), series.pictureOf(point));
     }
     marker.colors.background = ground;
-    drawing.scene.addSymbol(marker, CVRect::at(at.x - size / 2, at.y - size / 2, size, size), series.symbol);
+    drawing.scene.addSymbol(marker, CVRect::at(at.x - size / 2, at.y - size / 2, size, size), series.symbolOf(point));
 }
 
 class FlatLines {
@@ -61,8 +61,7 @@ public:
         const bool bridgesGaps = m_graph.nullDataPlotOption && !m_isOverBars;
         const bool drops = !series.isOverlay && (m_graph.categoryAxis.dropLines != BGRLineStyle::none ||
                                                  m_graph.valueAxis.dropLines != BGRLineStyle::none);
-        // Markers that run together would hide the line.
-        const bool hasNoMarkers = m_drawing.rules.isSmooth && (series.symbol == 0 || 3 * m_places.step < m_markerSize);
+        const bool isCrowded = 3 * m_places.step < m_markerSize;
         std::optional<CVPoint> before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const BGRITEM* point = zivShownPoint(series, position);
@@ -74,7 +73,10 @@ public:
             const CVPoint at = m_places.of(*point, position);
             if (before)
                 extend(number, *before, at, {penOf(series.lineTypeOf(*point)), series.lineColorOf(*point)});
-            if (hasNoMarkers && (before || series.symbol == 0 || zivShownPoint(series, position + 1)))
+            // Markers that run together would hide the line. One that was given to a point is there to be seen.
+            const bool hidesLine =
+                isCrowded && point->symbol == kAsSeries && (before || zivShownPoint(series, position + 1));
+            if (m_drawing.rules.isSmooth && (hidesLine || series.symbolOf(*point) == 0))
                 m_spots.push_back(at);
             else
                 addMarker(m_drawing, {zivPointMeaning(number, position), series.colors, m_layer}, series, *point, at,
