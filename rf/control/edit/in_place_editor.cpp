@@ -222,7 +222,7 @@ void RFInPlaceEditor::showAllLines() {
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
     m_text = std::move(text);
     if (!code)
-        code = rfCodeForWord(m_instance, column(), m_text).value_or(m_text);
+        code = rfCodeForWord(m_instance, column(), m_instance.columns->currentRow, m_text).value_or(m_text);
     rfTypeText(*m_instance.rowframe, m_text, std::move(code));
     m_control.accessible().noticeChange();
 }

@@ -183,8 +183,8 @@ private:
         const RFColumnGob& object = *table().columns[size_t(column)].object;
         RFDropDownReport* list = RFDropDownReport::of(owner, object);
         const bool isEmpty = (!list || list->entries().empty()) && object.codeTable(owner).entries.empty();
-        return isEmpty || rfWordForCode(owner, object, text) ? std::u16string(text)
-                                                             : rfCodeForWord(owner, object, text);
+        return isEmpty || rfWordForCode(owner, object, m_row, text) ? std::u16string(text)
+                                                                    : rfCodeForWord(owner, object, m_row, text);
     }
 
     // False ends the import.

@@ -235,6 +235,19 @@ TEST(QueryModeSwitch, IsRefusedForSelectsThatCriteriaDoNotFit) {
     EXPECT_EQ(rfCanChangeQryMode(0, HostedReport(peopleReport("select 'select' from a_union")).report), 1);
 }
 
+// Whichever row the user is in.
+TEST(QueryModeWords, StandForTheCodesThatWerePicked) {
+    const HostedReport host(
+        peopleReport("select * from people", "", "values=\"One\t1/Two\t2/\"", "ddlb.limit=0 ddlb.allowedit=no"));
+    host.modify(u"rowframe.querysort=yes");
+    EXPECT_TRUE(rfAcceptCriteriaText(*host.report->rowframe, u"2", 1, 2));
+    for (const int current : {1, 2, 3}) {
+        EXPECT_EQ(rfSetCurrentRowCol(host.window, current, 1), 0);
+        RFShownText buffer;
+        EXPECT_EQ(host.report->columns->columns[1].object->GetText(*host.report, 1, buffer), u"Two") << current;
+    }
+}
+
 TEST(QueryModeSql, HoldsWhereABackslashEscapes) {
     TestDatabase database(TestDatabaseKind::mariaDb);
     database.run(uR"(create table people (id integer, name varchar(30), born date, `Pay Day` numeric(8,2));

@@ -76,8 +76,9 @@ bool rfMustBeListed(const RFColumnGob& column) {
     return report && validates(report->options);
 }
 
-std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
-    if (rfInstanceUsesQueryPlainEdit(instance, column, instance.columns->currentRow))
+std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, int row,
+                                            std::u16string_view code) {
+    if (rfInstanceUsesQueryPlainEdit(instance, column, row))
         return std::nullopt;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         if (const int entry = report->findData(code); entry >= 0)
@@ -86,8 +87,9 @@ std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumn
     return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].display);
 }
 
-std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, std::u16string_view word) {
-    if (rfInstanceUsesQueryPlainEdit(instance, column, instance.columns->currentRow))
+std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, int row,
+                                            std::u16string_view word) {
+    if (rfInstanceUsesQueryPlainEdit(instance, column, row))
         return std::nullopt;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         if (const int entry = report->findDisplay(word); entry >= 0)

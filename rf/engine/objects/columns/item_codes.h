@@ -21,6 +21,7 @@ int rfFindCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
 std::optional<RFValue> rfValueOfCode(const RFInstance&, const RFColumnGob&, std::u16string_view code);
 // Whether the column's item in a row, counted from 0, has the value that the code means.
 bool rfItemHolds(const RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
-// Nothing when the column has no such words, or none for this.
-std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
-std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, std::u16string_view word);
+// In a row counted from 0: some criteria are typed as plain texts. Nothing when the column has no such words there, or
+// none for this.
+std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
+std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);

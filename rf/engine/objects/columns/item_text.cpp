@@ -54,8 +54,7 @@ int findEntry(RFInstance& instance, const RFColumnGob& column, const RFValueView
 std::u16string criterionText(RFInstance& instance, const RFColumnGob& column, int row, const RFValueView& cell) {
     if (cell.isNull() || !rfIsText(cell.type) || (rfIsQuerySortRow(instance, row) && cell.text.starts_with(u'(')))
         return {};
-    const bool isPlain = rfInstanceUsesQueryPlainEdit(instance, column, row);
-    return (isPlain ? std::nullopt : rfWordForCode(instance, column, cell.text)).value_or(std::u16string(cell.text));
+    return rfWordForCode(instance, column, row, cell.text).value_or(std::u16string(cell.text));
 }
 
 } // namespace
@@ -89,7 +88,7 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
     const RFValueView item = instance.columns->primary.item(itemRow, column);
     if (instance.isQueryMode) {
         buffer.formatColor = 0;
-        return buffer.text = criterionText(instance, *this, row, item);
+        return buffer.text = criterionText(instance, *this, itemRow, item);
     }
     const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, itemRow, format);
     if (const auto* mask = editAs<RFEditMaskSettings>())

@@ -134,7 +134,8 @@ private:
         if (isUnlisted && hasOption(object, RFEditOption::validateCode))
             return kMessageNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
-        const bool isMissingInList = m_text && rfMustBeListed(object) && !rfWordForCode(m_instance, object, *m_text) &&
+        const bool isMissingInList = m_text && rfMustBeListed(object) &&
+                                     !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
                                      (list ? !list->hidesData(*m_text) : isUnlisted);
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
@@ -244,9 +245,9 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     if (table.typed && table.typed->code)
         return table.typed->code;
     // A host may give the value or the word for it.
-    if (rfWordForCode(report.instance, object, text))
+    if (rfWordForCode(report.instance, object, table.currentRow, text))
         return text;
-    return rfCodeForWord(report.instance, object, text).value_or(text);
+    return rfCodeForWord(report.instance, object, table.currentRow, text).value_or(text);
 }
 
 std::u16string rfEditorText(const RFRowframe& report) {
@@ -256,7 +257,7 @@ std::u16string rfEditorText(const RFRowframe& report) {
         return table.typed->text;
     const std::u16string text =
         table.typed ? table.typed->text : rfInstanceGetEditText(report.instance, table.currentRow, object);
-    return rfWordForCode(report.instance, object, text).value_or(text);
+    return rfWordForCode(report.instance, object, table.currentRow, text).value_or(text);
 }
 
 void rfTypeText(RFRowframe& report, std::u16string_view text, std::optional<std::u16string> code) {
