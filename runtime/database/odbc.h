@@ -128,6 +128,8 @@ private:
     bool bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count);
     bool run(size_t first, size_t count); // some of the waiting rows
     bool runBatch();
+    bool runPart(size_t first, size_t count);
+    size_t partFrom(size_t first, size_t end) const;
     std::vector<SQLLEN> batchCounts(size_t count);
     bool checkBatchCounts(const std::vector<SQLLEN>& counts, size_t count);
     std::string encoded(std::u16string_view text) const;
@@ -142,7 +144,7 @@ private:
     const bool m_speaksUtf8;
     bool m_onlyReads = false;
     std::vector<Parameter> m_parameters;
-    size_t m_waitingRows = 0;
+    size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<SQLSMALLINT> m_columnTypes;
 
     // Buffers for reading

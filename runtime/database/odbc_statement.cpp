@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr size_t kLargestBatch = 500;
+constexpr size_t kLargestBatch = 500;      // rows
+constexpr size_t kMostBytes = 4'000'000;   // that travel together, unless a single row has more
 constexpr size_t kLongestShortText = 4000; // in characters; what is longer travels as a long text
 constexpr size_t kFirstRead = 256;
 constexpr SQLULEN kDigitsOfNumber = 15;
@@ -182,6 +183,7 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
 // and no value has to pass through a type that is almost right.
 bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
     if (m_waitingRows == 0) {
+        m_waitingBytes = 0;
         for (Parameter& parameter : m_parameters) {
             parameter.values.clear();
             parameter.lengths.clear();
@@ -227,6 +229,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
             value = encoded(rfIsDateTime(bind.value.type) ? ShrDateTimeToText(bind.value) : bind.value.asText());
         }
         parameter.lengths.back() = SQLLEN(value.size());
+        m_waitingBytes += value.size();
     }
     ++m_waitingRows;
     return true;
@@ -270,7 +273,7 @@ bool OdbcStatement::execute(std::span<const ShrDbBind> values) {
 }
 
 bool OdbcStatement::addToBatch(std::span<const ShrDbBind> values) {
-    return addValues(values) && (m_waitingRows < kLargestBatch || runBatch());
+    return addValues(values) && ((m_waitingRows < kLargestBatch && m_waitingBytes < kMostBytes) || runBatch());
 }
 
 bool OdbcStatement::executeBatch() {
@@ -278,13 +281,36 @@ bool OdbcStatement::executeBatch() {
     return m_waitingRows == 0 || runBatch();
 }
 
-// Drivers do not say reliably which row of a batch was refused, and may not even say that one was: then nothing is
-// written. The server has taken the whole batch back, so its rows are tried one by one; the work has failed whatever
-// comes of that.
+// In each parameter, all rows of a part have the room of the longest value.
+size_t OdbcStatement::partFrom(size_t first, size_t end) const {
+    std::vector<size_t> longest(m_parameters.size());
+    for (size_t row = first; row < end; ++row) {
+        size_t room = 0;
+        for (size_t i = 0; i < longest.size(); ++i)
+            room += longest[i] = std::max(longest[i], m_parameters[i].values[row].size());
+        if (row > first && room * (row + 1 - first) > kMostBytes)
+            return row - first;
+    }
+    return end - first;
+}
+
 bool OdbcStatement::runBatch() {
-    const size_t count = std::exchange(m_waitingRows, 0);
+    const size_t end = std::exchange(m_waitingRows, 0);
+    for (size_t first = 0, count = 0; first < end; first += count) {
+        count = partFrom(first, end);
+        if (runPart(first, count))
+            continue;
+        setsBehindFailure += end - first - count;
+        return false;
+    }
+    return true;
+}
+
+// Drivers do not say reliably which row was refused, and may not even say that one was: then nothing is written. The
+// server has taken the whole part back, so its rows are tried one by one; the work has failed whatever comes of that.
+bool OdbcStatement::runPart(size_t first, size_t count) {
     closeCursor();
-    const bool hasRun = run(0, count);
+    const bool hasRun = run(first, count);
     const std::vector<SQLLEN> counts = hasRun ? batchCounts(count) : std::vector<SQLLEN>();
     if (hasRun && counts != std::vector<SQLLEN>{0})
         return checkBatchCounts(counts, count);
@@ -293,7 +319,7 @@ bool OdbcStatement::runBatch() {
     const ShrDbOutcome failure = *this;
     for (size_t row = 0; count > 1 && row < count && m_connection->isAlive(); ++row) {
         closeCursor();
-        if (!run(row, 1) || !requireRow()) {
+        if (!run(first + row, 1) || !requireRow()) {
             setsBehindFailure = count - 1 - row;
             return false;
         }

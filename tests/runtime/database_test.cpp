@@ -7,6 +7,7 @@
 #include "tests/support/test_database.h"
 
 #include <fstream>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -223,6 +224,29 @@ TEST_P(Database, BatchesAreWholeOrFail) {
     statement = nullptr;
     ASSERT_TRUE(ShrDbRollback(*transaction));
     EXPECT_EQ(database.query(u"select count(*) from t"), "1203\n");
+}
+
+// Every row of a batch could be given the room of the longest text.
+TEST_P(Database, ALongTextInABatchTakesItsOwnMemoryOnly) {
+    database.run(u"create table t (a integer primary key, b " + std::u16string(isMariaDb() ? u"longtext" : u"text") +
+                 u")");
+    const auto mostMemory = [] { // in kilobytes, since the program began
+        rusage usage = {};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    const long before = mostMemory();
+    const auto statement = ShrDbPrepare(*transaction, u"insert into t (a, b) values (?, ?)");
+    const std::u16string longText(2'000'000, u'x');
+    for (int row = 0; row < 500; ++row) {
+        const ShrDbBind values[] = {{RFValueView::ofLong(row)},
+                                    {RFValueView::ofText(row == 250 ? std::u16string_view(longText) : u"short")}};
+        ASSERT_TRUE(statement->addToBatch(values)) << ShrToUtf8(statement->errorText);
+    }
+    ASSERT_TRUE(statement->executeBatch()) << ShrToUtf8(statement->errorText);
+    EXPECT_LT(mostMemory() - before, 200'000);
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(database.query(u"select count(*), sum(length(b)) from t"), "500|2002495\n");
 }
 
 TEST_P(Database, StatementsOutliveTheirTransaction) {
