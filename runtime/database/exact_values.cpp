@@ -110,6 +110,7 @@ void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::sp
             if (!isNamed(writer, columns[i], row[0].text))
                 continue;
             targets[i].isPadded = row[2].text == u"character" || row[2].text == u"char";
+            targets[i].isComparedAsText = row[2].text == u"without equality";
             targets[i].isBitField = row[2].text == u"bit" && targets[i].type == ShrDbType::binary;
             if (row[1].isNull())
                 continue;

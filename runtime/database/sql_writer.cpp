@@ -102,6 +102,7 @@ constexpr Dialect kDialects[] = {
      .hasSavepoints = true,
      .calls = Dialect::Calls::selectOrCall,
      .locksRows = true,
+     .lacksEquality = true,
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.
      .identityQuery =
@@ -112,7 +113,11 @@ constexpr Dialect kDialects[] = {
      .scalesQuery =
          u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
          u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "
-         u"else information_schema._pg_datetime_precision(base, modifier) end, base::regtype::text "
+         u"else information_schema._pg_datetime_precision(base, modifier) end, "
+         // Circles and boxes are equal when their areas are.
+         u"case when (select typtype from pg_type where oid = base) = 'c' or rtrim(base::regtype::text, '[]') in "
+         u"('json', 'xml', 'jsonpath', 'point', 'polygon', 'path', 'box', 'circle') then 'without equality' "
+         u"else base::regtype::text end "
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier where attrelid = to_regclass({'table name'})",
      // As JSON: servers before 12 have no such field.

@@ -43,6 +43,7 @@ struct ShrSqlDialect {
     bool countsChangesOnly = false;          // a row that holds the new values already is not counted as updated
     bool readsBitsAsBytes = false;           // the text "1" does not fit into a column of one bit, the byte does
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
+    bool lacksEquality = false;              // for some types of columns
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection

@@ -34,6 +34,9 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
 RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& value, bool isByMeaning) {
     if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && (*this)[column].isBitField)
         return {u"cast(", u" as binary)"};
+    if (value.type == RFValueType::string && m_transaction.connection->writer().dialect().lacksEquality &&
+        (*this)[column].isComparedAsText)
+        return {u"cast(", u" as text)"};
     if (!isByMeaning || !isApproximate(value.type))
         return {};
     const ShrSqlDialect& dialect = m_transaction.connection->writer().dialect();

@@ -63,4 +63,33 @@ TEST_P(Refusals, ACommitWithoutAnAnswerIsNeitherDoneNorUndone) {
     }
 }
 
+// Where a type has no equality, texts are compared.
+TEST_P(Refusals, ColumnsWithoutEqualityAreCompared) {
+    if (!isPostgres())
+        GTEST_SKIP() << "it can compare everything";
+    database.run(u"create type pair as (a int, b text); create table t (id integer primary key, name varchar(9), "
+                 u"v1 json, v2 xml, v3 point, v4 pair, v5 circle, v6 point[]); insert into t values (1, 'a', "
+                 u"'{\"a\":  1}', '<a/>', '(1,2.5)', '(1,x)', '<(1,2),3>', '{\"(1,2)\"}')");
+    for (const std::u16string_view settings : {u"DisableBind=0", u"DisableBind=1"}) {
+        database.run(u"update t set name = 'a', v3 = '(1,2.5)', v5 = '<(1,2),3>'");
+        std::u16string columns, names;
+        for (const std::u16string name : {u"name", u"v1", u"v2", u"v3", u"v4", u"v5", u"v6"}) {
+            columns += u" column=(type=char(99) name=" + name + u" dbname=\"" + name + u"\" update=yes)";
+            names += u", " + name;
+        }
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes)" + columns + u" retrieve=\"select id" + names +
+                    u" from t\" update=\"t\" updatewhere=1",
+                settings);
+        ASSERT_EQ(report().Retrieve(), 1) << messages.back();
+        change(0, 2, u"b");
+        change(0, 5, u"(3,4)");
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        EXPECT_EQ(database.query(u"select name, v3 from t"), "b|(3,4)\n");
+        database.run(u"update t set v5 = '<(7,7),3>'"); // as large as before
+        change(0, 2, u"c");
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(messages.back(), HasSubstr("Row changed between retrieve and update."));
+    }
+}
+
 } // namespace
