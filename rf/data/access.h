@@ -7,8 +7,6 @@
 int rfRetrieveRows(RFRowframe&, bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments);
 int rfRetrieveMoreRows(RFRowframe&, bool all);
 int rfCancelRetrieve(RFRowframe&);
-// Rows that come as needed are all needed for paper, files and the web. False when some are missing, or the report is.
-bool rfRetrieveRemainingRows(RFInstance&);
 int rfUpdateRows(RFRowframe&, bool resetsStatus, bool acceptsText);
 int rfReselectOneRow(RFRowframe&, int row);
 int rfReplaceSelect(RFRowframe&, std::u16string_view select);

@@ -145,15 +145,6 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
     }
 }
 
-bool rfRetrieveRemainingRows(RFInstance& instance) {
-    const RFRowframe& owner = instance.rowframe->RowOwner();
-    if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
-        owner.instance.columns->rows().isInPass())
-        return true;
-    const RFInstanceGuard guard(instance);
-    return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
-}
-
 int rfCancelRetrieve(RFRowframe& report) {
     RFRowframe& owner = report.RowOwner();
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;

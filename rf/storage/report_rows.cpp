@@ -1,5 +1,6 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/storage/data_stream.h"
@@ -59,7 +60,7 @@ std::vector<std::u16string_view> rfKVRDataStreamNames() {
 
 bool rfKVRWritePrimaryRows(ShrStorage& storage, RFInstance& instance, bool withStatus) {
     const RFDataRows dataRows(instance);
-    if (!writeRows(storage, instance, kPrimary, withStatus))
+    if (!rfRetrieveRemainingRows(instance) || !writeRows(storage, instance, kPrimary, withStatus))
         return false;
     clearStaleRows(storage, storage.findStream(kPrimary.rows)->bytes);
     return true;

@@ -71,11 +71,9 @@ bool RFQueryMode::Toggle() {
     if (!isFree() || (!wasOn && (!CanChange(m_instance) || showsNoRows)))
         return false;
     const RFInstanceGuard guard(m_instance);
-    RFRowframe& report = *m_instance.rowframe;
-    report.CancelRetrieve();
-    guard.requireAlive();
     if (m_instance.columns->typed)
-        rfAcceptText(report);
+        rfAcceptText(*m_instance.rowframe);
+    guard.requireAlive();
     if (!wasOn)
         rfDropDownAutoRetrieve(m_instance);
     if (m_instance.isQueryMode == wasOn) {

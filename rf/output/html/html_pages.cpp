@@ -2,7 +2,6 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "rf/data/access.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -13,6 +12,7 @@
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/html/positioned_renderer.h"

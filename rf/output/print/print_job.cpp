@@ -1,7 +1,6 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
-#include "rf/data/access.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/kept_connection.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"

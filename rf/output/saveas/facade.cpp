@@ -1,11 +1,11 @@
 #include "rf/output/saveas/facade.h"
 
 #include "platform/file_error.h"
-#include "rf/data/access.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/storage/report_file.h"
 #include "runtime/log.h"

@@ -1,6 +1,5 @@
 #include "rf/output/web/web_actions.h"
 
-#include "rf/data/access.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_request.h"

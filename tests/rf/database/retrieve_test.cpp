@@ -247,7 +247,6 @@ TEST_P(Retrieve, FiltersLaterRowsByTotalsOfAll) {
     report().detail->height = report().settings.viewHeight = 100;
     EXPECT_EQ(report().Retrieve(), 2);
     EXPECT_EQ(report().SetFilter(u"cumulativesum(id) > 0"), 0);
-    EXPECT_EQ(report().ApplyFilter(), 0);
     EXPECT_EQ(report().RetrieveMore(true), 1);
     EXPECT_EQ(table().primary.rowCount(), 3);
 }

@@ -9,6 +9,7 @@
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/read_ahead.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
@@ -159,6 +160,8 @@ int RFRowframe::ApplyFilter() {
         return kRefused;
     const RFCursor patience(instance);
     const RFInstanceGuard guard(instance);
+    if (RowOwner().instance.columns->filtered.condition && !rfRetrieveRemainingRows(instance))
+        return kRefused;
     const bool isChanged = RowOwner().FilterRows();
     guard.requireAlive();
     if (isChanged)

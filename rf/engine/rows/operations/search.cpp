@@ -2,6 +2,7 @@
 
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 
@@ -13,7 +14,14 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
     const RFDataBuffer* rows = instance.columns->buffer(buffer);
     if (!expression || !rows)
         return -5;
+    // Whoever searches to the last row that is known means the last of all.
+    int& last = start > end ? start : end;
+    const bool needsAllRows = last >= rows->rowCount();
+    if (needsAllRows && !rfRetrieveRemainingRows(instance))
+        return -5;
     const int rowCount = rows->rowCount();
+    if (needsAllRows)
+        last = std::max(last, rowCount);
     if (rowCount == 0 || (start > rowCount && end > rowCount))
         return 0;
 

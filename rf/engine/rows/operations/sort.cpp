@@ -7,6 +7,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "runtime/text/characters.h"
@@ -120,6 +121,8 @@ int RFRowframe::Sort() {
         return kRefused;
     const RFCursor patience(instance);
     const RFInstanceGuard guard(instance);
+    if (!RowOwner().instance.columns->sortKeys.empty() && !rfRetrieveRemainingRows(instance))
+        return kRefused;
     if (!RowOwner().SortRows())
         return 0;
     guard.requireAlive();

@@ -1,0 +1,14 @@
+#include "rf/engine/rows/operations/remaining_rows.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+
+bool rfRetrieveRemainingRows(RFInstance& instance) {
+    const RFRowframe& owner = instance.rowframe->RowOwner();
+    if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
+        owner.instance.columns->rows().isInPass())
+        return true;
+    const RFInstanceGuard guard(instance);
+    return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
+}

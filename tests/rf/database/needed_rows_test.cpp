@@ -1,0 +1,64 @@
+// Retrieves as needed: whoever looks at all rows finds all rows.
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/search.h"
+#include "rf/storage/report_file.h"
+#include "tests/rf/database/report.h"
+
+namespace {
+
+class NeededRows : public ReportTest {
+protected:
+    void SetUp() override {
+        database.run(u"create table t (id integer primary key); insert into t values (1), (2), (3), (4), (5)");
+    }
+    // Two rows fill the view.
+    void open() {
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes) retrieve=\"select id from t order by id\" "
+                u"retrieve.asneeded=yes");
+        report().detail->height = report().settings.viewHeight = 100;
+        ASSERT_EQ(report().Retrieve(), 2);
+    }
+};
+ROWFRAME_ON_EVERY_DATABASE(NeededRows);
+
+TEST_P(NeededRows, AreSortedFilteredAndFound) {
+    open();
+    EXPECT_EQ(report().SetSort(u"id D"), 1);
+    EXPECT_EQ(report().Sort(), 1);
+    EXPECT_EQ(rows(), "5\n4\n3\n2\n1\n");
+    EXPECT_EQ(host->heard.back(), "end 5");
+
+    open();
+    EXPECT_EQ(report().SetFilter(u"id > 3"), 0);
+    EXPECT_EQ(report().ApplyFilter(), 3);
+    EXPECT_EQ(rows(), "4\n5\n");
+
+    // A search that ends before them needs no others.
+    open();
+    EXPECT_EQ(rfFindRow(*instance, u"id = 4", 1, 1), 0);
+    EXPECT_EQ(report().RowCount(), 2);
+    EXPECT_EQ(rfFindRow(*instance, u"id = 4", 1, report().RowCount()), 4);
+    open();
+    EXPECT_EQ(rfFindRow(*instance, u"id > 2", report().RowCount(), 1), 5);
+}
+
+TEST_P(NeededRows, AreStored) {
+    open();
+    const auto state = rfGetFullState(*instance);
+    ASSERT_TRUE(state);
+    const RFRestoredState restored = rfLoadFullState(instance->extensions, nullptr, *state, nullptr);
+    ASSERT_TRUE(restored.instance);
+    EXPECT_EQ(restored.instance->rowframe->RowCount(), 5);
+}
+
+TEST_P(NeededRows, ComeAfterQueryModeToo) {
+    open();
+    ASSERT_TRUE(RFQueryMode::of(*instance).Toggle());
+    ASSERT_TRUE(RFQueryMode::of(*instance).Toggle());
+    EXPECT_EQ(report().RowCount(), 2);
+    EXPECT_EQ(report().RetrieveMore(true), 1);
+    EXPECT_EQ(rows(), "1\n2\n3\n4\n5\n");
+}
+
+} // namespace
