@@ -27,7 +27,10 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     const RFTable& table = *rowframe.table;
     const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
     if (table.updateTable.empty() && !hasMethod) {
-        rfShowMessage(rowframe.instance, rfLoadMessage(kMessageNotUpdatable));
+        RFTableConnection& connection = rowframe.table->connection;
+        connection.errorCode = kFailed;
+        connection.errorText = rfLoadMessage(kMessageNotUpdatable);
+        rfShowMessage(rowframe.instance, std::u16string(connection.errorText));
         return kFailed;
     }
     if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))

@@ -170,13 +170,16 @@ bool ShrSqlOnlyReads(std::u16string_view sql) {
     // What stands before a parenthesis in a select: words of the language, types, and functions that only look.
     constexpr std::u16string_view kBeforeParenthesis =
         u" all and any as between by case distinct else except exists filter from having in intersect join lateral "
-        u"like limit not offset on or over partition select some then union using values when where within "
-        u"binary char character decimal float int integer interval numeric time timestamp varchar varying "
-        u"abs avg cast ceil ceiling char_length coalesce concat concat_ws convert count current_timestamp date "
-        u"date_format date_part date_trunc datediff day dense_rank extract first_value floor greatest group_concat "
-        u"ifnull lag last_value lead least left length lower lpad ltrim max min mod month now nullif position power "
-        u"rank replace right round row_number rpad rtrim sign sqrt string_agg substr substring sum to_char to_date "
-        u"to_number trim trunc truncate upper year ";
+        u"like limit not offset on or over partition select some then union using values when where within binary "
+        u"char character decimal float int integer interval numeric time timestamp varchar varying "
+        u"abs array_agg array_to_string avg cast ceil ceiling char_length coalesce concat concat_ws convert count "
+        u"curdate current_timestamp date date_add date_format date_part date_sub date_trunc datediff day "
+        u"dense_rank extract first_value floor format from_unixtime generate_series greatest group_concat hour if "
+        u"ifnull initcap instr json_agg json_extract json_value jsonb_exists jsonb_exists_all jsonb_exists_any lag "
+        u"last_value lead least left length locate lower lpad ltrim make_date max min minute mod month now ntile "
+        u"nullif position power quarter rank regexp_replace repeat replace reverse right round row_number rpad "
+        u"rtrim second sign split_part sqrt str_to_date string_agg strpos substr substring substring_index sum "
+        u"timestampdiff to_char to_date to_number to_timestamp trim trunc truncate unnest upper week weekday year ";
     const auto isAmong = [](std::u16string_view word, std::u16string_view words) {
         return words.find(u" " + ShrLower(word) + u" ") != words.npos;
     };

@@ -118,14 +118,16 @@ int16_t rfUpdate(RFWindow window) {
 
 int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        rfCopyToHost(rowframe.table->connection.errorText, buffer, capacity);
-        return rowframe.table->connection.errorCode;
+        const RFTableConnection& connection = rowframe.RowOwner().table->connection;
+        rfCopyToHost(connection.errorText, buffer, capacity);
+        return connection.errorCode;
     });
 }
 
 int16_t rfGetDBErrorLength(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
-                                 [](RFRowframe& rowframe) { return rowframe.table->connection.errorText.size(); });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
+        return rowframe.RowOwner().table->connection.errorText.size();
+    });
 }
 
 int16_t rfSetTrans(RFWindow window, void* transaction) {

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/host/host_settings.h"
@@ -80,8 +81,10 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     connection.errorCode = error.code;
     connection.errorText = error.message;
     // Hosts listen to the report that they made.
-    if (const RFInstance* parent = instance.events.handler ? nullptr : rfNestedParent(instance)) {
-        rfReportDbError(*parent->rowframe, transaction, error);
+    const RFInstance* const parent = rfNestedParent(instance);
+    const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);
+    if (owner && !instance.events.handler) {
+        rfReportDbError(*owner->rowframe, transaction, error);
         return guard.requireAlive();
     }
     const std::u16string outerStatement = std::exchange(instance.events.statement, error.sql);

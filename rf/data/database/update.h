@@ -28,6 +28,7 @@ public:
 
 private:
     enum class Outcome { done, skipped, failed };
+    static constexpr std::u16string_view kStoppedByHost = u"The update was stopped before this statement.";
 
     // A row that is being written
     struct Row {

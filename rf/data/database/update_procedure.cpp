@@ -109,6 +109,8 @@ bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, Sh
     if (kind != ShrDbStatementKind::insert && !hasKnownKey(row))
         return fail({-1, u"The row has no key by which it could be found. Retrieve it first."});
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
+    if (answer == kStop)
+        m_errorText = kStoppedByHost;
     if (answer == kStop || answer == kSkip)
         return answer == kSkip && isConnected();
     if (answer == kCall) {

@@ -159,6 +159,8 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
     const std::u16string ours = isShown ? m_sql : std::u16string();
     const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
     m_isSkipped = answer != kExecute;
+    if (answer == kStop)
+        m_errorText = kStoppedByHost;
     if (answer != kExecute)
         return answer == kStop || !isConnected() ? Outcome::failed : Outcome::skipped;
     rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);

@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr int32_t kFailed = -1;
 constexpr size_t kLongestLocation = 256, kLongestMessage = 2048, kLongestCompileError = 255;
 
 struct RFWebServiceRuntime {
@@ -141,6 +142,8 @@ void RFWebServiceEngine::reportError(std::u16string_view operation, int row, con
                          m_clause.method, text})
             .substr(0, kLongestMessage);
     m_instance.lastMessage = message;
+    m_instance.rowframe->table->connection.errorCode = kFailed;
+    m_instance.rowframe->table->connection.errorText = message;
     RFInstance& heard = reportThatIsHeard(m_instance);
     if (!rfInstanceWantsEvent(heard, RFEventCode::webServiceError))
         return ShrLog(ShrLogSeverity::error, message);

@@ -167,6 +167,18 @@ TEST_F(DropDownReport, ShowsItsWordsAlsoWithoutAWindowAndFollowsItsRows) {
     EXPECT_EQ(shown(store), "2\n9");
 }
 
+TEST_F(DropDownReport, TellsTheHostOfItsOwnerWhyItHasNoRows) {
+    write("towns", formOf({{"id", "long"}, {"town"}}, ""), "SELECT id, nowhere FROM towns");
+    HostedReport store(people(""));
+    std::string reason;
+    store.during = [&](int event, const int64_t* arguments) {
+        if (event == RF_DB_ERROR)
+            reason += textArgument(arguments[1]);
+    };
+    open(store);
+    EXPECT_NE(reason.find("Select Error: no such column: nowhere"), reason.npos) << reason;
+}
+
 TEST_F(DropDownReport, FindsItsPicturesThroughTheHostOfItsOwner) {
     HostedReport store(people(""));
     open(store);

@@ -129,4 +129,29 @@ TEST(SharedRows, OnlyTheirOwnerChangesTheirColumns) {
     EXPECT_EQ(peer.rows(), "");
 }
 
+TEST(SharedRows, TellEachReportWhyTheyCannotBeSaved) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    const auto transaction = database.connect();
+    for (const auto& [update, reason] : {std::pair(u"update=\"t\" updatewhere=1", u"Row changed between"),
+                                         std::pair(u"", u"Rowframe does not have UPDATE capability.")}) {
+        database.run(u"drop table if exists t; create table t (id integer primary key, a integer);"
+                     u"insert into t values (1, 1)");
+        const std::u16string definition =
+            u"release 25; table(column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" "
+            u"update=yes) retrieve=\"select id, a from t\" " +
+            std::u16string(update) + u")";
+        const HostedReport owner(definition), peer(definition);
+        rfSetTrans(owner.window, transaction.get());
+        ASSERT_EQ(rfRetrieve(owner.window, nullptr, 0), 1);
+        ASSERT_EQ(rfShareData(peer.window, owner.window), 0);
+        database.run(u"update t set a = 2");
+        const int32_t value = 3;
+        rfSetItemLong(peer.window, 1, 2, &value);
+        EXPECT_EQ(rfUpdate(peer.window), RF_FAILED);
+        char16_t text[200] = {};
+        EXPECT_LT(rfGetDBError(peer.window, text, 200), 0);
+        EXPECT_TRUE(std::u16string_view(text).starts_with(reason)) << ShrToUtf8(text);
+    }
+}
+
 } // namespace

@@ -71,6 +71,7 @@ TEST(ServiceUpdate, AfterAFailureOnlyTheRestIsSent) {
     EXPECT_EQ(shop.failed, "Update 2 Primary change");
     EXPECT_EQ(shop.error, "No such name: « bad »");
     EXPECT_THAT(shop.message(), HasSubstr("Operation: Update\r\nRow: 2\r\nBuffer: Primary\r\nWS Info: http://"));
+    EXPECT_EQ(size_t(rfGetDBErrorLength(shop.window)), ShrFromUtf8(shop.message()).size());
     EXPECT_THAT(shop.heard, Not(Contains(RF_UPDATE_END)));
     EXPECT_EQ(shop.item(2, 2), "bad");
     SoapServer::get().calls();
