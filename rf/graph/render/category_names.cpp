@@ -16,12 +16,13 @@ constexpr int kLevel = 0, kSlanted = 450, kUpright = 900;
 class Writer {
 public:
     Writer(const QMCPPDISPLAYDEF& usual, Names& names, const BGRNamePlaces& places)
-        : m_usual(usual), m_names(names), m_places(places) {}
+        : m_usual(usual), m_names(names), m_places(places), m_every(size_t(places.every)),
+          m_spacing(places.spacing * places.every) {}
 
     QMCPPDISPLAYDEF write() {
         constexpr int kFewestLevel = 6;
         const int own = m_usual.font.escapement;
-        if (m_names.empty() || m_places.spacing <= 0)
+        if (m_names.empty() || m_spacing <= 0)
             return m_usual;
         if (m_places.isHorizontal && own != kLevel)
             return inFittingSize(own, false);
@@ -42,7 +43,7 @@ public:
     int beyondEdge(const QMCPPDISPLAYDEF& look) const {
         const BGRLettering lettering(look);
         double most = 0;
-        for (size_t i = 0; lettering.isSlanted() && i < m_names.size(); i++)
+        for (size_t i = 0; lettering.isSlanted() && i < m_names.size(); i += m_every)
             most = std::max(most, lettering.RotatedTextExtent(m_names[i].text).width - placeOf(i));
         return int(std::ceil(most));
     }
@@ -69,10 +70,13 @@ private:
     // Each within its share of the axis; the edges of the chart push the outer ones inwards.
     bool fitBelow(const BGRLettering& lettering) {
         const int air = lettering.lineHeight() / 4;
-        const int width = int(std::min(m_places.spacing, m_places.length / double(m_names.size()))) - air;
+        const size_t count = (m_names.size() + m_every - 1) / m_every;
+        const int width = int(std::min(m_spacing, m_places.length / double(count))) - air;
+        if (width <= 0)
+            return false;
         Names names = m_names;
         double end = -air;
-        for (size_t i = 0; i < names.size(); i++) {
+        for (size_t i = 0; i < names.size(); i += m_every) {
             if (width >= kNarrowest * lettering.lineHeight())
                 names[i].text = wrapped(lettering, names[i].text, width);
             const CVSize size = lettering.MeasureTextBlock(names[i].text);
@@ -91,7 +95,7 @@ private:
         for (BGRShownText& name : names) {
             name.text = wrapped(lettering, name.text, m_places.room);
             const CVSize size = lettering.RotatedTextExtent(name.text);
-            if (size.width > m_places.room || size.height > m_places.spacing)
+            if (size.width > m_places.room || size.height > m_spacing)
                 return false;
         }
         m_names = std::move(names);
@@ -101,9 +105,9 @@ private:
     // They end at their places and reach to the left.
     bool fitTurned(const BGRLettering& lettering, bool showsAll) const {
         const double angle = lettering.escapement() * 3.141592 / 1800;
-        if (showsAll && lettering.lineHeight() > m_places.spacing * std::abs(std::sin(angle)))
+        if (showsAll && lettering.lineHeight() > m_spacing * std::abs(std::sin(angle)))
             return false;
-        for (size_t i = 0; i < m_names.size(); i++) {
+        for (size_t i = 0; i < m_names.size(); i += m_every) {
             const CVSize size = lettering.RotatedTextExtent(m_names[i].text);
             if (size.height > m_places.room || size.width > placeOf(i) + m_places.spare)
                 return false;
@@ -124,7 +128,9 @@ private:
     const QMCPPDISPLAYDEF& m_usual;
     Names& m_names;
     const BGRNamePlaces& m_places;
-    bool m_fits = false; // as they were written last
+    const size_t m_every;
+    const double m_spacing; // of those that are wanted
+    bool m_fits = false;    // as they were written last
     bool m_breaksWords = false;
 };
 

@@ -10,6 +10,7 @@
 struct BGRNamePlaces {
     bool isHorizontal = true;
     double first = 0, spacing = 0; // along the axis; the first from the edge of the chart
+    int every = 1;                 // only every so many names are wanted
     int length = 0;                // of the chart along the axis
     int room = 0;                  // across it
     int spare = 0;                 // how far slanted names may reach beyond that edge

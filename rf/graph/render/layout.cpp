@@ -275,7 +275,7 @@ private:
         } else {
             places.spacing = length * seen / std::max<double>(double(names.size()) - 1, 1);
         }
-        places.spacing *= std::max<int>(m_graph.categoryAxis.labelEveryN, 1);
+        places.every = std::max<int>(m_graph.categoryAxis.labelEveryN, 1);
         places.length = m_layout.besideLegend.width();
         places.smallest = m_smallest;
         const BGRWrittenNames written = zivWriteNames(m_graph.categoryAxis.labelText, names, places);

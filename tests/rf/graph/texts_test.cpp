@@ -276,8 +276,9 @@ TEST(GraphTexts, NamesInARowStayWhole) {
     const struct {
         int count, leastShown;
         std::u16string_view name; // and the number; none: that of a customer
-        int turn = 0, mostLines = 1;
+        int turn = 0, mostLines = 1, every = 0;
     } cases[] = {{4, 4, u"Area "},
+                 {24, 4, u"Customer ", 0, 1, 6},
                  {6, 6, u"", 0, 3},
                  {12, 12, u"Customer ", 450},
                  {30, 30, u"Customer ", 900},
@@ -291,6 +292,7 @@ TEST(GraphTexts, NamesInARowStayWhole) {
                 i, RFValueView::ofText(test.name.empty() ? customers[size_t(i - 1)]
                                                          : std::u16string(test.name) + ShrIntegerText(100 + i)));
         chart.graph.valueAxis.primaryLine = BGRLineStyle::none; // and so without labels
+        chart.graph.categoryAxis.labelEveryN = int16_t(test.every);
         chart.draw();
         SCOPED_TRACE(testing::PrintToString(chart.texts()));
         EXPECT_GE(int(chart.texts().size()), test.leastShown);
