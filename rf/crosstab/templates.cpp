@@ -85,10 +85,10 @@ public:
         m_group = 0;
         m_aim = {};
         copyOnce(Role::trailing);
-        for (const RFBand* band : {m_design.rowframe->background.get(), m_design.rowframe->foreground.get()})
-            for (size_t i = 0; band && i < band->objects.size(); ++i)
-                if (RFGob& object = *band->objects[i]; object.kind != RFObjectKind::crosstab)
-                    copyObject({&object, rfStatementTextOf(m_design, object)}, object.name, 0, {});
+        m_design.rowframe->forEachObject([&](RFGob& object) {
+            if (isOfAllColumns(object))
+                copyObject({&object, rfStatementTextOf(m_design, object)}, object.name, 0, {});
+        });
         rfCompileFinish(m_context);
         for (const Heading& heading : m_headings)
             rfCrosstabSpanHeaderText(m_instance, *heading.text,
@@ -150,7 +150,7 @@ private:
             classify(column);
             column.objects.push_back({head, rfStatementTextOf(m_design, *head)});
             for (RFGob* object : m_design.layout->objectsOfGridColumn(*head))
-                if (object != head && !showsNoTemplate(*object))
+                if (object != head && !showsNoTemplate(*object) && !isOfAllColumns(*object))
                     column.objects.push_back({object, rfStatementTextOf(m_design, *object)});
         }
         std::ranges::stable_sort(m_templates, {},
@@ -246,10 +246,17 @@ private:
         return int(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
     }
 
-    // Titles and the pictures beside them are there for all keys, and so is a chart outside the rows.
-    bool isOfReport(const RFGob& object) const {
-        if (object.kind == RFObjectKind::graph)
-            return object.band->kind != RFBandKind::detail;
+    // What stands before or behind the rows, and charts over or under them, keep their place.
+    static bool isOfAllColumns(const RFGob& object) {
+        const RFBandKind band = object.band->kind;
+        return object.kind == RFObjectKind::graph
+                   ? band != RFBandKind::detail
+                   : (band == RFBandKind::background || band == RFBandKind::foreground) &&
+                         object.kind != RFObjectKind::crosstab;
+    }
+
+    // Titles and the pictures beside them are there for all keys.
+    bool isTitleOfAllKeys(const RFGob& object) const {
         const bool isTitle = object.kind == RFObjectKind::text || object.kind == RFObjectKind::bitmap;
         return isTitle && object.band->kind == RFBandKind::header && placeOf(*object.band) == 0 &&
                m_openHeadings.size() > 1;
@@ -293,7 +300,7 @@ private:
         for (const Template::Object& object : column.objects) {
             const RFGob& original = *object.original;
             const bool isSpanning = spans(original, column);
-            if ((column.copyCount > 0 && isOfReport(original)) || (isSpanning && isCovered(original)))
+            if ((column.copyCount > 0 && isTitleOfAllKeys(original)) || (isSpanning && isCovered(original)))
                 continue;
             const auto name = m_aim.names.find(original.name);
             RFGob* const copy =

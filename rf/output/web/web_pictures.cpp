@@ -29,7 +29,7 @@ std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize si
     size = {std::clamp(size.width, 1, kLargestSide), std::clamp(size.height, 1, kLargestSide)};
     const std::u16string name = object.name;
     const RFInstanceGuard guard(instance);
-    CVPictureDevice device(size);
+    CVPictureDevice device = CVPictureDevice::withoutGround(size, 1);
     object.Paint(instance, std::max(row, 0), device, {0, 0, size.width, size.height});
     guard.requireAlive();
 

@@ -92,6 +92,7 @@ TEST_F(Crosstab, ChartsAndPicturesAboveAllKeysAreThereOnce) {
               "");
     sales.retrieve(host);
     EXPECT_EQ(host.describe(u"chart.type logo.type mark.type"), "graph\nbitmap\nellipse");
+    EXPECT_EQ(host.describe(u"chart.x"), x);
     EXPECT_EQ(host.describe(u"chart_1.type logo_1.type mark_1.type"), "!");
     EXPECT_EQ(host.describe(u"mark_1.type"), "ellipse");
 }

@@ -48,13 +48,16 @@ void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES&
     drawing.scene.addSymbol(marker, CVRect::at(at.x - size / 2, at.y - size / 2, size, size), series.symbolOf(point));
 }
 
+constexpr int kSmallestMarker = 6; // pixels of a screen
+
 class FlatLines {
 public:
     explicit FlatLines(const BGRDrawing& drawing)
         : m_drawing(drawing), m_graph(drawing.graph), m_places(drawing), m_isOverBars(drawing.is(BGRBaseType::bar)),
           m_width(m_isOverBars ? 0 : int16_t(ShrProfileGetInt(u"row frame", u"OverlayLineWidth", 1))),
-          m_markerSize((m_graph.size.width + m_graph.size.height) /
-                       (drawing.rules.isSmooth && !m_isOverBars ? 115 : 100)) {}
+          m_markerSize(std::max((m_graph.size.width + m_graph.size.height) /
+                                    (drawing.rules.isSmooth && !m_isOverBars ? 115 : 100),
+                                int(kSmallestMarker * m_graph.dotsPerPixel))) {}
 
     void add(int number) {
         const BGRSERIES& series = *m_graph.GetSeries(number);
