@@ -94,6 +94,16 @@ TEST(GraphDrawing, HundredsOfPointsKeepTheirColours) {
     EXPECT_EQ(line.click({marker.x, marker.y + 3}), "2 1 452");
 }
 
+TEST(GraphDrawing, BarsThinnerThanAPixelAreToldApart) {
+    for (const Type type : {Type::column, Type::bar, Type::solidColumn}) {
+        DrawnChart chart(type, std::vector<std::vector<double>>(8, std::vector<double>(24, 50)));
+        chart.graph.size = {250, 250};
+        chart.draw();
+        for (int number = 1; number <= 8; number++)
+            EXPECT_GT(chart.count(chart.colorOf(number)), 200) << int(type) << " " << number;
+    }
+}
+
 TEST(GraphDrawing, APointMayHaveItsOwnSymbol) {
     constexpr int kHollow = 1, kSolid = 8; // boxes
     for (const int count : {3, 900}) {

@@ -213,11 +213,11 @@ std::u16string BGRLettering::shortened(std::u16string_view text, int length) con
     return kept;
 }
 
-bool BGRLettering::tellsApart(std::span<const BGRShownText> texts, int length, int every) const {
+bool BGRLettering::tellsApart(std::span<const BGRShownText> texts, int length) const {
     std::set<std::u16string> whole, cut;
-    for (size_t i = 0; i < texts.size(); i += size_t(every)) {
-        whole.insert(texts[i].text);
-        cut.insert(shortened(texts[i].text, length));
+    for (const BGRShownText& shown : texts) {
+        whole.insert(shown.text);
+        cut.insert(shortened(shown.text, length));
     }
     return cut.size() == whole.size();
 }

@@ -39,8 +39,8 @@ public:
     // Of every line what fits.
     std::u16string cut(std::u16string_view, int length) const;
     std::u16string shortened(std::u16string_view, int length) const; // likewise, with dots for what is missing
-    // Whether every so many of these texts differ also when they are shortened, if they do before.
-    bool tellsApart(std::span<const BGRShownText>, int length, int every = 1) const;
+    // Whether these texts differ also when they are shortened, if they do before.
+    bool tellsApart(std::span<const BGRShownText>, int length) const;
 
     // Turns a distance along and across the lines into one on the device.
     CVPoint turned(double along, double across) const;
