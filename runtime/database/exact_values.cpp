@@ -88,13 +88,6 @@ bool holdsText(const ShrDbTarget& column, std::u16string_view text) {
     return (whole && ShrIntegerText(*whole) == text) || (std::isfinite(*number) && rfNumberText(*number) == text);
 }
 
-// Case counts where the database makes something of it.
-bool isNamed(const ShrSqlWriter& writer, std::u16string_view column, std::u16string_view stored) {
-    const std::u16string name = writer.storedName(ShrSqlSplitName(column).back());
-    const bool ignoresCase = writer.storedName({u"aB"}) == u"aB";
-    return ignoresCase ? ShrEqualsIgnoringCase(name, stored) : name == stored;
-}
-
 // Drivers describe time(0) like a time of any precision, and numeric(28,6) like a numeric without limits.
 void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::span<const std::u16string_view> columns,
                   std::span<ShrDbTarget> targets) {
@@ -107,7 +100,7 @@ void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::sp
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
         for (size_t i = 0; i < columns.size(); ++i) {
-            if (!isNamed(writer, columns[i], row[0].text))
+            if (!writer.isNameOf(columns[i], row[0].text))
                 continue;
             targets[i].isPadded = row[2].text == u"character" || row[2].text == u"char";
             targets[i].isComparedAsText = row[2].text == u"without equality";

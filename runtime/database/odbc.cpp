@@ -175,6 +175,10 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         if (m_quotes.size() == 2 && m_quotes != u"  ")
             m_dialect.quotes = m_quotes;
     }
+    // MariaDB learnt it with version 10.5, MySQL never.
+    if (m_dialect.returning == ShrSqlDialect::Returning::withValues &&
+        (m_dialect.product != u"MariaDB" || version() < 1005))
+        m_dialect.returning = ShrSqlDialect::Returning::none;
     SQLUSMALLINT nameCase = SQL_IC_MIXED;
     SQLGetInfoW(m_handle, SQL_IDENTIFIER_CASE, &nameCase, sizeof nameCase, nullptr);
     m_writer.emplace(m_dialect,
@@ -224,6 +228,12 @@ bool OdbcConnection::begin() {
         return odbcFail(*this, SQL_HANDLE_DBC, m_handle);
     m_isWorking = true;
     return true;
+}
+
+int OdbcConnection::version() {
+    int major = 0, minor = 0;
+    std::sscanf(ShrToUtf8(info(SQL_DBMS_VER)).c_str(), "%3d.%2d", &major, &minor);
+    return major * 100 + minor;
 }
 
 bool OdbcConnection::end(SQLSMALLINT how) {

@@ -80,6 +80,7 @@ private:
     bool end(SQLSMALLINT how);
     bool commitEachStatement(bool isOn);
     std::u16string info(SQLUSMALLINT what);
+    int version(); // of the server: 1005 is 10.5
 
     OdbcHandle<SQL_HANDLE_DBC> m_handle;
     ShrSqlDialect m_dialect;

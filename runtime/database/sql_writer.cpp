@@ -54,6 +54,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .comparesLongTexts = true,
         .hasSavepoints = true,
         .calls = Dialect::Calls::callByPlace,
+        .returning = Dialect::Returning::withValues,
         .callsBlockOthers = true,
         .locksRows = true,
         .countsChangesOnly = true,
@@ -68,7 +69,23 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
-        .identityQuery = u"select last_insert_id()",
+        .identityQuery = u"select last_insert_id() from information_schema.columns where extra = 'auto_increment' and "
+                         u"column_name = {'column'} and table_name = {'table'} and table_schema = "
+                         u"coalesce(nullif({'schema'}, ''), database())",
+        // Triggers are shown to those alone who may make them.
+        .filledColumnsQuery =
+            u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 1, 0) from "
+            u"information_schema.columns where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
+            u"''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> 'NULL') union all select null, "
+            u"1 from (select coalesce(nullif({'schema'}, ''), database()) as place, concat('''', "
+            u"replace(current_user(), '@', '''@'''), '''') as me) here where exists (select 1 from "
+            u"information_schema.triggers where event_object_table = {'table'} and event_object_schema = place) or "
+            u"exists (select 1 from information_schema.views where table_name = {'table'} and table_schema = place) or "
+            u"(current_user() <> '@' and not exists (select 1 from information_schema.user_privileges where "
+            u"privilege_type = 'TRIGGER' and grantee = me) and not exists (select 1 from "
+            u"information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me and place like "
+            u"table_schema) and not exists (select 1 from information_schema.table_privileges where privilege_type = "
+            u"'TRIGGER' and grantee = me and table_schema = place and table_name = {'table'}))",
         .scalesQuery =
             u"select column_name, coalesce(numeric_scale, datetime_precision, if(data_type = 'date', 0, null)), "
             u"data_type from information_schema.columns where table_name = {'table'} and "
@@ -93,6 +110,13 @@ constexpr Dialect kDialects[] = {
      .readersBlockWriters = true,
      .reservedWords = kReservedBySqlite,
      .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
+     // Nobody looks into attached files: there may be triggers.
+     .filledColumnsQuery =
+         u"select name, hidden > 1 from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden > 1 or "
+         u"dflt_value is not null union all select null, 1 where not exists (select 1 from main.sqlite_master where "
+         u"type = 'table' and name = {'table'} collate nocase and {'schema'} in ('', 'main')) or exists (select 1 from "
+         u"(select type, tbl_name from main.sqlite_master union all select type, tbl_name from sqlite_temp_master) "
+         u"where type = 'trigger' and tbl_name = {'table'} collate nocase)",
      .oddColumnsQuery =
          u"select 1, name from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden in (2, 3)"},
     {.product = u"PostgreSQL",
@@ -101,6 +125,7 @@ constexpr Dialect kDialects[] = {
      .comparesLongTexts = true,
      .hasSavepoints = true,
      .calls = Dialect::Calls::selectOrCall,
+     .returning = Dialect::Returning::always,
      .locksRows = true,
      .lacksEquality = true,
      .reservedWords = kReservedByPostgres,
@@ -110,6 +135,12 @@ constexpr Dialect kDialects[] = {
          u"replace(substring(pg_get_expr(adbin, adrelid) from 'nextval[(]''(.*)''::regclass'), '''''', '''') from "
          u"pg_attrdef join pg_attribute on attrelid = adrelid and attnum = adnum where "
          u"adrelid = to_regclass({'table name'}) and attname = {'column'})))",
+     .filledColumnsQuery =
+         u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end from pg_attribute a join "
+         u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 and (atthasdef or "
+         u"to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union all select null, 1 from pg_class c where "
+         u"oid = to_regclass({'table name'}) and (relkind <> 'r' or relhasrules or exists (select 1 from pg_trigger "
+         u"where tgrelid = c.oid and not tgisinternal))",
      .scalesQuery =
          u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
          u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "
@@ -301,6 +332,12 @@ void ShrSqlWriter::appendPart(std::u16string& sql, const ShrSqlNamePart& part) c
         appendQuoted(sql, storedName(part), m_quote, m_quote == u'[' ? u']' : m_quote);
     else
         appendQuoted(sql, storedName(part), m_dialect.quotes[0], m_dialect.quotes[1]);
+}
+
+bool ShrSqlWriter::isNameOf(std::u16string_view name, std::u16string_view stored) const {
+    const std::u16string ours = storedName(ShrSqlSplitName(name).back());
+    const bool ignoresCase = storedName({u"aB"}) == u"aB";
+    return ignoresCase ? ShrEqualsIgnoringCase(ours, stored) : ours == stored;
 }
 
 std::u16string ShrSqlWriter::fill(std::u16string_view query, std::u16string_view table,

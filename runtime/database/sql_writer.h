@@ -26,6 +26,11 @@ struct ShrSqlDialect {
         selectOrCall, // functions are selected from, procedures called; both give their outputs as a row
         callByPlace,  // call name(a, b): arguments have no names there
     };
+    enum class Returning : uint8_t {
+        none,
+        always,     // an INSERT can give back columns of the new row: " RETURNING id"
+        withValues, // only one that has values for "?"
+    };
 
     std::u16string_view product; // how the database's own name begins
     std::u16string_view quotes = u"\"\"";
@@ -37,6 +42,7 @@ struct ShrSqlDialect {
     bool hasSavepoints = false;
     bool releasesSavepoints = true;
     Calls calls = Calls::escape;
+    Returning returning = Returning::none;
     bool readersBlockWriters = false;        // an open cursor keeps other connections from writing
     bool callsBlockOthers = false;           // nothing else runs on the connection before a call's cursor is closed
     bool locksRows = false;                  // knows "select ... for update"
@@ -51,7 +57,11 @@ struct ShrSqlDialect {
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
-    std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column
+    std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
+                                            // into any column
+    // Columns that the database fills in: with every change (1), or when an INSERT leaves them out (0). Without a name:
+    // any column, as triggers do.
+    std::u16string_view filledColumnsQuery = {};
     std::u16string_view scalesQuery = {};     // by column: its name, the digits it keeps behind the point, its type
     std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names
     // With a place for a time, not for names: a row when the clocks showed that time twice.
@@ -92,6 +102,9 @@ public:
     // From a name as it is written to the one that the database stores, and back: in quotes where it needs them.
     std::u16string storedName(const ShrSqlNamePart& part) const;
     std::u16string spelled(std::u16string_view stored) const;
+    // Whether the last part of a name means what the database stores as that. Case counts where it makes something of
+    // it.
+    bool isNameOf(std::u16string_view name, std::u16string_view stored) const;
 
     // Puts a name of two parts at most into a query: {table}, {column} as names, {'table'}, {'schema'} and {'column'}
     // as texts that spell them the way the database stores them.

@@ -27,6 +27,39 @@ const ShrDbTarget& RFStoredColumns::operator[](int column) {
     return m_targets[size_t(column)];
 }
 
+// A database that does not tell may do anything.
+void RFStoredColumns::findFillings() {
+    if (!m_fillings.empty())
+        return;
+    m_fillings.resize(size_t(m_columns.count()));
+    const ShrSqlWriter& writer = m_transaction.connection->writer();
+    const std::u16string_view query = writer.dialect().filledColumnsQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(m_transaction, writer.fill(query, m_table));
+    m_hasTriggers = !statement || !statement->execute({});
+    if (m_hasTriggers)
+        return;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}};
+    statement->fetchAs(kWanted);
+    while (statement->fetch()) {
+        const std::span<const RFValueView> row = statement->row();
+        m_hasTriggers |= row[0].isNull();
+        for (int number = 1; number < m_columns.count() && !row[0].isNull(); ++number)
+            if (m_columns.columns[number].isFetched() &&
+                writer.isNameOf(m_columns.columns[number].databaseName, row[0].text))
+                m_fillings[size_t(number)] = row[1].longInteger ? Filling::always : Filling::whenLeftOut;
+    }
+}
+
+RFStoredColumns::Filling RFStoredColumns::fillingOf(int column) {
+    findFillings();
+    return m_fillings[size_t(column)];
+}
+
+bool RFStoredColumns::hasTriggers() {
+    findFillings();
+    return m_hasTriggers;
+}
+
 bool RFStoredColumns::isApproximate(RFValueType type) {
     return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
 }

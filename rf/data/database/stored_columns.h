@@ -13,6 +13,12 @@ public:
     // Asks the database once, for all columns.
     const ShrDbTarget& operator[](int column);
 
+    // What the database puts into a column by itself: when an INSERT leaves it out, or with every change of the row.
+    enum class Filling : uint8_t { none, whenLeftOut, always };
+    Filling fillingOf(int column);
+    // After a change anything may be in its row.
+    bool hasTriggers();
+
     // A value of the type may stand in the database with more digits, or in another spelling.
     static bool isApproximate(RFValueType type);
 
@@ -30,8 +36,12 @@ public:
     bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values = nullptr) const;
 
 private:
+    void findFillings();
+
     const RFColumnTable& m_columns;
     const std::u16string& m_table;
     CVTransaction& m_transaction;
     std::vector<ShrDbTarget> m_targets; // by column
+    std::vector<Filling> m_fillings;    // by column
+    bool m_hasTriggers = false;
 };

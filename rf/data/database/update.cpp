@@ -41,10 +41,7 @@ void RFUpdateDbi::setUpColumns() {
     m_tableName = writer.name(m_table.updateTable);
     m_names.resize(size_t(m_columns.count()));
     for (int number = 1; number < m_columns.count(); ++number) {
-        const RFColumnDef& column = m_columns.columns[number];
-        m_names[number] = writer.lastName(column.databaseName);
-        if (column.flags.has(RFColumnFlag::identity) && isWritten(number))
-            m_identities.push_back(number);
+        m_names[number] = writer.lastName(m_columns.columns[number].databaseName);
     }
     findTimestamp();
 }
@@ -67,7 +64,7 @@ bool RFUpdateDbi::Run() {
     const bool movesRows = !m_table.updatesKeyInPlace;
     const bool isDone = checkNewKeys(m_columns.primary) && checkNewKeys(m_columns.filtered) && deleteRows() &&
                         (!movesRows || (deleteMovedRows(m_columns.primary) && deleteMovedRows(m_columns.filtered))) &&
-                        writeRows(m_columns.primary) && writeRows(m_columns.filtered) && finish();
+                        writeRows(m_columns.primary) && writeRows(m_columns.filtered) && readFilled() && finish();
     if (!isDone)
         undo();
     return isDone;
@@ -100,20 +97,24 @@ bool RFUpdateDbi::hasOtherKey(const Row& row) {
     return false;
 }
 
-// A new key that does not reach the database would lose the row there, or lead the next update to another one.
+// A new key that does not reach the database would lose the row there, or lead the next update to another one. Only
+// the identity of a new row is the database's own affair, so that copies of rows get numbers of their own.
+bool RFUpdateDbi::arrives(const Row& row, int key) {
+    const RFFlags<RFColumnFlag> flags = m_columns.columns[key].flags;
+    if (row.row().isNew())
+        return isInserted(key) || flags.has(RFColumnFlag::identity) || row.buffer.item(row.index, key).isNull();
+    return m_table.updatesKeyInPlace ? flags.has(RFColumnFlag::updatable) || !isChanged(row, key) : isInserted(key);
+}
+
 bool RFUpdateDbi::checkNewKeys(RFDataBuffer& rows) {
-    const bool isInPlace = m_table.updatesKeyInPlace;
-    if ((isInPlace ? m_table.updateMethod : m_table.insertMethod).isDefined)
-        return true;
     for (int index = 0; index < rows.rowCount(); ++index) {
         const Row row = {rows, index};
-        if (!hasOtherKey(row))
+        const bool isInserted = row.row().isNew() || !m_table.updatesKeyInPlace;
+        if ((isInserted ? m_table.insertMethod : m_table.updateMethod).isDefined || !row.row().isModified() ||
+            !(row.row().isNew() || hasOtherKey(row)))
             continue;
         for (int number = 1; number < m_columns.count(); ++number) {
-            const RFColumnDef& column = m_columns.columns[number];
-            const bool arrives =
-                isInPlace ? column.flags.has(RFColumnFlag::updatable) || !isChanged(row, number) : isInserted(number);
-            if (!column.flags.has(RFColumnFlag::key) || !isWritten(number) || arrives)
+            if (!m_columns.columns[number].flags.has(RFColumnFlag::key) || !isWritten(number) || arrives(row, number))
                 continue;
             setCurrent(row);
             return fail({-1, u"The key of the row was changed, but column " + m_names[number] + u" is not written."});
@@ -204,8 +205,12 @@ void RFUpdateDbi::undo() {
     m_statements.clear();
     m_blobs.reset();
     m_batch = nullptr;
-    for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item)
+    m_filled.clear();
+    for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item) {
         item->buffer.SetItem(item->row, item->column, item->before);
+        if (!item->hadOriginal)
+            item->buffer.DropOriginal(item->row, item->column);
+    }
     m_replaced.clear();
     clearMarks();
     if (m_context.isOwn())

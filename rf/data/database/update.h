@@ -48,6 +48,7 @@ private:
     bool writeBlobs(const Row& row, bool isInserted);
     bool hasOtherKey(const Row& row);
     bool isMoved(const Row& row) { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
+    bool arrives(const Row& row, int key);
     bool checkNewKeys(RFDataBuffer& buffer);
     void setCurrent(const Row& row);
     bool finish();
@@ -74,9 +75,19 @@ private:
     bool isConnected();
     ShrDbStatement* statementFor(const std::u16string& sql);
     bool checkAffected(std::optional<int64_t> count);
-    bool fetchIdentities(const Row& row);
+
+    // What the database made of the row (update_answers.cpp)
+    std::vector<int> madeByDatabase(const Row& row, const std::vector<int>& written);
+    bool appendReturning(std::u16string& sql);
+    bool takeMade(ShrDbStatement& statement, const Row& row);
+    bool askForMade(const Row& row);
     bool fetchTimestamp(const Row& row);
     bool fetchItem(const Row& row, int column, const std::u16string& query, std::span<const ShrDbBind> values);
+    void noteFilled(const Row& row, bool isInserted);
+    bool readFilled();
+    bool isOfTable(int column) const;
+    std::u16string selectByKey(const Row& row, const std::vector<int>& columns, std::vector<ShrDbBind>& values);
+    void takeItem(const Row& row, int column, const RFValueView& value);
     void replaceItem(const Row& row, int column, const RFValueView& value);
 
     // Finding the row (update_where.cpp)
@@ -114,8 +125,7 @@ private:
     std::u16string m_tableName;
     std::vector<std::u16string> m_names; // by column
     std::optional<RFStoredColumns> m_stored;
-    std::vector<int> m_identities; // columns that the database fills in
-    int m_timestamp = 0;           // column that tells one version of a row from the next
+    int m_timestamp = 0; // column that tells one version of a row from the next
     ShrDbRules m_rules;
 
     // The statement being built, and those that may be needed again
@@ -123,17 +133,27 @@ private:
     std::vector<ShrDbBind> m_values;
     std::u16string m_obstacle; // why it cannot run
     bool m_isSkipped = false;  // by the host
+    std::vector<int> m_made;   // columns of the new row whose values the database makes
+    bool m_isReturned = false; // by the INSERT itself
     size_t m_whereBegin = 0, m_valuesBeforeWhere = 0;
     std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
     ShrDbStatement* m_batch = nullptr; // rows wait in it
     std::u16string m_batchSql;
     std::vector<Row> m_batchRows;
 
+    // Columns that the database filled in, to be read when all is written
+    struct Filled {
+        Row row;
+        std::vector<int> columns;
+    };
+    std::vector<Filled> m_filled;
+
     // Items that the database replaced, with what they held before
     struct Replaced {
         RFDataBuffer& buffer;
         int row, column;
         RFValue before;
+        bool hadOriginal;
     };
     std::vector<Replaced> m_replaced;
 

@@ -87,24 +87,31 @@ bool RFUpdateDbi::UpdateRow(const Row& row) {
 }
 
 bool RFUpdateDbi::insertByStatement(const Row& row) {
+    // A key that nobody typed is the database's to make, if it can.
+    const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
+    const auto isLeftOut = [&](int column) {
+        return m_columns.columns[column].flags.has(RFColumnFlag::key) && isNull(column) &&
+               m_stored->fillingOf(column) != RFStoredColumns::Filling::none;
+    };
     std::vector<int> columns;
     for (int column = 1; column < m_columns.count(); ++column) {
-        if (isInserted(column))
+        if (isInserted(column) && !isLeftOut(column))
             columns.push_back(column);
     }
     // Literals leave nulls out, unless the row has nothing else.
-    const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
     if (!m_rules.bindsValues && !std::all_of(columns.begin(), columns.end(), isNull))
         std::erase_if(columns, isNull);
 
     beginStatement(u"INSERT INTO ");
     if (columns.empty()) {
-        bool losesValues = m_identities.empty();
-        for (int column = 1; column < m_columns.count(); ++column)
-            losesValues |= isWritten(column) && !m_columns.columns[column].flags.has(RFColumnFlag::identity) &&
-                           !row.buffer.item(row.index, column).isNull();
+        bool losesValues = false, hasIdentity = false;
+        for (int column = 1; column < m_columns.count(); ++column) {
+            const bool isIdentity = isWritten(column) && m_columns.columns[column].flags.has(RFColumnFlag::identity);
+            hasIdentity |= isIdentity || (isInserted(column) && isLeftOut(column));
+            losesValues |= isWritten(column) && !isIdentity && !isNull(column);
+        }
         m_sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
-        if (losesValues)
+        if (losesValues || !hasIdentity)
             m_obstacle = u"No column of the new row is written.";
     } else {
         m_sql += u" ( ";
@@ -117,10 +124,12 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
         }
         m_sql += u" )";
     }
+    m_made = madeByDatabase(row, columns);
     const Outcome outcome = execute(row, ShrDbStatementKind::insert);
     if (outcome != Outcome::done)
         return outcome == Outcome::skipped;
-    return fetchIdentities(row) && (m_timestamp == 0 || fetchTimestamp(row));
+    noteFilled(row, true);
+    return m_timestamp == 0 || fetchTimestamp(row);
 }
 
 bool RFUpdateDbi::updateByStatement(const Row& row) {
@@ -144,6 +153,7 @@ bool RFUpdateDbi::updateByStatement(const Row& row) {
     const Outcome outcome = execute(row, ShrDbStatementKind::update);
     if (outcome != Outcome::done)
         return outcome == Outcome::skipped;
+    noteFilled(row, false);
     return m_timestamp == 0 || fetchTimestamp(row);
 }
 
@@ -165,12 +175,16 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
         return answer == kStop || !isConnected() ? Outcome::failed : Outcome::skipped;
     rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
 
-    ShrDbStatement* const statement = statementFor(m_sql);
+    const bool isOurs = !isShown || m_sql == ours;
+    if (!isConnected())
+        return Outcome::failed;
+    std::u16string sql = m_sql;
+    m_isReturned = kind == ShrDbStatementKind::insert && isOurs && appendReturning(sql);
+    ShrDbStatement* const statement = statementFor(sql);
     if (!statement || (m_batch != statement && !executeBatch()))
         return Outcome::failed;
     if (statement->parameterCount() == 0)
         m_values.clear(); // the host wrote a statement of its own
-    const bool isOurs = !isShown || m_sql == ours;
     bool isDone = false;
     if (kind == ShrDbStatementKind::insert)
         isDone = executeInsert(*statement, row, isOurs);
@@ -181,15 +195,17 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kin
     else
         isDone = checkAffected(statement->affectedRows);
     if (!m_rules.bindsValues)
-        m_statements.erase(m_sql); // it is good for this row alone
+        m_statements.erase(sql); // it is good for this row alone
     return isDone ? Outcome::done : Outcome::failed;
 }
 
 // Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
 // those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
 bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
-    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || !m_identities.empty() || m_timestamp != 0)
-        return (statement.executeFully(m_values) && statement.requireRow()) || fail(statement);
+    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || !m_made.empty() || m_timestamp != 0) {
+        const bool isDone = m_isReturned ? statement.execute(m_values) : statement.executeFully(m_values);
+        return isDone && statement.requireRow() ? takeMade(statement, row) : fail(statement);
+    }
     if (!m_batch) {
         m_batch = &statement;
         m_batchSql = m_sql;
@@ -240,54 +256,4 @@ bool RFUpdateDbi::checkAffected(std::optional<int64_t> count) {
     if (*count != 1)
         return failRow(*count == 0 ? kMessageRowChanged : kMessageKeyNotUnique);
     return true;
-}
-
-bool RFUpdateDbi::fetchIdentities(const Row& row) {
-    const ShrSqlWriter& writer = m_context->connection->writer();
-    const std::u16string_view query = writer.dialect().identityQuery;
-    return query.empty() || std::ranges::all_of(m_identities, [&](int column) {
-               const std::u16string& name = m_columns.columns[column].databaseName;
-               return fetchItem(row, column, writer.fill(query, m_table.updateTable, name), {});
-           });
-}
-
-// Reads the new version of the row, which is found by its present key.
-bool RFUpdateDbi::fetchTimestamp(const Row& row) {
-    std::u16string query = u"select " + m_names[m_timestamp] + u" from " + m_tableName + u" where ";
-    std::vector<ShrDbBind> values;
-    const size_t begin = query.size();
-    for (int number = 1; number < m_columns.count(); ++number) {
-        const RFColumnDef& column = m_columns.columns[number];
-        if (!isWritten(number) || !column.flags.has(RFColumnFlag::key))
-            continue;
-        const RFValueView value = row.buffer.item(row.index, number);
-        query.append(query.size() == begin ? u"" : u"and ").append(m_names[number]);
-        query += value.isNull() ? u" is null" : u" = ";
-        if (!value.isNull())
-            m_stored->append(query, number, m_stored->bindFor(number, value), &values);
-        query += u' ';
-    }
-    return fetchItem(row, m_timestamp, query, values);
-}
-
-bool RFUpdateDbi::fetchItem(const Row& row, int number, const std::u16string& query,
-                            std::span<const ShrDbBind> values) {
-    ShrDbStatement* const statement = statementFor(query);
-    if (!statement)
-        return false;
-    const RFColumnDef& column = m_columns.columns[number];
-    const ShrDbWanted wanted[] = {rfWantedFor(column)};
-    statement->fetchAs(wanted);
-    if (!statement->execute(values) || !statement->fetch())
-        return statement->status == ShrDbOutcome::kNoRow ? failRow(kMessageRowChanged) : fail(*statement);
-    if (!statement->row()[0].isNull())
-        replaceItem(row, number, statement->row()[0]);
-    statement->closeCursor();
-    return true;
-}
-
-void RFUpdateDbi::replaceItem(const Row& row, int column, const RFValueView& value) {
-    m_replaced.push_back({row.buffer, row.index, column, row.buffer.item(row.index, column)});
-    row.buffer.SetItem(row.index, column, value);
-    ++row.row().changes;
 }

@@ -52,6 +52,22 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
     row.changes++;
 }
 
+void RFDataBuffer::SetItemWhileSaved(int index, int column, const RFValueView& value) {
+    RFRow& row = this->row(index);
+    if (!row.isNew() && !row.hasOriginal(column))
+        m_store->setOriginal(row, column, item(index, column));
+    SetItem(index, column, value);
+    row.changes++;
+}
+
+void RFDataBuffer::DropOriginal(int index, int column) {
+    RFRow& row = this->row(index);
+    if (!row.hasOriginal(column))
+        return;
+    m_store->releaseItem(row.originals[column - 1], m_store->columns()[column]);
+    row.originals[column - 1] = RFItem::notKept();
+}
+
 void RFDataBuffer::MergeItem(int index, int column, const RFValueView& value, const std::optional<RFValue>& original) {
     SetItem(index, column, value);
     RFRow& row = this->row(index);
@@ -114,8 +130,7 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
             row.flags.set(RFRowFlag::keyChanged);
         return;
     }
-    m_store->releaseItem(row.originals[column - 1], m_store->columns()[column]);
-    row.originals[column - 1] = RFItem::notKept();
+    DropOriginal(index, column);
     if (isKey)
         row.flags.set(RFRowFlag::keyChanged, false);
     if (std::none_of(row.originals, row.originals + m_table.count() - 1, [](const RFItem& i) { return i.isKept(); })) {

@@ -39,6 +39,8 @@ public:
     void SetItem(int row, int column, const RFValueView& value); // the status of the row stays
     // A change by a user or a script: keeps the retrieved value and marks the row as modified.
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
+    // What the database made of an item while its row was being saved. The retrieved value stays until the save counts.
+    void SetItemWhileSaved(int row, int column, const RFValueView& value);
     // A value from another copy of the report, with the original if it was changed there.
     void MergeItem(int row, int column, const RFValueView& value, const std::optional<RFValue>& original);
     // What the database has of the row by now, by column.
@@ -46,6 +48,7 @@ public:
     void SetRowStatus(int row, RFRowStatus status);
     // Marks one item as changed or as the retrieved one. Its value stays.
     void SetColumnModified(int row, int column, bool isModified);
+    void DropOriginal(int row, int column); // the value that is there now counts as retrieved
     void GrowBy(int rows) { m_rows->reserve(m_rows->size() + rows); }
 
     // Moving rows about. Their ids, values and status go with them.

@@ -1,0 +1,168 @@
+// After a save each row is the row in the database, whoever made its key and its values.
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+class SavedRows : public ReportTest {
+protected:
+    void open(std::u16string_view columns, std::u16string_view names, std::u16string_view update = u"updatewhere=1",
+              std::u16string_view settings = {}) {
+        compile(std::u16string(columns) + u" retrieve=\"select " + std::u16string(names) + u" from t order by " +
+                    std::u16string(names.substr(0, names.find(u','))) + u"\" update=\"t\" " + std::u16string(update),
+                settings);
+        ASSERT_GE(report().Retrieve(), 0);
+        m_select = u"select " + std::u16string(names) + u" from t order by " +
+                   std::u16string(names.substr(0, names.find(u',')));
+    }
+    // Runs before or after each row's insert or update, as the database can.
+    void makeTrigger(std::u16string_view event, std::u16string_view assignment) {
+        const std::u16string when = std::u16string(event) + u" on t for each row ";
+        const std::u16string set(assignment);
+        if (isSqlite())
+            return run(u"create trigger tr after " + std::u16string(event) + u" on t begin update t set " + set +
+                       u" where rowid = new.rowid; end");
+        if (isMariaDb())
+            return run(u"create trigger tr before " + when + u"set new." + set);
+        run(u"create or replace function f() returns trigger language plpgsql as 'begin new." + ShrDoubled(set, u"'") +
+            u"; return new; end'");
+        run(u"create trigger tr before " + when + u"execute function f()");
+    }
+    void run(std::u16string_view statement) {
+        const auto transaction = database.connect();
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, statement)) << ShrToUtf8(transaction->errorText);
+        ASSERT_TRUE(ShrDbCommit(*transaction));
+    }
+    int add(int column, std::u16string_view text) {
+        const int row = report().InsertRow(0) - 1;
+        change(row, column, text);
+        return row;
+    }
+    void save() {
+        ASSERT_EQ(report().Update(), 0) << (messages.empty() ? "" : messages.back());
+        EXPECT_EQ(report().Update(), 0) << "nothing is left to be written";
+    }
+    std::string stored() { return database.query(m_select); }
+
+    std::u16string m_select;
+};
+ROWFRAME_ON_EVERY_DATABASE(SavedRows);
+
+constexpr std::u16string_view kName = u"column=(type=char(40) name=name dbname=\"t.name\" update=yes) ";
+
+// The INSERT leaves the key out, so a typed one would lead the next change to another row.
+TEST_P(SavedRows, AKeyThatIsNotWrittenIsMadeByTheDatabaseOrRefused) {
+    database.run(u"create table t (id " + identityType() + u" primary key, name varchar(40))");
+    database.run(u"insert into t (name) values ('Ann'); insert into t (name) values ('Bob')");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes) " + std::u16string(kName), u"id, name");
+    const int row = add(2, u"Eve");
+    change(row, 1, u"2");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("column id is not written"));
+    change(row, 1, u"");
+    save();
+    EXPECT_EQ(rows(), "1|Ann\n2|Bob\n3|Eve\n");
+    change(row, 2, u"Eva");
+    save();
+    EXPECT_EQ(report().DeleteRow(row + 1), 1);
+    save();
+    EXPECT_EQ(stored(), "1|Ann\n2|Bob\n");
+}
+
+struct KeyCase {
+    std::u16string_view definition; // of the column in the report
+    std::u16string_view typed;
+    const char* stored; // nothing: whatever the database makes
+};
+
+// Defaults and triggers make keys that no counter knows. A trigger may also change one that was typed.
+TEST_P(SavedRows, KeysOfAnyMakingLeadBackToTheirRows) {
+    const KeyCase cases[] = {{u"key=yes update=yes", u"", nullptr},
+                             {u"key=yes identity=yes update=yes", u"", nullptr},
+                             {u"key=yes", u"", nullptr},
+                             {u"key=yes update=yes", u"typed", "typed"}};
+    for (const bool hasTrigger : {false, true}) {
+        for (const KeyCase& test : cases) {
+            SCOPED_TRACE(ShrToUtf8(test.definition) + (hasTrigger ? " with a trigger" : ""));
+            database.run(u"drop table if exists t");
+            const std::u16string_view maker = isPostgres()  ? u"(cast(gen_random_uuid() as text))"
+                                              : isMariaDb() ? u"(uuid())"
+                                                            : u"(lower(hex(randomblob(16))))";
+            database.run(u"create table t (id varchar(40) default " + std::u16string(maker) +
+                         u" primary key, name varchar(40))");
+            if (hasTrigger)
+                makeTrigger(u"insert",
+                            isSqlite() ? u"id = 'K' || upper(new.name)" : u"id = concat('K', upper(new.name))");
+            open(u"column=(type=char(40) name=id dbname=\"t.id\" " + std::u16string(test.definition) + u") " +
+                     std::u16string(kName),
+                 u"id, name");
+            const int first = add(2, u"one"), second = add(2, u"two");
+            if (!test.typed.empty())
+                change(second, 1, test.typed);
+            save();
+            EXPECT_EQ(table().primary.item(second, 1).text.empty(), false);
+            if (hasTrigger || test.stored)
+                EXPECT_EQ(ShrToUtf8(table().primary.item(second, 1).text), hasTrigger ? "KTWO" : test.stored);
+            change(second, 2, u"TWO");
+            save();
+            EXPECT_EQ(report().DeleteRow(first + 1), 1);
+            save();
+            EXPECT_EQ(stored(), rows());
+        }
+    }
+}
+
+// Columns that the database fills in stand in the report at once, so that the next save finds the row under any
+// "updatewhere".
+TEST_P(SavedRows, WhatTheDatabaseFillsInIsTakenOver) {
+    for (const std::u16string_view where : {u"updatewhere=0", u"updatewhere=1", u"updatewhere=2"}) {
+        for (const std::u16string_view settings : {u"DisableBind=0", u"DisableBind=1"}) {
+            SCOPED_TRACE(ShrToUtf8(where) + " " + ShrToUtf8(settings));
+            database.run(u"drop table if exists t");
+            database.run(u"create table t (id integer primary key, name varchar(40), state varchar(40) default 'new', "
+                         u"twice integer generated always as (id * 2) stored, times integer default 0)");
+            makeTrigger(u"update", u"times = old.times + 1");
+            open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName) +
+                     u"column=(type=char(40) name=state dbname=\"t.state\" update=yes) column=(type=long name=twice "
+                     u"dbname=\"t.twice\") column=(type=long name=times dbname=\"t.times\" update=yes)",
+                 u"id, name, state, twice, times", where, settings);
+            add(1, u"1");
+            add(1, u"2");
+            for (const std::u16string_view name : {u"a", u"b", u"c"}) {
+                change(0, 2, name);
+                change(1, 2, name);
+                save();
+                EXPECT_EQ(stored(), rows());
+            }
+        }
+    }
+}
+
+// A host that takes its transaction back saves the same once more.
+TEST_P(SavedRows, WhatWasFilledInAndTakenBackIsNoHindrance) {
+    database.run(u"create table t (id integer primary key, name varchar(40), times integer default 0)");
+    database.run(u"insert into t values (1, 'a', 5)");
+    makeTrigger(u"update", u"times = old.times + 1");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName) +
+             u"column=(type=long name=times dbname=\"t.times\" update=yes)",
+         u"id, name, times");
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    change(0, 2, u"b");
+    EXPECT_EQ(report().Update(false), 0);
+    EXPECT_EQ(rows(), "1|b*|6*\n");
+    EXPECT_TRUE(ShrDbRollback(*transaction));
+    EXPECT_EQ(report().Update(false), 0) << messages.back();
+    EXPECT_TRUE(ShrDbCommit(*transaction));
+    report().ResetUpdate();
+    change(0, 2, u"c");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    EXPECT_TRUE(ShrDbCommit(*transaction));
+    report().SetTransaction(nullptr);
+}
+
+} // namespace
