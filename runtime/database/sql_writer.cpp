@@ -72,6 +72,9 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .identityQuery = u"select last_insert_id() from information_schema.columns where extra = 'auto_increment' and "
                          u"column_name = {'column'} and table_name = {'table'} and table_schema = "
                          u"coalesce(nullif({'schema'}, ''), database())",
+        .dependantsQuery = u"select 1 from information_schema.referential_constraints where delete_rule not in "
+                           u"('RESTRICT', 'NO ACTION') and referenced_table_name = {'table'} and "
+                           u"unique_constraint_schema = coalesce(nullif({'schema'}, ''), database())",
         // Triggers are shown to those alone who may make them.
         .filledColumnsQuery =
             u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 1, 0) from "
@@ -111,6 +114,9 @@ constexpr Dialect kDialects[] = {
      .reservedWords = kReservedBySqlite,
      .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
      // Nobody looks into attached files: there may be triggers.
+     .dependantsQuery = u"select 1 from pragma_foreign_keys on_, sqlite_master m, pragma_foreign_key_list(m.name) f "
+                        u"where on_.foreign_keys and m.type = 'table' and f.\"table\" = {'table'} collate nocase and "
+                        u"f.on_delete not in ('NO ACTION', 'RESTRICT')",
      .filledColumnsQuery =
          u"select name, hidden > 1 from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden > 1 or "
          u"dflt_value is not null union all select null, 1 where not exists (select 1 from main.sqlite_master where "
@@ -135,6 +141,8 @@ constexpr Dialect kDialects[] = {
          u"replace(substring(pg_get_expr(adbin, adrelid) from 'nextval[(]''(.*)''::regclass'), '''''', '''') from "
          u"pg_attrdef join pg_attribute on attrelid = adrelid and attnum = adnum where "
          u"adrelid = to_regclass({'table name'}) and attname = {'column'})))",
+     .dependantsQuery = u"select 1 from pg_constraint where confrelid = to_regclass({'table name'}) and confdeltype in "
+                        u"('c', 'n', 'd')",
      .filledColumnsQuery =
          u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end from pg_attribute a join "
          u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 and (atthasdef or "

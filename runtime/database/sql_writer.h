@@ -57,8 +57,9 @@ struct ShrSqlDialect {
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
-    std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
-                                            // into any column
+    std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column. With {column}:
+                                              // into any column
+    std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
     // Columns that the database fills in: with every change (1), or when an INSERT leaves them out (0). Without a name:
     // any column, as triggers do.
     std::u16string_view filledColumnsQuery = {};

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMessageBlobWithoutRow = 32, kMessageKeyNotUnique = 89;
+constexpr int kMessageBlobWithoutRow = 32, kMessageRowChanged = 88, kMessageKeyNotUnique = 89;
 constexpr size_t kMostStatements = 64;
 
 bool beginsName(char16_t c) {
@@ -51,8 +51,8 @@ std::u16string RFBlobStatements::nameOf(int column) const {
                                                                                        : definition.databaseName);
 }
 
-std::optional<RFBlobStatements::Condition> RFBlobStatements::ExpandKeyClause(const RFBlobSource& source,
-                                                                             const RFDataBuffer& rows, int row) {
+std::optional<RFBlobStatements::Condition>
+RFBlobStatements::ExpandKeyClause(const RFBlobSource& source, const RFDataBuffer& rows, int row, bool original) {
     const RFColumnTable& table = *m_instance.columns;
     Condition condition;
     for (std::u16string_view rest = source.keyClause; !rest.empty();) {
@@ -74,7 +74,7 @@ std::optional<RFBlobStatements::Condition> RFBlobStatements::ExpandKeyClause(con
             return std::nullopt;
         }
         condition.values.push_back(
-            {rows.item(row, column), table.columns[size_t(column)].flags.has(RFColumnFlag::binaryHex)});
+            {rows.item(row, column, original), table.columns[size_t(column)].flags.has(RFColumnFlag::binaryHex)});
         condition.sql += u'?';
         if (!m_transaction.connection->writer().appendLiteral(condition.shown, condition.values.back()))
             condition.shown += u'?';
@@ -92,8 +92,8 @@ ShrDbStatement* RFBlobStatements::statementFor(const std::u16string& sql) {
 }
 
 std::optional<RFKeptBytes> RFBlobStatements::select(const RFBlobSource& source, const std::u16string& column,
-                                                    const RFDataBuffer& rows, int row) {
-    const std::optional<Condition> condition = ExpandKeyClause(source, rows, row);
+                                                    const RFDataBuffer& rows, int row, bool original) {
+    const std::optional<Condition> condition = ExpandKeyClause(source, rows, row, original);
     const std::u16string head = column + u" FROM " + m_transaction.connection->writer().name(source.table) + u" WHERE ";
     failedStatement = u"SELECTBLOB " + head + (condition ? condition->shown : source.keyClause);
     ShrDbStatement* statement = condition ? statementFor(u"SELECT " + head + condition->sql) : nullptr;
@@ -134,6 +134,43 @@ bool RFBlobStatements::SelectBlobs(RFDataBuffer& rows, int row) {
     return true;
 }
 
+// What is there already does no harm either.
+bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& cell, const RFDataBuffer& rows, int row,
+                                  bool original) {
+    if (!cell.isChanged || !cell.stored)
+        return true;
+    const std::optional<RFKeptBytes> found = select(source, nameOf(source.column), rows, row, original);
+    if (!found)
+        return false;
+    const std::optional<std::string> bytes = found->read();
+    return (bytes && (bytes == cell.stored->read() || bytes == cell.content.read())) ||
+           fail(CVTransaction::kRowConflict, rfLoadMessage(kMessageRowChanged));
+}
+
+bool RFBlobStatements::isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const {
+    const ShrSqlWriter& writer = m_transaction.connection->writer();
+    return std::ranges::any_of(m_sources, [&](const RFBlobSource& source) {
+        return ShrEqualsIgnoringCase(source.table, table) && writer.isNameOf(nameOf(source.column), storedColumn);
+    });
+}
+
+bool RFBlobStatements::PrepareMove(RFDataBuffer& rows, int row, bool checks) {
+    for (const RFBlobSource& source : m_sources) {
+        RFItem& item = rows.row(row).item(source.column);
+        if (const RFBlobCell* cell = rfBlobCell(item); cell && cell->isChanged) {
+            if (checks && !isAsBefore(source, *cell, rows, row, true))
+                return false;
+            continue;
+        }
+        const std::optional<RFKeptBytes> content = select(source, nameOf(source.column), rows, row, true);
+        if (!content)
+            return false;
+        if (rfBlobCell(item) || !content->isEmpty())
+            rfMakeBlobCell(item).content = *content;
+    }
+    return true;
+}
+
 bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell, const RFDataBuffer& rows, int row) {
     std::optional<Condition> condition = ExpandKeyClause(source, rows, row);
     const std::u16string table = m_transaction.connection->writer().name(source.table), column = nameOf(source.column);
@@ -163,10 +200,12 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
     return (stored && stored->read() == bytes) || fail(-1, rfLoadMessage(kMessageBlobWithoutRow));
 }
 
-bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted) {
+bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks) {
     for (const RFBlobSource& source : m_sources) {
         const RFBlobCell* cell = rfBlobCell(rows.row(row).item(source.column));
         const bool isDue = cell && (cell->isChanged || (isInserted && !cell->content.isEmpty()));
+        if (isDue && checks && !isInserted && !isAsBefore(source, *cell, rows, row, false))
+            return false;
         if (isDue && !update(source, *cell, rows, row)) {
             status = kWriteFailed;
             return false;

@@ -18,8 +18,12 @@ public:
 
     // Rows count from 0. A row that the clause does not find has no blob.
     bool SelectBlobs(RFDataBuffer& rows, int row);
-    // Those that were changed; all of a row that has just been inserted.
-    bool UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted);
+    // Those that were changed; all of a row that has just been inserted. With `checks` it is a conflict when somebody
+    // else changed one meanwhile.
+    bool UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks);
+    // Before a row is deleted and inserted again: the others are read, as somebody may have changed them.
+    bool PrepareMove(RFDataBuffer& rows, int row, bool checks);
+    bool isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const;
     std::u16string failedStatement; // with the values in it
 
 private:
@@ -27,9 +31,12 @@ private:
         std::u16string sql, shown;
         std::vector<ShrDbBind> values;
     };
-    std::optional<Condition> ExpandKeyClause(const RFBlobSource&, const RFDataBuffer& rows, int row);
+    // The key is the present one, or that of the row before it was changed.
+    std::optional<Condition> ExpandKeyClause(const RFBlobSource&, const RFDataBuffer& rows, int row,
+                                             bool original = false);
     std::optional<RFKeptBytes> select(const RFBlobSource&, const std::u16string& column, const RFDataBuffer& rows,
-                                      int row);
+                                      int row, bool original = false);
+    bool isAsBefore(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row, bool original);
     bool update(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row);
     ShrDbStatement* statementFor(const std::u16string& sql);
     std::u16string nameOf(int column) const;

@@ -43,6 +43,8 @@ void RFStoredColumns::findFillings() {
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
         m_hasTriggers |= row[0].isNull();
+        if (!row[0].isNull() && row[1].longInteger != 0)
+            m_refreshed.emplace_back(row[0].text);
         for (int number = 1; number < m_columns.count() && !row[0].isNull(); ++number)
             if (m_columns.columns[number].isFetched() &&
                 writer.isNameOf(m_columns.columns[number].databaseName, row[0].text))
@@ -53,6 +55,11 @@ void RFStoredColumns::findFillings() {
 RFStoredColumns::Filling RFStoredColumns::fillingOf(int column) {
     findFillings();
     return m_fillings[size_t(column)];
+}
+
+bool RFStoredColumns::isRefreshed(const std::u16string& storedName) {
+    findFillings();
+    return std::ranges::count(m_refreshed, storedName) > 0;
 }
 
 bool RFStoredColumns::hasTriggers() {

@@ -18,6 +18,8 @@ public:
     Filling fillingOf(int column);
     // After a change anything may be in its row.
     bool hasTriggers();
+    // Any column of the table, as the database spells it: always filled.
+    bool isRefreshed(const std::u16string& storedName);
 
     // A value of the type may stand in the database with more digits, or in another spelling.
     static bool isApproximate(RFValueType type);
@@ -43,5 +45,6 @@ private:
     CVTransaction& m_transaction;
     std::vector<ShrDbTarget> m_targets; // by column
     std::vector<Filling> m_fillings;    // by column
+    std::vector<std::u16string> m_refreshed;
     bool m_hasTriggers = false;
 };

@@ -148,8 +148,9 @@ bool RFUpdateDbi::deleteMovedRows(RFDataBuffer& rows) {
         const Row row = {rows, index};
         if (!isMoved(row))
             continue;
-        if (!isShownInFull(row) || !DeleteRow(row))
+        if (!readMoving(row) || !DeleteRow(row))
             return false;
+        takeMoving(row);
         row.row().flags.set(RFRowFlag::sent);
     }
     return true;
@@ -181,8 +182,24 @@ bool RFUpdateDbi::writeRow(const Row& row) {
 bool RFUpdateDbi::writeBlobs(const Row& row, bool isInserted) {
     if (!executeBatch())
         return false;
-    if (m_blobs->UpdateBlobs(row.buffer, row.index, isInserted))
+    if (!m_blobs->UpdateBlobs(row.buffer, row.index, isInserted, checksValues()))
+        return failBlobs(row);
+    if (!hasChangedBlobs(row))
         return true;
+    noteFilled(row, isInserted);
+    return m_timestamp == 0 || fetchTimestamp(row);
+}
+
+bool RFUpdateDbi::hasChangedBlobs(const Row& row) const {
+    for (int column = 1; column < m_columns.count(); ++column) {
+        const bool isBlob = m_columns.columns[column].isBlob();
+        if (const RFBlobCell* cell = isBlob ? rfBlobCell(row.row().item(column)) : nullptr; cell && cell->isChanged)
+            return true;
+    }
+    return false;
+}
+
+bool RFUpdateDbi::failBlobs(const Row& row) {
     setCurrent(row);
     m_sql = m_blobs->failedStatement;
     return fail(*m_blobs);

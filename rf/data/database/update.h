@@ -46,6 +46,9 @@ private:
     bool writeRows(RFDataBuffer& buffer);
     bool writeRow(const Row& row);
     bool writeBlobs(const Row& row, bool isInserted);
+    bool hasChangedBlobs(const Row& row) const;
+    bool failBlobs(const Row& row);
+    bool checksValues() const { return m_table.updateWhere != 0 || m_timestamp != 0; } // besides keys
     bool hasOtherKey(const Row& row);
     bool isMoved(const Row& row) { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
     bool arrives(const Row& row, int key);
@@ -99,8 +102,12 @@ private:
     bool isUntouched(const Row& row);
     bool checkTime(const Row& row, int column);
     bool checkKeyTimes(const Row& row);
-    bool isShownInFull(const Row& row);
     bool executeByKey(const Row& row, ShrDbStatementKind kind);
+
+    // Rows that are deleted and inserted again (update_move.cpp)
+    bool readMoving(const Row& row);
+    void takeMoving(const Row& row);
+    bool findHidden();
 
     // Procedures (update_procedure.cpp)
     std::optional<bool> byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
@@ -140,6 +147,11 @@ private:
     ShrDbStatement* m_batch = nullptr; // rows wait in it
     std::u16string m_batchSql;
     std::vector<Row> m_batchRows;
+
+    // What the database has of a row that moves, and the columns that an INSERT would not give back
+    std::vector<int> m_movingColumns;
+    std::vector<RFValue> m_moving;
+    std::optional<std::u16string> m_hidden; // a condition; empty when there are none
 
     // Columns that the database filled in, to be read when all is written
     struct Filled {

@@ -147,8 +147,8 @@ bool RFUpdateDbi::updateByStatement(const Row& row) {
         m_sql.append(m_names[column]).append(u" = ");
         appendValue(row, column, false);
     }
-    if (m_sql.size() == begin)
-        return true;
+    if (m_sql.size() == begin) // its blobs have statements of their own, which see nothing else of the row
+        return !checksValues() || !hasChangedBlobs(row) || isUntouched(row) || failRow(kMessageRowChanged);
     appendWhere(row);
     const Outcome outcome = execute(row, ShrDbStatementKind::update);
     if (outcome != Outcome::done)

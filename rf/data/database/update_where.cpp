@@ -137,46 +137,6 @@ bool RFUpdateDbi::isUntouched(const Row& row) {
     return isAlone;
 }
 
-// A row that moves is deleted and inserted anew, with the values that the report has. Digits and times of day that it
-// has no room for would be gone.
-bool RFUpdateDbi::isShownInFull(const Row& row) {
-    if (m_table.deleteMethod.isDefined || m_table.insertMethod.isDefined)
-        return true;
-    std::vector<int> columns;
-    for (int number = 1; number < m_columns.count(); ++number) {
-        const RFColumnDef& column = m_columns.columns[number];
-        if (isInserted(number) && !isKey(column) && !row.row().hasOriginal(number) && mayBeStoredOtherwise(row, number))
-            columns.push_back(number);
-    }
-    if (columns.empty())
-        return true;
-    if (!std::ranges::all_of(columns, [&](int column) { return checkTime(row, column); }))
-        return false;
-    std::vector<ShrDbWanted> wanted;
-    beginStatement(u"");
-    m_sql.clear();
-    for (const int number : columns) {
-        m_sql.append(wanted.empty() ? u"SELECT " : u", ").append(m_names[number]);
-        wanted.push_back(
-            {m_columns.columns[number].type, m_columns.columns[number].scale, true}); // exactly, like a key
-    }
-    m_sql.append(u" FROM ").append(m_tableName);
-    appendWhere(row, Match::byKey);
-    if (m_context->connection->writer().dialect().locksRows)
-        m_sql += u"FOR UPDATE";
-    setCurrent(row);
-    ShrDbStatement* const statement = statementFor(m_sql);
-    if (!statement)
-        return false;
-    statement->fetchAs(wanted);
-    if (!statement->execute(m_values))
-        return fail(*statement);
-    const bool isLost = !statement->fetch() && statement->status != ShrDbOutcome::kNoRow;
-    statement->closeCursor();
-    return !isLost || fail({-1, u"The row holds more digits than the report shows, or bytes that are no text. They "
-                                u"would be lost, because a new key means a new row here."});
-}
-
 // The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
 // and spells a date in its own way.
 bool RFUpdateDbi::executeByKey(const Row& row, ShrDbStatementKind kind) {

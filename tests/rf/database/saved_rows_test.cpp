@@ -142,6 +142,52 @@ TEST_P(SavedRows, WhatTheDatabaseFillsInIsTakenOver) {
     }
 }
 
+// A row with a new key is deleted and inserted again. Others' work goes with it, or nothing happens.
+TEST_P(SavedRows, ANewKeyTakesNothingBack) {
+    for (const std::u16string_view where : {u"updatewhere=0", u"updatewhere=1", u"updatewhere=2"}) {
+        SCOPED_TRACE(ShrToUtf8(where));
+        database.run(u"drop table if exists t");
+        database.run(u"create table t (id integer primary key, name varchar(40), note varchar(40), created varchar(9) "
+                     u"default 'now')");
+        database.run(u"insert into t values (1, 'a', 'x', null), (2, 'b', 'y', null), (3, 'c', 'z', 'then')");
+        open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName) +
+                 u"column=(type=char(40) name=note dbname=\"t.note\" update=yes)",
+             u"id, name, note", where);
+        database.run(u"update t set note = 'theirs' where id = 1");
+        change(0, 1, u"2");
+        change(1, 1, u"1");
+        const bool isAllowed = where != u"updatewhere=1";
+        EXPECT_EQ(report().Update(), isAllowed ? 0 : -1) << messages.back();
+        EXPECT_EQ(stored(), isAllowed ? "1|b|y\n2|a|theirs\n3|c|z\n" : "1|a|theirs\n2|b|y\n3|c|z\n");
+        if (isAllowed) {
+            EXPECT_EQ(rows(), "2|a|theirs\n1|b|y\n3|c|z\n");
+            change(0, 3, u"mine");
+            save();
+        }
+
+        ASSERT_EQ(report().Retrieve(), 3);
+        change(2, 1, u"4");
+        EXPECT_EQ(report().Update(), -1) << "nobody would write when it was created";
+        EXPECT_THAT(messages.back(), HasSubstr("columns that the report does not write"));
+        database.run(u"update t set created = null");
+        save();
+    }
+}
+
+TEST_P(SavedRows, ANewKeyCostsNoChildren) {
+    if (isSqlite())
+        return; // rows of other tables do not go with a deleted one, unless a host wants it
+    database.run(u"create table t (id integer primary key, name varchar(40)); insert into t values (1, 'a');"
+                 u"create table child (id integer, foreign key (id) references t (id) on delete cascade);"
+                 u"insert into child values (1)");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name");
+    change(0, 1, u"2");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("Rows of another table would go"));
+    EXPECT_EQ(database.query(u"select * from child"), "1\n");
+    database.run(u"drop table child");
+}
+
 // A host that takes its transaction back saves the same once more.
 TEST_P(SavedRows, WhatWasFilledInAndTakenBackIsNoHindrance) {
     database.run(u"create table t (id integer primary key, name varchar(40), times integer default 0)");

@@ -347,7 +347,7 @@ TEST_P(Update, BytesStayWhatTheyAreHoweverTheyWereTyped) {
 
 TEST_P(Update, ANewKeyCostsNoDigits) {
     database.run(u"create table exact (id integer primary key, n numeric(9,4), t varchar(9));"
-                 u"insert into exact values (1, 1.5, 'a'); insert into exact values (2, 1.2345, 'b')");
+                 u"insert into exact values (1, 1.5, null); insert into exact values (2, 1.2345, null)");
     for (const std::u16string_view inPlace : {u"", u" updatekeyinplace=yes"}) {
         compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=decimal(2) name=n "
                 u"dbname=\"n\" update=yes) retrieve=\"select id, n from exact order by id\" update=\"exact\" "

@@ -8,7 +8,7 @@
 
 namespace {
 
-const std::string kRetrieve = R"(retrieve="select id, name from docs order by id" update="docs" updatewhere=0))";
+constexpr char kRetrieve[] = R"(retrieve="select id, name from docs order by id" update="docs" updatewhere=0))";
 const std::string kPicture = R"(tableblob(filetype="img")";
 
 std::string large(char first) {
@@ -41,7 +41,7 @@ protected:
                     ShrDbCommit(*transaction));
     }
     int open(const std::string& object = kPicture) {
-        report.emplace(blobReport(object, kRetrieve));
+        report.emplace(blobReport(object, retrieve));
         report->report->rowframe->table->connection.login = database.login();
         report->during = [this](int event, const int64_t* arguments) {
             if (event == 1536)
@@ -54,6 +54,7 @@ protected:
     }
     RFRowframe& rows() { return *report->report->rowframe; }
 
+    std::string retrieve = kRetrieve;
     const Folder temporary;
     std::optional<HostedReport> report;
     std::string error;
@@ -134,7 +135,8 @@ TEST_P(Blobs, ThatCannotBeWrittenFailTheWholeUpdate) {
     ASSERT_EQ(open(), 3);
     rfSetItemString(report->window, 1, 2, u"Changed");
     change(1, large('c'));
-    std::filesystem::remove(std::filesystem::directory_iterator(temporary.path)->path());
+    for (const auto& file : std::filesystem::directory_iterator(temporary.path))
+        std::filesystem::remove(file);
     EXPECT_EQ(rows().Update(), -1);
     EXPECT_THAT(error, testing::StartsWith("-4 "));
     EXPECT_EQ(database.query(u"select name, length(body) from docs where id = 1"), "Ann|100000\n");
@@ -145,6 +147,44 @@ TEST_P(Blobs, ThatCannotBeWrittenFailTheWholeUpdate) {
     EXPECT_EQ(rows().Update(), -1);
     EXPECT_THAT(error, testing::AllOf(HasSubstr("Ensure row is inserted"),
                                       HasSubstr("UPDATEBLOB body FROM docs WHERE id = 3")));
+}
+
+// Of two people who edit a blob the second is told, where the report looks at values. One's own second change is none.
+TEST_P(Blobs, OthersChangesAreNotOverwritten) {
+    for (const int where : {0, 1, 2}) {
+        store(1, large('a'));
+        retrieve.replace(retrieve.find("updatewhere=") + 12, 1, std::to_string(where));
+        ASSERT_EQ(open(), 3);
+        change(1, "mine");
+        ASSERT_EQ(rows().Update(), 0) << error;
+        change(1, "mine again");
+        ASSERT_EQ(rows().Update(), 0) << error;
+        change(1, "and again");
+        store(1, "theirs");
+        EXPECT_EQ(rows().Update(), where == 0 ? 0 : -1);
+        EXPECT_EQ(database.query(u"select length(body) from docs where id = 1"), where == 0 ? "9\n" : "6\n");
+        if (where != 0)
+            EXPECT_THAT(error, testing::StartsWith("-3 Row changed between retrieve and update."));
+
+        // Whoever only gives the row another key takes their blob along.
+        ASSERT_EQ(open(), 3);
+        store(1, "theirs by now");
+        const int32_t nine = 9, one = 1;
+        rfSetItemLong(report->window, 1, 1, &nine);
+        ASSERT_EQ(rows().Update(), 0) << error;
+        EXPECT_EQ(database.query(u"select length(body) from docs where id = 9"), "13\n");
+        rfSetItemLong(report->window, 1, 1, &one);
+        database.run(u"update docs set back = body");
+        EXPECT_EQ(rows().Update(), -1) << "nobody would write the picture behind it";
+        database.run(u"update docs set back = null");
+        ASSERT_EQ(rows().Update(), 0) << error;
+    }
+    // An edit of the blob alone still finds out that the rest of the row is another one by now.
+    retrieve.replace(retrieve.find("updatewhere=") + 12, 1, "1");
+    ASSERT_EQ(open(), 3);
+    change(1, "signed");
+    database.run(u"update docs set name = 'Bob' where id = 1");
+    EXPECT_EQ(rows().Update(), -1);
 }
 
 TEST_P(Blobs, NoValueOfARowChangesTheStatement) {

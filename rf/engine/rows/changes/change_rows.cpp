@@ -195,9 +195,14 @@ RowRecord readRow(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& 
 }
 
 void mergeBlob(RFItem& item, const std::string& bytes) {
-    if (const RFBlobCell* known = rfBlobCell(item); known && known->content.read() == bytes)
+    const RFBlobCell* const known = rfBlobCell(item);
+    if (known && known->content.read() == bytes)
         return;
+    const std::optional<RFKeptBytes> stored = known && !known->isChanged ? std::optional(known->content)
+                                              : known                    ? known->stored
+                                                                         : std::nullopt;
     RFBlobCell& cell = rfMakeBlobCell(item);
+    cell.stored = stored;
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
 }

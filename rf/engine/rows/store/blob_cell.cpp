@@ -55,6 +55,8 @@ void rfFreeBlobCell(RFItem& item) {
 
 void rfChangeBlob(RFRow& row, int column, std::string_view bytes) {
     RFBlobCell& cell = rfMakeBlobCell(row.item(column));
+    if (!cell.isChanged)
+        cell.stored = cell.content;
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
     row.setModified();

@@ -24,8 +24,9 @@ private:
 
 struct RFBlobCell {
     RFKeptBytes content;
-    RFKeptBytes picture;    // behind ink
-    bool isChanged = false; // since the last update
+    RFKeptBytes picture;                    // behind ink
+    bool isChanged = false;                 // since the last update
+    std::optional<RFKeptBytes> stored = {}; // before that, in the database; nothing when nobody knows
 };
 
 RFBlobCell* rfBlobCell(const RFItem& item); // null when it has none
