@@ -99,6 +99,8 @@ void run(const Options& options) {
         finishRetrieved(report);
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
+    if (options.updates && !options.imports.empty())
+        report.writeKeysOfNewRows();
     if (!options.filter.empty())
         report.filter(options.filter);
     if (!options.sort.empty())

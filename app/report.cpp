@@ -177,6 +177,18 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
                                                                : withDatabaseError("the rows could not be retrieved"));
 }
 
+// The rows of a file have keys that other tables know. Rows without one still get theirs from the database.
+void Report::writeKeysOfNewRows() {
+    for (const std::string& column : split(describe("rowframe.table.columns"), '\t')) {
+        const bool isWritten = answerTo(column + ".identity") != "yes" && answerTo(column + ".update") == "yes";
+        if (answerTo(column + ".key") != "yes" || isWritten)
+            continue;
+        const std::string keys = "sum(if(isrownew() and not isnull(" + column + "), 1, 0) for all)";
+        if (rowCount() > 0 && std::atoi(describe("evaluate(" + inQuotes(keys) + ", 1)").c_str()) > 0)
+            modify(column + ".identity=no " + column + ".update=yes");
+    }
+}
+
 void Report::update() {
     const Progress progress("Saving changes");
     const int result = rfUpdate(m_window);

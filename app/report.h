@@ -35,6 +35,7 @@ public:
     void connect(const Login& login);
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
     void update();
+    void writeKeysOfNewRows(); // also where the report leaves them to the database
 
     // Questions and changes
     std::string describe(const std::string& request) const;

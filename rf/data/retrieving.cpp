@@ -111,7 +111,8 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
 
 int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
     RFRowframe& owner = report.RowOwner();
-    if (owner.instance.isRetrieving)
+    // An update that goes through the rows would find others beside them.
+    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return kBusy;
     const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
     const RFArgumentPrompts prompts;

@@ -23,6 +23,24 @@ std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
     return nullptr;
 }
 
+// An update inside another one would write the same rows twice, or report the same failure for ever.
+class UpdateMark {
+public:
+    explicit UpdateMark(RFInstance& instance) : m_instance(instance), m_guard(instance) { isOn(instance) = true; }
+    ~UpdateMark() {
+        if (m_guard.isAlive())
+            isOn(m_instance) = false;
+    }
+    static bool& isOn(RFInstance& instance) { return instance.states.of<State>().isOn; }
+
+private:
+    struct State {
+        bool isOn = false;
+    };
+    RFInstance& m_instance;
+    RFInstanceGuard m_guard;
+};
+
 int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     const RFTable& table = *rowframe.table;
     const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
@@ -71,9 +89,9 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
 
 int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     RFRowframe& owner = report.RowOwner();
-    // An update inside another one would write the same rows twice.
-    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
+    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || UpdateMark::isOn(owner.instance))
         return kFailed;
+    const UpdateMark mark(owner.instance);
     try {
         return update(owner, resetsStatus, acceptsText);
     } catch (const RFInvalidObjectException&) {

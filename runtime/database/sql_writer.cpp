@@ -74,21 +74,22 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                          u"coalesce(nullif({'schema'}, ''), database())",
         .dependantsQuery = u"select 1 from information_schema.referential_constraints where delete_rule not in "
                            u"('RESTRICT', 'NO ACTION') and referenced_table_name = {'table'} and "
-                           u"unique_constraint_schema = coalesce(nullif({'schema'}, ''), database())",
+                           u"constraint_schema = coalesce(nullif({'schema'}, ''), database())",
         // Triggers are shown to those alone who may make them.
         .filledColumnsQuery =
             u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 1, 0) from "
             u"information_schema.columns where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
             u"''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> 'NULL') union all select null, "
-            u"1 from (select coalesce(nullif({'schema'}, ''), database()) as place, concat('''', "
-            u"replace(current_user(), '@', '''@'''), '''') as me) here where exists (select 1 from "
-            u"information_schema.triggers where event_object_table = {'table'} and event_object_schema = place) or "
-            u"exists (select 1 from information_schema.views where table_name = {'table'} and table_schema = place) or "
+            u"1 from (select concat('''', replace(current_user(), '@', '''@'''), '''') as me) one where exists (select "
+            u"1 from information_schema.triggers where event_object_table = {'table'} and event_object_schema = "
+            u"coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from information_schema.views where "
+            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())) or "
             u"(current_user() <> '@' and not exists (select 1 from information_schema.user_privileges where "
             u"privilege_type = 'TRIGGER' and grantee = me) and not exists (select 1 from "
-            u"information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me and place like "
-            u"table_schema) and not exists (select 1 from information_schema.table_privileges where privilege_type = "
-            u"'TRIGGER' and grantee = me and table_schema = place and table_name = {'table'}))",
+            u"information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me and "
+            u"coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
+            u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema = "
+            u"coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
         .scalesQuery =
             u"select column_name, coalesce(numeric_scale, datetime_precision, if(data_type = 'date', 0, null)), "
             u"data_type from information_schema.columns where table_name = {'table'} and "

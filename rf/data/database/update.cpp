@@ -235,6 +235,8 @@ void RFUpdateDbi::undo() {
     else if (!ShrDbRollbackToSavepoint(*m_context))
         m_errorText += u"\r\nThe whole transaction was taken back, with all that was done in it before.";
 
+    // The host may want to retrieve now.
+    m_pass.reset();
     const std::u16string message =
         m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_sql);
     rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_sql, m_currentBuffer, m_currentRow});

@@ -123,7 +123,7 @@ private:
     const RFTable& m_table;
     RFColumnTable& m_columns;
     RFDbContext m_context;
-    RFRowPass m_pass; // nobody moves rows about meanwhile
+    std::optional<RFRowPass> m_pass; // nobody moves rows about meanwhile
     std::optional<RFRowsBeingSaved> m_saving;
     std::optional<RFBlobStatements> m_blobs;
     RFUpdateCounts m_counts;

@@ -24,7 +24,10 @@ std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row, const std::vector<i
         const bool isKey = flags.has(RFColumnFlag::key) && (tellsAny || asksFor(u"{'column'}"));
         if (!isWritten(number) || !(isKey || flags.has(RFColumnFlag::identity)))
             continue;
-        const bool isGiven = std::ranges::count(written, number) > 0 && !row.buffer.item(row.index, number).isNull();
+        // MariaDB takes a zero for a wish to count on.
+        const RFValueView value = row.buffer.item(row.index, number);
+        const bool mayBeCounted = value.isNull() || (rfIsNumeric(value.type) && value.asNumber() == 0);
+        const bool isGiven = std::ranges::count(written, number) > 0 && !mayBeCounted;
         if (!isGiven || (tellsAny && m_stored->hasTriggers()))
             made.push_back(number);
     }

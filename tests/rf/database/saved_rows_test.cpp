@@ -211,4 +211,24 @@ TEST_P(SavedRows, WhatWasFilledInAndTakenBackIsNoHindrance) {
     report().SetTransaction(nullptr);
 }
 
+// In the middle of an update the rows are spoken for. Once it has failed, a host may start over.
+TEST_P(SavedRows, AHostRetrievesInTheEventsOfAnUpdate) {
+    database.run(u"create table t (id integer primary key, name varchar(40)); insert into t values (1, 'a'), (2, 'b')");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name");
+    std::vector<int> results;
+    host->actions[RFEventCode::sqlPreview] = [&](RFInstance& report) {
+        if (report.events.arguments[0].number == 3)
+            results.push_back(report.rowframe->Retrieve());
+    };
+    host->actions[RFEventCode::databaseError] = [&](RFInstance& report) {
+        results.push_back(report.rowframe->Update());
+        results.push_back(report.rowframe->Retrieve());
+    };
+    change(0, 2, u"A");
+    database.run(u"update t set name = 'theirs' where id = 1");
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(results, testing::ElementsAre(-2, -1, 2));
+    EXPECT_EQ(rows(), "1|theirs\n2|b\n");
+}
+
 } // namespace
