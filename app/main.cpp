@@ -99,8 +99,10 @@ void run(const Options& options) {
         finishRetrieved(report);
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
-    if (options.updates && !options.imports.empty())
+    if (options.updates && !options.imports.empty()) {
         report.writeKeysOfNewRows();
+        report.update(); // the output shows what the database has
+    }
     if (!options.filter.empty())
         report.filter(options.filter);
     if (!options.sort.empty())
@@ -113,7 +115,7 @@ void run(const Options& options) {
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     if (options.shows)
         report.show();
-    if (options.updates)
+    if (options.updates && (options.shows || options.imports.empty()))
         report.update();
 }
 

@@ -77,7 +77,7 @@ void printHelp() {
   --modify TEXT    change the report:                "title.text='Sales'"
   --describe TEXT  print properties:                 "rowframe.units"
   --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
-  --update         at the end, write changed rows back to the database
+  --update         write changed rows back to the database
   -o FILE          .pdf .png (a file a page) .csv .txt (tabs) .xlsx .xlsb
                    .xls .html .json .xml .fo .sql .dbf .dif .slk .wks .wk1
                    .emf .wmf .kvr .srf

@@ -97,7 +97,7 @@ check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --
 python3 -c 'import sqlite3; sqlite3.connect("new.db").execute("create table p (id integer primary key, name text)")'
 printf 'id,name\n77,Ann\n' >keys.csv && echo '[{"id": 88, "name": "Bob"}, {"name": "Eve"}]' >keys.json
 check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update | grep -q '^89.Eve' &&
-    [ \"\$($rowframe --select 'select * from p' --db new.db --no-headings | xargs)\" = '77 Ann 88 Bob 89 Eve' ]"
+    [ \"\$($rowframe --select 'select * from p' --db new.db | xargs)\" = 'id name 77 Ann 88 Bob 89 Eve' ]"
 check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.json && python3 -m json.tool all.json >/dev/null"
 check "JSON comes back" bash -c "$rowframe $report --import all.json -o again.json && cmp all.json again.json"
 echo '[{"Region": "Süd 😀", "id": 3, "more": [1]}]' >named.json

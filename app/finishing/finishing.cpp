@@ -33,6 +33,9 @@ bool isGraph(const Report& report) {
 void finishGenerated(Report& report, const Options& options) {
     if (!options.title.empty())
         report.modify("rowframe.print.documentname=" + inQuotes(options.title));
+    // A key that is corrected costs nothing that the select left out.
+    if (report.answerTo("rowframe.table.updatetable").size() > 1)
+        report.modify("rowframe.table.updatekeyinplace=yes");
     const std::string style = styleOf(options);
     const auto* const finish =
         std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });

@@ -80,7 +80,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 1, 0) from "
             u"information_schema.columns where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
             u"''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> 'NULL') union all select null, "
-            u"1 from (select concat('''', replace(current_user(), '@', '''@'''), '''') as me) one where exists (select "
+            u"2 from (select concat('''', replace(current_user(), '@', '''@'''), '''') as me) one where exists (select "
             u"1 from information_schema.triggers where event_object_table = {'table'} and event_object_schema = "
             u"coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from information_schema.views where "
             u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())) or "
@@ -121,9 +121,9 @@ constexpr Dialect kDialects[] = {
      .filledColumnsQuery =
          u"select name, hidden > 1 from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden > 1 or "
          u"dflt_value is not null union all select null, 1 where not exists (select 1 from main.sqlite_master where "
-         u"type = 'table' and name = {'table'} collate nocase and {'schema'} in ('', 'main')) or exists (select 1 from "
-         u"(select type, tbl_name from main.sqlite_master union all select type, tbl_name from sqlite_temp_master) "
-         u"where type = 'trigger' and tbl_name = {'table'} collate nocase)",
+         u"type = 'table' and name = {'table'} collate nocase and {'schema'} in ('', 'main')) union all select null, 2 "
+         u"from (select type, tbl_name from main.sqlite_master union all select type, tbl_name from "
+         u"sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} collate nocase",
      .oddColumnsQuery =
          u"select 1, name from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden in (2, 3)"},
     {.product = u"PostgreSQL",
@@ -147,9 +147,11 @@ constexpr Dialect kDialects[] = {
      .filledColumnsQuery =
          u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end from pg_attribute a join "
          u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 and (atthasdef or "
-         u"to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union all select null, 1 from pg_class c where "
-         u"oid = to_regclass({'table name'}) and (relkind <> 'r' or relhasrules or exists (select 1 from pg_trigger "
-         u"where tgrelid = c.oid and not tgisinternal))",
+         u"to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union all select null, case when triggers then "
+         u"2 else 1 end from "
+         u"(select relkind <> 'r' or relhasrules as others, exists (select 1 from pg_trigger where tgrelid = c.oid and "
+         u"not tgisinternal) as triggers from pg_class c where oid = to_regclass({'table name'})) told where others or "
+         u"triggers",
      .scalesQuery =
          u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
          u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "

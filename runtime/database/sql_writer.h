@@ -61,7 +61,7 @@ struct ShrSqlDialect {
                                               // into any column
     std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
     // Columns that the database fills in: with every change (1), or when an INSERT leaves them out (0). Without a name:
-    // any column, as triggers do.
+    // any column (1), also keys that were typed (2).
     std::u16string_view filledColumnsQuery = {};
     std::u16string_view scalesQuery = {};     // by column: its name, the digits it keeps behind the point, its type
     std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names

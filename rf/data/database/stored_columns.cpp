@@ -43,6 +43,7 @@ void RFStoredColumns::findFillings() {
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
         m_hasTriggers |= row[0].isNull();
+        m_mayChangeKeys |= row[0].isNull() && row[1].longInteger == 2;
         if (!row[0].isNull() && row[1].longInteger != 0)
             m_refreshed.emplace_back(row[0].text);
         for (int number = 1; number < m_columns.count() && !row[0].isNull(); ++number)
@@ -60,6 +61,11 @@ RFStoredColumns::Filling RFStoredColumns::fillingOf(int column) {
 bool RFStoredColumns::isRefreshed(const std::u16string& storedName) {
     findFillings();
     return std::ranges::count(m_refreshed, storedName) > 0;
+}
+
+bool RFStoredColumns::mayChangeKeys() {
+    findFillings();
+    return m_mayChangeKeys;
 }
 
 bool RFStoredColumns::hasTriggers() {

@@ -18,6 +18,7 @@ public:
     Filling fillingOf(int column);
     // After a change anything may be in its row.
     bool hasTriggers();
+    bool mayChangeKeys(); // that were written
     // Any column of the table, as the database spells it: always filled.
     bool isRefreshed(const std::u16string& storedName);
 
@@ -46,5 +47,5 @@ private:
     std::vector<ShrDbTarget> m_targets; // by column
     std::vector<Filling> m_fillings;    // by column
     std::vector<std::u16string> m_refreshed;
-    bool m_hasTriggers = false;
+    bool m_hasTriggers = false, m_mayChangeKeys = false;
 };

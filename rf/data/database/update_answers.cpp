@@ -28,7 +28,7 @@ std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row, const std::vector<i
         const RFValueView value = row.buffer.item(row.index, number);
         const bool mayBeCounted = value.isNull() || (rfIsNumeric(value.type) && value.asNumber() == 0);
         const bool isGiven = std::ranges::count(written, number) > 0 && !mayBeCounted;
-        if (!isGiven || (tellsAny && m_stored->hasTriggers()))
+        if (!isGiven || (tellsAny && m_stored->mayChangeKeys()))
             made.push_back(number);
     }
     return made;
@@ -141,7 +141,8 @@ void RFUpdateDbi::noteFilled(const Row& row, bool isInserted) {
         if (m_stored->hasTriggers() || isDefault || m_stored->fillingOf(number) == Filling::always)
             columns.push_back(number);
     }
-    if (!columns.empty())
+    const bool isNoted = !m_filled.empty() && &m_filled.back().row.row() == &row.row(); // for its blobs, a second time
+    if (!columns.empty() && !isNoted)
         m_filled.push_back({row, std::move(columns)});
 }
 

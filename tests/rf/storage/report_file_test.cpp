@@ -156,7 +156,7 @@ TEST_F(ReportFile, FullStateUpdatesAsTheReportWould) {
         TestDatabase database(TestDatabaseKind::sqlite);
         database.run(u"create table goods (id integer, name text, price numeric, day date, weight double);"
                      "insert into goods values (1, 'nail', 0.05, '2024-02-29', null), (2, 'bolt', null, null, 2),"
-                     "(3, 'nut', 3, null, 3), (4, 'saw', 4, null, 4), (5, 'axe', 5, null, 5)");
+                     "(3, 'nut', 3, null, 3), (4, 'saw', 4, null, null), (5, 'axe', 5, null, 5)");
         std::unique_ptr<RFInstance> instance = compiled(kGoods);
         instance->rowframe->table->connection.login = database.login();
         RFWindow window =
