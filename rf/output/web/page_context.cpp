@@ -4,6 +4,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/expr_script.h"
+#include "rf/output/web/history_seal.h"
 #include "rf/output/web/page_request.h"
 
 #include <cstdio>
@@ -107,14 +108,16 @@ void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args) {
     const RFDataRows dataRows(*args.instance);
     const RFColumnTable& table = *args.instance->columns;
     if (!args.disableDataContext) {
+        RFMarkup changes;
         for (int index = 0; index < table.deleted.rowCount(); ++index) {
             if (table.deleted.row(index).isNew())
                 continue;
-            rfAppendRowKey(out << u"(DeleteRow ", table, table.deleted.row(index));
-            out << u')';
+            rfAppendRowKey(changes << u"(DeleteRow ", table, table.deleted.row(index));
+            changes << u')';
         }
-        appendChangesOf(out, table, table.filtered);
-        appendChangesOf(out, table, table.primary);
+        appendChangesOf(changes, table, table.filtered);
+        appendChangesOf(changes, table, table.primary);
+        out << changes << rfHistorySeal(*args.instance, changes.view());
     }
     for (int index = 0; !args.disableRowSelectedState && index < table.primary.rowCount(); ++index) {
         const RFRow& row = table.primary.row(index);

@@ -45,6 +45,7 @@ enum class RFWebKeyword {
     querySortOn,
     retrieve,
     row,
+    seal,
     selectRow,
     sort,
     sortString,
@@ -77,5 +78,6 @@ struct RFActionContext {
     std::vector<RFActionChange> history, changes;
     int actionRow = -1, currentRow = -1, currentColumn = -1;
     std::optional<std::u16string> sortText, knownSort; // asked for now, and before
+    std::optional<std::u16string> seal;                // see history_seal.h
     RFWebGenState posted;                              // of pages that are transformed in the browser
 };

@@ -2,13 +2,12 @@
 
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_rules.h"
-#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/web/history_seal.h"
+#include "rf/output/web/page_offer.h"
 #include "rf/output/web/page_request.h"
 #include "rf/output/web/posted_rows.h"
 #include "runtime/log.h"
@@ -17,7 +16,8 @@
 
 namespace {
 
-constexpr int kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
+constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
+constexpr int kNoSuchRow = -2; // where -1 means the current one
 
 using Item = RFActionChange::Item;
 
@@ -26,12 +26,12 @@ class Replay {
 public:
     Replay(RFInstance& instance, RFActionContext& context)
         : m_instance(instance), m_report(*instance.rowframe), m_context(context), m_rows(instance, context),
-          m_isScriptable(rfWebSwitch(instance, m_report.output->htmlGen->clientScriptable, false)) {}
+          m_offer(instance) {}
 
     int history() {
         const RFDataRows dataRows(m_instance);
         const bool hasRowChanges = !m_report.output->htmlGen->runtime.disableDataContext;
-        m_isTrusted = true;
+        m_isTrusted = rfIsSealed(m_instance, m_context);
         for (const RFActionChange& change : m_context.history) {
             const int result = hasRowChanges || change.kind == RFWebKeyword::selectRow ? replay(change) : 0;
             if (result == kRowIsGone && change.kind == RFWebKeyword::deleteRow)
@@ -44,11 +44,20 @@ public:
         return 0;
     }
 
-    int changes() {
+    // The action is judged first, as the user saw the page: changes may well close the button that saves them.
+    int changes(RFWebKeyword action) {
         m_isTrusted = false;
+        const int row = m_instance.isQueryMode ? kNone : rowOfAction();
+        if (!m_offer.hasButton(action, row))
+            return kRefused;
+        const RFPostedRows::Seen judged{row < 0 ? 0 : table().primary.row(row).id, row};
         for (const RFActionChange& change : m_context.changes)
             if (const int result = replay(change))
                 return result;
+        if (action == RFWebKeyword::deleteRow && !m_instance.isQueryMode) {
+            const int found = row < 0 ? kNone : RFPostedRows::findAgain(table().primary, judged);
+            m_context.actionRow = found < 0 ? kNoSuchRow : found;
+        }
         return 0;
     }
 
@@ -66,13 +75,23 @@ private:
             return select(change);
         if (change.kind == row)
             return std::min(m_context.actionRow = locate(change), 0);
-        if (!m_isTrusted && rfIsReadOnlyOnWeb(m_instance))
+        if (!m_isTrusted && !m_offer.letsEdit())
             return kRefused;
         if (change.kind == insertRow)
             return insert(change);
         if (change.kind == unmodifyRow)
             return unmodify(change);
         return change.kind == deleteRow ? remove(change) : modify(change);
+    }
+
+    int rowOfAction() {
+        const RFDataBuffer& rows = table().primary;
+        const auto named = std::ranges::find(m_context.changes, RFWebKeyword::row, &RFActionChange::kind);
+        const int current = rows.isRow(m_context.currentRow) ? m_context.currentRow : rfCurrentRow(m_report) - 1;
+        const int row = named != m_context.changes.end() ? locate(*named)
+                        : m_context.actionRow == kNone   ? current
+                                                         : m_context.actionRow;
+        return rows.isRow(row) ? row : kNone;
     }
 
     // New rows and those of a table without keys go by their number.
@@ -90,6 +109,8 @@ private:
     }
 
     int insert(const RFActionChange& change) {
+        if (!m_isTrusted && !m_offer.hasButton(RFWebKeyword::insertRow) && !m_offer.hasButton(RFWebKeyword::appendRow))
+            return kRefused;
         const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
         if (!table().primary.isRowNumber(number))
             return kRefused;
@@ -107,6 +128,8 @@ private:
 
     int remove(const RFActionChange& change) {
         const int row = m_rows.FindRow(change);
+        if (!m_isTrusted && !m_offer.hasButton(RFWebKeyword::deleteRow, row))
+            return kRefused;
         return row < 0 ? row : std::min(m_report.DeleteRow(row + 1), 0);
     }
 
@@ -131,15 +154,7 @@ private:
     }
 
     bool isOpen(int column, RFBufferKind buffer, int row) const {
-        if (m_isTrusted || m_isScriptable)
-            return true;
-        bool hasEditor = false;
-        m_report.forEachObject([&](RFGob& object) {
-            const auto* shown = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
-            hasEditor |= shown && shown->column == column && rfIsTabStop(object) && !rfIsDisplayOnly(*shown) &&
-                         rfObjectTakesFocus(m_instance, object, row);
-        });
-        return hasEditor && buffer == RFBufferKind::primary;
+        return m_isTrusted || (m_offer.hasField(column, row) && buffer == RFBufferKind::primary);
     }
 
     int store(const Item& item, RFBufferKind buffer, int row) {
@@ -183,20 +198,16 @@ private:
     RFRowframe& m_report;
     RFActionContext& m_context;
     RFPostedRows m_rows;
-    const bool m_isScriptable;
+    const RFPageOffer m_offer;
     bool m_isTrusted = false;
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };
 
 } // namespace
 
-bool rfIsReadOnlyOnWeb(const RFInstance& instance) {
-    return instance.rowframe->settings.isReadOnly || instance.rowframe->output->htmlGen->runtime.displayOnly;
-}
-
-int rfReplayContext(RFInstance& instance, RFActionContext& context) {
+int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword action) {
     Replay replay(instance, context);
     const int32_t generation = RFWebGenState::of(instance).generation;
     const int result = generation != 0 && context.generation == generation ? 0 : replay.history();
-    return result != 0 ? result : replay.changes();
+    return result != 0 ? result : replay.changes(action);
 }

@@ -3,10 +3,8 @@
 
 #include "rf/output/web/page_context.h"
 
-// The history first, when the page came from another generation of the report; then the changes, which may only do
-// what the page let its user do. Gives 0; -1 when the row of a change is gone, -5 for a change that is refused. What
-// stood before it stays done. The context's action row becomes the row that its keys find.
-int rfReplayContext(RFInstance&, RFActionContext&);
-
-// No posted change or action touches its rows.
-bool rfIsReadOnlyOnWeb(const RFInstance&);
+// The history first, when the page came from another generation of the report; then the changes. All of it, and the
+// action, may only do what the page offered; a sealed history may hold anything. Gives 0; -1 when the row of a change
+// is gone, -5 for what is refused. What stood before it stays done. The context's action row becomes the row that its
+// keys find.
+int rfReplayContext(RFInstance&, RFActionContext&, RFWebKeyword action);

@@ -40,14 +40,16 @@ public:
         : m_report(report), m_instance(report.instance), m_guard(m_instance), m_page(RFWebGenState::of(m_instance)),
           m_step(rfWebPageStep(m_instance)) {}
 
-    int ApplyHTMLContext(std::u16string_view text) {
+    int ApplyHTMLContext(std::u16string_view text, RFWebKeyword action) {
+        if (text.empty())
+            return rfReplayContext(m_instance, m_context, action);
         std::optional<RFActionContext> parsed = RFActionContext::Parse(text);
         if (!parsed)
             return kRefused;
         m_context = std::move(*parsed);
         int result = followRequest(true);
         if (result == 0)
-            result = rfReplayContext(m_instance, m_context);
+            result = rfReplayContext(m_instance, m_context, action);
         const RFDataBuffer& rows = m_instance.columns->primary;
         if (rows.isRow(m_context.currentRow) || m_context.currentColumn > 0) {
             rfSetCurrentItem(m_report,
@@ -65,7 +67,7 @@ public:
 
     // A retrieve drops all changes, but not what it shall ask for.
     int applyCriteria(std::u16string_view text) {
-        std::optional<RFActionContext> parsed = RFActionContext::Parse(text);
+        std::optional<RFActionContext> parsed = text.empty() ? std::nullopt : RFActionContext::Parse(text);
         if (!parsed)
             return 0;
         m_context = std::move(*parsed);
@@ -151,8 +153,6 @@ private:
         const int count = m_report.RowCount(), row = m_context.actionRow;
         if (m_instance.columns->count() <= 1)
             return kNoColumns;
-        if (rfIsReadOnlyOnWeb(m_instance))
-            return kRefused;
         if (action == RFWebKeyword::deleteRow) {
             const int result = row < -1 || row >= count ? kNoRow : m_report.DeleteRow(row + 1);
             return showFrom(m_page.firstRow), result;
@@ -246,10 +246,8 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     if (!rfRetrieveRemainingRows(report.instance))
         return kNoRow;
     WebAction action(report);
-    const bool isRetrieve = keyword == RFWebKeyword::retrieve;
-    if (const int result = context.empty() ? 0
-                           : isRetrieve    ? action.applyCriteria(context)
-                                           : action.ApplyHTMLContext(context))
+    if (const int result = keyword == RFWebKeyword::retrieve ? action.applyCriteria(context)
+                                                             : action.ApplyHTMLContext(context, keyword))
         return result;
     if (name.empty())
         return 0;

@@ -1,20 +1,16 @@
 // What a posted context may do to the rows, whoever wrote it.
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
-#include "rf/output/web/page_context.h"
 #include "tests/rf/web/web_report.h"
 
 namespace {
 
 constexpr char kUnchanged[] = "1,Ann,10,1|2,shut,20,1|3,Cy,30,1";
 
-std::string contextOf(WebReport& report) {
-    RFMarkup context;
-    RFWebGenArgs args(*report.instance);
-    args.objectName = u"htmlrf";
-    rfAppendPageContext(context, args);
-    return ShrToUtf8(context.view());
-}
+// Rows come and go by the page's own buttons.
+const std::string kEdited = std::string(kPeople) + R"x(
+    button(band=header text="Delete" action="10" x="100" y="0" width="50" height="18")
+    button(band=header text="Add" action="11" x="150" y="0" width="50" height="18"))x";
 
 TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
     const struct {
@@ -63,7 +59,7 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
         {"", "(Query 0 () ((3 0 '> x')))", -5, nullptr},
     };
     for (const auto& each : cases) {
-        WebReport report(kPeople, each.request);
+        WebReport report(kEdited, each.request);
         EXPECT_EQ(report.post(each.action, std::string("(htmlrf 0)(7 )(") + each.changes + ")"), each.result)
             << each.changes;
         if (each.rows) {
@@ -83,12 +79,12 @@ TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
     rfTableSetItemTyped(table, {0, 4, 3}, RFValueView(RFValueType::longInteger));
     rfTableSetItemTyped(table, {0, 4, 2}, RFValueView::ofText(u"a\r\n~\"b"));
     first.page();
-    const std::string context = contextOf(first), changes = "((ModifyRow 3 ((1 1 )) ((3 0 '8'))))";
+    const std::string context = first.context(), changes = "((ModifyRow 3 ((1 1 )) ((3 0 '8'))))";
 
     WebReport fresh(kPeople);
     EXPECT_EQ(fresh.post("", context), 0);
     EXPECT_EQ(fresh.rows(), first.rows());
-    EXPECT_EQ(contextOf(fresh).substr(contextOf(fresh).find("(Del")), context.substr(context.find("(Del")));
+    EXPECT_EQ(fresh.context().substr(fresh.context().find("(Del")), context.substr(context.find("(Del")));
 
     // The report that made the page knows its history, also after it was saved as a table.
     first.ask("rowframe.data.htmltable");
@@ -111,7 +107,7 @@ TEST(PostedHistory, FindsFilteredRowsAndKeysOfEveryType) {
         data(2024-01-31 10:20:30.000123, 0.1, 1.5, 0.1, 01:02:03, 2, 2024-01-31 10:20:30.000124, 0.1, 1.5, 0.1, 01:02:03, 1))";
     WebReport first(kTypes), fresh(kTypes);
     ASSERT_EQ(rfTableSetItemTyped(*first.instance->columns, {2, 1, 6}, RFValueView::ofLong(-4)), RFItemResult::done);
-    EXPECT_EQ(fresh.post("", contextOf(first)), 0);
+    EXPECT_EQ(fresh.post("", first.context()), 0);
     EXPECT_EQ(fresh.instance->columns->filtered.item(0, 6).longInteger, -4);
     EXPECT_EQ(fresh.instance->columns->primary.item(0, 6).longInteger, 2);
 }
@@ -124,7 +120,7 @@ TEST(PostedActions, TurnPagesWithinTheRows) {
                  {"PagePrior", "(htmlrf 1)", 0}, {"", "(htmlrf 99)", 2},        {"", "(htmlrf -7)", 0},
                  {"AppendRow", "(htmlrf 0)", 2}, {"PageFirst", "(_a 2)", 0}};
     for (const auto& each : cases) {
-        WebReport report(kPeople, "rowframe.htmlgen.pagesize='2'");
+        WebReport report(kEdited, "rowframe.htmlgen.pagesize='2'");
         EXPECT_GE(report.post(each.action, each.context), 0) << each.context;
         EXPECT_THAT(report.page(), testing::HasSubstr("htmlrf.complete(" + std::to_string(each.firstRow) + ","))
             << each.action << each.context;
@@ -132,7 +128,7 @@ TEST(PostedActions, TurnPagesWithinTheRows) {
 }
 
 TEST(PostedActions, AskTheHostWhoMayRefuseOrEndTheReport) {
-    WebReport report(kPeople);
+    WebReport report(kEdited);
     report.instance->events.mask2 = UINT32_MAX;
     report.instance->events.handler = [](RFInstance& instance, RFEventCode code) {
         instance.events.answer = int(code) == 3072 && instance.events.arguments[0].text == u"AppendRow";

@@ -6,6 +6,7 @@
 #include "rf/api/entry.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/output/web/page_context.h"
 #include "runtime/text/text.h"
 
 #include <gmock/gmock.h>
@@ -28,6 +29,14 @@ struct WebReport {
     std::string page() { return ask("rowframe.data.html"); }
     int64_t post(std::string_view action, std::string_view context) {
         return rfSetHTMLAction(rfHandleOf(*instance), ShrFromUtf8(action).c_str(), ShrFromUtf8(context).c_str());
+    }
+    // As its page carries it.
+    std::string context() {
+        RFMarkup context;
+        RFWebGenArgs args(*instance);
+        args.objectName = u"htmlrf";
+        rfAppendPageContext(context, args);
+        return ShrToUtf8(context.view());
     }
     // "1,Ann|2,Bob"
     std::string rows() {

@@ -1,0 +1,67 @@
+#include "rf/output/web/history_seal.h"
+
+#include "platform/keyed_hash.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/settings.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+std::string key() {
+    static const std::string ofProcess = cvRandomKey();
+    const std::u16string shared = ShrProfileGetString(u"DataStore Behavior", u"HTMLContextKey");
+    return shared.empty() ? ofProcess : ShrToUtf8(shared);
+}
+
+bool changesRow(const RFActionChange& change) {
+    using enum RFWebKeyword;
+    return change.kind == insertRow || change.kind == deleteRow || change.kind == modifyRow ||
+           change.kind == modifyRowF || change.kind == unmodifyRow;
+}
+
+// Its length stands before a text, so that no two histories read alike.
+void appendText(RFMarkup& out, std::u16string_view text) {
+    out << int64_t(text.size()) << u':' << text;
+}
+
+void appendItems(RFMarkup& out, const RFActionChange::Items& items) {
+    out << int64_t(items.size()) << u'(';
+    for (const RFActionChange::Item& item : items) {
+        out << item.column << (item.text ? u'=' : u'-');
+        appendText(out, item.text.value_or(u""));
+    }
+}
+
+// Empty when no row changed.
+std::string sealOf(const RFInstance& instance, const std::vector<RFActionChange>& history) {
+    RFMarkup text;
+    for (const RFActionChange& change : history) {
+        if (!changesRow(change))
+            continue;
+        text << int(change.kind) << u' ' << change.row << u' ';
+        appendItems(text, change.keys);
+        appendItems(text, change.values);
+    }
+    if (text.empty())
+        return {};
+    const RFTable* table = instance.rowframe->RowOwner().table.get();
+    appendText(text, table ? table->updateTable : u"");
+    for (const RFColumnDef& column : instance.columns->owner().columns)
+        appendText(text, column.name);
+    return cvKeyedHash(key(), ShrToUtf8(text.view()));
+}
+
+} // namespace
+
+std::u16string rfHistorySeal(const RFInstance& instance, std::u16string_view entries) {
+    const auto context = RFActionContext::Parse(rfJoined(u"(page 0)(0 ", entries, u')'));
+    const std::string seal = context ? sealOf(instance, context->history) : "";
+    return seal.empty() ? u"" : rfJoined(u"(Seal '", ShrFromUtf8(seal), u"')");
+}
+
+bool rfIsSealed(const RFInstance& instance, const RFActionContext& context) {
+    return context.seal && cvIsSameHash(ShrToUtf8(*context.seal), sealOf(instance, context.history));
+}

@@ -1,0 +1,82 @@
+#include "rf/output/web/page_offer.h"
+
+#include "rf/engine/definition/bands/band.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/web/client_script.h"
+
+#include <algorithm>
+
+namespace {
+
+bool changesRows(RFWebKeyword action) {
+    using enum RFWebKeyword;
+    return action == appendRow || action == insertRow || action == deleteRow || action == update;
+}
+
+bool isShownIn(int row, const RFButtonGob& button, RFWebKeyword action, const RFWebGenArgs& args) {
+    RFInstance& instance = *args.instance;
+    const auto code = RFButtonAction(rfInstanceEvalInteger(instance, row, button.action));
+    return rfWebKeywordOf(rfWebActionName(code, args)) == action && rfIsVisible(instance, button, row) &&
+           button.isEnabled(instance, row);
+}
+
+// The buttons of a report in the page of another post that page.
+RFWebGenArgs argsOfNested(RFInstance& child, const RFWebGenArgs& parent) {
+    RFWebGenArgs args(child);
+    static_cast<RFHtmlGenRuntimeOptions&>(args) = parent;
+    args.inputForm = false;
+    return args;
+}
+
+} // namespace
+
+RFPageOffer::RFPageOffer(RFInstance& instance) : m_instance(instance), m_args(instance) {}
+
+bool RFPageOffer::letsEdit() const {
+    return !m_instance.rowframe->settings.isReadOnly && !m_args.displayOnly;
+}
+
+bool RFPageOffer::hasField(int column, int row) const {
+    if (m_args.clientScriptable)
+        return true;
+    bool isFound = false;
+    m_instance.rowframe->forEachObject([&](RFGob& object) {
+        const auto* shown = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
+        isFound |= shown && shown->column == column && rfIsTabStop(object) && !rfIsDisplayOnly(*shown) &&
+                   rfObjectTakesFocus(m_instance, object, row);
+    });
+    return isFound;
+}
+
+bool RFPageOffer::hasButton(RFWebKeyword action, int row) const {
+    return !changesRows(action) || (letsEdit() && (m_args.clientScriptable || hasButtonIn(m_args, action, row)));
+}
+
+bool RFPageOffer::hasButtonIn(const RFWebGenArgs& args, RFWebKeyword action, int row) const {
+    RFInstance& report = *args.instance;
+    const int rowCount = std::max(report.columns->primary.rowCount(), 1); // a header needs none
+    bool isFound = false;
+    report.rowframe->forEachObject([&](RFGob& object) {
+        if (isFound)
+            return;
+        if (object.kind == RFObjectKind::report) {
+            RFInstance* const child = static_cast<RFReportGob&>(object).child();
+            isFound = child && hasButtonIn(argsOfNested(*child, args), action, -1);
+        }
+        if (object.kind != RFObjectKind::button)
+            return;
+        const auto& button = static_cast<const RFButtonGob&>(object);
+        const bool isOfRow = row >= 0 && object.band->kind == RFBandKind::detail;
+        for (int each = isOfRow ? row : 0; !isFound && each < (isOfRow ? row + 1 : rowCount); ++each)
+            isFound = isShownIn(each, button, action, args);
+    });
+    return isFound;
+}

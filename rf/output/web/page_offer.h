@@ -1,0 +1,22 @@
+// What a live page lets its users do: its fields, its buttons and its rows. Whatever a browser posts is judged by this.
+#pragma once
+
+#include "rf/output/web/page_context.h"
+
+class RFPageOffer {
+public:
+    explicit RFPageOffer(RFInstance&);
+
+    bool letsEdit() const; // anything
+    // The column has a field in that row, which counts from 0.
+    bool hasField(int column, int row) const;
+    // What a button in the detail band offers counts for its own row alone; without a row that of any will do. Actions
+    // that only change what is shown need no button: a host may have its own.
+    bool hasButton(RFWebKeyword action, int row = -1) const;
+
+private:
+    bool hasButtonIn(const RFWebGenArgs&, RFWebKeyword action, int row) const;
+
+    RFInstance& m_instance;
+    const RFWebGenArgs m_args;
+};

@@ -1,0 +1,126 @@
+// A browser can send anything. A post that asks for what its page did not offer changes nothing.
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/items.h"
+#include "runtime/settings.h"
+#include "tests/rf/web/web_report.h"
+
+namespace {
+
+std::string pageWith(std::string_view objects) {
+    return R"x(release 25; rowframe(units=1 htmlrf=yes) header(height=20) detail(height=20)
+        table(column=(type=long key=yes update=yes name=id dbname="id") column=(type=char(8) update=yes name=name dbname="name")
+              retrieve="select id, name from people" update="people")
+        data(1, "Ann", 2, "Bob", 3, "Cy")
+        column(band=detail id=1 x="0" y="0" width="90" height="18") )x" +
+           std::string(objects);
+}
+
+constexpr char kUntouched[] = "1,Ann|2,Bob|3,Cy";
+constexpr char kField[] = R"(column(band=detail id=2 tabsequence=10 x="100" y="0" width="90" height="18") )";
+
+std::string button(std::string_view band, int action, std::string_view more = {}) {
+    return "button(band=" + std::string(band) + " text=\"b\" action=\"" + std::to_string(action) +
+           "\" x=\"200\" y=\"0\" width=\"50\" height=\"18\" " + std::string(more) + ") ";
+}
+
+bool isUntouched(WebReport& report) {
+    return report.rows() == kUntouched && report.instance->columns->deleted.rowCount() == 0 &&
+           !report.instance->columns->primary.row(0).isModified();
+}
+
+TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
+    const std::string toRead = pageWith(""), toTurn = pageWith(kField + button("header", 4)),
+                      toSave = pageWith(kField + button("header", 13)),
+                      ownRows = pageWith(kField + button("detail", 10, "visible=\"1\tif(id = 2, 1, 0)\""));
+    const struct {
+        const std::string& page;
+        const char *action, *context;
+        int result = -5;
+    } attacks[] = {
+        {toRead, "Update", "(htmlrf 0)(7 )((DELETEROW ((1 0 '2'))))"},
+        {toRead, "DeleteRow", "(htmlrf 0)(7 )((Row 1))"},
+        {toRead, "DeleteRow", "(htmlrf 0)(7 )((Row 1 (((1 0 '2')))))"},
+        {toRead, "DeleteRow", ""},
+        {toRead, "AppendRow", ""},
+        {toRead, "InsertRow", "(htmlrf 0)"},
+        {toRead, "Update", ""},
+        {toRead, "", "(htmlrf 0)(7 )((InsertRow 0 ((2 0 'New'))))"},
+        {toRead, "", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"},
+        {toRead, "", "(htmlrf 0)(7 (DELETEROW ((1 0 '2'))))()"},
+        {toRead, "", "(htmlrf 0)(7 (InsertRow 0 ((1 0 '9')(2 0 'New'))))()"},
+        {toRead, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))()"},
+        {toRead, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((2 0 'x')))(Seal ''))()"},
+        {toTurn, "DeleteRow", "(htmlrf 0)(7 )((Row 1))"},
+        {toTurn, "Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"},
+        {toTurn, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((1 0 '9'))))()"},
+        {toSave, "DeleteRow", "(htmlrf 0)(7 )((Row 1))"},
+        {toSave, "Update", "(htmlrf 0)(7 )((DeleteRow ((1 0 '2'))))"},
+        {ownRows, "DeleteRow", "(htmlrf 0)(7 )((Row 2 (((1 0 '3')))))"},
+        {ownRows, "DeleteRow", "(htmlrf 0)(7 )((CurrentRow 2))"},
+        {ownRows, "", "(htmlrf 0)(7 (DeleteRow ((1 0 '3'))))()"},
+        {ownRows, "DeleteRow", "(htmlrf 0)(7 )((Row 99))", -1},
+    };
+    for (const auto& attack : attacks) {
+        WebReport report(attack.page);
+        EXPECT_EQ(report.post(attack.action, attack.context), attack.result) << attack.action << attack.context;
+        EXPECT_TRUE(isUntouched(report)) << attack.action << attack.context << report.rows();
+    }
+}
+
+TEST(ForgedPost, IsToldFromOneThatThePageOffered) {
+    const std::string all = pageWith(kField + button("header", 10) + button("header", 12)),
+                      ownRows = pageWith(kField + button("detail", 10, "visible=\"1\tif(name = 'Bob', 1, 0)\""));
+    const struct {
+        const std::string& page;
+        const char *action, *context, *rows;
+    } posts[] = {
+        {all, "DeleteRow", "(htmlrf 0)(7 )((Row 1))", "1,Ann|3,Cy"},
+        {all, "", "(htmlrf 0)(7 (DeleteRow ((1 0 '2'))))()", "1,Ann|3,Cy"},
+        {all, "", "(htmlrf 0)(7 )((InsertRow 0 ((2 0 'New'))))", ",New|1,Ann|2,Bob|3,Cy"},
+        // The change hides the button, which the user still saw.
+        {ownRows, "DeleteRow", "(htmlrf 0)(7 )((ModifyRow 1 ((1 0 '2')) ((2 0 'x')))(Row 1 (((1 0 '2')))))",
+         "1,Ann|3,Cy"},
+    };
+    for (const auto& post : posts) {
+        WebReport report(post.page);
+        EXPECT_GE(report.post(post.action, post.context), 0) << post.context;
+        EXPECT_EQ(report.rows(), post.rows) << post.context;
+    }
+    WebReport scripted(pageWith(""), "rowframe.htmlgen.clientscriptable='1'");
+    EXPECT_GE(scripted.post("DeleteRow", "(htmlrf 0)(7 )((Row 1))"), 0);
+    EXPECT_EQ(scripted.rows(), "1,Ann|3,Cy");
+}
+
+// The host set a column without a field.
+std::string contextOfHost() {
+    WebReport report(pageWith(""));
+    rfTableSetItemTyped(*report.instance->columns, {0, 1, 2}, RFValueView::ofText(u"Host"));
+    return report.context();
+}
+
+TEST(ForgedHistory, HasNoSealOfTheServer) {
+    const auto post = [](std::string context, std::string_view from = {}, std::string_view to = {}) {
+        if (!from.empty())
+            context.replace(context.find(from), from.size(), to);
+        WebReport report(pageWith(""));
+        const int64_t result = report.post("", context);
+        EXPECT_EQ(isUntouched(report), result != 0) << context;
+        return result;
+    };
+    const std::string context = contextOfHost();
+    EXPECT_EQ(post(context), 0);
+    EXPECT_EQ(post(context, "'Host'", "'Thief'"), -5);
+    EXPECT_EQ(post(context, "(1 0 '1')", "(1 0 '2')"), -5);
+    EXPECT_EQ(post(context, "Seal '", "Seal '0"), -5);
+
+    // Processes that serve the same pages share a key.
+    std::string shared;
+    {
+        const ShrSettingsOverride settings(u"[DataStore Behavior]\nHTMLContextKey=one");
+        shared = contextOfHost();
+        EXPECT_EQ(post(shared), 0);
+    }
+    EXPECT_EQ(post(shared), -5);
+}
+
+} // namespace
