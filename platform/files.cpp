@@ -12,6 +12,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <random>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -70,6 +71,44 @@ void startWriteBack(std::FILE* file, size_t written) {
         sync_file_range(fileno(file), from, to - from, SYNC_FILE_RANGE_WRITE);
 }
 
+constexpr unsigned kPrivate = 0600;
+
+std::string folderOf(const std::string& path) { // with its slash
+    return path.substr(0, path.rfind('/') + 1);
+}
+
+// False when the system does not let the new file belong to others. Then nobody but the user may read it.
+bool takeOwner(int file, const struct stat& older) {
+    struct stat own;
+    const bool isSame = fstat(file, &own) == 0 && own.st_uid == older.st_uid && own.st_gid == older.st_gid;
+    const bool isTaken = isSame || fchown(file, older.st_uid, older.st_gid) == 0;
+    return fchmod(file, isTaken ? older.st_mode & 07777 : kPrivate) == 0 && isTaken;
+}
+
+// A full disk must not leave half a file.
+bool makeRoom(int file, off_t size, off_t before) {
+    const int error = size > 0 ? posix_fallocate(file, 0, size) : 0;
+    if (error != 0 && ftruncate(file, before) == 0)
+        errno = error;
+    return error == 0;
+}
+
+bool copyInto(const std::string& target, const std::string& path) {
+    const int from = open(path.c_str(), O_RDONLY | O_CLOEXEC), to = open(target.c_str(), O_WRONLY | O_CLOEXEC);
+    struct stat content, older;
+    bool isDone = from >= 0 && to >= 0 && fstat(from, &content) == 0 && fstat(to, &older) == 0 &&
+                  makeRoom(to, content.st_size, older.st_size);
+    for (off_t at = 0; isDone && at < content.st_size;)
+        isDone = sendfile(to, from, &at, size_t(content.st_size - at)) > 0;
+    isDone = isDone && ftruncate(to, content.st_size) == 0 && fsync(to) == 0;
+    const int error = errno;
+    for (const int file : {from, to})
+        if (file >= 0)
+            close(file);
+    errno = error;
+    return isDone;
+}
+
 } // namespace
 
 std::string cvTakeFileError() {
@@ -89,18 +128,19 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
         m_path = m_target;
         m_file = std::fopen(m_target.c_str(), "wb");
     } else if (!exists || access(m_target.c_str(), W_OK) == 0) {
-        openBeside(exists ? status.st_mode & 0666 : 0666); // what replaces a private file is never open to others
-        if (m_file && exists && fchmod(fileno(m_file), status.st_mode & 07777) != 0) {
-            // The new file then has the permissions of any other new file.
-        }
+        openIn(folderOf(m_target), exists ? status.st_mode & 0666 : 0666); // never more open than a private file
+        const bool isBeside = m_file;
+        if (exists && !isBeside)
+            openIn(temporaryFolder() + '/', kPrivate);
+        m_isCopied = exists && m_file && !(isBeside && takeOwner(fileno(m_file), status));
     }
     m_isSound = noted(m_file != nullptr);
 }
 
-void CVOutputFile::openBeside(unsigned permissions) {
-    const size_t folderEnd = m_target.rfind('/') + 1;
-    const bool hasRoom = m_target.size() - folderEnd + 1 + kRandomLetters <= NAME_MAX;
-    const std::string start = hasRoom ? m_target + "." : m_target.substr(0, folderEnd) + "rowframe.";
+void CVOutputFile::openIn(const std::string& folder, unsigned permissions) {
+    const std::string name = m_target.substr(folderOf(m_target).size());
+    const bool hasRoom = name.size() + 1 + kRandomLetters <= NAME_MAX;
+    const std::string start = folder + (hasRoom ? name : "rowframe") + '.';
     for (int attempt = 0; attempt < 100; ++attempt) {
         m_path = start + randomName();
         int descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
@@ -139,8 +179,10 @@ bool CVOutputFile::commit() {
     m_file = nullptr;
     if (isDevice)
         return m_isSound;
-    m_isSound = m_isSound && noted(std::rename(m_path.c_str(), m_target.c_str()) == 0);
-    if (!m_isSound)
+    // A file that is mounted by itself cannot be replaced either.
+    const bool isMoved = m_isSound && !m_isCopied && std::rename(m_path.c_str(), m_target.c_str()) == 0;
+    m_isSound = m_isSound && noted(isMoved || copyInto(m_target, m_path));
+    if (!isMoved)
         unlink(m_path.c_str());
     return m_isSound;
 }
@@ -175,8 +217,17 @@ bool cvMayWrite(std::u16string_view file) {
         errno = EISDIR;
         return noted(!S_ISDIR(status.st_mode) && access(path.c_str(), W_OK) == 0);
     }
-    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    const std::string folder = folderOf(path);
     return noted(access(folder.empty() ? "." : folder.c_str(), W_OK | X_OK) == 0);
+}
+
+bool cvIsNewOrBeginsWith(std::u16string_view file, std::string_view start) {
+    struct stat status;
+    if (stat(pathOf(file).c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size == 0)
+        return true;
+    const auto input = CVInputFile::open(file);
+    std::string found(start.size(), '\0');
+    return input && input->read(0, found) && found == start;
 }
 
 bool cvFileExists(std::u16string_view file) {

@@ -11,8 +11,9 @@
 #include <string_view>
 #include <utility>
 
-// Writes beside the target and takes its place when everything is on the disk. Without commit(), or when something
-// failed, an older file stays as it was. Devices and pipes are written as they are.
+// Writes beside the target and takes its place when everything is on the disk, with owner, group and permissions of the
+// older file. Where only that file itself can keep them, or be written at all, it gets the content in the end. Without
+// commit(), or when something failed, an older file stays as it was. Devices and pipes are written as they are.
 class CVOutputFile {
 public:
     explicit CVOutputFile(std::u16string_view target);
@@ -29,12 +30,13 @@ public:
     const std::string& path() const { return m_path; }
 
 private:
-    void openBeside(unsigned permissions);
+    void openIn(const std::string& folder, unsigned permissions);
 
     std::string m_target;
     std::string m_path;
     std::FILE* m_file = nullptr;
     bool m_isSound = false;
+    bool m_isCopied = false; // into the older file, which stays
 };
 
 bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content);
@@ -42,6 +44,9 @@ bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content)
 // The whole content. Nothing when the file cannot be read or is longer than the limit.
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit = UINT32_MAX);
 bool cvFileExists(std::u16string_view file);
+// A file that somebody else's report names may only be written when there is none, or it begins as this kind does.
+// Devices have no content to lose.
+bool cvIsNewOrBeginsWith(std::u16string_view file, std::string_view start);
 // Before long work on a file: whether it could be written now.
 bool cvMayWrite(std::u16string_view file);
 // The file under this name: as it stands, else beside the program, else in a folder of PATH.

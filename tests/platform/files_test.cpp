@@ -2,9 +2,12 @@
 
 #include "platform/clipboard.h"
 
+#include <cstring>
 #include <filesystem>
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 namespace fs = std::filesystem;
 
@@ -55,6 +58,46 @@ TEST_F(Files, KeepPermissionsAndLinks) {
     EXPECT_TRUE(fs::is_symlink(folder / "link"));
     EXPECT_EQ(fs::status(folder / "real").permissions(), fs::perms(0640));
     EXPECT_EQ(cvReadFile(at("real")), "text");
+}
+
+// As root, which may do anything, and as somebody who may write the file but neither own it nor change its folder.
+TEST_F(Files, KeepOwnerAndGroupWhoeverSavesThem) {
+    if (getuid() != 0)
+        GTEST_SKIP() << "only root can make files of others";
+    constexpr unsigned kOwner = 1001, kGroup = 1002, kSomebody = 1003;
+    const auto save = [&](const char* name, const char* text) {
+        const pid_t child = fork();
+        if (child == 0) {
+            const gid_t group = kGroup;
+            const bool isSomebody = setgroups(1, &group) == 0 && setgid(kSomebody) == 0 && setuid(kSomebody) == 0;
+            _exit(isSomebody && cvReplaceFile(at(name), std::as_bytes(std::span(text, std::strlen(text)))) ? 0 : 1);
+        }
+        int status = -1;
+        waitpid(child, &status, 0);
+        return status == 0;
+    };
+    for (const unsigned folderMode : {0777u, 0755u, 01777u}) { // free to all, closed, and with others' files kept safe
+        chmod(folder.c_str(), folderMode);
+        ASSERT_TRUE(cvReplaceFile(at("shared"), std::as_bytes(std::span("a longer text"))));
+        ASSERT_TRUE(chown((folder / "shared").c_str(), kOwner, kGroup) == 0 &&
+                    chmod((folder / "shared").c_str(), 0660) == 0);
+        EXPECT_TRUE(save("shared", "theirs"));
+        EXPECT_EQ(cvReadFile(at("shared")), "theirs");
+        ASSERT_TRUE(cvReplaceFile(at("shared"), std::as_bytes(std::span("ours", 4))));
+        EXPECT_EQ(cvReadFile(at("shared")), "ours");
+        struct stat status;
+        ASSERT_EQ(stat((folder / "shared").c_str(), &status), 0);
+        EXPECT_EQ(std::tuple(status.st_uid, status.st_gid, status.st_mode & 07777), std::tuple(kOwner, kGroup, 0660u));
+        EXPECT_EQ(count(), 1u);
+        fs::remove(folder / "shared");
+    }
+}
+
+TEST_F(Files, OfOthersStayWhenAReportNamesThem) {
+    ASSERT_TRUE(cvReplaceFile(at("pdf"), std::as_bytes(std::span("%PDF-1.7", 8))));
+    ASSERT_TRUE(cvReplaceFile(at("letter"), std::as_bytes(std::span("Dear", 4))));
+    for (const auto& [name, mayBeWritten] : {std::pair(at("pdf"), true), {at("letter"), false}, {at("none"), true}})
+        EXPECT_EQ(cvIsNewOrBeginsWith(name, "%PDF-"), mayBeWritten);
 }
 
 TEST_F(Files, FullDiskIsAFailure) {

@@ -85,7 +85,7 @@ int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request) {
 
 int rfSaveAsReportFile(RFRowframe& report, const RFSaveAsInfo& info) {
     if (!rfKVRSaveReportFile(info.file, report.instance))
-        return 0;
+        return RF_FAILED;
     const RFDataRows dataRows(report.instance);
     return report.RowCount();
 }

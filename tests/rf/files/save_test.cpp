@@ -15,7 +15,7 @@ using namespace std::string_literals;
 
 namespace {
 
-constexpr int kFileTypes[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 13, 15, 20, 21, 22, 23};
+constexpr int kFileTypes[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 13, 15, 20, 21, 22, 23};
 
 TEST_F(Files, OtherProgramsReadAnAwkwardTable) {
     SavedReport report(kAwkwardColumns);
