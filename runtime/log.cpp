@@ -23,13 +23,26 @@ void ShrAddLogAppender(ShrLogAppender& appender) {
     logger().appenders.push_back(&appender);
 }
 
+std::u16string ShrOnOneLine(std::u16string_view text) {
+    std::u16string line;
+    for (const char16_t c : text) {
+        const bool isControl = c < u' ' || (c >= 0x7F && c < 0xA0) || c == 0x2028 || c == 0x2029;
+        if (!isControl)
+            line += c;
+        else if (!line.ends_with(u' '))
+            line += u' ';
+    }
+    return line;
+}
+
 void ShrLog(ShrLogSeverity severity, std::u16string_view text, std::source_location where) {
     std::lock_guard lock(logger().mutex);
     if (logger().appenders.empty())
         return;
+    const std::u16string line = ShrOnOneLine(text);
     ShrLogRecord record{
         severity, std::chrono::system_clock::now(), uint64_t(pthread_self()), where.function_name(), int(where.line()),
-        text};
+        line};
     for (size_t i = 0; i < logger().appenders.size(); ++i)
         logger().appenders[i]->write(record);
 }

@@ -26,5 +26,9 @@ public:
 // The appender stays the caller's and must live as long as the process.
 void ShrAddLogAppender(ShrLogAppender& appender);
 
+// Names and data often stand in what is logged: a blank takes the place of line breaks and other controls, so that no
+// text can pass for a record of its own.
+std::u16string ShrOnOneLine(std::u16string_view text);
+
 void ShrLog(ShrLogSeverity severity, std::u16string_view text,
             std::source_location where = std::source_location::current());

@@ -11,6 +11,7 @@
 #include "rf/output/import/readers.h"
 #include "rf/output/import/xml_rows.h"
 #include "rf/output/xml/template_language.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/characters.h"
 
@@ -30,7 +31,8 @@ constexpr Text kBrokenTemplate = u"The import template is not well-formed.";
 constexpr Text kBadRange = u"The import names rows, columns or a source that cannot be used.";
 constexpr Text kNothingMapped = u"No item of the import template names a column that can be imported.";
 
-constexpr Text kTraceStart = u"XML import starts.";
+// Whatever else may come to read the trace, its lines are comments.
+constexpr Text kTraceMark = u"# ", kTraceStart = u"XML import starts.";
 constexpr Text kTraceTemplate = u"Template: %s";
 constexpr Text kTraceByPlace = u"No template. The fields of each row go to %d columns in their order.";
 constexpr Text kTraceMapping = u"Items of the template:";
@@ -167,15 +169,21 @@ private:
     void openTrace() {
         if (!importSettings().traces || importSettings().traceFile.empty())
             return;
-        const std::u16string name = importSettings().traceFile;
-        m_trace.open(ShrToUtf8(settings.instance->rowframe->ResolveResourceName(name)), std::ios::app);
+        const std::u16string name = settings.instance->rowframe->ResolveResourceName(importSettings().traceFile);
+        if (!cvIsNewOrBeginsWith(name, ShrToUtf8(std::u16string(kTraceMark) + std::u16string(kTraceStart))))
+            return ShrLog(ShrLogSeverity::warning, u"No trace is written: " + name + u" is another kind of file.");
+        m_trace.open(ShrToUtf8(name), std::ios::app);
         trace(kTraceStart);
     }
 
+    // One line, whatever the names and texts hold.
     template <typename... Arguments>
     void trace(Text pattern, const Arguments&... arguments) {
-        if (m_trace.is_open())
-            m_trace << ShrToUtf8(rfFormatMessage(pattern, {RFMessageArgument(arguments)...})) << "\r\n";
+        if (!m_trace.is_open())
+            return;
+        std::u16string line(kTraceMark);
+        line += rfFormatMessage(pattern, {RFMessageArgument(arguments)...});
+        m_trace << ShrToUtf8(ShrOnOneLine(line)) << "\r\n";
     }
 
     int fail(int result, Text message, const std::optional<ShrXmlError>& error = {}) {
@@ -183,7 +191,7 @@ private:
         if (error)
             text += u"\r\n\r\n" + error->message + u"\r\n" + rfFormatMessage(kPlace, {error->line, error->column});
         const Text caption = error ? kParserCaption : kErrorCaption;
-        trace(u"%s\r\n%s", caption, text);
+        trace(u"%s: %s", caption, text);
         if (RFInstance* instance = settings.instance) {
             const RFInstanceGuard guard(*instance);
             const std::u16string title = std::exchange(instance->messageTitle, caption);

@@ -1,5 +1,6 @@
 // Printing as hosts ask for it: which printer, how, and what the user sees meanwhile.
 #include "platform/dialogs/user.h"
+#include "platform/files.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -96,12 +97,17 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     constexpr int kAskForOrientation = 3;
     const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
-    if ((request.asksUser || asksFirst) && cvIsUserPresent() && !askUser(instance))
+    const bool asks = (request.asksUser || asksFirst) && cvIsUserPresent();
+    if (asks && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen) {
         const std::u16string& name = settings.print.printerName;
         ShrLog(ShrLogSeverity::error, u"There is no printer" + (name.empty() ? u"" : u" \"" + name + u'"') + u'.');
+        return false;
+    }
+    if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, "%PDF-")) {
+        ShrLog(ShrLogSeverity::error, u"The report is not printed into " + file + u", which is no PDF file.");
         return false;
     }
     settings.print.fileName.clear(); // good for one job

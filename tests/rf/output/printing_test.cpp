@@ -1,4 +1,5 @@
 #include "platform/file_error.h"
+#include "platform/files.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/print_request.h"
@@ -60,6 +61,13 @@ TEST_F(Printing, GoesIntoAFile) {
     const std::filesystem::path file = m_commands.folder / "out.prn";
     EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "");
     EXPECT_GT(std::filesystem::file_size(file), 500u);
+    EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "") << "again";
+
+    const std::filesystem::path letter = m_commands.folder / "thesis.odt";
+    std::ofstream(letter) << "years of work";
+    CompiledReport report("rowframe(units=1 print.filename=\"" + letter.string() + "\") detail(height=50)");
+    EXPECT_FALSE(report.report().Print({}));
+    EXPECT_EQ(cvReadFile(letter.u16string()), "years of work");
 }
 
 // Events can ask where the pages go; afterwards the settings are the report's again.

@@ -100,10 +100,29 @@ TEST_F(Xml, TheTraceTellsTheMappingAndTheErrors) {
     report.modify((u"rowframe.import.xml.trace=yes rowframe.import.xml.tracefile='" + folder / "log" + u"'").c_str());
     EXPECT_EQ(report.import(u"<t>\n<r></t>", kText), RF_IMPORT_BAD_XML);
     EXPECT_THAT(report.message(), HasSubstr("Line 2"));
-    for (const char* line : {"Template: t", "/t/r, attribute __cvband\r\n    dropped: it marks a band",
-                             "/t/r/x\r\n    goes to column 1, a", "/t/r/y\r\n    dropped: column 1, a, has an item",
+    for (const char* line : {"Template: t", "/t/r, attribute __cvband\r\n#     dropped: it marks a band",
+                             "/t/r/x\r\n#     goes to column 1, a", "/t/r/y\r\n#     dropped: column 1, a, has an item",
                              "'B' is no column", "XML Parser Error", "Line 2"})
         EXPECT_THAT(folder.read("log"), HasSubstr(line));
+}
+
+TEST_F(Xml, TheTraceHarmsNoOtherFile) {
+    const auto import = [&](std::u16string_view file) {
+        SavedReport report(kThree + withTemplate(u"<t><r __cvband='detail'><x>a~r~nrm -rf</x></r></t>"));
+        const std::u16string request =
+            u"rowframe.import.xml.trace=yes rowframe.import.xml.tracefile='" + std::u16string(file) + u"'";
+        report.modify(request.c_str());
+        report.import(u"<t><r><x>1</x></r></t>", kText);
+    };
+    import(folder.write("profile", "PATH=/bin\n"));
+    EXPECT_EQ(folder.read("profile"), "PATH=/bin\n");
+    import(folder / "log");
+    const std::string once = folder.read("log");
+    import(folder / "log");
+    EXPECT_EQ(folder.read("log"), once + once);
+    EXPECT_THAT(once, HasSubstr("rm -rf"));
+    for (size_t line = 0; line < once.size(); line = once.find_first_of("\r\n", line) + 2)
+        EXPECT_EQ(once.substr(line, 2), "# ") << once;
 }
 
 } // namespace
