@@ -19,16 +19,20 @@ std::filesystem::path ownFolder() {
 }
 } // namespace
 
-CVModule::CVModule(std::string_view name) {
+std::string cvFileBesideLibrary(std::string_view name) {
     const std::filesystem::path folder = ownFolder();
-    const std::string file = std::string(name) + ".so";
     std::error_code error;
     const bool isInstalled =
-        std::filesystem::is_directory(folder / "rowframe", error) && !std::filesystem::exists(folder / file, error);
-    if (!folder.empty())
-        m_handle = dlopen((isInstalled ? folder / "rowframe" / file : folder / file).c_str(), RTLD_NOW | RTLD_LOCAL);
+        std::filesystem::is_directory(folder / "rowframe", error) && !std::filesystem::exists(folder / name, error);
+    return folder.empty() ? std::string() : (isInstalled ? folder / "rowframe" / name : folder / name).string();
+}
+
+CVModule::CVModule(std::string_view name) {
+    const std::string file = cvFileBesideLibrary(std::string(name) + ".so");
+    if (!file.empty())
+        m_handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!m_handle)
-        m_failure = folder.empty() ? file : dlerror();
+        m_failure = file.empty() ? std::string(name) + ".so" : dlerror();
 }
 
 void* CVModule::address(const char* name) const {

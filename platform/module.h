@@ -25,6 +25,9 @@ private:
     std::string m_failure;
 };
 
+// Where a module, or a program of ours, lies.
+std::string cvFileBesideLibrary(std::string_view name);
+
 bool cvIsModuleLoaded(std::string_view name); // by anybody in the process
 
 // A function that the host, or what it has loaded for all to see, exports. Null when there is none.

@@ -1,5 +1,6 @@
 #include "platform/draw/pictures/picture.h"
 
+#include "platform/files.h"
 #include "tests/platform/drawing.h"
 #include "tests/support/picture_difference.h"
 
@@ -26,7 +27,7 @@ protected:
 };
 
 TEST_F(PictureFile, IsReadInEveryFormat) {
-    for (const char* name : {"a.png", "b.jpg", "c.bmp", "d.PNG"}) {
+    for (const char* name : {"a.png", "b.jpg", "c.bmp", "d.PNG", "e.tif", "f.ppm"}) {
         const std::u16string file = (m_folder / name).u16string();
         ASSERT_TRUE(sample().save(file)) << name;
         const CVPicture loaded = CVPicture::load(file);
@@ -42,6 +43,20 @@ TEST_F(PictureFile, IsReadInEveryFormat) {
 }
 
 // Names may come from the data, and reading a pipe or a device may never end.
+// A short file can ask for minutes of work by painting the same dots in thousands of scans.
+TEST_F(PictureFile, IsReadByAnotherProcessWhenItLooksLikeTooMuchWork) {
+    const std::u16string file = (m_folder / "a.jpg").u16string();
+    ASSERT_TRUE(sample().save(file));
+    std::string content = *cvReadFile(file);
+    EXPECT_FALSE(CVPicture::load(std::as_bytes(std::span(content))).photograph().empty());
+    std::string comment = "\xFF\xFE\x01\x92"; // of 400 bytes that look like scans
+    for (int scan = 0; scan < 200; ++scan)
+        comment += "\xFF\xDA";
+    const CVPicture loaded = CVPicture::load(std::as_bytes(std::span(content.insert(2, comment))));
+    EXPECT_LT(cvPictureDifference(loaded, sample()), 0.11);
+    EXPECT_TRUE(loaded.photograph().empty());
+}
+
 TEST_F(PictureFile, IsNoPipe) {
     const std::filesystem::path file = m_folder / "a.png";
     ASSERT_TRUE(sample().save(file.u16string()));

@@ -2,8 +2,10 @@
 
 #include "platform/application.h"
 #include "platform/files.h"
+#include "platform/guarded_program.h"
 
 #include <QBuffer>
+#include <QDataStream>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QImage>
@@ -45,10 +47,37 @@ bool isPlainPhotograph(const QByteArray& content) {
     return false;
 }
 
+// All the world throws broken files at the libraries for these. But a photograph may ask to be drawn over and over.
+bool isReadHere(const QByteArray& format, const QByteArray& content) {
+    constexpr std::string_view kFormats[] = {"bmp", "gif", "ico", "jpeg", "png", "webp"};
+    constexpr int kMostScans = 100;
+    return std::ranges::count(kFormats, std::string_view(format)) > 0 &&
+           (format != "jpeg" || content.count("\xFF\xDA") <= kMostScans);
+}
+
+CVPicture::Data readByProgram(const QByteArray& content) {
+    constexpr size_t kLongestAnswer = 512 << 20;
+    const std::string answer =
+        cvRunGuarded("rowframe-pictures", {}, {content.constData(), size_t(content.size())}, kLongestAnswer).bytes;
+    QDataStream frames(QByteArray::fromRawData(answer.data(), qsizetype(answer.size())));
+    CVPicture::Data data;
+    while (!frames.atEnd()) {
+        QImage image;
+        qint32 delay = 0;
+        frames >> image >> delay;
+        if (image.isNull())
+            break;
+        data.frames.push_back({image, delay});
+    }
+    return data;
+}
+
 CVPicture::Data read(QByteArray content) {
     cvEnsureApplication();
     QBuffer buffer(&content);
     QImageReader reader(&buffer);
+    if (const QByteArray format = reader.format(); !isReadHere(format, content))
+        return format.isEmpty() ? CVPicture::Data() : readByProgram(content);
     reader.setAutoTransform(true);
     CVPicture::Data data;
     const QImage first = reader.read();

@@ -120,7 +120,10 @@ std::optional<std::string> RFControlContainer::VmOleGetData() {
 }
 
 void rfDrawLabelledFrame(RFInstance& instance, CVDevice& device, const CVRect& place, std::u16string_view label) {
-    const int dots = int(rfRichLook(instance).pixelsPerInch);
+    rfDrawLabelledFrame(device, int(rfRichLook(instance).pixelsPerInch), place, label);
+}
+
+void rfDrawLabelledFrame(CVDevice& device, int dots, const CVRect& place, std::u16string_view label) {
     const CVColor gray = GetSysColor(CVSystemColor::grayText);
     device.drawShape(CVShape::rectangle(place), CVPen::solid(gray, std::max(1, dots / 96)), CVBrush::none());
     ShrDrawText(device, label, place.grown(-dots / 32, 0), CVFont({.height = cvFontHeightFromPoints(8, dots)}),

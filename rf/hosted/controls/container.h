@@ -78,6 +78,7 @@ private:
 RFControlCanvas rfControlCanvas(RFInstance&, CVDevice&, CVSize);
 // For what cannot be shown here.
 void rfDrawLabelledFrame(RFInstance&, CVDevice&, const CVRect& place, std::u16string_view label);
+void rfDrawLabelledFrame(CVDevice&, int dotsPerInch, const CVRect& place, std::u16string_view label);
 // Through a control that lives just as long, or as a frame.
 void rfDrawStoredObject(RFInstance&, CVDevice&, const CVRect& place, const RFStoredObject&,
                         const RFControlContainer::Options&);

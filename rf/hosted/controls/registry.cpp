@@ -1,8 +1,7 @@
 #include "rf/hosted/controls/registry.h"
 
-#include "platform/module.h"
 #include "rf/engine/report/host/host_text.h"
-#include "runtime/log.h"
+#include "rf/hosted/controls/xps_viewer.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/text/text.h"
 
@@ -28,14 +27,6 @@ std::shared_ptr<const RFControlClass> copyOf(const RFHostedControl& table) {
         RFControlClass{table, table.class_name, std::u16string(rfHostText(table.user_type))});
 }
 
-std::shared_ptr<const RFControlClass> loadXpsViewer() {
-    const CVModule module("xps");
-    if (const auto entry = module.entry<const RFHostedControl*()>("rfModuleControl"))
-        return copyOf(*entry());
-    ShrLog(ShrLogSeverity::warning, u"XPS documents are not shown: " + ShrFromUtf8(module.failure()));
-    return nullptr;
-}
-
 } // namespace
 
 void rfAddControlClass(const RFHostedControl& table) {
@@ -54,7 +45,7 @@ std::shared_ptr<const RFControlClass> rfFindControlClass(std::u16string_view nam
         return found->second;
     if (name != kXpsClass)
         return nullptr;
-    static const auto viewer = loadXpsViewer();
+    static const auto viewer = copyOf(rfXpsViewer());
     return viewer;
 }
 

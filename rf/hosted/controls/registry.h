@@ -16,7 +16,7 @@ inline constexpr std::u16string_view kXpsClass = u"XpsViewer";
 
 void rfAddControlClass(const RFHostedControl&);
 bool rfRemoveControlClass(std::u16string_view name);
-// Null when there is none. Unless the host has one, the XPS viewer comes from its module.
+// Null when there is none. A host may have an XPS viewer of its own.
 std::shared_ptr<const RFControlClass> rfFindControlClass(std::u16string_view name);
 
 // A stored object: "RFOB", the 16-bit length of its class name, the name in UTF-16, its own bytes.

@@ -256,8 +256,9 @@ TEST(BlobObjects, PicturesKeepTheirShape) {
     EXPECT_EQ(Screen(report).count(0xFF0000), 200 * 50);
 }
 
-TEST(BlobObjects, XpsPagesAreDrawn) {
-    const Folder folder;
+// With this on its one page
+std::string xpsDocument(const Folder& folder, std::string_view content) {
+    folder.write("content", content);
     folder.write("make.py", R"(import zipfile
 n = 'xmlns="http://schemas.microsoft.com/xps/2005/06"'
 with zipfile.ZipFile("a.xps", "w") as z:
@@ -265,10 +266,15 @@ with zipfile.ZipFile("a.xps", "w") as z:
         '<Relationship Id="r" Type="http://schemas.microsoft.com/xps/2005/06/fixedrepresentation" Target="/s.fdseq"/></Relationships>')
     z.writestr("s.fdseq", f'<FixedDocumentSequence {n}><DocumentReference Source="/d.fdoc"/></FixedDocumentSequence>')
     z.writestr("d.fdoc", f'<FixedDocument {n}><PageContent Source="/p.fpage"/></FixedDocument>')
-    z.writestr("p.fpage", f'<FixedPage {n} xml:lang="en" Width="156" Height="156"><Path Fill="#FF0000FF" Data="M 0,0 L 78,0 78,156 0,156 Z"/></FixedPage>')
+    z.writestr("p.fpage", f'<FixedPage {n} xml:lang="en" Width="156" Height="156">{open("content").read()}</FixedPage>')
 )");
+    return outputOf(folder, "/usr/bin/python3 make.py && cat a.xps");
+}
+
+TEST(BlobObjects, XpsPagesAreDrawn) {
+    const Folder folder;
     const HostedReport report(blobReport(R"(tableblob(filetype="xps")"), 0);
-    putBlob(report, 1, outputOf(folder, "/usr/bin/python3 make.py && cat a.xps"));
+    putBlob(report, 1, xpsDocument(folder, R"(<Path Fill="#FF0000FF" Data="M 0,0 L 78,0 78,156 0,156 Z"/>)"));
     putBlob(report, 2, "PK broken");
     const Screen screen(report);
     EXPECT_EQ(screen.count(0x0000FF), 39 * 78);
@@ -276,6 +282,17 @@ with zipfile.ZipFile("a.xps", "w") as z:
     EXPECT_THAT(pdfPages(report)[0], HasSubstr("XpsViewer"));
     ASSERT_GE(rfSavePdf(report.window, (folder / "a.pdf").c_str()), 0);
     EXPECT_THAT(outputOf(folder, "pdfimages -list a.pdf"), testing::ContainsRegex("image +234 +234 ")); // for paper
+}
+
+// Each of these ends the process that gives it to the library.
+TEST(BlobObjects, ADocumentThatCrashesItsLibraryIsAFrame) {
+    const Folder folder;
+    for (const char* content : {R"(<Path Data="J"/>)", R"(<Path Clip="J" Data="M 0,0 L 9,9"/>)",
+                                R"(<Path><Path.Data><PathGeometry Figures="J"/></Path.Data></Path>)"}) {
+        const HostedReport report(blobReport(R"(tableblob(filetype="xps")"), 0);
+        putBlob(report, 1, xpsDocument(folder, content));
+        EXPECT_THAT(pdfPages(report)[0], HasSubstr("XpsViewer")) << content;
+    }
 }
 
 TEST(BlobObjects, RichTextIsEditedInItsPlace) {
