@@ -1,5 +1,5 @@
-// Whatever a browser posts, no protected value changes, no row loses the key it was retrieved with, and the next page
-// can be made. The first line of the input is the action.
+// Whatever a browser posts, no protected value changes, no row loses the key it was retrieved with, none comes or goes
+// without a button for it, and the next page can be made. The first line of the input is the action.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -22,15 +22,17 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         column(band=detail id=2 tabsequence=10 x="100" y="0" width="90" height="70")
         column(band=detail id=3 tabsequence=20 x="200" y="0" width="90" height="70")
         column(band=detail id=4 tabsequence=30 protect="1" x="300" y="0" width="90" height="70")
+        button(band=detail name=remove action="10" x="400" y="0" width="90" height="70")
+        button(band=detail name=add action="11" x="500" y="0" width="90" height="70")
         htmlgen(pageSize="2" browser="Mozilla/5.0 (X11)") data(1, "a", 2024-01-31, 7, 2, "b", null, 7, 3, null, null, 7))x",
                                     error);
     if (!instance)
         std::abort();
     instance->isDataStore = instance->isQuiet = true;
     instance->rowframe->InitRuntime();
-    const bool trustsHistory = size % 2;
-    if (!trustsHistory)
-        rfInstanceModify(*instance, u"rowframe.htmlgen.disabledatacontext=yes");
+    const bool hasButtons = size % 2;
+    if (!hasButtons)
+        rfInstanceModify(*instance, u"remove.action=0 add.action=0");
 
     const std::u16string text = fuzzText(data, std::min<size_t>(size, 4000));
     const size_t end = std::min(text.find(u'\n'), text.size());
@@ -40,12 +42,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
 
     const RFDataRows dataRows(*instance);
     const RFDataBuffer& rows = instance->columns->primary;
+    if (!hasButtons && (rows.rowCount() > 3 || instance->columns->deleted.rowCount() > 0)) // a retrieve may find none
+        std::abort();
     for (int row = 0; row < rows.rowCount(); ++row) {
         const bool isNew = rows.row(row).isNew();
         const RFValueView pay = rows.item(row, 4);
         if (!isNew && rows.item(row, 1, true).asNumber() != rows.row(row).id)
             std::abort();
-        if (!trustsHistory && (isNew ? !pay.isNull() : pay.asNumber() != 7))
+        if (isNew ? !pay.isNull() : pay.asNumber() != 7)
             std::abort();
     }
     return 0;

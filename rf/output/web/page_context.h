@@ -67,6 +67,8 @@ struct RFActionChange {
     Items keys = {}, values = {};
     int rowId = -1;
     bool selects = false;
+
+    bool isCriteria() const { return kind == RFWebKeyword::query || kind == RFWebKeyword::querySort; }
 };
 
 // Nothing in it is checked against any report yet.

@@ -33,7 +33,9 @@ public:
         const bool hasRowChanges = !m_report.output->htmlGen->runtime.disableDataContext;
         m_isTrusted = rfIsSealed(m_instance, m_context);
         for (const RFActionChange& change : m_context.history) {
-            const int result = hasRowChanges || change.kind == RFWebKeyword::selectRow ? replay(change) : 0;
+            if (change.isCriteria() || (!hasRowChanges && change.kind != RFWebKeyword::selectRow))
+                continue; // criteria have been followed
+            const int result = replay(change);
             if (result == kRowIsGone && change.kind == RFWebKeyword::deleteRow)
                 continue;
             if (result == kRowIsGone && change.kind != RFWebKeyword::row)
@@ -66,8 +68,8 @@ private:
 
     int replay(const RFActionChange& change) {
         using enum RFWebKeyword;
-        if (change.kind == query || change.kind == querySort)
-            return m_isTrusted || rfAcceptPostedCriteria(m_instance, change) ? 0 : kRefused;
+        if (change.isCriteria())
+            return rfAcceptPostedCriteria(m_instance, change) ? 0 : kRefused;
         if (change.kind == queryClear || change.kind == retrieve)
             return 0;
         const RFDataRows dataRows(m_instance);

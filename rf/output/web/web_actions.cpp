@@ -30,10 +30,6 @@ bool reachesOutside(const RFSortKey& key) {
     });
 }
 
-bool isCriteria(const RFActionChange& change) {
-    return change.kind == RFWebKeyword::query || change.kind == RFWebKeyword::querySort;
-}
-
 class WebAction {
 public:
     explicit WebAction(RFRowframe& report)
@@ -74,7 +70,7 @@ public:
         if (const int result = followRequest(false))
             return result;
         const bool isAccepted = std::ranges::all_of(m_context.changes, [&](const RFActionChange& change) {
-            return !isCriteria(change) || rfAcceptPostedCriteria(m_instance, change);
+            return !change.isCriteria() || rfAcceptPostedCriteria(m_instance, change);
         });
         return isAccepted ? 0 : kRefused;
     }
@@ -128,7 +124,7 @@ private:
         if (m_context.knownSort && *m_context.knownSort != (m_report.table ? m_report.table->sort : u""))
             sortRows(*m_context.knownSort); // what is refused leaves the order that the report has
         for (const RFActionChange& change : m_context.history) {
-            if (isCriteria(change) && !rfAcceptPostedCriteria(m_instance, change))
+            if (change.isCriteria() && !rfAcceptPostedCriteria(m_instance, change))
                 return kRefused;
             if (change.kind == RFWebKeyword::queryClear)
                 RFQueryMode::of(m_instance).Clear();
