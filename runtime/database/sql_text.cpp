@@ -201,19 +201,18 @@ bool ShrSqlOnlyReads(std::u16string_view sql) {
 }
 
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {
-    std::vector<std::u16string_view> parts;
-    size_t begin = 0;
+    std::vector<std::u16string_view> parts(1);
     SqlScanner scanner(list);
     for (Piece piece = scanner.nextToken(); piece != Piece::end; piece = scanner.nextToken()) {
-        if (scanner.depth == 0 && scanner.text() == u",") {
-            parts.push_back(ShrTrim(list.substr(begin, scanner.begin - begin)));
-            begin = scanner.end;
-        }
+        std::u16string_view& part = parts.back();
+        if (scanner.depth == 0 && scanner.text() == u",")
+            parts.emplace_back();
+        else if (part.empty())
+            part = scanner.text();
+        else
+            part = {part.data(), scanner.text().data() + scanner.text().size()};
     }
-    const std::u16string_view last = ShrTrim(list.substr(begin));
-    if (!last.empty() || !parts.empty())
-        parts.push_back(last);
-    return parts;
+    return parts.size() == 1 && parts[0].empty() ? std::vector<std::u16string_view>() : parts;
 }
 
 std::u16string ShrSqlOpenEnded(std::u16string_view sql) {

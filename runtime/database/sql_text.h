@@ -29,7 +29,7 @@ std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, in
 // Whether it is a select that changes nothing and locks nothing. A function that is not known might do so.
 bool ShrSqlOnlyReads(std::u16string_view sql);
 
-// The parts between commas that stand outside of parentheses, without the blanks around them.
+// The parts between commas that stand outside of parentheses, without the blanks and comments around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);
 
 // So that more can follow: without its semicolon, and not in the middle of a comment.

@@ -86,13 +86,15 @@ Sample lookAtRows(ShrDbStatement& statement, size_t columnCount) {
     return sample;
 }
 
-// The items between SELECT and FROM. Empty when they are not one for each column.
+// The items between SELECT and FROM, or the next clause. Empty when they are not one for each column.
 std::vector<std::u16string_view> selectItems(std::u16string_view sql, size_t columnCount) {
     const size_t select = ShrSqlFindClause(sql, u"select");
     if (select == sql.npos)
         return {};
     sql.remove_prefix(select + std::u16string_view(u"select").size());
-    std::vector<std::u16string_view> items = ShrSqlSplitList(sql.substr(0, ShrSqlFindClause(sql, u"from")));
+    const size_t end = std::min({ShrSqlFindClause(sql, u"from"), ShrSqlFindClause(sql, u"where"),
+                                 ShrSqlFindWhereInsertPoint(sql), sql.find_last_not_of(u"; \t\r\n") + 1});
+    std::vector<std::u16string_view> items = ShrSqlSplitList(sql.substr(0, end));
     return items.size() == columnCount ? items : std::vector<std::u16string_view>();
 }
 

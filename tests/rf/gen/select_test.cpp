@@ -250,6 +250,13 @@ TEST_P(FromSelect, TotalsAreNumbersAlsoWithoutRows) {
               "Arguments for select are invalid or incomplete.");
 }
 
+TEST_P(FromSelect, ColumnsKeepTheirNamesWhateverFollows) {
+    for (const std::u16string select :
+         {u"select sum(unit_price) as total /* euros */ from sale",
+          u"select sum(unit_price) as total -- euros\nfrom sale", u"select 1 as total limit 1", u"select 1 as total;"})
+        EXPECT_EQ(generate(select).answer("rowframe.table.columns"), "total") << ShrToUtf8(select);
+}
+
 TEST_P(FromSelect, OddNamesAndTitlesMeanTheSame) {
     const ShrSqlWriter& writer = transaction->connection->writer();
     const std::u16string table = writer.name(u"\"Odd \"\"T~\"");
