@@ -14,7 +14,6 @@
 #include "web_page.h"
 
 #include <clocale>
-#include <cstring>
 #include <exception>
 #include <iostream>
 #include <stdexcept>
@@ -49,13 +48,8 @@ void save(Report& report, const Output& output, const Options& options) {
 }
 
 Definition readDefinition(const std::string& file) {
-    constexpr std::string_view kMark = "\ufeff", kWideMark = "\xff\xfe"; // some editors begin every file with one
-    std::string text = isReportFile(file) ? "" : readFile(file);
-    if (text.starts_with(kWideMark)) {
-        std::u16string wide(text.size() / sizeof(char16_t), u'\0');
-        std::memcpy(wide.data(), text.data(), wide.size() * sizeof(char16_t));
-        text = toUtf8(wide);
-    }
+    constexpr std::string_view kMark = "\ufeff"; // some editors begin every file with one
+    std::string text = isReportFile(file) ? "" : inUtf8(readFile(file));
     if (toUtf8(toUtf16(text)) != text)
         Progress::say("rowframe: warning: " + file + " is not in UTF-8, so some of its letters are lost.");
     return {file, text.substr(text.starts_with(kMark) ? kMark.size() : 0)};

@@ -92,6 +92,16 @@ RFInstance* loadReportFile(const std::string& file) {
     return report;
 }
 
+// XML comes in UTF-16.
+void turnIntoUtf8(const std::string& file) {
+    constexpr std::string_view kMark = "\ufeff", kDeclared = "\"UTF-16LE\"";
+    std::string text = std::filesystem::is_regular_file(file) ? inUtf8(readFile(file)) : "";
+    const size_t declared = text.find(kDeclared);
+    if (!text.starts_with(kMark) || declared == text.npos)
+        return;
+    writeFile(file, text.replace(declared, kDeclared.size(), "\"UTF-8\"").substr(kMark.size()));
+}
+
 } // namespace
 
 bool isReportFile(const std::string& file) {
@@ -245,10 +255,15 @@ void Report::show() {
 
 void Report::saveAs(const std::string& file, int type) const {
     const ino_t before = identityOf(file);
-    const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, RF_UTF8);
+    // Nothing in a dBASE file could say that it is in UTF-8.
+    const int encoding = std::abs(type) == RF_SAVE_DBASE3 ? RF_CODE_PAGE : RF_UTF8;
+    const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding);
     // Of a report file, 0 is a failure or the number of its rows.
     if (result < 0 || (result == 0 && std::abs(type) == RF_SAVE_REPORT && identityOf(file) == before))
         throw std::runtime_error("could not write " + file);
+    const bool choosesEncoding = answerTo("rowframe.export.xml.templatecount") != "0"; // the report's template does
+    if (std::abs(type) == RF_SAVE_XSLFO || (std::abs(type) == RF_SAVE_XML && !choosesEncoding))
+        turnIntoUtf8(file);
 }
 
 int Report::savePictures(const std::string& file) const {

@@ -15,7 +15,7 @@ namespace {
 enum ValueType { kNumber = 2, kDateTime = 3, kDate = 4, kTime = 5, kDecimal = 10, kReal = 11 };
 
 struct Column {
-    std::string name;
+    std::string name, heading;
     int16_t number = 0;
     int type = 0;
     size_t places = 0; // that a decimal has behind its point
@@ -24,6 +24,13 @@ struct Column {
 };
 
 using Line = std::vector<std::string>;
+
+// Neither the lines nor the terminal obey what stands in the data.
+std::string printable(std::u16string text) {
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c < u' ' || (c >= u'\x7f' && c < u'\xa0'); }, u' ');
+    return toUtf8(text);
+}
 
 bool isCrosstab(const Report& report) {
     return report.answerTo("rowframe.crosstab.rows") != "!";
@@ -38,10 +45,38 @@ std::vector<std::string> columnNames(const Report& report) {
     return names;
 }
 
+// The keys over each value column of a crosstab, as files of rows have them: "2026 Q1".
+Line crosstabKeys(const Report& report) {
+    Line keys;
+    std::string stored;
+    for (int level = 0; (stored = report.answerTo("rowframe.table.crosstabdata(" + std::to_string(level) + ")")) != "?";
+         ++level) { // from the innermost
+        size_t next = 0;
+        std::istringstream pieces(stored + '\t');
+        for (std::string piece; std::getline(pieces, piece, '\t');) {
+            if (level == 0) {
+                keys.push_back(printable(toUtf16(piece)));
+                continue;
+            }
+            const size_t blank = std::min(piece.rfind(' '), piece.size()); // before the number of columns
+            for (size_t span = std::strtoul(piece.c_str() + blank, nullptr, 10); span > 0 && next < keys.size(); --span)
+                keys[next++].insert(0, printable(toUtf16(piece.substr(0, blank))) + " ");
+        }
+    }
+    return keys;
+}
+
 std::vector<Column> columnsOf(const Report& report) {
     std::vector<Column> columns;
-    for (const std::string& name : columnNames(report)) {
-        Column column{name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
+    const std::vector<std::string> names = columnNames(report);
+    const Line keys = isCrosstab(report) ? crosstabKeys(report) : Line();
+    const auto valueCount =
+        size_t(std::ranges::find_if(keys, [&](auto& key) { return key != keys[0]; }) - keys.begin());
+    const size_t firstValue = names.size() - std::min(keys.size(), names.size());
+    for (const std::string& name : names) {
+        Column column{name, name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
+        if (const size_t value = columns.size() - firstValue; columns.size() >= firstValue)
+            column.heading = keys[value] + (valueCount > 1 ? " " + names[firstValue + value % valueCount] : "");
         column.type = rfGetColumnType(report.window(), column.number);
         if (column.type == kDecimal) {
             const std::string declared = report.describe("#" + std::to_string(column.number) + ".coltype");
@@ -87,13 +122,6 @@ std::string decimalText(std::string text, size_t places) {
     return text;
 }
 
-// Neither the lines nor the terminal obey what stands in the data.
-std::string printable(std::u16string text) {
-    std::ranges::replace_if(
-        text, [](char16_t c) { return c < u' ' || (c >= u'\x7f' && c < u'\xa0'); }, u' ');
-    return toUtf8(text);
-}
-
 std::string storedText(RFWindow window, int row, const Column& column) {
     const int32_t length =
         column.type == kDecimal ? RF_DECIMAL_LENGTH : rfGetItemLengthLong(window, row, column.number, RF_PRIMARY, 0);
@@ -126,46 +154,22 @@ std::string itemText(RFWindow window, int row, const Column& column) {
 Line lineOf(const Report& report, const std::vector<Column>& columns, int row) {
     Line line;
     for (const Column& column : columns)
-        line.push_back(row == 0 ? column.name : itemText(report.window(), row, column));
+        line.push_back(row == 0 ? column.heading : itemText(report.window(), row, column));
     return line;
-}
-
-// The key of each value column at one level of a crosstab, from the innermost on. None beyond the outermost.
-Line crosstabKeys(const Report& report, int level) {
-    const std::string stored = report.answerTo("rowframe.table.crosstabdata(" + std::to_string(level) + ")");
-    Line keys;
-    std::istringstream pieces(stored == "?" || !isCrosstab(report) ? "" : stored + '\t');
-    for (std::string piece; std::getline(pieces, piece, '\t');) {
-        const size_t blank = level == 0 ? piece.npos : piece.rfind(' ');
-        const size_t span = blank == piece.npos ? 1 : std::strtoul(piece.c_str() + blank, nullptr, 10);
-        keys.insert(keys.end(), std::min<size_t>(span, INT16_MAX), printable(toUtf16(piece.substr(0, blank))));
-    }
-    return keys;
-}
-
-// Lines above the names of the columns.
-std::vector<Line> keyLines(const Report& report, size_t columnCount) {
-    std::vector<Line> lines;
-    for (Line keys; !(keys = crosstabKeys(report, int(lines.size()))).empty() && keys.size() < columnCount;) {
-        keys.insert(keys.begin(), columnCount - keys.size(), "");
-        lines.insert(lines.begin(), std::move(keys));
-    }
-    return lines;
 }
 
 } // namespace
 
 std::string rowsInColumns(const Report& report) {
     const std::vector<Column> columns = columnsOf(report);
-    std::vector<Line> lines = keyLines(report, columns.size());
-    const auto headingLines = std::ssize(lines) + 1;
+    std::vector<Line> lines;
     for (int row = 0; row <= report.rowCount(); ++row)
         lines.push_back(lineOf(report, columns, row));
     std::vector<size_t> widths(columns.size());
     for (const Line& line : lines)
         for (size_t i = 0; i < columns.size(); ++i)
             widths[i] = std::max(widths[i], terminalWidth(line[i]));
-    Line& rule = *lines.emplace(lines.begin() + headingLines);
+    Line& rule = *lines.emplace(lines.begin() + 1);
     for (size_t width : widths)
         rule.emplace_back(width, '-');
 

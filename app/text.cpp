@@ -1,6 +1,7 @@
 #include "text.h"
 
 #include <cstdint>
+#include <cstring>
 #include <cuchar>
 #include <cwchar>
 #include <sstream>
@@ -57,6 +58,15 @@ std::string toUtf8(std::u16string_view text) {
             result.append(bytes, length);
     }
     return result;
+}
+
+std::string inUtf8(const std::string& bytes) {
+    constexpr std::string_view kWideMark = "\xff\xfe";
+    if (!bytes.starts_with(kWideMark))
+        return bytes;
+    std::u16string wide(bytes.size() / sizeof(char16_t), u'\0');
+    std::memcpy(wide.data(), bytes.data(), wide.size() * sizeof(char16_t));
+    return toUtf8(wide);
 }
 
 size_t terminalWidth(std::string_view text) {

@@ -51,8 +51,12 @@ echo 'release 25; rowframe(units=2 processing=5 print.orientation=1) detail(heig
     report(band=detail name=inner dataobject="crosstab" x="0" y="0" width="9500" height="400" height.autosize=yes)' >around.srf
 check "a crosstab inside a report travels in its file" bash -c "$rowframe around.srf --db sales.db -o around.kvr &&
     $rowframe around.kvr -o around.pdf && pdftotext -layout around.pdf - | grep -q 'All regions .* 142,454'"
-check "all columns of a crosstab are printed" bash -c "$rowframe --select 'select region, product, quantity + 0 as pieces from sales' \
-    --style crosstab --db sales.db | grep -qx 'region.pieces.pieces_1.pieces_2.pieces_3.pieces_4'"
+check "all columns of a crosstab are printed and saved, under their keys" bash -c "$rowframe --select 'select region, product, quantity + 0 as pieces from sales' \
+    --style crosstab --db sales.db -o across.csv && $rowframe --select 'select region, product, quantity + 0 as pieces from sales' \
+    --style crosstab --db sales.db | tr '\t' , | head -n 1 | cat - <(head -n 1 across.csv | tr -d '\r') |
+    grep -cx 'region,Desk lamp,Monitor,Notebook,Office chair,Standing desk' | grep -qx 2"
+check "XML in UTF-8" bash -c "$rowframe $report --db sales.db -o rows.xml -o rows.fo && xmllint --noout rows.xml rows.fo && grep -q 'encoding=.UTF-8.' rows.xml rows.fo &&
+    grep -q 'Birch &amp; Sons' rows.xml && $rowframe $report --import rows.xml | grep -q 'Birch & Sons'"
 check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.srf -o graphs.pdf && qpdf --check graphs.pdf &&
     pdftotext -f 3 graphs.pdf - | grep -qx 'Pie in 3-D' && [ \$(pdfimages -list graphs.pdf | wc -l) = 2 ]"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"

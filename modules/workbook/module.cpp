@@ -1,16 +1,48 @@
 // The entry points. Each thread has one workbook at a time; after any failure it has none, and "Save" says so.
 #include "modules/workbook/workbook.h"
 #include "runtime/export/job.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 namespace {
 
 constexpr int kRows = 1048576, kColumns = 16384, kWidest = 255;
 
+// What a column has to show.
+struct Column {
+    std::u16string format;
+    size_t widest = 0; // in characters
+
+    void show(size_t characters) { widest = std::max(widest, characters); }
+};
+
 thread_local std::unique_ptr<Workbook> theWorkbook;
+thread_local std::map<int, Column> theColumns;
 thread_local int nextFraction = 0;
+
+// Of the longest line. Chinese, Japanese and Korean letters take two places.
+size_t widthOf(std::u16string_view text) {
+    constexpr char16_t kFirstWideLetter = 0x2e80;
+    size_t widest = 0, line = 0;
+    for (const char16_t c : text) {
+        line = c == u'\n' ? 0 : line + 1 + (c >= kFirstWideLetter && c < 0xfb00);
+        widest = std::max(widest, line);
+    }
+    return widest;
+}
+
+size_t widthOf(const ShrCellNumber& number, std::u16string_view format) {
+    if (number.format != ShrCellFormat::general)
+        return kShrCellFormats[size_t(number.format)].size();
+    if (format.empty())
+        return ShrValueText(RFValueView::ofNumber(number.value)).size();
+    const size_t point = std::min(format.find(u'.'), format.size());
+    const size_t digits = ShrIntegerText(int64_t(std::clamp(number.value, -1e15, 1e15))).size();
+    return digits + (format.find(u',') < point ? digits / 3 : 0) + std::min(format.find(u';'), format.size()) - point;
+}
 
 void atCell(int row, int column, auto work) noexcept {
     try {
@@ -25,10 +57,14 @@ void atCell(int row, int column, auto work) noexcept {
 
 void setValue(int row, int column, const RFValueView& value) {
     atCell(row, column, [&](Workbook& book, int y, int x) {
-        if (const std::optional<ShrCellNumber> number = ShrCellNumberOf(value))
+        Column& column = theColumns[x];
+        if (const std::optional<ShrCellNumber> number = ShrCellNumberOf(value)) {
+            column.show(widthOf(*number, column.format));
             book.addNumber(y, x, *number);
-        else
+        } else {
+            column.show(ShrValueText(value).size());
             book.addText(y, x, ShrValueText(value));
+        }
     });
 }
 
@@ -48,6 +84,7 @@ uint8_t TestEnviormentInfo() {
 // Form 0 is xlsx, 1 xlsb.
 void CreateWorkBook(const char16_t* file, int form) {
     theWorkbook.reset();
+    theColumns.clear();
     try {
         if (file)
             theWorkbook = form == 1 ? makeXlsb(file) : makeXlsx(file);
@@ -60,9 +97,24 @@ void SetColumnAttributes(int column, int width) {
     atCell(1, column, [&](Workbook& book, int, int x) { book.setWidth(x, std::clamp(width, 1, kWidest)); });
 }
 
+// Before the first cell.
+void SetColumnFormat(int column, const char16_t* format) {
+    atCell(1, column, [&](Workbook& book, int, int x) {
+        theColumns[x].format = format;
+        book.setFormat(x, format);
+    });
+}
+
+void KeepHeadings() {
+    atCell(1, 1, [](Workbook& book, int, int) { book.keepHeadings(); });
+}
+
 void SetStringValue(int row, int column, const char16_t* text) {
     if (text)
-        atCell(row, column, [&](Workbook& book, int y, int x) { book.addText(y, x, text); });
+        atCell(row, column, [&](Workbook& book, int y, int x) {
+            theColumns[x].show(widthOf(text));
+            book.addText(y, x, text);
+        });
 }
 
 void SetNumValue(int row, int column, double number) {
@@ -87,10 +139,14 @@ void SetDateTimeValue(int row, int column, int year, int month, int day, int hou
              RFValueView::ofDateTime(RFDateTime::date(year, month, day).withTimeOf(timeOf(hour, minute, second))));
 }
 
-// 1, or -1.
+// 1, or -1. Columns are as wide as what stands in them.
 int Save() {
+    constexpr size_t kMargin = 2, kWidestText = 60;
     const std::unique_ptr<Workbook> book = std::move(theWorkbook);
     try {
+        for (const auto& [x, column] : book ? theColumns : std::map<int, Column>())
+            if (column.widest > 0)
+                book->setWidth(x, int(std::min(column.widest, kWidestText) + kMargin));
         return book && book->save() ? 1 : -1;
     } catch (...) {
         return -1;

@@ -5,11 +5,14 @@
 
 #include <memory>
 
-// Widths come first, then the cells row by row from left to right. Rows and columns count from 0.
+// Looks come first, then the cells row by row from left to right, and the widths at any time. Rows and columns count
+// from 0.
 class Workbook {
 public:
     virtual ~Workbook() = default;
 
+    virtual void keepHeadings() = 0; // the first row is bold, and stays when the others scroll
+    virtual void setFormat(int column, std::u16string_view format) = 0; // of its plain numbers
     virtual void setWidth(int column, int characters) = 0;
     virtual void addText(int row, int column, std::u16string_view text) = 0;
     virtual void addNumber(int row, int column, const ShrCellNumber& number) = 0;

@@ -5,6 +5,8 @@
 #include "runtime/storage/zip_file.h"
 #include "runtime/text/text.h"
 
+#include <map>
+
 namespace {
 
 using u8 = uint8_t;
@@ -25,10 +27,13 @@ enum Record : u16 {
     kColumn = 60,
     kSheet = 129,
     kBook = 131,
+    kSheetViews = 133,
     kBookViews = 135,
+    kSheetView = 137,
     kSheetEntries = 143,
     kSheetData = 145,
     kDimensions = 148,
+    kPane = 151,
     kBookProperties = 153,
     kSheetEntry = 156,
     kBookView = 158,
@@ -43,7 +48,6 @@ enum Record : u16 {
     kBaseStyles = 626,
 };
 
-constexpr u32 kFormatCount = std::size(kShrCellFormats);
 constexpr u16 kFirstOwnFormat = 163;
 
 // Seven bits in each byte; the eighth says that more follow.
@@ -82,21 +86,34 @@ std::string cellStyle(u16 parent, u16 numberFormat) {
     return record(kCellStyle, parent, numberFormat, zeros(8), kLockedAtBottom, u16(numberFormat != 0));
 }
 
-std::string stylesPart() {
-    constexpr u16 kElevenPoints = 220, kNormalWeight = 400, kNoParent = 0xFFFF;
+std::string headingStyle() {
+    constexpr u16 kLockedAtBottom = 0x1010, kBoldFont = 1, kHasOwnFont = 2;
+    return record(kCellStyle, u16(0), u16(0), kBoldFont, zeros(6), kLockedAtBottom, kHasOwnFont);
+}
+
+std::string font(u16 weight) {
+    constexpr u16 kElevenPoints = 220;
+    return record(kFont, kElevenPoints, u16(0), weight, zeros(15), counted(u"Calibri"));
+}
+
+// The styles of the cells: one for each format, and the last for headings.
+std::string stylesPart(const std::vector<std::u16string>& cellFormats) {
+    constexpr u16 kNormalWeight = 400, kBoldWeight = 700, kNoParent = 0xFFFF;
     constexpr u32 kNoPattern = 0, kGrayPattern = 17;
     std::string formats, styles = cellStyle(0, 0);
-    for (u16 format = 1; format < kFormatCount; ++format) {
-        formats += record(kNumberFormat, u16(kFirstOwnFormat + format), counted(ShrFromUtf8(kShrCellFormats[format])));
+    for (u16 format = 1; format < cellFormats.size(); ++format) {
+        formats += record(kNumberFormat, u16(kFirstOwnFormat + format), counted(cellFormats[format]));
         styles += cellStyle(0, kFirstOwnFormat + format);
     }
-    const std::string font = record(kFont, kElevenPoints, u16(0), kNormalWeight, zeros(15), counted(u"Calibri"));
+    styles += headingStyle();
     const std::string fills = record(kFill, kNoPattern, zeros(64)) + record(kFill, kGrayPattern, zeros(64));
     const std::string normal = record(kNamedStyle, u32(0), u16(1), u8(0), u8(0xFF), counted(u"Normal"));
-    return list(kStyleSheet, list(kNumberFormats, formats, kFormatCount - 1) + list(kFonts, font, u32(1)) +
+    return list(kStyleSheet, list(kNumberFormats, formats, u32(cellFormats.size() - 1)) +
+                                 list(kFonts, font(kNormalWeight) + font(kBoldWeight), u32(2)) +
                                  list(kFills, fills, u32(2)) + list(kBorders, record(kBorder, zeros(51)), u32(1)) +
                                  list(kBaseStyles, cellStyle(kNoParent, 0), u32(1)) +
-                                 list(kCellStyles, styles, kFormatCount) + list(kNamedStyles, normal, u32(1)));
+                                 list(kCellStyles, styles, u32(cellFormats.size() + 1)) +
+                                 list(kNamedStyles, normal, u32(1)));
 }
 
 std::string bookPart() {
@@ -104,6 +121,16 @@ std::string bookPart() {
     const std::string view = record(kBookView, zeros(8), u32(16000), u32(9000), u32(600), zeros(8), kShowsBarsAndTabs);
     const std::string sheet = record(kSheetEntry, u32(0), u32(1), counted(u"rId1"), counted(u"Sheet1"));
     return list(kBook, record(kBookProperties, zeros(12)) + list(kBookViews, view) + list(kSheetEntries, sheet));
+}
+
+// The first row stays when the others scroll.
+std::string headingViews() {
+    constexpr u16 kUsualView = 0x03DC, kWholeSize = 100;
+    constexpr u32 kLowerPane = 2;
+    constexpr u8 kIsFrozen = 3, kAutomaticColor = 64;
+    const std::string pane = record(kPane, 0.0, 1.0, u32(1), u32(0), kLowerPane, kIsFrozen);
+    return list(kSheetViews,
+                list(kSheetView, pane, kUsualView, zeros(12), kAutomaticColor, zeros(3), kWholeSize, zeros(10)));
 }
 
 constexpr std::string_view kDeclaration = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
@@ -130,33 +157,48 @@ std::string relationships(std::initializer_list<std::pair<std::string, std::stri
 
 class Xlsb final : public Workbook {
 public:
-    explicit Xlsb(std::u16string_view file) : m_file(file) {}
+    explicit Xlsb(std::u16string_view file) : m_file(file) {
+        for (const std::string_view format : kShrCellFormats)
+            m_formats.push_back(ShrFromUtf8(format));
+    }
 
+    void keepHeadings() override { m_hasHeadings = true; }
+    void setFormat(int column, std::u16string_view format) override {
+        m_ownFormats[column] = u32(m_formats.size());
+        m_formats.emplace_back(format);
+    }
     void setWidth(int column, int characters) override {
-        constexpr u16 kIsOwnWidth = 2;
-        m_columns += record(kColumn, u32(column), u32(column), u32(characters * 256 + 182), u32(0), kIsOwnWidth);
+        m_widths[column] = characters;
         m_lastColumn = std::max(m_lastColumn, column);
     }
     void addText(int row, int column, std::u16string_view text) override {
         moveTo(row, column);
-        m_cells += record(kTextCell, u32(column), u32(0), counted(text));
+        const bool isHeading = m_hasHeadings && row == 0;
+        m_cells += record(kTextCell, u32(column), u32(isHeading ? m_formats.size() : 0), counted(text));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         moveTo(row, column);
-        m_cells += record(kNumberCell, u32(column), u32(number.format), number.value);
+        const auto own = m_ownFormats.find(column);
+        const bool isPlain = number.format == ShrCellFormat::general && own != m_ownFormats.end();
+        m_cells += record(kNumberCell, u32(column), isPlain ? own->second : u32(number.format), number.value);
     }
 
     bool save() override {
+        constexpr u16 kIsOwnWidth = 2;
         const std::string size = record(kDimensions, u32(0), u32(std::max(m_row, 0)), u32(0), u32(m_lastColumn));
-        const std::string columns = m_columns.empty() ? "" : list(kColumns, m_columns);
+        std::string columns;
+        for (const auto& [column, characters] : m_widths)
+            columns += record(kColumn, u32(column), u32(column), u32(characters * 256 + 182), u32(0), kIsOwnWidth);
+        columns = columns.empty() ? "" : list(kColumns, columns);
+        const std::string views = m_hasHeadings ? headingViews() : "";
         const ShrZipEntry parts[] = {
             {"[Content_Types].xml", contentTypes()},
             {"_rels/.rels", relationships({{"officeDocument", "xl/workbook.bin"}})},
             {"xl/workbook.bin", bookPart()},
-            {"xl/styles.bin", stylesPart()},
+            {"xl/styles.bin", stylesPart(m_formats)},
             {"xl/_rels/workbook.bin.rels",
              relationships({{"worksheet", "worksheets/sheet1.bin"}, {"styles", "styles.bin"}})},
-            {"xl/worksheets/sheet1.bin", list(kSheet, size + columns + list(kSheetData, m_cells))},
+            {"xl/worksheets/sheet1.bin", list(kSheet, size + views + columns + list(kSheetData, m_cells))},
         };
         const std::optional<std::string> image = ShrZipImage(parts);
         return image && cvReplaceFile(m_file, std::as_bytes(std::span(*image)));
@@ -178,7 +220,11 @@ private:
     }
 
     const std::u16string m_file;
-    std::string m_columns, m_cells;
+    std::vector<std::u16string> m_formats; // all that cells have, by their styles
+    std::map<int, u32> m_ownFormats;       // by column
+    std::map<int, int> m_widths;
+    std::string m_cells;
+    bool m_hasHeadings = false;
     int m_row = -1, m_lastColumn = 0;
 };
 

@@ -4,6 +4,7 @@
 #include "runtime/text/text.h"
 
 #include <cctype>
+#include <map>
 #include <utility>
 #include <xlsxwriter.h>
 
@@ -43,16 +44,30 @@ public:
         return m_sheet != nullptr;
     }
 
+    void keepHeadings() override {
+        m_headings = workbook_add_format(m_book);
+        if (m_headings)
+            format_set_bold(m_headings);
+        worksheet_freeze_panes(m_sheet, 1, 0);
+    }
+    void setFormat(int column, std::u16string_view format) override {
+        lxw_format* const look = workbook_add_format(m_book);
+        if (look)
+            format_set_num_format(look, ShrToUtf8(format).c_str());
+        m_ownFormats[column] = look;
+    }
     void setWidth(int column, int characters) override {
         check(worksheet_set_column(m_sheet, lxw_col_t(column), lxw_col_t(column), characters, nullptr));
     }
     void addText(int row, int column, std::u16string_view text) override {
         check(worksheet_write_string(m_sheet, lxw_row_t(row), lxw_col_t(column), escaped(ShrToUtf8(text)).c_str(),
-                                     nullptr));
+                                     row == 0 ? m_headings : nullptr));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
+        const auto own = m_ownFormats.find(column);
+        const bool isPlain = number.format == ShrCellFormat::general && own != m_ownFormats.end();
         check(worksheet_write_number(m_sheet, lxw_row_t(row), lxw_col_t(column), number.value,
-                                     m_formats[size_t(number.format)]));
+                                     isPlain ? own->second : m_formats[size_t(number.format)]));
     }
     bool save() override {
         // The library does not look whether its rows reached the temporary file.
@@ -68,6 +83,8 @@ private:
     lxw_workbook* m_book = nullptr;
     lxw_worksheet* m_sheet = nullptr;
     lxw_format* m_formats[std::size(kShrCellFormats)] = {};
+    lxw_format* m_headings = nullptr;
+    std::map<int, lxw_format*> m_ownFormats; // by column
     bool m_isSound = true;
 };
 

@@ -12,8 +12,9 @@
 struct ShrExportColumn {
     std::u16string name;
     RFValueType type = RFValueType::string;
-    int length = 0; // of texts: the characters that were declared; 0 when there is no limit
-    int scale = 0;  // of decimals
+    int length = 0;        // of texts: the characters that were declared; 0 when there is no limit
+    int scale = 0;         // of decimals
+    std::u16string format; // of numbers, as spreadsheets spell it: "#,##0.00". Workbooks alone keep it
 };
 
 // Writers read the rows in order, some of them twice.

@@ -26,6 +26,15 @@ public:
             m_destroy();
     }
 
+    void giveLook(const ShrExportJob& job) const {
+        if (m_keepHeadings && job.options.hasHeadings)
+            m_keepHeadings();
+        for (int column = 0; column < job.columnCount(); ++column)
+            if (const std::u16string& format = job.source.columns[size_t(column)].format;
+                m_setFormat && !format.empty())
+                m_setFormat(column + 1, format.c_str());
+    }
+
     void setText(int row, int column, std::u16string_view text) {
         m_text = text;
         m_setText(row, column, m_text.c_str());
@@ -64,6 +73,8 @@ private:
     void (*m_setDate)(int, int, int, int, int) = nullptr;
     void (*m_setTime)(int, int, int, int, int) = nullptr;
     void (*m_setDateTime)(int, int, int, int, int, int, int, int) = nullptr;
+    void (*m_keepHeadings)() = m_module.entry<void()>("KeepHeadings"); // modules without these make plain cells
+    void (*m_setFormat)(int, const char16_t*) = m_module.entry<void(int, const char16_t*)>("SetColumnFormat");
     void (*m_setFraction)(int) = m_module.entry<void(int)>("SetNextFraction"); // without it, whole seconds
     std::u16string m_text;
 };
@@ -86,6 +97,7 @@ bool write(ShrExportJob& job, Form form) {
     if (!module.load())
         return job.refuse(u"the module " + ShrFromUtf8(kModuleName) + u".so is missing");
     module.create(job.options.file.c_str(), form);
+    module.giveLook(job);
     for (int column = 0; column < job.columnCount(); ++column)
         module.setWidth(column + 1, job.columnWidth(column));
     job.forEachCell([&](int line, int column, const RFValueView& value) {

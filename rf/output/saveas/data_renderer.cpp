@@ -2,6 +2,8 @@
 
 #include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -9,6 +11,7 @@
 #include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
 #include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
 
 #include <algorithm>
 
@@ -56,16 +59,69 @@ std::u16string headingOf(const RFColumnDef& column, int number) {
     return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
 }
 
+// The column's own, where spreadsheets read it: names in brackets mean other things there. Else all its decimals.
+std::u16string numberFormatOf(const RFColumnDef& column) {
+    constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
+    if (!rfIsNumeric(column.type))
+        return {};
+    const std::u16string usual = column.scale > 0 ? u"0." + std::u16string(size_t(column.scale), u'0') : u"";
+    const RFProperty format = column.object ? column.object->format : nullptr;
+    if (!format || !format->isConstant() || format->source.empty())
+        return usual;
+    for (size_t i = 0; i < format->source.size(); ++i)
+        if (format->source[i] == u'\\')
+            ++i; // the next one stands for itself
+        else if (kPlainSigns.find(format->source[i]) == kPlainSigns.npos)
+            return usual;
+    return format->source;
+}
+
+void forEachPiece(std::u16string_view text, const std::function<void(std::u16string_view)>& take) {
+    for (size_t tab; (tab = text.find(u'\t')) != text.npos; text.remove_prefix(tab + 1))
+        take(text.substr(0, tab));
+    take(text);
+}
+
+// What makes each value column of a crosstab: "2026 Q1", and with several values "2026 Q1 amount".
+std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<const RFColumnDef> columns) {
+    std::vector<std::u16string> headings;
+    if (!table.crosstabData.empty()) // from the innermost keys on
+        forEachPiece(table.crosstabData[0], [&](std::u16string_view key) { headings.emplace_back(key); });
+    if (headings.size() > columns.size())
+        return {};
+    for (const std::u16string& level : std::span(table.crosstabData).subspan(std::min<size_t>(1, headings.size()))) {
+        size_t next = 0;
+        forEachPiece(level, [&](std::u16string_view keyAndSpan) { // "2026 4"
+            const size_t blank = std::min(keyAndSpan.rfind(u' '), keyAndSpan.size());
+            for (int span = rfReadLeadingInteger(keyAndSpan.substr(blank)); span > 0 && next < headings.size(); --span)
+                headings[next++].insert(0, std::u16string(keyAndSpan.substr(0, blank)) + u' ');
+        });
+    }
+    const auto firstOfNextGroup =
+        std::ranges::find_if(headings, [&](const std::u16string& heading) { return heading != headings.front(); });
+    const auto valueCount = size_t(firstOfNextGroup - headings.begin());
+    for (size_t i = 0; valueCount > 1 && i < headings.size(); ++i)
+        headings[i] += u' ' + columns[columns.size() - headings.size() + i % valueCount].name;
+    return headings;
+}
+
 class PrimaryRows final : public ShrExportSource {
 public:
     explicit PrimaryRows(const RFColumnTable& table) : m_rows(table.primary) {
+        const std::vector<std::u16string> keys =
+            crosstabHeadings(*table.instance.rowframe->table, std::span(table.columns).subspan(1));
+        const int firstValue = table.count() - int(keys.size());
         for (int number = 1; number < table.count(); ++number) {
             const RFColumnDef& column = table.columns[size_t(number)];
             if (!isSaved(column))
                 continue;
             m_numbers.push_back(number);
             columns.push_back(
-                {headingOf(column, number), column.type, std::max(int(column.length) - 1, 0), column.scale});
+                {.name = number < firstValue ? headingOf(column, number) : keys[size_t(number - firstValue)],
+                 .type = column.type,
+                 .length = std::max(int(column.length) - 1, 0),
+                 .scale = column.scale,
+                 .format = numberFormatOf(column)});
         }
     }
 

@@ -43,7 +43,7 @@ void fitToFormat(std::u16string& text, ShrExportFormat format) {
     if (format == ShrExportFormat::text)
         std::ranges::replace(text, u'\t', u' ');
     if (format == ShrExportFormat::text || format == ShrExportFormat::csv || format == ShrExportFormat::dif)
-        std::erase_if(text, isLineBreak);
+        text = onOneLine(text);
 }
 
 int saveTable(RFInstance& instance, const RFSaveAsInfo& info, ShrExportFormat format) {
